@@ -1,0 +1,5 @@
+#include "platform/host/status.h"
+
+#include <cstdio>
+
+int main() { std::printf("roadhost: %s\n", Crvx::errorStatusText(Crvx::eOk)); }

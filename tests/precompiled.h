@@ -1,0 +1,5 @@
+#pragma once
+
+#include "../platform/precompiled.h"
+
+#include <gtest/gtest.h>
