@@ -1,0 +1,36 @@
+// The box around things.
+#pragma once
+
+#include "platform/host/ge/point.h"
+
+#include <limits>
+
+class FieldList;
+
+/// An empty box has the largest double as minimum and the smallest as maximum, and stays so when it is expanded.
+class CxDbExtents {
+public:
+    CxDbExtents() = default;
+    CxDbExtents(const CxGePoint3d& a, const CxGePoint3d& b) {
+        addPoint(a);
+        addPoint(b);
+    }
+
+    bool isEmpty() const { return minimum_.x > maximum_.x || minimum_.y > maximum_.y || minimum_.z > maximum_.z; }
+    CxGePoint3d minPoint() const { return minimum_; }
+    CxGePoint3d maxPoint() const { return maximum_; }
+    /// Of an empty box the origin.
+    CxGePoint3d centre() const;
+
+    void addPoint(const CxGePoint3d& point);
+    void addExt(const CxDbExtents& other);
+    /// On both sides.
+    void expandBy(const CxGeVector3d& margin);
+
+    void fields(FieldList& file);
+    bool operator==(const CxDbExtents&) const = default;
+
+private:
+    static constexpr double far = std::numeric_limits<double>::max();
+    CxGePoint3d minimum_{far, far, far}, maximum_{-far, -far, -far};
+};
