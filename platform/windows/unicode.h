@@ -1,0 +1,21 @@
+// Single characters of UTF-8 text.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+constexpr char32_t replacementCharacter = 0xFFFD;
+
+/// Removes the first character of a text that is not empty and returns it. A byte that begins no valid sequence
+/// (overlong forms and surrogates are none) is taken alone and counts as U+FFFD.
+char32_t takeCharacter(std::string_view& utf8);
+
+/// Surrogates and numbers beyond U+10FFFF are appended as U+FFFD.
+void appendCharacter(std::string& utf8, char32_t character);
+
+/// The same text with U+FFFD for every byte that is no UTF-8.
+std::string validUtf8(std::string_view text);
+
+/// Every alphabet, the same in every locale of the process. One character becomes one character.
+char32_t lowerCase(char32_t character);
+char32_t upperCase(char32_t character);
