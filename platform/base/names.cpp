@@ -1,0 +1,37 @@
+#include "platform/base/names.h"
+
+#include "platform/framework/texts.h"
+
+#include <deque>
+#include <map>
+#include <unordered_map>
+
+namespace {
+struct NameTable {
+    std::deque<std::string> texts;                            // never move
+    std::unordered_map<std::string_view, NameHandle> handles; // the keys are these texts
+    std::map<NameHandle, std::string> fixed;
+};
+} // namespace
+
+static NameTable& names() {
+    static NameTable table;
+    return table;
+}
+
+NameHandle nameHandle(std::string_view text) {
+    if (text.empty()) return 0;
+    NameTable& table = names();
+    if (const auto known = table.handles.find(text); known != table.handles.end()) return known->second;
+    const auto handle = static_cast<NameHandle>(firstTextHandle + table.texts.size());
+    table.handles.emplace(table.texts.emplace_back(text), handle);
+    return handle;
+}
+
+const std::string& nameText(NameHandle name) {
+    static const std::string none;
+    NameTable& table = names();
+    if (isFixedName(name)) return table.fixed[name] = resourceText("RvcRoadway130", static_cast<int32_t>(name));
+    const size_t index = name - firstTextHandle;
+    return name != 0 && index < table.texts.size() ? table.texts[index] : none;
+}

@@ -1,0 +1,16 @@
+#include "platform/base/names.h"
+
+#include <gtest/gtest.h>
+
+TEST(Names, EqualTextsHaveOneHandle) {
+    const NameHandle road = nameHandle("Main Road");
+    EXPECT_EQ(nameHandle(std::string("Main ") + "Road"), road);
+    EXPECT_NE(nameHandle("main road"), road);
+    const std::string& text = nameText(road);
+    for (int i = 0; i < 1000; ++i)
+        nameHandle("Road " + std::to_string(i));
+    EXPECT_EQ(text, "Main Road");
+    EXPECT_FALSE(isFixedName(nameHandle("30")));
+    EXPECT_EQ(nameText(nameHandle("")), "");
+    EXPECT_EQ(nameText(0xFFFFFFFF), "");
+}
