@@ -1,0 +1,102 @@
+// XML documents: reading them by path, building and saving them.
+//
+// Paths are XPath with case-sensitive names: "A/B/C", "./A", "./*", "./@Name", "//A/B". Finding nothing is no error and
+// gives an empty node; everything that is asked of an empty node throws `XmlError` with `missingNode`.
+#pragma once
+
+#include "platform/windows/filename.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <vector>
+
+namespace pugi {
+class xml_document;
+struct xml_node_struct;
+struct xml_attribute_struct;
+} // namespace pugi
+
+struct XmlError : std::runtime_error {
+    static constexpr uint32_t missingNode = 0x80004003, failed = 0x80004005;
+
+    explicit XmlError(uint32_t code);
+    uint32_t code;
+};
+
+/// An element or attribute; its document must outlive it.
+class XmlNode {
+public:
+    XmlNode() = default;
+    explicit operator bool() const { return node_ || attribute_; }
+
+    std::string name() const;
+    /// As written, with the text of all descendants; of an attribute its value.
+    std::string text() const;
+    /// The value of the first child node; "" when that is an element or missing.
+    std::string firstChildText() const;
+    /// "" when missing.
+    std::string attribute(std::string_view name) const;
+
+    /// The first match in document order.
+    XmlNode find(const char* path) const;
+    /// All matches in document order.
+    std::vector<XmlNode> findAll(const char* path) const;
+
+    /// The new element, now the last child.
+    XmlNode add(std::string_view element, std::string_view text = {}) const;
+    /// Attributes keep the order in which they came.
+    void setAttribute(std::string_view name, std::string_view value) const;
+
+private:
+    friend class XmlDocument;
+    XmlNode(pugi::xml_node_struct* node, pugi::xml_attribute_struct* attribute) : node_(node), attribute_(attribute) {}
+
+    pugi::xml_node_struct* node_ = nullptr;
+    pugi::xml_attribute_struct* attribute_ = nullptr; // when this is set, the node is the element that has it
+};
+
+class XmlDocument {
+public:
+    XmlDocument();
+    ~XmlDocument();
+    XmlDocument(const XmlDocument& other);
+    XmlDocument(XmlDocument&&) noexcept;
+    XmlDocument& operator=(XmlDocument other) noexcept;
+
+    /// False, and then the document is empty, when the file is missing, malformed or has not exactly one document
+    /// element. A document type is passed over and nothing outside the file is read. White space between elements is
+    /// dropped.
+    bool load(const RvcFilename& file);
+
+    /// The document element.
+    XmlNode root() const;
+    XmlNode find(const char* path) const;
+    std::vector<XmlNode> findAll(const char* path) const;
+
+    /// A document has one root: a second one throws.
+    XmlNode addRoot(std::string_view name);
+    /// A processing instruction. The one for "xml" is the declaration, with its data as given; with the encoding
+    /// "iso-8859-1" in it the document is written in that, otherwise in UTF-8.
+    void addInstruction(std::string_view target, std::string_view data);
+    void removeInstruction(std::string_view target);
+
+    /// Without white space of its own, and without a declaration that nobody added.
+    std::string text() const;
+    /// Throws when the file cannot be written.
+    void save(const RvcFilename& file) const;
+
+private:
+    XmlNode top() const;
+
+    std::unique_ptr<pugi::xml_document> document_;
+};
+
+/// With references for & < > ' and ": for a path that goes into an instruction.
+std::string xmlEscaped(std::string_view text);
+
+/// "true" and "false" in any case, or a number: true unless it is 0.
+std::optional<bool> variantBool(std::string_view text);
+/// Blanks around the number are allowed; a fraction goes to the nearest whole number, a half to the even one.
+std::optional<int32_t> variantInteger(std::string_view text);
