@@ -1,0 +1,29 @@
+// The smallest code file. CMake builds it more than once, each time with another text to report.
+#include "platform/dotnet/subassembly_code.h"
+
+#include <stdexcept>
+#include <string>
+
+namespace {
+
+/// A new version of a file must not see the variables of the old one.
+template <class T> struct Counter { static inline int calls = 0; };
+
+struct Lane : SubassemblyCode {
+    bool run(std::string_view method, CxDbObject& roadwayState) override {
+        if (method == "GetInputParameters") throw std::runtime_error("No width given.");
+        auto& report = reinterpret_cast<std::string&>(roadwayState);
+        report = std::string(LANE_REPORT) + std::to_string(++Counter<Lane>::calls);
+        return method == "Draw";
+    }
+};
+
+} // namespace
+
+extern "C" const SubassemblyLibrary* subassemblyLibrary() {
+    constexpr Guid laneId{{1, 2, 3}};
+    static const SubassemblyClass classes[] = {
+        {"Subassembly.Lane", []() -> std::unique_ptr<SubassemblyCode> { return std::make_unique<Lane>(); }, laneId}};
+    static const SubassemblyLibrary library{LANE_VERSION, classes};
+    return &library;
+}
