@@ -8,6 +8,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstdio>
+#include <dlfcn.h>
 #include <fstream>
 #include <link.h>
 #include <map>
@@ -17,12 +18,6 @@
 namespace {
 
 using Texts = std::unordered_map<int32_t, std::string>;
-
-/// The loaded resource modules, by name in upper case.
-std::map<std::string, Texts>& resourceModules() {
-    static std::map<std::string, Texts> modules;
-    return modules;
-}
 
 std::optional<Texts> readTexts(const std::filesystem::path& file) {
     std::ifstream stream(file, std::ios::binary);
@@ -37,6 +32,29 @@ std::optional<Texts> readTexts(const std::filesystem::path& file) {
         texts[number] = text.get<std::string>();
     }
     return texts;
+}
+
+/// The folder of the product's own texts, beside this library.
+std::filesystem::path textFolder() {
+    Dl_info library;
+    if (!dladdr(reinterpret_cast<const void*>(&readTexts), &library)) return {};
+    return std::filesystem::path(library.dli_fname).parent_path() / "texts";
+}
+
+using Modules = std::map<std::string, Texts>; // by name in upper case
+
+Modules productModules() {
+    Modules modules;
+    std::error_code error;
+    for (auto file = std::filesystem::directory_iterator(textFolder(), error);
+         !error && file != std::filesystem::directory_iterator(); file.increment(error))
+        if (auto texts = readTexts(file->path())) modules[upperCase(file->path().stem().string())] = std::move(*texts);
+    return modules;
+}
+
+Modules& resourceModules() {
+    static Modules modules = productModules();
+    return modules;
 }
 
 /// One conversion of a pattern, like "%2$-8.3lf".

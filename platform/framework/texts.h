@@ -74,7 +74,8 @@ bool addOnce(std::vector<std::string>& list, std::string text);
 const std::string& textAt(const std::vector<std::string>& list, size_t index);
 std::string join(const std::vector<std::string>& list, std::string_view between = ", ");
 
-/// Resource modules. Each is a file "<module>.json": one object, number to text.
+/// Resource modules. Each is a file "<module>.json": one object, number to text. Those of the product lie in the folder
+/// "texts" beside the binaries and are loaded on first use.
 class TesResMgr {
 public:
     /// Reads the module's file from the folder; texts that were loaded under this name before are replaced.

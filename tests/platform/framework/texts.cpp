@@ -53,6 +53,11 @@ TEST(ResourceModules, TextsByModuleAndNumber) {
     EXPECT_EQ(resourceText("NoModule", 12), "");
 }
 
+TEST(ResourceModules, TextsOfTheProductAreThere) {
+    EXPECT_EQ(resourceText("RvcRoadway130", 1422), "Corridor");
+    EXPECT_TRUE(TesResMgr::isLoaded("RvcXRoadway130"));
+}
+
 TEST(SystemTools, FindsLoadedLibrariesOnly) {
     const auto path = TesSystemTools::modulePath("LIBRVCPLATFORM");
     ASSERT_TRUE(path);
