@@ -1,0 +1,79 @@
+#include "platform/base/signature.h"
+#include "platform/land/alignment_path.h"
+#include "platform/land/station_list.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+/// Into how many equal parts an arc is cut so that none bulges over its chord by more than the mid-ordinate.
+double partsOfArc(double length, double curvature, double midOrdinate) {
+    const double turnOfPart = 2 * std::acos(std::max(1 - midOrdinate * std::abs(curvature), -1.0));
+    return std::max(std::ceil(length * std::abs(curvature) / turnOfPart - 1e-9), 1.0);
+}
+
+} // namespace
+
+std::vector<double> AlignmentCurve::sampleStations(uint32_t kinds, const StationFrequencies& frequencies, double from,
+                                                   double to, const Superelevation& superelevation) const {
+    from = std::max(from, startStation());
+    to = std::min(to, endStation());
+    if (isEmpty() || !(from <= to)) return {};
+
+    // What is added first stays where two stations fall together.
+    StationList stations(from, to);
+    if (kinds & StationKind::rangeStart) stations.add(from);
+    if (kinds & StationKind::rangeEnd) stations.add(to);
+    if (kinds & StationKind::geometry)
+        for (const double joint : joints_)
+            stations.add(startStation() + joint);
+    if (kinds & StationKind::superelevation)
+        for (const auto& critical : superelevation.stations)
+            stations.add(critical.station);
+
+    for (size_t i = 0; i < path_.elements.size(); ++i) {
+        const double start = startStation() + joints_[i], end = startStation() + joints_[i + 1];
+        if (end < from || start > to) continue;
+        const auto& element = path_.elements[i];
+        if (!element.isArc()) {
+            if (kinds & StationKind::increments)
+                stations.addMultiples(element.isTangent() ? frequencies.tangent : frequencies.spiral, start, end);
+            continue;
+        }
+        if (kinds & StationKind::arcIncrements) stations.addMultiples(frequencies.curve, start, end);
+        if (kinds & StationKind::midOrdinate && StationList::isFrequency(frequencies.midOrdinate)) {
+            const double curvature = element.startCurvature / (1 + element.parallel * element.startCurvature);
+            const double parts = partsOfArc(end - start, curvature, frequencies.midOrdinate);
+            for (double part = 0; part <= parts; ++part)
+                stations.add(std::lerp(start, end, part / parts));
+        }
+    }
+    return stations.take();
+}
+
+std::vector<double> AlignmentCurve::sampleStations(uint32_t kinds, double curveFrequency, double midOrdinate) const {
+    return sampleStations(kinds, {0, curveFrequency, curveFrequency, midOrdinate}, startStation(), endStation());
+}
+
+uint64_t AlignmentCurve::fingerprint(double from, double to, const Superelevation& superelevation) const {
+    // Rounded, so that the last digits of sums do not count. Directions and curvatures act over long distances.
+    RvcSignature signature;
+    const auto add = [&signature](double value, double unit) { signature.add(std::round(value / unit)); };
+    const AlignmentPath range = part(from, to);
+    if (range.elements.empty()) return signature.value();
+    add(range.start.x, 1e-6);
+    add(range.start.y, 1e-6);
+    add(std::cos(range.direction), 1e-9);
+    add(std::sin(range.direction), 1e-9);
+    for (const auto& element : range.elements) {
+        add(element.length, 1e-6);
+        add(element.startCurvature, 1e-12);
+        add(element.endCurvature, 1e-12);
+        add(element.corner, 1e-9);
+        add(element.parallel, 1e-6);
+    }
+    superelevation.sign(signature, std::max(from, startStation()), std::min(to, endStation()));
+    return signature.value();
+}

@@ -1,0 +1,59 @@
+// The elevation of a road along its alignment: straight grades between points, rounded by parabolas.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+/// Where two grades meet. The parabola is centred on the point, half its length to each side, and touches both grades.
+struct ProfilePoint {
+    double station = 0, elevation = 0, curveLength = 0;
+    bool operator==(const ProfilePoint&) const = default;
+};
+
+/// Points that answer, in logarithmic time. Up to 0.0001 beyond an end a station means the end itself; farther out
+/// nothing is prolonged.
+class ProfileCurve {
+public:
+    /// Without points: every question is answered by none.
+    ProfileCurve() = default;
+    /// Invalid points give a profile without points.
+    explicit ProfileCurve(std::vector<ProfilePoint> points);
+
+    /// At least two with rising stations, no curves that overlap or stand at an end, all values finite.
+    static bool areValid(std::span<const ProfilePoint> points);
+
+    const std::vector<ProfilePoint>& points() const { return points_; }
+    double startStation() const { return points_.empty() ? 0 : points_.front().station; }
+    double endStation() const { return points_.empty() ? 0 : points_.back().station; }
+
+    std::optional<double> elevationAt(double station) const;
+    /// At a point without curve the grade of the stretch that begins there.
+    std::optional<double> gradeAt(double station) const;
+
+    /// Stations of the profile's kinds (see StationKind) in a range, ascending, at least 0.0001 apart. The frequency
+    /// holds along the curves.
+    std::vector<double> sampleStations(uint32_t kinds, double curveFrequency, double from, double to) const;
+    /// Equal for equal geometry, also in another session; changed by every change inside the range and by none outside.
+    uint64_t fingerprint(double from, double to) const;
+
+private:
+    /// A stretch on which the grade changes evenly, or not at all.
+    struct Stretch {
+        double station, elevation, grade, change;
+        double elevationAt(double at) const {
+            return elevation + (at - station) * (grade + change * (at - station) / 2);
+        }
+        double gradeAt(double at) const { return grade + change * (at - station); }
+    };
+    struct Place {
+        const Stretch* stretch;
+        double station;
+    };
+    std::optional<Place> placeOf(double station) const;
+    double endOf(size_t stretch) const;
+
+    std::vector<ProfilePoint> points_;
+    std::vector<Stretch> stretches_;
+};

@@ -1,0 +1,24 @@
+// Collects the stations at which a road is sampled.
+#pragma once
+
+#include <set>
+#include <vector>
+
+/// Ascending stations of a range, at least 0.0001 apart: what comes later and too near to another is dropped, and so is
+/// what lies outside.
+class StationList {
+public:
+    StationList(double from, double to) : from_(from), to_(to) {}
+
+    /// Increments below 0.0001 and those that are not a number give no stations.
+    static bool isFrequency(double value);
+
+    void add(double station);
+    /// The whole multiples of a frequency between two stations, both included.
+    void addMultiples(double frequency, double from, double to);
+    std::vector<double> take() const { return {stations_.begin(), stations_.end()}; }
+
+private:
+    double from_, to_;
+    std::set<double> stations_;
+};
