@@ -1,0 +1,6 @@
+#include "roadway/frame/stopwatches.h"
+
+RoadwayStopwatches& roadwayStopwatches() {
+    static RoadwayStopwatches stopwatches;
+    return stopwatches;
+}

@@ -1,0 +1,28 @@
+// Where the module spends its time.
+#pragma once
+
+#include "platform/windows/stopwatch.h"
+
+/// Runs a stopwatch, or none, for as long as it lives.
+class RvcStopwatchScope {
+public:
+    explicit RvcStopwatchScope(Stopwatch* stopwatch) : stopwatch_(stopwatch) {
+        if (stopwatch_) stopwatch_->start();
+    }
+    ~RvcStopwatchScope() {
+        if (stopwatch_) stopwatch_->stop();
+    }
+    RvcStopwatchScope(const RvcStopwatchScope&) = delete;
+    RvcStopwatchScope& operator=(const RvcStopwatchScope&) = delete;
+
+private:
+    Stopwatch* stopwatch_;
+};
+
+struct RoadwayStopwatches {
+    Stopwatch updatingStationData;
+    Stopwatch findingIntersections, creatingSolids, slicingSolids, copyingCorridorSections;
+};
+
+/// Those of the process.
+RoadwayStopwatches& roadwayStopwatches();

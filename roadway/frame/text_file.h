@@ -1,0 +1,45 @@
+// Text files in the encodings that the product exchanges with others.
+#pragma once
+
+#include "platform/windows/filename.h"
+#include "platform/windows/text.h"
+
+#include <fstream>
+#include <optional>
+
+/// Read or written a line at a time. The encoding and the two flags are set before the first line.
+class CxCStdioFile {
+public:
+    enum class Mode { read, write, append };
+
+    CxCStdioFile(const RvcFilename& file, Mode mode);
+    ~CxCStdioFile() = default; // writes what is waiting
+
+    bool isOpen() const { return stream_.is_open(); }
+
+    RvcWin32Utils::TextEncoding encoding = RvcWin32Utils::TextEncoding::ansi;
+    bool decodeEscapes = false; ///< "\U+20AC" in ANSI text is that character
+    bool translateCrLf = false; ///< carriage return and line feed together are one line feed
+
+    /// Takes the encoding from the byte-order mark and passes over the mark; a file without one keeps its encoding.
+    /// Big-endian UTF-32 is recognised but not read: such a file has no lines.
+    void detectEncoding();
+
+    /// The next line without its line feed, also the last one when that has none; none at the end of the file.
+    std::optional<std::string> ReadString();
+    /// At most `capacity` - 1 characters of the line, its line feed included; "" at the end of the file.
+    std::string ReadString(size_t capacity);
+
+    /// False when something could not be written; what was written last may only show in `Flush` or `Close`.
+    bool WriteString(std::string_view text);
+    bool Flush();
+    bool Close();
+
+private:
+    std::string_view rest();
+
+    std::fstream stream_;
+    size_t markLength_ = 0;
+    std::optional<std::string> text_; // the whole file, decoded with the first line
+    size_t position_ = 0;
+};
