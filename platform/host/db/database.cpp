@@ -1,0 +1,197 @@
+#include "platform/host/db/database.h"
+
+#include "platform/host/db/command_line.h"
+#include "platform/host/db/entity.h"
+#include "platform/host/db/object_keeper.h"
+#include "platform/host/db/tables.h"
+#include "platform/host/reset.h"
+#include "platform/host/rx/events.h"
+#include "platform/host/rx/linker.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint64_t settingsHandle = 1; // the first object of every drawing
+
+/// By number; null once closed. Number 0 is no drawing.
+std::vector<CxDbDatabase*>& drawings() {
+    static auto& all = *new std::vector<CxDbDatabase*>{nullptr};
+    return all;
+}
+
+CxDbDatabase* workingDrawing = nullptr;
+
+} // namespace
+
+CxDbDatabase* ObjectKeeper::drawing(uint32_t number) {
+    const auto& all = drawings();
+    return number < all.size() ? all[number] : nullptr;
+}
+
+uint32_t ObjectKeeper::enlist(CxDbDatabase& drawing) {
+    drawings().push_back(&drawing);
+    return static_cast<uint32_t>(drawings().size() - 1);
+}
+
+void ObjectKeeper::strike(uint32_t number) { drawings()[number] = nullptr; }
+
+CxDbDatabase::CxDbDatabase() : number_(ObjectKeeper::enlist(*this)) { makeStandard(); }
+
+CxDbDatabase::~CxDbDatabase() {
+    {
+        const WorkingDatabase closing(this);
+        CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingClosing(*this); });
+        CxRxDynamicLinker::host().send(HostMessage::drawingClosing, this);
+    }
+    if (workingDrawing == this) workingDrawing = nullptr;
+    clear();
+}
+
+CxDbDatabase* CxDbDatabase::working() { return workingDrawing; }
+
+WorkingDatabase::WorkingDatabase(CxDbDatabase* drawing) : old_(std::exchange(workingDrawing, drawing)) {}
+WorkingDatabase::~WorkingDatabase() { workingDrawing = old_; }
+
+void CxDbDatabase::clear() {
+    for (CxDbObject* each = objects_.after(0); each; each = objects_.after(each->objectId().handle().value))
+        if (ObjectKeeper::isOpen(*each)) hostAbort("A drawing closes while its objects are open");
+    ObjectKeeper::strike(number_); // from here on no id of it is valid
+    undo_.clear();
+    classes_.clear();
+    objects_.clear();
+    nextHandle_ = settingsHandle;
+    versions_ = {};
+}
+
+CxDbObject& ObjectKeeper::settle(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> object, CxRxClass* type,
+                                 uint64_t handle, CxDbObject* owner) {
+    object->id_ = CxDbObjectId(drawing.number_, CxDbHandle{handle});
+    object->class_ = type;
+    drawing.classes_[type].push_back(object->id_);
+    drawing.nextHandle_ = std::max(drawing.nextHandle_, handle + 1);
+    if (owner) {
+        object->owner_ = owner->id_;
+        owner->owned_.push_back(object.get());
+    }
+    return drawing.objects_.put(handle, std::move(object));
+}
+
+OpenedObject ObjectKeeper::add(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> made, CxDbObjectId ownerId,
+                               bool isClone) {
+    if (!made) return {nullptr, Crvx::eNullObject};
+    CxRxClass* type = made->isA();
+    if (!type) return {nullptr, Crvx::eCreationFailed};
+    if (drawing.externalReference_) return {nullptr, Crvx::eReadOnly};
+    auto* entity = type->derivesFrom(desc<CxDbEntity>()) ? static_cast<CxDbEntity*>(made.get()) : nullptr;
+    if (entity && ownerId.isNull()) ownerId = drawing.modelSpace();
+    CxDbObject* owner = find(ownerId);
+    if (!ownerId.isNull() && (!owner || owner->database() != &drawing)) return {nullptr, Crvx::eNoDrawing};
+    if (owner && owner->erased_) return {nullptr, Crvx::eErased};
+
+    const uint64_t undoMark = drawing.undo_.mark();
+    CxDbObject& object = settle(drawing, std::move(made), type, drawing.nextHandle_, owner);
+    object.readers_ = object.writers_ = 1;
+    object.fresh_ = true;
+    object.unfinished_ = !isClone;
+    object.erased_ = true; // the state that undo brings back
+    drawing.undo_.record(stateEntry(object));
+    object.erased_ = false;
+    if (drawing.undo_.isRecording()) object.filedEpoch_ = drawing.undo_.epoch();
+    if (entity && !isClone) entity->setDatabaseDefaults(&drawing);
+    return {&object, Crvx::eOk, undoMark};
+}
+
+OpenedObject CxDbDatabase::addObject(std::unique_ptr<CxDbObject> object, CxDbObjectId owner) {
+    return ObjectKeeper::add(*this, std::move(object), owner, false);
+}
+
+CxDbObjectId CxDbDatabase::getCxDbObjectId(CxDbHandle handle) const {
+    const CxDbObject* object = objects_.at(handle.value);
+    return object ? object->objectId() : CxDbObjectId();
+}
+
+const DrawingSettings& CxDbDatabase::root() const {
+    return static_cast<const DrawingSettings&>(*objects_.at(settingsHandle));
+}
+
+CxDbObjectId CxDbDatabase::settings() const { return root().objectId(); }
+CxDbObjectId CxDbDatabase::namedObjects() const { return root().namedObjects; }
+CxDbObjectId CxDbDatabase::layers() const { return root().layers; }
+CxDbObjectId CxDbDatabase::linetypes() const { return root().linetypes; }
+CxDbObjectId CxDbDatabase::textStyles() const { return root().textStyles; }
+CxDbObjectId CxDbDatabase::materials() const { return root().materials; }
+CxDbObjectId CxDbDatabase::blocks() const { return root().blocks; }
+CxDbObjectId CxDbDatabase::viewports() const { return root().viewports; }
+CxDbObjectId CxDbDatabase::currentLayer() const { return root().currentLayer; }
+CxDbObjectId CxDbDatabase::currentTextStyle() const { return root().currentTextStyle; }
+CxDbObjectId CxDbDatabase::currentMaterial() const { return root().currentMaterial; }
+CxDbObjectId CxDbDatabase::modelSpace() const { return root().modelSpace; }
+CxDbObjectId CxDbDatabase::currentSpace() const {
+    return isModelSpaceCurrent() ? root().modelSpace : root().paperSpace;
+}
+bool CxDbDatabase::isModelSpaceCurrent() const { return root().modelSpaceCurrent; }
+
+void CxDbDatabase::setModelSpaceCurrent(bool current) {
+    auto settings = open<DrawingSettings>(this->settings(), Access::write);
+    settings->assertWriteEnabled();
+    if (!current && settings->paperSpace.isNull())
+        settings->paperSpace = open<ObjectDictionary>(blocks(), Access::write)
+                                   ->set("*Paper_Space", std::make_unique<CxDbBlockTableRecord>())
+                                   ->objectId();
+    settings->modelSpaceCurrent = current;
+}
+
+CxDbExtents CxDbDatabase::extents() const {
+    CxDbExtents all;
+    for (const CxDbObjectId id : open<CxDbBlockTableRecord>(modelSpace(), Access::read)->entities())
+        if (auto entity = open<CxDbEntity>(id, Access::read))
+            if (const auto own = entity->getGeomExtents()) all.addExt(*own);
+    if (all.isEmpty()) all.addPoint({});
+    return all;
+}
+
+void CxDbDatabase::makeStandard() {
+    const UndoPause unrecorded(*this);
+    auto settings = add(std::make_unique<DrawingSettings>());
+    const auto dictionary = [&](bool ignoresCase) {
+        return add(std::make_unique<ObjectDictionary>(ignoresCase), settings->objectId());
+    };
+    const auto table = [&](CxDbObjectId& id) {
+        auto made = dictionary(true);
+        id = made->objectId();
+        return made;
+    };
+    settings->namedObjects = dictionary(false)->objectId();
+
+    auto linetypes = table(settings->linetypes);
+    linetypes->set("ByBlock", std::make_unique<LinetypeRecord>());
+    linetypes->set("ByLayer", std::make_unique<LinetypeRecord>());
+    const CxDbObjectId continuous = linetypes->set("Continuous", std::make_unique<LinetypeRecord>())->objectId();
+    linetypes->set("DASHED", std::make_unique<LinetypeRecord>())->dashes = {0.5, -0.25};
+
+    auto layer = table(settings->layers)->set("0", std::make_unique<LayerRecord>());
+    layer->linetype = continuous;
+    settings->currentLayer = layer->objectId();
+    settings->currentTextStyle =
+        table(settings->textStyles)->set("Standard", std::make_unique<TextStyleRecord>())->objectId();
+    settings->currentMaterial = table(settings->materials)->set("Global", std::make_unique<CxDbMaterial>())->objectId();
+    table(settings->viewports)->set("*Active", std::make_unique<ViewportRecord>());
+    settings->modelSpace =
+        table(settings->blocks)->set("*Model_Space", std::make_unique<CxDbBlockTableRecord>())->objectId();
+}
+
+VersionReport& versionReport(CxDbDatabase& database) { return database.versions_; }
+
+CxDbObjectIdArray objectsOf(const CxRxClass* type, CxDbDatabase* drawing) {
+    if (!drawing) drawing = CxDbDatabase::working();
+    return drawing && type ? ObjectKeeper::objectsOf(*drawing, *type) : CxDbObjectIdArray();
+}
+
+CxDbObjectIdArray ObjectKeeper::objectsOf(const CxDbDatabase& drawing, const CxRxClass& type) {
+    CxDbObjectIdArray found;
+    for (const auto& [each, ids] : drawing.classes_)
+        if (each->derivesFrom(&type)) std::ranges::copy_if(ids, std::back_inserter(found), &CxDbObjectId::isAlive);
+    std::ranges::sort(found);
+    return found;
+}

@@ -1,0 +1,107 @@
+// A drawing.
+#pragma once
+
+#include "platform/host/db/field_list.h"
+#include "platform/host/db/object.h"
+#include "platform/host/db/object_table.h"
+#include "platform/host/db/undo.h"
+#include "platform/host/ge/extents.h"
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+class DrawingSettings;
+
+/// Owns its objects; everyone else holds ids. Several may be open at once, one of them is the working one. It goes when
+/// none of its objects is open.
+///
+/// A new one is a standard drawing: layer "0"; linetypes "ByBlock", "ByLayer", "Continuous" and "DASHED"; text style
+/// "Standard"; a material, a viewport and the block "*Model_Space". In one that was read, any of the others may be
+/// missing.
+class CxDbDatabase {
+public:
+    CxDbDatabase();
+    ~CxDbDatabase();
+    CxDbDatabase(const CxDbDatabase&) = delete;
+    CxDbDatabase& operator=(const CxDbDatabase&) = delete;
+
+    /// What "no drawing given" means; may be null. `WorkingDatabase` sets it.
+    static CxDbDatabase* working();
+
+    /// In place of all that was there, whose ids are no longer valid. The drawing takes the file's name. On failure it
+    /// is a standard drawing without a name: eCannotRead, eDamaged, or eUnreadableVersion for a file of a later format.
+    Crvx::ErrorStatus read(const std::string& path);
+    /// Under its own name when no path is given. The file is written aside and renamed: a failure leaves the old one
+    /// whole.
+    Crvx::ErrorStatus save(const std::string& path = {});
+    /// Full path as given; empty before the first save.
+    const std::string& fileName() const { return fileName_; }
+    /// Made with the drawing, kept by save and load.
+    std::string getFingerprintGuid() const { return fingerprint_.text(); }
+
+    /// Makes the object part of the drawing, open for write. An entity without owner goes to model space, another
+    /// object stands by itself. On failure the result has the status and the object is gone.
+    template <class T> Opened<T> add(std::unique_ptr<T> object, CxDbObjectId owner = {}) {
+        return {addObject(std::move(object), owner), Access::write};
+    }
+    /// Null when unknown; never makes one.
+    CxDbObjectId getCxDbObjectId(CxDbHandle handle) const;
+
+    CxDbObjectId modelSpace() const;
+    CxDbObjectId currentSpace() const;
+    bool isModelSpaceCurrent() const;
+    void setModelSpaceCurrent(bool current);
+    bool isExternalReference() const { return externalReference_; }
+    /// Of what lies in model space; of an empty drawing the origin.
+    CxDbExtents extents() const;
+
+    /// Dictionaries; all but the first are tables of records.
+    CxDbObjectId namedObjects() const, layers() const, linetypes() const, textStyles() const, materials() const,
+        blocks() const, viewports() const;
+    CxDbObjectId currentLayer() const, currentTextStyle() const, currentMaterial() const;
+    /// The object that holds all of these; open it to change what is current.
+    CxDbObjectId settings() const;
+
+    UndoStack& undo() { return undo_; }
+
+private:
+    friend class ObjectKeeper;
+    friend VersionReport& versionReport(CxDbDatabase&);
+
+    OpenedObject addObject(std::unique_ptr<CxDbObject> object, CxDbObjectId owner);
+    const DrawingSettings& root() const;
+    void makeStandard();
+    void clear();
+
+    uint32_t number_;
+    uint64_t nextHandle_ = 1;
+    ObjectTable objects_;
+    std::unordered_map<const CxRxClass*, CxDbObjectIdArray> classes_; // exact class, in handle order
+    UndoStack undo_{*this};
+    std::string fileName_;
+    Guid fingerprint_ = Guid::create();
+    VersionReport versions_;
+    bool externalReference_ = false;
+    int idsInFlux_ = 0;
+};
+
+/// The working drawing for one scope.
+class WorkingDatabase {
+public:
+    explicit WorkingDatabase(CxDbDatabase* drawing);
+    ~WorkingDatabase();
+    WorkingDatabase(const WorkingDatabase&) = delete;
+    WorkingDatabase& operator=(const WorkingDatabase&) = delete;
+
+private:
+    CxDbDatabase* old_;
+};
+
+/// The living objects of a class and the classes derived from it, by handle: people see this order. Without a drawing:
+/// of the working one.
+CxDbObjectIdArray objectsOf(const CxRxClass* type, CxDbDatabase* drawing = nullptr);
+template <class T> CxDbObjectIdArray objectsOf(CxDbDatabase* drawing = nullptr) {
+    return objectsOf(desc<T>(), drawing);
+}

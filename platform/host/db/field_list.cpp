@@ -1,0 +1,64 @@
+#include "platform/host/db/field_list.h"
+
+#include <limits>
+
+namespace {
+
+constexpr uint32_t noPlace = std::numeric_limits<uint32_t>::max(); // stored for a null id
+
+uint16_t writtenVersion = currentObjectVersion;
+
+} // namespace
+
+uint32_t FieldList::count(size_t present) {
+    if (mode_ == Mode::visit) return static_cast<uint32_t>(present);
+    if (writing() && present > std::numeric_limits<uint32_t>::max()) fail(Crvx::eInvalidInput);
+    uint32_t stored = static_cast<uint32_t>(present);
+    raw(&stored, sizeof stored);
+    if (reading() && stored > bytesLeft()) { // every item takes a byte at least
+        fail(Crvx::eDamaged);
+        return 0;
+    }
+    return stored;
+}
+
+void FieldList::text(std::string& field) {
+    const uint32_t size = count(field.size());
+    if (reading()) {
+        field.assign(std::string_view(at_, size));
+        at_ += size;
+    } else if (writing())
+        out_->append(field);
+}
+
+void FieldList::pointer(CxDbObjectId& id, bool hard) {
+    if (visitor_) {
+        (*visitor_)(id, hard);
+    } else if (named_) {
+        uint32_t place = noPlace;
+        if (!id.isNull()) {
+            place = static_cast<uint32_t>(named_->size());
+            named_->push_back({id, hard});
+        }
+        raw(&place, sizeof place);
+    } else if (known_) {
+        uint32_t place = noPlace;
+        raw(&place, sizeof place);
+        if (*this && place != noPlace && place >= known_->size()) fail(Crvx::eDamaged);
+        id = *this && place != noPlace ? (*known_)[place].id : CxDbObjectId();
+    } else {
+        uint64_t stored = id.value();
+        raw(&stored, sizeof stored);
+        id = CxDbObjectId(stored);
+    }
+}
+
+void FieldList::objectVersion() {
+    if (mode_ == Mode::visit) return;
+    if (writing()) version_ = kind_ == FilerKind::file ? writtenVersion : currentObjectVersion;
+    raw(&version_, sizeof version_);
+    if (*this && (version_ < oldestObjectVersion || version_ > currentObjectVersion)) fail(Crvx::eUnreadableVersion);
+}
+
+ObjectVersionScope::ObjectVersionScope(uint16_t version) : old_(writtenVersion) { writtenVersion = version; }
+ObjectVersionScope::~ObjectVersionScope() { writtenVersion = old_; }

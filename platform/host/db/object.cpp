@@ -1,0 +1,123 @@
+#include "platform/host/db/object.h"
+
+#include "platform/host/db/clone.h"
+#include "platform/host/db/command_line.h"
+#include "platform/host/db/object_keeper.h"
+
+CxDbObject::CxDbObject() = default;
+CxDbObject::~CxDbObject() = default;
+
+CxDbObjectIdArray CxDbObject::ownedObjects() const {
+    CxDbObjectIdArray ids;
+    ids.reserve(owned_.size());
+    for (const CxDbObject* each : owned_)
+        ids.push_back(each->id_);
+    return ids;
+}
+
+bool CxDbObject::isUndoing() const {
+    const CxDbDatabase* drawing = database();
+    return drawing && const_cast<CxDbDatabase*>(drawing)->undo().isPlaying();
+}
+
+bool CxDbObject::isCxDbObjectIdsInFlux() const {
+    const CxDbDatabase* drawing = database();
+    return drawing && ObjectKeeper::isInFlux(*drawing);
+}
+
+void CxDbObject::abortUnopened(const char* access) const {
+    const CxRxClass* type = isA();
+    hostAbort((type ? type->name() : "Object") + " " + id_.handle().getIntoAsciiBuffer() + " is not open for " +
+              access);
+}
+
+void CxDbObject::assertWriteEnabled(bool autoUndo, bool recordModified) {
+    if (id_.isNull()) return;
+    if (!writers_) abortUnopened("write");
+    if (autoUndo) ObjectKeeper::fileForUndo(*this);
+    if (recordModified) modified_ = true;
+}
+
+void CxDbObject::setModified() {
+    if (id_.isNull()) return;
+    modified_ = true;
+    if (!readers_) ObjectKeeper::tell(*this);
+}
+
+Crvx::ErrorStatus CxDbObject::erase(bool erasing) {
+    if (id_.isNull()) return Crvx::eNoDatabase;
+    assertWriteEnabled(false, false);
+    return ObjectKeeper::erase(*this, erasing);
+}
+
+Crvx::ErrorStatus ObjectKeeper::erase(CxDbObject& object, bool erasing) {
+    if (object.erased_ == erasing) return Crvx::eOk;
+    if (const auto status = object.subErase(erasing)) return status;
+    undoOf(object).record(stateEntry(object));
+    object.erased_ = erasing;
+    object.erasedWithOwner_ = false;
+    eraseOwned(object, erasing);
+    if (!object.fresh_) tellErased(object);
+    return Crvx::eOk;
+}
+
+void ObjectKeeper::eraseOwned(CxDbObject& owner, bool erasing) {
+    const auto owned = owner.owned_; // objects may be added meanwhile
+    for (CxDbObject* each : owned) {
+        if (erasing ? each->erased_ : !each->erasedWithOwner_) continue;
+        Hold open(*each);
+        each->subErase(erasing);
+        undoOf(*each).record(stateEntry(*each));
+        each->erased_ = each->erasedWithOwner_ = erasing;
+        eraseOwned(*each, erasing);
+        if (!each->fresh_) tellErased(*each);
+    }
+}
+
+void CxDbObject::fields(FieldList&) {}
+
+Crvx::ErrorStatus CxDbObject::dwgInFields(FieldList& file) {
+    file.objectVersion();
+    if (file) fields(file);
+    return file.status();
+}
+
+Crvx::ErrorStatus CxDbObject::dwgOutFields(FieldList& file) const {
+    file.objectVersion();
+    if (file) const_cast<CxDbObject*>(this)->fields(file); // a list that writes changes nothing
+    return file.status();
+}
+
+UndoRecord CxDbObject::undoRecord(CxRxClass* addressee) { return UndoRecord(*this, addressee); }
+
+Crvx::ErrorStatus CxDbObject::applyPartialUndo(FieldList&, CxRxClass*) { return Crvx::eNotImplemented; }
+
+std::unique_ptr<CxDbObject> CxDbObject::clone() const {
+    const CxRxClass* type = isA();
+    std::unique_ptr<CxRxObject> made = type ? type->create() : nullptr;
+    std::unique_ptr<CxDbObject> copy(dynamic_cast<CxDbObject*>(made.get()));
+    if (!copy) return nullptr;
+    made.release();
+    std::string bytes;
+    FieldList out(bytes, FilerKind::copy);
+    if (dwgOutFields(out)) return nullptr;
+    FieldList in(std::string_view(bytes), FilerKind::copy);
+    return copy->dwgInFields(in) ? nullptr : std::move(copy);
+}
+
+Crvx::ErrorStatus CxDbObject::copyFrom(const CxDbObject& other) {
+    if (typeid(*this) != typeid(other)) return Crvx::eWrongClass;
+    if (this == &other) return Crvx::eOk;
+    assertWriteEnabled();
+    std::string bytes;
+    FieldList out(bytes, FilerKind::copy);
+    if (const auto status = other.dwgOutFields(out)) return status;
+    FieldList in(std::string_view(bytes), FilerKind::copy);
+    return dwgInFields(in);
+}
+
+Crvx::ErrorStatus CxDbObject::audit(CxDbAuditInfo&) { return Crvx::eOk; }
+
+void CxDbObject::subList() const {}
+
+Crvx::ErrorStatus CxDbObject::subGetClassID(Guid&) const { return Crvx::eNotImplemented; }

@@ -1,0 +1,105 @@
+// What lies in a drawing.
+#pragma once
+
+#include "platform/host/db/field_list.h"
+#include "platform/host/db/open.h"
+#include "platform/host/db/undo.h"
+#include "platform/host/gi/drawable.h"
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+class CxDbAuditInfo;
+class IdMap;
+
+/// An object belongs to its drawing and is opened by id (`open.h`), or to its maker while it is in none. Objects that
+/// it owns are erased, brought back, copied and filed with it.
+///
+/// A derived class lists its stored fields in `fields`. A member that reads calls `assertReadEnabled` first, one that
+/// writes `assertWriteEnabled` or, for a change that it records itself, `undoRecord`.
+class CxDbObject : public CxGiDrawable {
+public:
+    CxDbObject();
+    ~CxDbObject() override;
+    CxDbObject(const CxDbObject&) = delete;
+    CxDbObject& operator=(const CxDbObject&) = delete;
+
+    /// Null while it is in no drawing, as are the next two.
+    CxDbObjectId objectId() const { return id_; }
+    CxDbObjectId ownerId() const { return owner_; }
+    virtual CxDbDatabase* database() const { return id_.database(); }
+    /// In the order of adding, erased ones too.
+    CxDbObjectIdArray ownedObjects() const;
+
+    bool isErased() const { return erased_; }
+    /// Its drawing plays back undo or redo, the news about it included.
+    bool isUndoing() const;
+    /// Its drawing clones or inserts: ids are being exchanged.
+    bool isCxDbObjectIdsInFlux() const;
+
+    /// For programming errors: the host's abort when the object lies in a drawing and is not open so.
+    void assertReadEnabled() const {
+        if (!readers_ && !id_.isNull()) abortUnopened("read");
+    }
+    /// `autoUndo` files the whole object for undo, once a command and before its first change; `recordModified` marks
+    /// it modified. Both also when the change is then refused; repeating it does no harm.
+    void assertWriteEnabled(bool autoUndo = true, bool recordModified = true);
+    /// It counts as changed although nobody wrote; needs no write access.
+    void setModified();
+    /// Tells at once. An erased object keeps id and content; undo or `erase(false)` brings it back, with the objects
+    /// that were erased with it. Needs write access.
+    Crvx::ErrorStatus erase(bool erasing = true);
+
+    /// All that is stored, the base's first.
+    virtual void fields(FieldList& file);
+    /// The object version, then `fields`.
+    Crvx::ErrorStatus dwgInFields(FieldList& file);
+    Crvx::ErrorStatus dwgOutFields(FieldList& file) const;
+
+    /// A coded partial record, written before the change:
+    ///     if (UndoRecord record = undoRecord(desc<RvcDbCorridor>()))
+    ///         record.file().value(oldState);
+    UndoRecord undoRecord(CxRxClass* addressee);
+    /// Reads one back, for undo and redo. A class that does not know the addressee hands it to its base.
+    virtual Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee);
+
+    /// The same content, in no drawing; null when its class has no factory.
+    std::unique_ptr<CxDbObject> clone() const;
+    /// Content only: id, handle, owner, layer and property sets stay. Shares nothing with its source.
+    virtual Crvx::ErrorStatus copyFrom(const CxDbObject& other);
+
+    virtual Crvx::ErrorStatus audit(CxDbAuditInfo& info);
+    /// Prints; a derived class prints after its base.
+    virtual void subList() const;
+    virtual Crvx::ErrorStatus subGetClassID(Guid& id) const;
+    /// At every close; base first.
+    virtual Crvx::ErrorStatus subClose() { return Crvx::eOk; }
+    /// For both directions; another status than eOk leaves the object as it is. Not called by undo, nor asked when its
+    /// owner is erased: then it is only told.
+    virtual Crvx::ErrorStatus subErase(bool /*erasing*/) { return Crvx::eOk; }
+    /// Once, when its maker closes it after `add`, with all that belongs to it in place and open for write. Not for
+    /// clones, reading and undo.
+    virtual void finished() {}
+    /// After the command in which `CommandScope::defer` was asked for it; false: again after the next one.
+    virtual bool commandEnded(std::string_view /*command*/) { return true; }
+    /// One clone, in the drawing of the new owner and open for write, so that it can get a free name; eOk without an
+    /// object: leave this one out.
+    virtual Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary);
+
+private:
+    friend class ObjectKeeper;
+    [[noreturn]] void abortUnopened(const char* access) const;
+
+    CxDbObjectId id_, owner_;
+    CxRxClass* class_ = nullptr; // known while it is in a drawing
+    uint32_t readers_ = 0;       // scopes that hold it open, for write too; the one that is told of it counts
+    uint32_t writers_ = 0;
+    uint64_t filedEpoch_ = 0; // when it was last filed whole for undo
+    bool erased_ = false, erasedWithOwner_ = false;
+    bool modified_ = false;
+    bool fresh_ = false;      // nobody has heard of it yet
+    bool unfinished_ = false; // `finished` is still to come
+    bool newsWaits_ = false;
+    std::vector<CxDbObject*> owned_;
+};

@@ -1,0 +1,74 @@
+// What the database code does with objects behind their backs. Nobody else includes this.
+#pragma once
+
+#include "platform/host/db/database.h"
+
+/// The only one that touches the notes that a drawing keeps in its objects.
+class ObjectKeeper {
+public:
+    static CxDbDatabase* drawing(uint32_t number);
+    static uint32_t enlist(CxDbDatabase& drawing);
+    static void strike(uint32_t number);
+
+    static CxDbObject* find(CxDbObjectId id) {
+        CxDbDatabase* owner = drawing(id.drawing());
+        return owner ? owner->objects_.at(id.handle().value) : nullptr;
+    }
+    static CxRxClass* classOf(const CxDbObject& object) { return object.class_; }
+
+    static OpenedObject open(CxDbObjectId id, Access access, const CxRxClass* wanted, const OpenOptions& options);
+    static void close(CxDbObject& object, Access access);
+    static void revert(CxDbObject& object, uint64_t undoMark);
+    /// Write access for an object that is open, as the status of `WriteAccess`.
+    static Crvx::ErrorStatus raise(CxDbObject& object);
+    static void lower(CxDbObject& object);
+
+    /// Holds an object open without the consequences of a close.
+    class Hold {
+    public:
+        explicit Hold(CxDbObject& object, bool write = true) : object_(object), write_(write) {
+            ++object_.readers_;
+            object_.writers_ += write_;
+        }
+        ~Hold() {
+            --object_.readers_;
+            object_.writers_ -= write_;
+        }
+        Hold(const Hold&) = delete;
+        Hold& operator=(const Hold&) = delete;
+
+    private:
+        CxDbObject& object_;
+        bool write_;
+    };
+
+    /// Queues the news that the object was added or modified, and tells all news unless that is going on already.
+    static void tell(CxDbObject& object);
+    static void tellWaiting();
+    static void tellErased(CxDbObject& object);
+
+    /// Gives the object its place in the drawing.
+    static CxDbObject& settle(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> object, CxRxClass* type,
+                              uint64_t handle, CxDbObject* owner);
+    /// The same for one that its maker still works on: open for write, undone by erasing it.
+    static OpenedObject add(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> object, CxDbObjectId owner,
+                            bool isClone);
+
+    static void fileForUndo(CxDbObject& object);
+    /// It is filed whole again at its next change.
+    static void forgetFiling(CxDbObject& object) { object.filedEpoch_ = 0; }
+    static UndoEntry wholeEntry(const CxDbObject& object);
+    static UndoEntry stateEntry(const CxDbObject& object);
+    static void setState(CxDbObject& object, const UndoEntry& state);
+    static Crvx::ErrorStatus erase(CxDbObject& object, bool erasing);
+    static void eraseOwned(CxDbObject& owner, bool erasing);
+
+    static UndoStack& undoOf(const CxDbObject& object) { return object.database()->undo_; }
+    static bool isOpen(const CxDbObject& object) { return object.readers_ != 0; }
+    static CxDbObjectIdArray objectsOf(const CxDbDatabase& drawing, const CxRxClass& type);
+    static int& idsInFlux(CxDbDatabase& drawing) { return drawing.idsInFlux_; }
+    static bool isInFlux(const CxDbDatabase& drawing) { return drawing.idsInFlux_ != 0; }
+};
+
+/// Number of the command that runs, never 0 and never used again; 0 while none runs.
+uint64_t runningCommand();

@@ -1,0 +1,112 @@
+#include "platform/host/db/open.h"
+
+#include "platform/host/db/object_keeper.h"
+#include "platform/host/db/proxy.h"
+#include "platform/host/rx/events.h"
+
+#include <deque>
+
+OpenedObject ObjectKeeper::open(CxDbObjectId id, Access access, const CxRxClass* wanted, const OpenOptions& options) {
+    if (id.isNull()) return {nullptr, Crvx::eNullId};
+    CxDbDatabase* drawing = ObjectKeeper::drawing(id.drawing());
+    CxDbObject* object = drawing ? drawing->objects_.at(id.handle().value) : nullptr;
+    if (!object) return {nullptr, Crvx::eNoDrawing};
+    if (!object->class_->derivesFrom(wanted))
+        return {nullptr, object->class_ == descriptorOf<ProxyObject>() ? Crvx::eProxy : options.otherClass};
+    if (object->erased_ && !options.acceptErased) return {nullptr, Crvx::eErased};
+    if (access == Access::write && drawing->externalReference_) return {nullptr, Crvx::eReadOnly};
+
+    ++object->readers_;
+    if (access == Access::read) return {object, Crvx::eOk};
+    ++object->writers_;
+    if (options.revertible) object->filedEpoch_ = 0;
+    return {object, Crvx::eOk, drawing->undo_.mark()};
+}
+
+void ObjectKeeper::close(CxDbObject& object, Access access) {
+    if (object.readers_ == 1) { // the last scope
+        if (std::exchange(object.unfinished_, false) && !object.erased_) {
+            Hold forWrite(object);
+            object.finished();
+        }
+        object.subClose();
+    }
+    object.writers_ -= access == Access::write;
+    if (--object.readers_ == 0 && (object.modified_ || object.fresh_)) tell(object);
+}
+
+Crvx::ErrorStatus ObjectKeeper::raise(CxDbObject& object) {
+    if (object.id_.isNull() || object.writers_) return Crvx::eAlreadyWritable;
+    if (!object.readers_) return Crvx::eNotOpen;
+    if (object.database()->isExternalReference()) return Crvx::eReadOnly;
+    ++object.writers_;
+    return Crvx::eOk;
+}
+
+void ObjectKeeper::lower(CxDbObject& object) { --object.writers_; }
+
+void ObjectKeeper::revert(CxDbObject& object, uint64_t undoMark) {
+    object.database()->undo_.forget(object, undoMark);
+    if (object.readers_ == 1) object.modified_ = object.fresh_ = false;
+}
+
+namespace {
+
+/// Objects that were added or modified and have closed, in that order.
+struct News {
+    std::deque<CxDbObjectId> waiting;
+    bool isTold = false;
+};
+
+News& news() {
+    static auto& all = *new News;
+    return all;
+}
+
+} // namespace
+
+void ObjectKeeper::tell(CxDbObject& object) {
+    if (!std::exchange(object.newsWaits_, true)) news().waiting.push_back(object.id_);
+    if (!news().isTold) tellWaiting();
+}
+
+void ObjectKeeper::tellWaiting() {
+    const bool outer = std::exchange(news().isTold, true);
+    while (!news().waiting.empty()) {
+        CxDbObject* object = find(news().waiting.front());
+        news().waiting.pop_front();
+        if (!object) continue; // its drawing has closed
+        object->newsWaits_ = object->modified_ = false;
+        const bool added = std::exchange(object->fresh_, false);
+        if (object->erased_) continue;
+        ++object->readers_;
+        CxRxEvent::host().tell(
+            [&](CxRxEventReactor& reactor) { added ? reactor.objectAdded(*object) : reactor.objectModified(*object); });
+        if (object->modified_) // again, by those who heard of it
+            close(*object, Access::read);
+        else
+            --object->readers_;
+    }
+    news().isTold = outer;
+}
+
+void ObjectKeeper::tellErased(CxDbObject& object) {
+    Hold whileTold(object, false);
+    CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectErased(object, object.erased_); });
+}
+
+OpenedObject openObject(CxDbObjectId id, Access access, const CxRxClass* wanted, const OpenOptions& options) {
+    return ObjectKeeper::open(id, access, wanted, options);
+}
+
+void closeObject(CxDbObject& object, Access access) { ObjectKeeper::close(object, access); }
+
+void revertObject(CxDbObject& object, uint64_t undoMark) { ObjectKeeper::revert(object, undoMark); }
+
+WriteAccess::WriteAccess(const CxDbObject& object) : object_(const_cast<CxDbObject&>(object)) {
+    status_ = ObjectKeeper::raise(object_);
+}
+
+WriteAccess::~WriteAccess() {
+    if (status_ == Crvx::eOk) ObjectKeeper::lower(object_);
+}

@@ -1,0 +1,133 @@
+#include "platform/host/db/tables.h"
+
+#include "platform/framework/texts.h"
+#include "platform/host/db/object_keeper.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+std::string ObjectDictionary::key(std::string_view name) const {
+    return ignoresCase_ ? upperCase(name) : std::string(name);
+}
+
+CxDbObjectId ObjectDictionary::find(std::string_view name) const {
+    assertReadEnabled();
+    const auto found = entries_.find(key(name));
+    return found != entries_.end() && found->second.object.isAlive() ? found->second.object : CxDbObjectId();
+}
+
+OpenedObject ObjectDictionary::setObject(std::string_view name, std::unique_ptr<CxDbObject> object) {
+    if (!database()) return {nullptr, Crvx::eNoDatabase};
+    assertWriteEnabled();
+    if (auto* record = dynamic_cast<TableRecord*>(object.get())) record->name = record->listedAs_ = name;
+    const OpenedObject added = ObjectKeeper::add(*database(), std::move(object), objectId(), false);
+    if (!added.object) return added;
+    if (auto earlier = open<CxDbObject>(find(name), Access::write)) earlier->erase();
+    entries_[key(name)] = {std::string(name), added.object->objectId()};
+    return added;
+}
+
+std::vector<std::pair<std::string, CxDbObjectId>> ObjectDictionary::entries() const {
+    assertReadEnabled();
+    std::vector<std::pair<std::string, CxDbObjectId>> living;
+    for (const auto& [key, entry] : entries_)
+        if (entry.object.isAlive()) living.emplace_back(entry.name, entry.object);
+    return living;
+}
+
+void ObjectDictionary::fields(FieldList& file) {
+    CxDbObject::fields(file);
+    file.value(ignoresCase_);
+    if (file.writing() && file.kind() != FilerKind::undo) { // undo may bring erased ones back
+        auto living = entries_;
+        std::erase_if(living, [](const auto& each) { return !each.second.object.isAlive(); });
+        file.map(living);
+    } else
+        file.map(entries_);
+}
+
+void ObjectDictionary::Entry::fields(FieldList& file) {
+    file.value(name);
+    file.hardPointer(object);
+}
+
+bool ObjectDictionary::rename(CxDbObjectId object, const std::string& name) {
+    const CxDbObjectId holder = find(name);
+    if (!holder.isNull() && holder != object) return false;
+    assertWriteEnabled();
+    std::erase_if(entries_, [&](const auto& each) { return each.second.object == object; });
+    entries_[key(name)] = {name, object};
+    return true;
+}
+
+void TableRecord::fields(FieldList& file) {
+    CxDbObject::fields(file);
+    file.value(name);
+    if (file.reading()) listedAs_ = name;
+}
+
+Crvx::ErrorStatus TableRecord::subClose() {
+    if (name != listedAs_)
+        if (auto table = open<ObjectDictionary>(ownerId(), Access::write))
+            table->rename(objectId(), name) ? listedAs_ = name : name = listedAs_;
+    return CxDbObject::subClose();
+}
+
+void LayerRecord::fields(FieldList& file) {
+    TableRecord::fields(file);
+    file.value(colour);
+    file.hardPointer(linetype);
+    file.value(lineweight);
+    file.value(off);
+    file.value(frozen);
+    file.value(locked);
+}
+
+void LinetypeRecord::fields(FieldList& file) {
+    TableRecord::fields(file);
+    file.list(dashes);
+}
+
+void TextStyleRecord::fields(FieldList& file) {
+    TableRecord::fields(file);
+    file.value(font);
+}
+
+void CxDbMaterial::fields(FieldList& file) {
+    TableRecord::fields(file);
+    file.value(colour);
+}
+
+CxDbObjectIdArray CxDbBlockTableRecord::entities() const {
+    assertReadEnabled();
+    CxDbObjectIdArray ids = ownedObjects();
+    std::erase_if(ids, &CxDbObjectId::isErased);
+    return ids;
+}
+
+void CxDbBlockTableRecord::moveToTop(const CxDbObjectIdArray& entities) {
+    assertWriteEnabled();
+    std::erase_if(onTop_, [&](CxDbObjectId id) { return std::ranges::count(entities, id) != 0; });
+    onTop_.insert(onTop_.end(), entities.begin(), entities.end());
+}
+
+CxDbObjectIdArray CxDbBlockTableRecord::drawOrder() const {
+    CxDbObjectIdArray order = entities();
+    const std::unordered_set<CxDbObjectId> raised(onTop_.begin(), onTop_.end());
+    std::erase_if(order, [&](CxDbObjectId id) { return raised.contains(id); });
+    std::ranges::copy_if(onTop_, std::back_inserter(order), &CxDbObjectId::isAlive);
+    return order;
+}
+
+void CxDbBlockTableRecord::fields(FieldList& file) {
+    TableRecord::fields(file);
+    file.softPointers(onTop_);
+}
+
+void DrawingSettings::fields(FieldList& file) {
+    CxDbObject::fields(file);
+    for (CxDbObjectId* id : {&namedObjects, &layers, &linetypes, &textStyles, &materials, &blocks, &viewports,
+                             &modelSpace, &paperSpace, &currentLayer, &currentTextStyle, &currentMaterial})
+        file.hardPointer(*id);
+    file.value(modelSpaceCurrent);
+}

@@ -1,0 +1,120 @@
+// Dictionaries, tables and their records.
+#pragma once
+
+#include "platform/host/db/entity.h"
+#include "platform/host/db/object.h"
+
+#include <map>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+class TableRecord;
+
+/// Names to objects that it owns. All tables are such dictionaries; names of tables ignore case, those of others do
+/// not, and all are kept as written.
+class ObjectDictionary : public CxDbObject {
+public:
+    explicit ObjectDictionary(bool ignoresCase = false) : ignoresCase_(ignoresCase) {}
+
+    /// Null when absent or erased.
+    CxDbObjectId find(std::string_view name) const;
+    /// Makes the object part of the drawing, open for write; an earlier entry is erased. Needs write access.
+    template <class T> Opened<T> set(std::string_view name, std::unique_ptr<T> object) {
+        return {setObject(name, std::move(object)), Access::write};
+    }
+    /// By name, living ones.
+    std::vector<std::pair<std::string, CxDbObjectId>> entries() const;
+
+    void fields(FieldList& file) override;
+
+private:
+    friend class TableRecord;
+    struct Entry {
+        std::string name; // as written
+        CxDbObjectId object;
+        void fields(FieldList& file);
+    };
+
+    std::string key(std::string_view name) const;
+    OpenedObject setObject(std::string_view name, std::unique_ptr<CxDbObject> object);
+    /// False when another object has the name.
+    bool rename(CxDbObjectId object, const std::string& name);
+
+    bool ignoresCase_;
+    std::map<std::string, Entry> entries_;
+};
+
+/// Its `name` is its key in its table. One that is renamed gets its new place when it closes; a name that another
+/// record has is not taken.
+class TableRecord : public CxDbObject {
+public:
+    std::string name;
+
+    void fields(FieldList& file) override;
+    Crvx::ErrorStatus subClose() override;
+
+private:
+    friend class ObjectDictionary;
+    std::string listedAs_;
+};
+
+class LayerRecord : public TableRecord {
+public:
+    CxCmColor colour = CxCmColor::index(7);
+    CxDbObjectId linetype;
+    int32_t lineweight = -3;
+    bool off = false, frozen = false, locked = false;
+
+    void fields(FieldList& file) override;
+};
+
+class LinetypeRecord : public TableRecord {
+public:
+    std::vector<double> dashes; // lengths; negative: a gap, 0: a dot; empty: a full line
+
+    void fields(FieldList& file) override;
+};
+
+class TextStyleRecord : public TableRecord {
+public:
+    std::string font;
+
+    void fields(FieldList& file) override;
+};
+
+class CxDbMaterial : public TableRecord {
+public:
+    CxCmColor colour = CxCmColor::index(7);
+
+    void fields(FieldList& file) override;
+};
+
+class ViewportRecord : public TableRecord {};
+
+/// A space or a block. The entities are the objects that it owns.
+class CxDbBlockTableRecord : public TableRecord {
+public:
+    /// Living ones, in the order of adding.
+    CxDbObjectIdArray entities() const;
+    /// They are drawn last, in this order.
+    void moveToTop(const CxDbObjectIdArray& entities);
+    CxDbObjectIdArray drawOrder() const;
+
+    void fields(FieldList& file) override;
+
+private:
+    CxDbObjectIdArray onTop_;
+};
+
+/// What stands once in a drawing: its tables, and what is current.
+class DrawingSettings : public CxDbObject {
+public:
+    CxDbObjectId namedObjects, layers, linetypes, textStyles, materials, blocks, viewports;
+    CxDbObjectId modelSpace, paperSpace; // no paper space until it is first made current
+    CxDbObjectId currentLayer, currentTextStyle, currentMaterial;
+    bool modelSpaceCurrent = true;
+
+    void fields(FieldList& file) override;
+};

@@ -1,0 +1,211 @@
+#include "platform/host/db/undo.h"
+
+#include "platform/host/db/object_keeper.h"
+
+#include <algorithm>
+#include <ranges>
+#include <unordered_set>
+
+UndoEntry ObjectKeeper::wholeEntry(const CxDbObject& object) {
+    UndoEntry entry{UndoEntry::Kind::whole};
+    entry.object = object.id_;
+    FieldList file(entry.bytes, FilerKind::undo);
+    object.dwgOutFields(file);
+    return entry;
+}
+
+UndoEntry ObjectKeeper::stateEntry(const CxDbObject& object) {
+    return {UndoEntry::Kind::state, object.erased_, object.erasedWithOwner_, object.id_};
+}
+
+void ObjectKeeper::setState(CxDbObject& object, const UndoEntry& state) {
+    object.erased_ = state.erased;
+    object.erasedWithOwner_ = state.erasedWithOwner;
+}
+
+void ObjectKeeper::fileForUndo(CxDbObject& object) {
+    UndoStack& stack = undoOf(object);
+    if (!stack.isRecording()) return;
+    const uint64_t epoch = stack.epoch();
+    if (object.filedEpoch_ == epoch) return;
+    object.filedEpoch_ = epoch;
+    stack.record(wholeEntry(object));
+}
+
+uint64_t UndoStack::epoch() {
+    if (!playing_ && (undo_.steps.empty() || (runningCommand() && runningCommand() != command_))) {
+        undo_.steps.push_back(undo_.entries.size());
+        command_ = runningCommand();
+        ++epoch_;
+    }
+    return epoch_;
+}
+
+void UndoStack::record(UndoEntry entry) {
+    if (!isRecording()) return;
+    epoch();
+    if (!playing_) {
+        redo_.entries.clear();
+        redo_.steps.clear();
+    }
+    entry.serial = nextSerial_++;
+    target_->entries.push_back(std::move(entry));
+}
+
+void UndoStack::clear() {
+    undo_ = redo_ = {};
+    command_ = 0;
+    ++epoch_;
+}
+
+Crvx::ErrorStatus UndoStack::undo() { return playStep(undo_, redo_); }
+Crvx::ErrorStatus UndoStack::redo() { return playStep(redo_, undo_); }
+
+Crvx::ErrorStatus UndoStack::playStep(Log& from, Log& to) {
+    if (from.steps.empty()) return Crvx::eNotFound;
+    auto entries = takeFrom(from, from.steps.back());
+    to.steps.push_back(to.entries.size());
+    command_ = 0;
+    return playBack(std::move(entries), to, to);
+}
+
+std::vector<UndoEntry> UndoStack::takeFrom(Log& log, size_t first) {
+    const auto begin = log.entries.begin() + first;
+    std::vector<UndoEntry> taken(std::make_move_iterator(begin), std::make_move_iterator(log.entries.end()));
+    log.entries.erase(begin, log.entries.end());
+    while (!log.steps.empty() && log.steps.back() >= first)
+        log.steps.pop_back();
+    return taken;
+}
+
+Crvx::ErrorStatus UndoStack::playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions) {
+    const bool outerPlays = std::exchange(playing_, true);
+    Log* const outerTarget = std::exchange(target_, &to);
+    ++epoch_;
+
+    struct Touched {
+        CxDbObjectId object;
+        bool wasErased;
+    };
+    std::vector<Touched> touched;
+    std::unordered_set<CxDbObjectId> known;
+    Crvx::ErrorStatus result = Crvx::eOk;
+    for (const UndoEntry& entry : entries | std::views::reverse) {
+        if (known.insert(entry.object).second) touched.push_back({entry.object, entry.object.isErased()});
+        if (const auto status = play(entry); status && !result) result = status;
+    }
+
+    target_ = &reactions;
+    ++epoch_;
+    for (const auto& [id, wasErased] : touched)
+        if (CxDbObject* object = objectBehind(id); object && object->isErased() != wasErased)
+            ObjectKeeper::tellErased(*object);
+        else if (object)
+            object->setModified();
+    ObjectKeeper::tellWaiting();
+
+    target_ = outerTarget;
+    playing_ = outerPlays;
+    ++epoch_;
+    clearWhenIdle();
+    return result;
+}
+
+Crvx::ErrorStatus UndoStack::play(const UndoEntry& entry) {
+    CxDbObject* object = objectBehind(entry.object);
+    if (entry.kind == UndoEntry::Kind::forgotten) return Crvx::eOk;
+    if (!object) return Crvx::eNoDrawing;
+    if (entry.kind == UndoEntry::Kind::state) {
+        record(ObjectKeeper::stateEntry(*object));
+        ObjectKeeper::setState(*object, entry);
+        return Crvx::eOk;
+    }
+    const ObjectKeeper::Hold open(*object);
+    FieldList file(std::string_view(entry.bytes), FilerKind::undo);
+    if (entry.kind == UndoEntry::Kind::whole) {
+        ObjectKeeper::fileForUndo(*object);
+        ObjectKeeper::forgetFiling(*object); // the next one meets another state
+        return object->dwgInFields(file);
+    }
+    const auto status = object->applyPartialUndo(file, entry.addressee);
+    return status ? status : file.status();
+}
+
+void UndoStack::rollBack(uint64_t mark) {
+    const auto first = std::ranges::lower_bound(undo_.entries, mark, {}, &UndoEntry::serial);
+    auto entries = takeFrom(undo_, first - undo_.entries.begin());
+    if (entries.empty()) return;
+    if (undo_.steps.empty() || undo_.steps.back() < undo_.entries.size()) {
+        undo_.steps.push_back(undo_.entries.size()); // for the changes of those who hear of it
+    }
+    Log forgotten;
+    playBack(std::move(entries), forgotten, undo_);
+    dropEmptySteps();
+}
+
+void UndoStack::forget(CxDbObject& object, uint64_t mark) {
+    const bool outerPlays = std::exchange(playing_, true);
+    Log forgotten;
+    Log* const outerTarget = std::exchange(target_, &forgotten);
+    for (UndoEntry& entry : undo_.entries | std::views::reverse) {
+        if (entry.serial < mark) break;
+        if (entry.object != object.objectId()) continue;
+        play(entry);
+        entry.kind = UndoEntry::Kind::forgotten;
+        entry.bytes = {};
+    }
+    target_ = outerTarget;
+    playing_ = outerPlays;
+    ++epoch_;
+    dropEmptySteps();
+}
+
+void UndoStack::dropEmptySteps() {
+    while (!undo_.entries.empty() && undo_.entries.back().kind == UndoEntry::Kind::forgotten)
+        undo_.entries.pop_back();
+    while (!undo_.steps.empty() && undo_.steps.back() >= undo_.entries.size()) {
+        undo_.steps.pop_back();
+        command_ = 0;
+    }
+}
+
+void UndoStack::clearWhenIdle() {
+    if (mustClear_ && pauses_ == 0 && transactions_ == 0 && !playing_) {
+        mustClear_ = false;
+        clear();
+    }
+}
+
+UndoRecord::UndoRecord(CxDbObject& object, CxRxClass* addressee)
+    : object_(object),
+      addressee_(addressee),
+      stack_(nullptr),
+      file_(bytes_, FilerKind::undo) {
+    if (object.objectId().isNull()) return;
+    if (UndoStack& stack = ObjectKeeper::undoOf(object); stack.isRecording()) stack_ = &stack;
+}
+
+UndoRecord::~UndoRecord() {
+    if (!stack_) return;
+    stack_->record({UndoEntry::Kind::coded, false, false, object_.objectId(), addressee_, std::move(bytes_)});
+    ObjectKeeper::forgetFiling(object_);
+}
+
+UndoPause::UndoPause(CxDbDatabase& drawing) : stack_(drawing.undo()) { ++stack_.pauses_; }
+
+UndoPause::~UndoPause() {
+    --stack_.pauses_;
+    stack_.mustClear_ = true;
+    stack_.clearWhenIdle();
+}
+
+Transaction::Transaction(CxDbDatabase& drawing) : stack_(drawing.undo()), mark_(stack_.mark()) {
+    ++stack_.transactions_;
+    ++stack_.epoch_; // what changes from here on is filed anew
+}
+
+Transaction::~Transaction() {
+    if (!committed_) stack_.rollBack(mark_);
+    --stack_.transactions_;
+    stack_.clearWhenIdle();
+}

@@ -1,0 +1,157 @@
+// Undo, commands and transactions.
+//
+// Every change goes onto the undo stack of its drawing: whole objects (the first `assertWriteEnabled` of a command),
+// coded records, additions and erasures, in the order in which they were completed. What changes during a command is
+// one step; what changes outside of any belongs to the step before, or begins one. Undo plays a step back in exact
+// reverse order, and what is recorded while it does is the redo.
+#pragma once
+
+#include "platform/host/db/field_list.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// What one change needs to be taken back.
+struct UndoEntry {
+    enum class Kind : uint8_t {
+        whole,     // the content of the object, in `bytes`
+        coded,     // a partial record that the addressee reads
+        state,     // erased or not; undoing an addition erases the object
+        forgotten, // reverted already
+    };
+    Kind kind = Kind::whole;
+    bool erased = false, erasedWithOwner = false;
+    CxDbObjectId object;
+    CxRxClass* addressee = nullptr;
+    std::string bytes;
+    uint64_t serial = 0; // in the order of recording
+};
+
+class UndoStack {
+public:
+    explicit UndoStack(CxDbDatabase& drawing) : drawing_(drawing) {}
+
+    /// One step. eNotFound: there is none. The news of all that it changed comes at its end, once an object. When
+    /// records fail, the others are still played back and the first failure is the answer.
+    Crvx::ErrorStatus undo();
+    Crvx::ErrorStatus redo();
+    size_t undoCount() const { return undo_.steps.size(); }
+    size_t redoCount() const { return redo_.steps.size(); }
+    void clear();
+
+    /// Undo, redo or the end of a transaction is being played back, the news about it included.
+    bool isPlaying() const { return playing_; }
+
+private:
+    friend class ObjectKeeper;
+    friend class CxDbObject;
+    friend class UndoRecord;
+    friend class UndoPause;
+    friend class Transaction;
+
+    struct Log {
+        std::vector<UndoEntry> entries;
+        std::vector<size_t> steps; // each begins at this entry
+    };
+
+    bool isRecording() const { return pauses_ == 0 || transactions_ != 0; }
+    /// Whole objects that were filed in another epoch are filed again at their next change.
+    uint64_t epoch();
+    void record(UndoEntry entry);
+    /// Entries from now on have this serial number or a higher one.
+    uint64_t mark() const { return nextSerial_; }
+
+    Crvx::ErrorStatus playStep(Log& from, Log& to);
+    static std::vector<UndoEntry> takeFrom(Log& log, size_t first);
+    /// In reverse order, then the news. What is recorded meanwhile goes to `to`, what those who hear of it change to
+    /// `reactions`.
+    Crvx::ErrorStatus playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions);
+    Crvx::ErrorStatus play(const UndoEntry& entry);
+    void rollBack(uint64_t mark);
+    void forget(CxDbObject& object, uint64_t mark);
+    void dropEmptySteps();
+    void clearWhenIdle();
+
+    CxDbDatabase& drawing_;
+    Log undo_, redo_;
+    Log* target_ = &undo_;
+    uint64_t epoch_ = 1, nextSerial_ = 1;
+    uint64_t command_ = 0; // the one that the last step belongs to
+    int pauses_ = 0, transactions_ = 0;
+    bool playing_ = false, mustClear_ = false;
+};
+
+/// A coded partial record in the making; complete when it goes.
+class UndoRecord {
+public:
+    UndoRecord(CxDbObject& object, CxRxClass* addressee);
+    ~UndoRecord();
+    UndoRecord(const UndoRecord&) = delete;
+    UndoRecord& operator=(const UndoRecord&) = delete;
+
+    /// False: nothing is recorded now; the change goes on.
+    explicit operator bool() const { return stack_ != nullptr; }
+    FieldList& file() { return file_; }
+
+private:
+    CxDbObject& object_;
+    CxRxClass* addressee_;
+    UndoStack* stack_;
+    std::string bytes_;
+    FieldList file_;
+};
+
+/// Records nothing while it lives; the undo stack is empty afterwards. A transaction inside still works.
+class UndoPause {
+public:
+    explicit UndoPause(CxDbDatabase& drawing);
+    ~UndoPause();
+    UndoPause(const UndoPause&) = delete;
+    UndoPause& operator=(const UndoPause&) = delete;
+
+private:
+    UndoStack& stack_;
+};
+
+/// Changes that all stay or all go: without `commit` everything since its beginning is undone at its end, without a
+/// redo. Transactions nest; an inner commit belongs to the outer one.
+class Transaction {
+public:
+    explicit Transaction(CxDbDatabase& drawing);
+    ~Transaction();
+    Transaction(const Transaction&) = delete;
+    Transaction& operator=(const Transaction&) = delete;
+
+    void commit() { committed_ = true; }
+
+private:
+    UndoStack& stack_;
+    uint64_t mark_;
+    bool committed_ = false;
+};
+
+/// One lives while a command of the host program runs; an inner one belongs to the outer. The outermost works off the
+/// queue at its end, whether the command ended well, was cancelled or failed: each object that was deferred gets one
+/// call of `commandEnded`, inside the command's undo step. What an object defers for others then is still done in this
+/// run, what it defers for itself after the next command.
+class CommandScope {
+public:
+    /// `objects`: those that the command was given. Without a name: the updates of a caller that is no command.
+    explicit CommandScope(CxDbDatabase& drawing, std::string name = {}, CxDbObjectIdArray objects = {});
+    ~CommandScope();
+    CommandScope(const CommandScope&) = delete;
+    CommandScope& operator=(const CommandScope&) = delete;
+
+    /// Of the outermost, in upper case; empty when none runs.
+    static std::string name();
+    static bool isRunning();
+    /// The object was given to the command that runs.
+    static bool worksOn(CxDbObjectId object);
+    /// True: its `commandEnded` will come; an object stands in the queue once. False: no command runs, do the work now.
+    static bool defer(CxDbObjectId object);
+
+private:
+    CxDbDatabase& drawing_;
+};

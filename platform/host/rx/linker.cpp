@@ -1,0 +1,84 @@
+#include "platform/host/rx/linker.h"
+
+#include "platform/host/reset.h"
+#include "platform/windows/filename.h"
+
+#include <algorithm>
+#include <dlfcn.h>
+#include <ranges>
+
+CxRxDynamicLinker& CxRxDynamicLinker::host() {
+    static auto& linker = *new CxRxDynamicLinker;
+    return linker;
+}
+
+namespace {
+
+/// Modules that others ask for and that are the platform itself.
+constexpr std::string_view builtIn[]{"RvcLand130", "RvcQTO130", "RvcSurvey130"};
+
+constexpr uint32_t processDetach = 0, processAttach = 1; // reasons that DllMain is given
+
+template <class Function> Function* exported(void* library, const char* name) {
+    return reinterpret_cast<Function*>(dlsym(library, name));
+}
+
+bool callDllMain(void* library, uint32_t reason) {
+    auto* dllMain = exported<int32_t(void*, uint32_t, void*)>(library, "DllMain");
+    return !dllMain || dllMain(library, reason, nullptr);
+}
+
+} // namespace
+
+Crvx::ErrorStatus CxRxDynamicLinker::load(const std::string& path) {
+    if (isLoaded(path)) return Crvx::eOk;
+    Module module{path, dlopen(RvcFilename(path).local().c_str(), RTLD_NOW | RTLD_LOCAL)};
+    if (!module.library) return Crvx::eCannotRead;
+    auto* version = exported<int32_t()>(module.library, "cxrxGetApiVersion");
+    module.entryPoint = exported<int32_t(int32_t, void*)>(module.library, "cxrxEntryPoint");
+    if (!version || version() != hostApiVersion || !module.entryPoint || !callDllMain(module.library, processAttach)) {
+        dlclose(module.library);
+        return Crvx::eCreationFailed;
+    }
+    modules_.push_back(module);
+    for (const auto message : {HostMessage::load, HostMessage::install, HostMessage::startServices})
+        if (const int32_t answer = module.entryPoint(static_cast<int32_t>(message), nullptr)) {
+            std::erase_if(modules_, [&](const Module& each) { return each.library == module.library; });
+            unload(module);
+            return static_cast<Crvx::ErrorStatus>(answer);
+        }
+    return Crvx::eOk;
+}
+
+void CxRxDynamicLinker::unload(const Module& module) {
+    module.entryPoint(static_cast<int32_t>(HostMessage::stopServices), nullptr);
+    module.entryPoint(static_cast<int32_t>(HostMessage::unload), nullptr);
+    callDllMain(module.library, processDetach);
+    dlclose(module.library);
+}
+
+void CxRxDynamicLinker::unloadAll() {
+    while (!modules_.empty()) {
+        const Module last = modules_.back();
+        modules_.pop_back();
+        unload(last);
+    }
+    applications_.clear();
+}
+
+bool CxRxDynamicLinker::isLoaded(std::string_view path) const {
+    return std::ranges::count(builtIn, path) || std::ranges::count(modules_, path, &Module::path);
+}
+
+void CxRxDynamicLinker::send(HostMessage message, void* packet) {
+    for (size_t i = 0; i < modules_.size(); ++i) // a module may load others meanwhile
+        modules_[i].entryPoint(static_cast<int32_t>(message), packet);
+}
+
+void CxRxDynamicLinker::registerApplication(std::string_view identifier) {
+    if (!std::ranges::count(applications_, identifier)) applications_.emplace_back(identifier);
+}
+
+void CxRxDynamicLinker::registerService(std::string_view name, CxRxService* service) {
+    cxrxServiceDictionary()->put(name, service);
+}

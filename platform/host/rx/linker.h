@@ -1,0 +1,48 @@
+// Loading modules at run time.
+#pragma once
+
+#include "platform/host/rx/services.h"
+#include "platform/host/status.h"
+
+#include <vector>
+
+/// What a module is told, in this order over its life; the drawing messages come for each drawing.
+enum class HostMessage { load, install, startServices, drawingRead, drawingClosing, stopServices, unload };
+
+/// The version of this interface; a module that was built for another one is refused.
+constexpr int32_t hostApiVersion = 1;
+
+/// A module (.rxm) is a shared library that exports
+///     extern "C" int32_t cxrxGetApiVersion();
+///     extern "C" int32_t cxrxEntryPoint(int32_t message, void* packet);
+/// `packet` is the CxDbDatabase of a drawing message, else null; another answer than 0 is a failure. `DllMain`, where
+/// a module exports it, is called first at loading and last at unloading.
+class CxRxDynamicLinker : public CxRxObject {
+public:
+    static CxRxDynamicLinker& host();
+
+    /// Sends load, install and startServices. When one of them fails the module goes again and the status says why.
+    /// A module that is loaded already answers eOk.
+    Crvx::ErrorStatus load(const std::string& path);
+    /// In reverse order. Drawings that hold objects of the modules must be closed.
+    void unloadAll();
+    bool isLoaded(std::string_view path) const;
+
+    void registerApplication(std::string_view identifier);
+    void registerService(std::string_view name, CxRxService* service);
+    const std::vector<std::string>& applications() const { return applications_; }
+
+    /// To all loaded modules, in the order of loading.
+    void send(HostMessage message, void* packet = nullptr);
+
+private:
+    struct Module {
+        std::string path;
+        void* library = nullptr;
+        int32_t (*entryPoint)(int32_t, void*) = nullptr;
+    };
+    void unload(const Module& module);
+
+    std::vector<Module> modules_;
+    std::vector<std::string> applications_;
+};

@@ -1,0 +1,116 @@
+// Runtime classes: every object knows its class by the C++ class that it is, so classes declare nothing.
+//
+// A module registers its classes from a table of `ClassRecord`. Descriptors (`CxRxClass`) live as long as the process:
+// registering a name again after its module went fills the same one, so a pointer that was kept stays good.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <typeinfo>
+
+class CxRxClass;
+
+/// A text in a resource module; number -1: none.
+struct ResourceText {
+    int32_t number = -1;
+    std::string_view module = "RvcRoadway130";
+};
+
+class CxRxObject {
+public:
+    virtual ~CxRxObject() = default;
+    /// By its C++ class; null when that is not registered.
+    CxRxClass* isA() const;
+};
+
+/// What the proxy of an object permits while its module is missing; kept and filed.
+enum ProxyFlags : uint32_t {
+    proxyErase = 1,
+    proxyColor = 4,
+    proxyLayer = 8,
+    proxyLinetype = 16,
+    proxyLinetypeScale = 32,
+    proxyVisibility = 64,
+    proxyCloning = 128,
+    proxyLineweight = 256,
+    proxyPlotStyle = 512,
+};
+
+/// One row of a class table.
+struct ClassRecord {
+    std::string_view name;         // that of the C++ class
+    std::string_view parent;       // may stand in a later row
+    std::string_view dxfName = {}; // drawing objects only
+    uint16_t drawingVersion = 25;
+    uint32_t proxyFlags = 0;
+    std::unique_ptr<CxRxObject> (*create)() = nullptr; // make<T>; null for a class that is never made by name
+    ResourceText displayName = {}, description = {};
+};
+
+template <class T> std::unique_ptr<CxRxObject> make() { return std::make_unique<T>(); }
+
+class CxRxClass : public CxRxObject {
+public:
+    const std::string& name() const { return name_; }
+    /// All empty but the name while the class is not registered.
+    const ClassRecord& record() const { return record_; }
+    bool isRegistered() const { return registered_; }
+    /// Null when the parent is not registered.
+    CxRxClass* parent() const { return parent_ && parent_->registered_ ? parent_ : nullptr; }
+    /// Itself included. Nothing derives from a class that is not registered.
+    bool derivesFrom(const CxRxClass* other) const {
+        for (const CxRxClass* each = this; each && each->registered_; each = each->parent_)
+            if (each == other) return true;
+        return false;
+    }
+    /// Null without a factory.
+    std::unique_ptr<CxRxObject> create() const { return record_.create ? record_.create() : nullptr; }
+
+    /// Protocol extensions: one for each protocol; a second one is dropped.
+    void addX(const CxRxClass* protocol, std::unique_ptr<CxRxObject> extension);
+    std::unique_ptr<CxRxObject> delX(const CxRxClass* protocol);
+    /// That of this class, else of the nearest parent that has one.
+    CxRxObject* extension(const CxRxClass* protocol) const;
+
+private:
+    friend class ClassRegistry;
+    explicit CxRxClass(std::string name) : name_(std::move(name)) { record_.name = name_; }
+
+    std::string name_, parentName_, dxfName_;
+    ClassRecord record_;
+    CxRxClass* parent_ = nullptr;
+    bool registered_ = false, permanent_ = false;
+    std::map<const CxRxClass*, std::unique_ptr<CxRxObject>> extensions_;
+};
+
+/// Registering the same record again answers the same class; a name that another record has taken ends in the host's
+/// abort "Class mismatch".
+CxRxClass* registerClass(const ClassRecord& record);
+/// For a module that goes. Objects of the class must be gone.
+void unregisterClass(CxRxClass* descriptor);
+/// By exact name; null when nobody registered it, or its module went.
+CxRxClass* cxrxFindCxRxClass(std::string_view name);
+
+/// Name of a C++ class as class records have it, the same in every library of the process. An unnamed namespace does
+/// not show in it.
+std::string typeKey(const std::type_info& type);
+template <class T> const std::string& typeKey() {
+    static const std::string key = typeKey(typeid(T));
+    return key;
+}
+
+/// The descriptor of that name, registered or not.
+CxRxClass* descriptorNamed(std::string_view name);
+template <class T> CxRxClass* descriptorOf() {
+    static CxRxClass* const descriptor = descriptorNamed(typeKey<T>());
+    return descriptor;
+}
+
+/// The class of T; null until it is registered.
+template <class T> CxRxClass* desc() {
+    CxRxClass* descriptor = descriptorOf<T>();
+    return descriptor->isRegistered() ? descriptor : nullptr;
+}

@@ -1,0 +1,16 @@
+#include "platform/host/reset.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Every test finds the platform as the program started it.
+class ResetAfterEachTest : public testing::EmptyTestEventListener {
+    void OnTestProgramStart(const testing::UnitTest&) override { resetPlatform(); }
+    void OnTestEnd(const testing::TestInfo&) override { resetPlatform(); }
+};
+
+[[maybe_unused]] const bool listening =
+    (testing::UnitTest::GetInstance()->listeners().Append(new ResetAfterEachTest), true);
+
+} // namespace

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "platform/host/db/database.h"
+#include "platform/host/db/entity.h"
+
+/// A small drawing object with a bit of everything that is filed.
+class TestSign : public CxDbEntity {
+public:
+    std::string text;
+    CxGePoint3d place;
+    std::vector<int32_t> numbers;
+    CxDbObjectId post, neighbour; // hard, soft
+
+    void fields(FieldList& file) override {
+        CxDbEntity::fields(file);
+        file.value(text);
+        file.value(place);
+        file.list(numbers);
+        file.hardPointer(post);
+        file.softPointer(neighbour);
+    }
+
+    void setText(std::string value) {
+        assertWriteEnabled();
+        text = std::move(value);
+    }
+    /// A change that records only itself.
+    void setNumber(size_t index, int32_t value) {
+        if (UndoRecord record = undoRecord(desc<TestSign>())) {
+            record.file().valueAs<uint32_t>(index);
+            record.file().value(numbers.at(index));
+        }
+        assertWriteEnabled(false);
+        numbers.at(index) = value;
+    }
+    Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override {
+        if (addressee != desc<TestSign>()) return CxDbEntity::applyPartialUndo(file, addressee);
+        uint32_t index = 0;
+        int32_t value = 0;
+        file.value(index);
+        file.value(value);
+        if (file) setNumber(index, value);
+        return file.status();
+    }
+
+    static void registerIt() { registerClass({"TestSign", "CxDbEntity", "SIGN", 25, 0, make<TestSign>}); }
+};
+
+/// The exact bytes of an object, as undo sees them.
+inline std::string contentOf(CxDbObjectId id) {
+    std::string bytes;
+    FieldList file(bytes, FilerKind::undo);
+    open<CxDbObject>(id, Access::read, {.acceptErased = true})->dwgOutFields(file);
+    return bytes;
+}
