@@ -43,7 +43,7 @@ public:
         return file.status();
     }
 
-    static void registerIt() { registerClass({"TestSign", "CxDbEntity", "SIGN", 25, 0, make<TestSign>}); }
+    static CxRxClass* registerIt() { return registerClass({"TestSign", "CxDbEntity", "SIGN", 25, 0, make<TestSign>}); }
 };
 
 /// The exact bytes of an object, as undo sees them.

@@ -1,0 +1,162 @@
+#include "platform/host/db/undo.h"
+
+#include "platform/host/db/tables.h"
+#include "platform/host/rx/events.h"
+#include "tests/platform/host/db/sign.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+
+namespace {
+
+class Undo : public testing::Test {
+protected:
+    CxDbObjectId addSign(std::string text) {
+        auto sign = drawing.add(std::make_unique<TestSign>());
+        sign->text = std::move(text);
+        sign->numbers = {1, 2, 3};
+        return sign->objectId();
+    }
+    void setText(CxDbObjectId id, std::string text) { open<TestSign>(id, Access::write)->setText(std::move(text)); }
+    std::string textOf(CxDbObjectId id) { return open<TestSign>(id, Access::read, {.acceptErased = true})->text; }
+
+    /// Exact content and state of everything in the drawing.
+    std::map<CxDbObjectId, std::string> everything() {
+        std::map<CxDbObjectId, std::string> all;
+        for (uint64_t handle = 1; handle < 100; ++handle)
+            if (const auto id = drawing.getCxDbObjectId({handle}); id.isAlive()) all[id] = contentOf(id);
+        return all;
+    }
+
+    const CxRxClass* registered = TestSign::registerIt();
+    CxDbDatabase drawing;
+};
+
+} // namespace
+
+TEST_F(Undo, StepsBackAndForthRestoreEveryByte) {
+    CxDbObjectId first, second;
+    const std::vector<std::function<void()>> steps{
+        [&] {
+            first = addSign("first");
+            second = addSign("second");
+        },
+        [&] {
+            setText(first, "changed");
+            auto sign = open<TestSign>(first, Access::write);
+            sign->setNumber(1, 20);
+            sign->setText("again, after a coded record");
+            sign->numbers.insert(sign->numbers.begin(), 7); // shifts what the next record names
+            sign->setNumber(1, 30);
+        },
+        [&] { open<TestSign>(second, Access::write)->erase(); },
+        [&] {
+            auto layers = open<ObjectDictionary>(drawing.layers(), Access::write);
+            auto layer = layers->set("Signs", std::make_unique<LayerRecord>());
+            layer->off = true;
+            open<TestSign>(first, Access::write)->setLayer(layer->objectId());
+        },
+        [&] { open<CxDbBlockTableRecord>(drawing.modelSpace(), Access::write)->erase(); },
+        [&] { open<CxDbBlockTableRecord>(drawing.modelSpace(), Access::write, {.acceptErased = true})->erase(false); },
+    };
+
+    std::vector states{everything()};
+    for (const auto& step : steps) {
+        const CommandScope command(drawing, "step");
+        step();
+        states.push_back(everything());
+    }
+    ASSERT_EQ(drawing.undo().undoCount(), steps.size());
+    for (int round = 0; round < 2; ++round) {
+        for (size_t i = steps.size(); i-- > 0;) {
+            EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+            EXPECT_EQ(everything(), states[i]) << "undo of step " << i;
+        }
+        EXPECT_EQ(drawing.undo().undo(), Crvx::eNotFound);
+        for (size_t i = 0; i < steps.size(); ++i) {
+            EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
+            EXPECT_EQ(everything(), states[i + 1]) << "redo of step " << i;
+        }
+    }
+}
+
+TEST_F(Undo, AnOrdinaryChangeEmptiesTheRedo) {
+    const auto sign = addSign("a");
+    setText(sign, "b");
+    EXPECT_EQ(drawing.undo().undoCount(), 1u) << "no command ran: one step";
+    drawing.undo().undo();
+    EXPECT_EQ(drawing.undo().redoCount(), 1u);
+    addSign("c");
+    EXPECT_EQ(drawing.undo().redoCount(), 0u);
+}
+
+TEST_F(Undo, AnUncommittedTransactionLeavesNoTrace) {
+    const auto sign = addSign("before");
+    setText(sign, "changed earlier in the same step");
+    const auto state = everything();
+    CxDbObjectId added;
+    {
+        const Transaction outer(drawing);
+        setText(sign, "outer");
+        {
+            Transaction inner(drawing);
+            added = addSign("new");
+            setText(sign, "inner");
+            inner.commit();
+        }
+        EXPECT_EQ(textOf(sign), "inner");
+    }
+    EXPECT_EQ(everything(), state);
+    EXPECT_TRUE(added.isErased());
+    EXPECT_EQ(drawing.undo().redoCount(), 0u);
+    EXPECT_EQ(drawing.undo().undoCount(), 1u);
+}
+
+TEST_F(Undo, TransactionsWorkWhileUndoIsPaused) {
+    const auto sign = addSign("before");
+    {
+        const UndoPause pause(drawing);
+        setText(sign, "paused");
+        const Transaction transaction(drawing);
+        setText(sign, "in the transaction");
+    }
+    EXPECT_EQ(textOf(sign), "paused");
+    EXPECT_EQ(drawing.undo().undoCount(), 0u);
+}
+
+TEST_F(Undo, RevertTellsNobody) {
+    struct Counter : CxRxEventReactor {
+        int modified = 0;
+        void objectModified(CxDbObject&) override { ++modified; }
+    } counter;
+    const CommandScope command(drawing, "edit");
+    const auto sign = addSign("a");
+    setText(sign, "b");
+    CxRxEvent::host().add(&counter);
+    auto opened = open<TestSign>(sign, Access::write, {.revertible = true});
+    opened->setNumber(0, 5);
+    opened->setText("c");
+    opened.revert();
+    CxRxEvent::host().remove(&counter);
+    EXPECT_EQ(textOf(sign), "b");
+    EXPECT_EQ(open<TestSign>(sign, Access::read)->numbers, (std::vector<int32_t>{1, 2, 3}));
+    EXPECT_EQ(counter.modified, 0);
+}
+
+TEST_F(Undo, AFailingRecordDoesNotShiftTheNextOne) {
+    const auto sign = addSign("a");
+    drawing.undo().clear();
+    {
+        auto opened = open<TestSign>(sign, Access::write);
+        opened->setText("b");
+        {
+            UndoRecord wrong = opened->undoRecord(desc<LayerRecord>()); // nobody takes it
+            wrong.file().value(1);
+        }
+        opened->setNumber(2, 9);
+    }
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eNotImplemented);
+    EXPECT_EQ(textOf(sign), "a");
+    EXPECT_EQ(open<TestSign>(sign, Access::read)->numbers[2], 3);
+}
