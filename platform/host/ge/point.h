@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cmath>
+#include <limits>
 #include <vector>
 
 struct Tolerance {
@@ -26,6 +27,13 @@ public:
 private:
     Tolerance old_;
 };
+
+/// How far apart points with coordinates up to this size may lie and still be the same: the tolerance in force, but
+/// never finer than 8 units in the last place.
+inline double pointTolerance(double largestCoordinate, double tolerance = CxGeContext::gTol.equalPoint) {
+    const double rounding = 8 * std::numeric_limits<double>::epsilon() * std::abs(largestCoordinate);
+    return tolerance > rounding ? tolerance : rounding;
+}
 
 /// A direction in plan.
 struct PlanVector {

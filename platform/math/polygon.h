@@ -1,0 +1,29 @@
+// Areas, centroids and insides of polygons.
+//
+// A polygon closes by itself. Repeated points, and the first point repeated at the end, change no result.
+#pragma once
+
+#include "platform/host/ge/point.h"
+
+#include <span>
+#include <vector>
+
+namespace RvcGeUtils {
+
+/// In the points' own plane: never negative. In plan: positive when the points run counter-clockwise.
+double polygonArea(std::span<const CxGePoint3d> points, bool inOwnPlane);
+
+/// Of a polygon without area the centroid of its outline.
+CxGePoint2d polygonCentroid(std::span<const CxGePoint2d> points);
+
+/// False when the outline crosses itself, and then where. Touching itself, or running back along itself, is no
+/// crossing.
+bool isSimplePolygon(std::span<const CxGePoint2d> points, CxGePoint2d* crossing = nullptr);
+
+/// The edge is inside.
+bool isInPolygon(const CxGePoint2d& point, std::span<const CxGePoint2d> polygon);
+
+/// The pieces of a line inside the boundary (its edge included), in the line's direction; elevations lie in between.
+std::vector<CxGePoint3dArray> clipPolyline(std::span<const CxGePoint2d> boundary, std::span<const CxGePoint3d> line);
+
+} // namespace RvcGeUtils
