@@ -6,9 +6,6 @@
 
 namespace {
 
-/// As good as endless on any drawing, and short enough that directions keep their precision.
-constexpr double farAway = 1e9;
-
 using View = std::optional<CxGeMatrix3d>;
 
 std::optional<Conic> conicOf(const CurvePiece& piece) {

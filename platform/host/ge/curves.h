@@ -12,6 +12,9 @@
 #include <variant>
 #include <vector>
 
+/// As good as endless on any drawing, and short enough that directions keep their precision: how far rays reach.
+constexpr double farAway = 1e9;
+
 struct LineSegment {
     CxGePoint3d start, end;
 };

@@ -1,7 +1,10 @@
 #include "platform/host/rx/host_classes.h"
 
+#include "platform/host/db/hatch.h"
+#include "platform/host/db/polyline.h"
 #include "platform/host/db/proxy.h"
 #include "platform/host/db/tables.h"
+#include "platform/host/db/text.h"
 
 std::span<const ClassRecord> hostClasses() {
     static constexpr ClassRecord classes[]{
@@ -24,6 +27,15 @@ std::span<const ClassRecord> hostClasses() {
         {"CxDbBlockTableRecord", "TableRecord", "BLOCK_RECORD", 25, 0, make<CxDbBlockTableRecord>},
 
         {"CxDbEntity", "CxDbObject"},
+        {"CxDbCurve", "CxDbEntity"},
+        {"CxDbLine", "CxDbCurve", "LINE", 25, 0, make<CxDbLine>},
+        {"CxDbRay", "CxDbCurve", "RAY", 25, 0, make<CxDbRay>},
+        {"CxDbPolyline", "CxDbCurve", "POLYLINE", 25, 0, make<CxDbPolyline>},
+        {"CxDb2dPolyline", "CxDbCurve", "POLYLINE_2D", 25, 0, make<CxDb2dPolyline>},
+        {"CxDb3dPolyline", "CxDbCurve", "POLYLINE_3D", 25, 0, make<CxDb3dPolyline>},
+        {"CxDbPoint", "CxDbEntity", "POINT", 25, 0, make<CxDbPoint>},
+        {"CxDbMText", "CxDbEntity", "TEXT", 25, 0, make<CxDbMText>},
+        {"HatchEntity", "CxDbEntity"},
     };
     return classes;
 }

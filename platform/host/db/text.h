@@ -1,0 +1,37 @@
+#pragma once
+
+#include "platform/host/db/entity.h"
+
+#include <string>
+#include <vector>
+
+/// Text of one or more lines. Its size depends on words and height only, never on fonts: a character is 0.7 of the
+/// height wide, lines are 5/3 of the height apart.
+class CxDbMText : public CxDbEntity {
+public:
+    std::string contents;
+    CxGePoint3d location;
+    double textHeight = 0.2;
+    double width = 0; // where lines are wrapped; 0: nowhere
+    double rotation = 0;
+    int attachment = 1; // the point of the text that is at the location: 1 to 9, row by row from the top left
+    CxDbObjectId textStyle;
+    bool backgroundFill = false;
+    double backgroundScale =
+        1.5; // the box that is hidden reaches half the rest beyond 1, times the height, on each side
+
+    std::vector<std::string> lines() const;
+    /// 0 for an empty text, as is the height.
+    double actualWidth() const;
+    double actualHeight() const;
+    /// Lower left, lower right, upper right and upper left corner, each farther out by the margin.
+    CxGePoint3dArray corners(double margin = 0) const;
+
+    void setDatabaseDefaults(CxDbDatabase* drawing = nullptr) override;
+    bool subWorldDraw(CxGiWorldDraw& out) override;
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
+    /// eNotUniform: the letters would be slanted. A text that is mirrored stays readable.
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+    void fields(FieldList& file) override;
+};

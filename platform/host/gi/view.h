@@ -1,0 +1,27 @@
+// One window on a drawing.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+#include "platform/host/ge/extents.h"
+#include "platform/host/ge/matrix.h"
+
+struct View {
+    /// Of the visual style: lines only, seen flat. The others show faces.
+    static constexpr int wireframe2d = 4;
+
+    int64_t key = 1; // the same at every redraw
+    CxDbObjectId viewport;
+    int16_t window = 0;
+    /// Eye coordinates: x to the right, y up, z towards the eye.
+    CxGePoint2d lowerLeft, upperRight;
+    CxGeMatrix3d eyeToWorld;
+    int visualStyle = wireframe2d;
+    bool dragging = false;
+    CxGePoint2d windowSize{1600, 1000}; // pixels
+
+    /// Across and up; never 0. The same everywhere, for there is no perspective. 1 while the view shows nothing.
+    CxGePoint2d pixelsPerUnit(const CxGePoint3d& world = {}) const;
+
+    /// From above (the direction points from the drawing to the eye), with a margin around the box.
+    static View of(const CxDbExtents& box, const CxGeVector3d& towardsEye = {0, 0, 1});
+};
