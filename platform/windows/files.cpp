@@ -79,8 +79,16 @@ uint64_t RvcWin32Utils::lastWriteTime(const RvcFilename& file) {
 std::optional<std::string> RvcWin32Utils::readFile(const RvcFilename& file) {
     if (!fileExists(file)) return std::nullopt;
     std::ifstream stream(file.local(), std::ios::binary);
-    std::string content((std::istreambuf_iterator<char>(stream)), std::istreambuf_iterator<char>());
-    if (!stream) return std::nullopt;
+    std::error_code unknown;
+    std::string content;
+    size_t size = 0;
+    while (stream) { // the size is only a first guess: the file may grow, or have none
+        content.resize(std::max<size_t>(size, fs::file_size(file.local(), unknown)) + 1);
+        stream.read(content.data() + size, static_cast<std::streamsize>(content.size() - size));
+        size += static_cast<size_t>(stream.gcount());
+    }
+    content.resize(size);
+    if (!stream.eof()) return std::nullopt;
     return content;
 }
 

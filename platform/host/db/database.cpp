@@ -1,12 +1,13 @@
 #include "platform/host/db/database.h"
 
 #include "platform/host/db/command_line.h"
+#include "platform/host/db/drawing_file.h"
 #include "platform/host/db/entity.h"
-#include "platform/host/db/object_keeper.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/reset.h"
 #include "platform/host/rx/events.h"
 #include "platform/host/rx/linker.h"
+#include "platform/windows/files.h"
 
 #include <algorithm>
 
@@ -39,13 +40,16 @@ void ObjectKeeper::strike(uint32_t number) { drawings()[number] = nullptr; }
 CxDbDatabase::CxDbDatabase() : number_(ObjectKeeper::enlist(*this)) { makeStandard(); }
 
 CxDbDatabase::~CxDbDatabase() {
-    {
-        const WorkingDatabase closing(this);
-        CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingClosing(*this); });
-        CxRxDynamicLinker::host().send(HostMessage::drawingClosing, this);
-    }
+    announceClosing();
     if (workingDrawing == this) workingDrawing = nullptr;
     clear();
+    ObjectKeeper::strike(number_);
+}
+
+void CxDbDatabase::announceClosing() {
+    const WorkingDatabase closing(this);
+    CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingClosing(*this); });
+    CxRxDynamicLinker::host().send(HostMessage::drawingClosing, this);
 }
 
 CxDbDatabase* CxDbDatabase::working() { return workingDrawing; }
@@ -61,8 +65,68 @@ void CxDbDatabase::clear() {
     undo_.clear();
     classes_.clear();
     objects_.clear();
+    number_ = ObjectKeeper::enlist(*this);
     nextHandle_ = settingsHandle;
     versions_ = {};
+}
+
+Crvx::ErrorStatus CxDbDatabase::read(const std::string& path) {
+    auto bytes = RvcWin32Utils::readFile(path);
+    return bytes ? replaceBy(std::move(*bytes), path) : Crvx::eCannotRead;
+}
+
+Crvx::ErrorStatus CxDbDatabase::readBytes(std::string bytes) { return replaceBy(std::move(bytes), {}); }
+
+Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& name) {
+    DrawingReader reader(*this, std::move(bytes));
+    if (const auto status = reader.readHead()) return status;
+
+    announceClosing();
+    clear();
+    if (const auto status = fillFrom(reader)) {
+        clear();
+        fileName_.clear();
+        fingerprint_ = Guid::create();
+        makeStandard();
+        return status;
+    }
+    fileName_ = name;
+    CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingRead(*this); });
+    CxRxDynamicLinker::host().send(HostMessage::drawingRead, this);
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus CxDbDatabase::fillFrom(DrawingReader& reader) {
+    const UndoPause unrecorded(*this);
+    reader_ = &reader;
+    nextHandle_ = reader.nextHandle();
+    fingerprint_ = reader.fingerprint();
+    const auto status = reader.readObjects();
+    reader_ = nullptr;
+    if (status) return status;
+    if (hasTables()) return Crvx::eOk;
+    return versions_.newer ? Crvx::eUnreadableVersion : Crvx::eDamaged;
+}
+
+bool CxDbDatabase::hasTables() const {
+    const auto* settings = dynamic_cast<const DrawingSettings*>(objects_.at(settingsHandle));
+    if (!settings) return false;
+    for (const CxDbObjectId table : {settings->namedObjects, settings->layers, settings->linetypes,
+                                     settings->textStyles, settings->materials, settings->blocks, settings->viewports})
+        if (table.runtimeClass() != desc<ObjectDictionary>()) return false;
+    return settings->modelSpace.runtimeClass() == desc<CxDbBlockTableRecord>();
+}
+
+Crvx::ErrorStatus CxDbDatabase::save(const std::string& path) {
+    const std::string target = path.empty() ? fileName_ : path;
+    if (target.empty()) return Crvx::eInvalidInput;
+    CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingSaving(*this, target); });
+    std::string bytes;
+    if (const auto status = writeDrawing(bytes, fingerprint_, nextHandle_, objects_)) return status;
+    if (!RvcWin32Utils::replaceFile(target, bytes)) return Crvx::eCannotWrite;
+    fileName_ = target;
+    CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingSaved(*this, target); });
+    return Crvx::eOk;
 }
 
 CxDbObject& ObjectKeeper::settle(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> object, CxRxClass* type,

@@ -13,6 +13,7 @@
 #include <unordered_map>
 #include <vector>
 
+class DrawingReader;
 class DrawingSettings;
 
 /// Owns its objects; everyone else holds ids. Several may be open at once, one of them is the working one. It goes when
@@ -34,6 +35,8 @@ public:
     /// In place of all that was there, whose ids are no longer valid. The drawing takes the file's name. On failure it
     /// is a standard drawing without a name: eCannotRead, eDamaged, or eUnreadableVersion for a file of a later format.
     Crvx::ErrorStatus read(const std::string& path);
+    /// The same for the content of a file; the drawing has no name afterwards.
+    Crvx::ErrorStatus readBytes(std::string bytes);
     /// Under its own name when no path is given. The file is written aside and renamed: a failure leaves the old one
     /// whole.
     Crvx::ErrorStatus save(const std::string& path = {});
@@ -78,7 +81,12 @@ private:
     OpenedObject addObject(std::unique_ptr<CxDbObject> object, CxDbObjectId owner);
     const DrawingSettings& root() const;
     void makeStandard();
+    /// No ids from before are valid afterwards.
     void clear();
+    void announceClosing();
+    Crvx::ErrorStatus replaceBy(std::string bytes, const std::string& name);
+    Crvx::ErrorStatus fillFrom(DrawingReader& reader);
+    bool hasTables() const;
 
     uint32_t number_;
     uint64_t nextHandle_ = 1;
@@ -91,6 +99,7 @@ private:
     std::unordered_map<std::type_index, std::shared_ptr<void>> data_;
     bool externalReference_ = false;
     int idsInFlux_ = 0;
+    DrawingReader* reader_ = nullptr; // while a file is read
 };
 
 /// The working drawing for one scope.

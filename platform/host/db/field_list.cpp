@@ -22,13 +22,24 @@ uint32_t FieldList::count(size_t present) {
     return stored;
 }
 
+std::string_view FieldList::view(size_t itemSize) {
+    const uint32_t items = count(0);
+    if (items > bytesLeft() / itemSize) {
+        fail(Crvx::eDamaged);
+        return {};
+    }
+    const std::string_view block(at_, items * itemSize);
+    at_ += block.size();
+    return block;
+}
+
 void FieldList::text(std::string& field) {
-    const uint32_t size = count(field.size());
     if (reading()) {
-        field.assign(std::string_view(at_, size));
-        at_ += size;
-    } else if (writing())
+        field.assign(view(1));
+    } else if (writing()) {
+        count(field.size());
         out_->append(field);
+    }
 }
 
 void FieldList::pointer(CxDbObjectId& id, bool hard) {
@@ -57,7 +68,8 @@ void FieldList::objectVersion() {
     if (mode_ == Mode::visit) return;
     if (writing()) version_ = kind_ == FilerKind::file ? writtenVersion : currentObjectVersion;
     raw(&version_, sizeof version_);
-    if (*this && (version_ < oldestObjectVersion || version_ > currentObjectVersion)) fail(Crvx::eUnreadableVersion);
+    if (reading() && *this && (version_ < oldestObjectVersion || version_ > currentObjectVersion))
+        fail(Crvx::eUnreadableVersion);
 }
 
 ObjectVersionScope::ObjectVersionScope(uint16_t version) : old_(writtenVersion) { writtenVersion = version; }

@@ -186,6 +186,9 @@ public:
     /// For a loop of one's own: writes the count, or reads it.
     uint32_t count(size_t present);
 
+    /// When reading: a 32-bit count and so many items of this size, as they lie in memory that outlives the list.
+    std::string_view view(size_t itemSize);
+
     /// The version ahead of an object's fields: `version()` from here on. One that cannot be read fails with
     /// eUnreadableVersion.
     void objectVersion();

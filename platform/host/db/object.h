@@ -105,5 +105,6 @@ private:
     bool fresh_ = false;      // nobody has heard of it yet
     bool unfinished_ = false; // `finished` is still to come
     bool newsWaits_ = false;
+    enum class Reading : uint8_t { done, waiting, running } reading_ = Reading::done;
     std::vector<CxDbObject*> owned_;
 };

@@ -42,6 +42,36 @@ public:
         bool write_;
     };
 
+    /// Reading of one object, open for write meanwhile; nothing that it does counts as a change. False when it is being
+    /// read already.
+    class ReadingScope {
+    public:
+        explicit ReadingScope(CxDbObject& object)
+            : object_(object),
+              first_(object.reading_ == CxDbObject::Reading::waiting),
+              open_(object) {
+            object_.reading_ = CxDbObject::Reading::running;
+        }
+        ~ReadingScope() {
+            if (!first_) return;
+            object_.reading_ = CxDbObject::Reading::done;
+            object_.modified_ = false;
+        }
+        ReadingScope(const ReadingScope&) = delete;
+        ReadingScope& operator=(const ReadingScope&) = delete;
+        explicit operator bool() const { return first_; }
+
+    private:
+        CxDbObject& object_;
+        bool first_;
+        Hold open_;
+    };
+    static void markUnread(CxDbObject& object) { object.reading_ = CxDbObject::Reading::waiting; }
+    static bool isUnread(const CxDbObject& object) { return object.reading_ == CxDbObject::Reading::waiting; }
+    static CxDbObjectId idIn(const CxDbDatabase& drawing, uint64_t handle) {
+        return {drawing.number_, CxDbHandle{handle}};
+    }
+
     /// Queues the news that the object was added or modified, and tells all news unless that is going on already.
     static void tell(CxDbObject& object);
     static void tellWaiting();

@@ -1,6 +1,6 @@
 #include "platform/host/db/open.h"
 
-#include "platform/host/db/object_keeper.h"
+#include "platform/host/db/drawing_file.h"
 #include "platform/host/db/proxy.h"
 #include "platform/host/rx/events.h"
 
@@ -15,6 +15,8 @@ OpenedObject ObjectKeeper::open(CxDbObjectId id, Access access, const CxRxClass*
         return {nullptr, object->class_ == descriptorOf<ProxyObject>() ? Crvx::eProxy : options.otherClass};
     if (object->erased_ && !options.acceptErased) return {nullptr, Crvx::eErased};
     if (access == Access::write && drawing->externalReference_) return {nullptr, Crvx::eReadOnly};
+    if (object->reading_ != CxDbObject::Reading::done) [[unlikely]]
+        if (const auto status = drawing->reader_->readNow(*object)) return {nullptr, status};
 
     ++object->readers_;
     if (access == Access::read) return {object, Crvx::eOk};
@@ -66,6 +68,10 @@ News& news() {
 } // namespace
 
 void ObjectKeeper::tell(CxDbObject& object) {
+    if (object.database()->reader_) {
+        object.modified_ = false;
+        return;
+    }
     if (!std::exchange(object.newsWaits_, true)) news().waiting.push_back(object.id_);
     if (!news().isTold) tellWaiting();
 }

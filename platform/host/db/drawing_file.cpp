@@ -1,0 +1,194 @@
+#include "platform/host/db/drawing_file.h"
+
+#include "platform/host/db/proxy.h"
+
+#include <boost/crc.hpp>
+
+#include <algorithm>
+#include <array>
+#include <unordered_map>
+
+namespace {
+
+constexpr std::array<char, 8> signature{'R', 'o', 'a', 'd', 'D', 'w', 'g', '\n'};
+constexpr uint32_t currentFormat = 1;
+
+uint32_t checksumOf(std::string_view bytes) {
+    boost::crc_32_type sum;
+    sum.process_bytes(bytes.data(), bytes.size());
+    return sum.checksum();
+}
+
+/// A reference is stored as its handle, shifted by one bit for its kind.
+uint64_t packed(const ObjectReference& reference, uint32_t drawing) {
+    const bool foreign = reference.id.drawing() != drawing;
+    return foreign ? 0 : reference.id.handle().value << 1 | uint64_t{reference.hard};
+}
+
+/// Classes are numbered in the order in which they first appear.
+class ClassList {
+public:
+    uint32_t numberOf(const std::string& name, uint32_t proxyFlags) {
+        const auto [known, isNew] = numbers_.try_emplace(name, static_cast<uint32_t>(numbers_.size()));
+        if (isNew) {
+            list_.value(name);
+            list_.value(proxyFlags);
+        }
+        return known->second;
+    }
+    /// Count, then name and proxy flags of each.
+    void writeTo(FieldList& file) {
+        file.value(static_cast<uint32_t>(numbers_.size()));
+        file.bytes(std::as_writable_bytes(std::span(bytes_)));
+    }
+
+private:
+    std::string bytes_;
+    FieldList list_{bytes_, FilerKind::file};
+    std::unordered_map<std::string, uint32_t> numbers_;
+};
+
+} // namespace
+
+Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint64_t nextHandle,
+                               const ObjectTable& objects) {
+    ClassList classes;
+    std::string filed, content;
+    std::vector<ObjectReference> references;
+    std::vector<uint64_t> places;
+    FieldList file(filed, FilerKind::file);
+    uint32_t count = 0;
+    for (CxDbObject* each = objects.after(0); each; each = objects.after(each->objectId().handle().value)) {
+        if (each->isErased()) continue;
+        const ObjectKeeper::Hold open(*each, false);
+        const auto* proxy = dynamic_cast<const ProxyObject*>(each);
+        const CxRxClass* type = ObjectKeeper::classOf(*each);
+        content.clear();
+        references.clear();
+        if (!proxy) {
+            FieldList fields(content, FilerKind::file, &references);
+            if (const auto status = each->dwgOutFields(fields)) return status;
+        }
+        places.clear();
+        for (const ObjectReference& reference : proxy ? proxy->references : references)
+            places.push_back(packed(reference, each->objectId().drawing()));
+
+        file.value(each->objectId().handle().value);
+        file.value(proxy ? classes.numberOf(proxy->originalClass, proxy->proxyFlags)
+                         : classes.numberOf(type->name(), type->record().proxyFlags));
+        file.value(each->ownerId().handle().value);
+        file.list(places);
+        file.value(proxy ? proxy->content : content);
+        ++count;
+    }
+
+    FieldList head(bytes, FilerKind::file);
+    head.value(signature);
+    head.value(currentFormat);
+    head.value(fingerprint);
+    head.value(nextHandle);
+    classes.writeTo(head);
+    head.value(count);
+    bytes += filed;
+    head.value(checksumOf(bytes));
+    return file.status();
+}
+
+void DrawingReader::FiledClass::fields(FieldList& file) {
+    file.value(name);
+    file.value(proxyFlags);
+}
+
+Crvx::ErrorStatus DrawingReader::readHead() {
+    std::array<char, 8> found{};
+    uint32_t format = 0, checksum = 0;
+    if (bytes_.size() < sizeof checksum) return Crvx::eDamaged;
+    const std::string_view content(bytes_.data(), bytes_.size() - sizeof checksum);
+    std::memcpy(&checksum, content.data() + content.size(), sizeof checksum);
+
+    FieldList file(content, FilerKind::file);
+    file.value(found);
+    file.value(format);
+    if (!file || found != signature || checksum != checksumOf(content)) return Crvx::eDamaged;
+    if (format != currentFormat) return Crvx::eUnreadableVersion;
+    file.value(fingerprint_);
+    file.value(nextHandle_);
+    file.list(classes_);
+    objects_.resize(file.count(0));
+    for (FiledObject& object : objects_) {
+        file.value(object.handle);
+        file.value(object.type);
+        file.value(object.owner);
+        object.references = file.view(sizeof(uint64_t));
+        object.content = file.view(1);
+    }
+    const bool isWhole = file && file.bytesLeft() == 0 && nextHandle_ >> CxDbHandle::bits == 0;
+    return isWhole ? Crvx::eOk : Crvx::eDamaged;
+}
+
+Crvx::ErrorStatus DrawingReader::readObjects() {
+    uint64_t last = 0;
+    for (const FiledObject& filed : objects_) {
+        if (filed.handle <= last || filed.handle >= nextHandle_) return Crvx::eDamaged;
+        if (const auto status = place(filed)) return status;
+        last = filed.handle;
+    }
+    for (const FiledObject& filed : objects_)
+        if (CxDbObject* object = ObjectKeeper::find(drawing_.getCxDbObjectId({filed.handle}));
+            ObjectKeeper::isUnread(*object))
+            readNow(*object);
+    return failure_;
+}
+
+CxRxClass* DrawingReader::classFor(const FiledObject& filed) const {
+    CxRxClass* type = cxrxFindCxRxClass(classes_[filed.type].name);
+    uint16_t version = 0;
+    FieldList content(filed.content, FilerKind::file);
+    content.value(version);
+    if (version != currentObjectVersion) {
+        VersionReport& report = versionReport(drawing_);
+        ++(version < currentObjectVersion ? report.older : report.newer);
+    }
+    const bool readable = type && type->record().create && type->derivesFrom(desc<CxDbObject>()) &&
+                          version >= oldestObjectVersion && version <= currentObjectVersion;
+    return readable ? type : desc<ProxyObject>();
+}
+
+Crvx::ErrorStatus DrawingReader::place(const FiledObject& filed) {
+    CxDbObject* owner = ObjectKeeper::find(drawing_.getCxDbObjectId({filed.owner}));
+    if (filed.type >= classes_.size() || (filed.owner && !owner)) return Crvx::eDamaged;
+    CxRxClass* type = classFor(filed);
+    std::unique_ptr<CxDbObject> object(static_cast<CxDbObject*>(type->create().release()));
+    if (auto* proxy = dynamic_cast<ProxyObject*>(object.get())) {
+        proxy->originalClass = classes_[filed.type].name;
+        proxy->proxyFlags = classes_[filed.type].proxyFlags;
+        proxy->content = filed.content;
+        proxy->references = referencesOf(filed);
+    } else {
+        ObjectKeeper::markUnread(*object);
+    }
+    ObjectKeeper::settle(drawing_, std::move(object), type, filed.handle, owner);
+    return Crvx::eOk;
+}
+
+std::vector<ObjectReference> DrawingReader::referencesOf(const FiledObject& filed) const {
+    std::vector<ObjectReference> references(filed.references.size() / sizeof(uint64_t));
+    for (size_t i = 0; i < references.size(); ++i) {
+        uint64_t stored = 0;
+        std::memcpy(&stored, filed.references.data() + i * sizeof stored, sizeof stored);
+        references[i].hard = stored & 1;
+        if (stored >> 1) references[i].id = ObjectKeeper::idIn(drawing_, stored >> 1);
+    }
+    return references;
+}
+
+Crvx::ErrorStatus DrawingReader::readNow(CxDbObject& object) {
+    const ObjectKeeper::ReadingScope reading(object);
+    if (!reading) return Crvx::eBeingRead;
+    const auto filed = std::ranges::lower_bound(objects_, object.objectId().handle().value, {}, &FiledObject::handle);
+    const auto references = referencesOf(*filed);
+    FieldList file(filed->content, FilerKind::file, &references);
+    const auto status = object.dwgInFields(file);
+    if (status && !failure_) failure_ = status == Crvx::eEndOfData ? Crvx::eDamaged : status;
+    return status;
+}

@@ -1,0 +1,58 @@
+// What drawing files are made of; `CxDbDatabase::read` and `save` use it.
+//
+// A file is a signature, the format number, fingerprint and next free handle of the drawing; its classes by name; its
+// objects in handle order, each with class, owner, the references that it holds, and its content; and a checksum of all
+// that. In the content an id is its place among the references, so the objects of unknown classes can be kept, and
+// their references translated, without knowing what the content means.
+#pragma once
+
+#include "platform/host/db/object_keeper.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+/// All living objects. The first one that cannot be filed ends it with its status.
+Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint64_t nextHandle,
+                               const ObjectTable& objects);
+
+/// Puts the objects of a file into an empty drawing. First all get their places, so that ids answer class and owner;
+/// then they are read in handle order, except those that another one opens while it is read: they come at once.
+class DrawingReader {
+public:
+    DrawingReader(CxDbDatabase& drawing, std::string bytes) : drawing_(drawing), bytes_(std::move(bytes)) {}
+
+    /// Tests signature, format and checksum and reads the head. The drawing is not touched.
+    Crvx::ErrorStatus readHead();
+    const Guid& fingerprint() const { return fingerprint_; }
+    uint64_t nextHandle() const { return nextHandle_; }
+
+    Crvx::ErrorStatus readObjects();
+    /// eBeingRead: it has named itself through others.
+    Crvx::ErrorStatus readNow(CxDbObject& object);
+
+private:
+    struct FiledClass {
+        std::string name;
+        uint32_t proxyFlags = 0;
+        void fields(FieldList& file);
+    };
+    struct FiledObject {
+        uint64_t handle = 0;
+        uint32_t type = 0;
+        uint64_t owner = 0;
+        std::string_view references, content;
+    };
+
+    Crvx::ErrorStatus place(const FiledObject& filed);
+    CxRxClass* classFor(const FiledObject& filed) const;
+    std::vector<ObjectReference> referencesOf(const FiledObject& filed) const;
+
+    CxDbDatabase& drawing_;
+    std::string bytes_;
+    Guid fingerprint_;
+    uint64_t nextHandle_ = 0;
+    std::vector<FiledClass> classes_;
+    std::vector<FiledObject> objects_;
+    Crvx::ErrorStatus failure_ = Crvx::eOk;
+};
