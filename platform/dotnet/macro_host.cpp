@@ -1,14 +1,11 @@
 #include "platform/dotnet/macro_host.h"
 
-#include "platform/host/reset.h"
-
 namespace {
 
-struct CurrentHost {
-    MacroHost* host = nullptr;
-};
-
-MacroHost*& currentHost() { return globalState<CurrentHost>().host; }
+MacroHost*& currentHost() {
+    static MacroHost* host = nullptr;
+    return host;
+}
 
 } // namespace
 

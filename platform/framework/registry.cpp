@@ -1,7 +1,6 @@
 #include "platform/framework/registry.h"
 
 #include "platform/framework/texts.h"
-#include "platform/host/reset.h"
 #include "platform/json/dom.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
@@ -45,12 +44,9 @@ Settings readSettings(const RvcFilename& file) {
     return Settings::object();
 }
 
-struct KnownSettings {
-    std::map<RvcFilename, Settings> byFile; // as last read or written here
-};
-
+/// The settings as last read or written here; read on first use.
 Settings& settingsIn(const RvcFilename& file) {
-    auto& known = globalState<KnownSettings>().byFile;
+    static std::map<RvcFilename, Settings> known;
     const auto found = known.find(file);
     return found != known.end() ? found->second : known.emplace(file, readSettings(file)).first->second;
 }

@@ -1,14 +1,31 @@
-// Boxes in plan, and a tree of them that finds things among thousands without looking at each.
+// Boxes in plan, and a tree of boxes that finds things among thousands without looking at each.
 #pragma once
 
 #include "platform/host/ge/point.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstddef>
 #include <limits>
 #include <span>
 #include <vector>
+
+/// The stretch of an endless line from + t * along in a box; where there is none its end lies before its start.
+struct LineStretch {
+    double start = -std::numeric_limits<double>::infinity(), end = std::numeric_limits<double>::infinity();
+
+    /// Cuts it at two bounds that lie across one axis, both seen from the start of the line.
+    void cut(double low, double high, double speed) {
+        if (speed == 0) {
+            if (low > 0 || high < 0) end = -std::numeric_limits<double>::infinity();
+            return;
+        }
+        const double a = low / speed, b = high / speed;
+        start = std::max(start, std::min(a, b));
+        end = std::min(end, std::max(a, b));
+    }
+};
 
 /// An upright rectangle. A new one is empty: nothing touches it, and it is infinitely far from everything.
 struct PlanBox {
@@ -27,6 +44,9 @@ struct PlanBox {
         low = {low.x - margin, low.y - margin};
         high = {high.x + margin, high.y + margin};
     }
+    bool contains(const CxGePoint2d& point) const {
+        return low.x <= point.x && point.x <= high.x && low.y <= point.y && point.y <= high.y;
+    }
     bool touches(const PlanBox& other) const {
         return low.x <= other.high.x && other.low.x <= high.x && low.y <= other.high.y && other.low.y <= high.y;
     }
@@ -36,64 +56,75 @@ struct PlanBox {
         const double y = std::max({low.y - point.y, point.y - high.y, 0.0});
         return std::sqrt(x * x + y * y);
     }
-    /// The stretch of the endless line from + t * along inside the box; its end lies before its start when there is
-    /// none.
-    struct Stretch {
-        double start, end;
-    };
-    Stretch stretchOf(const CxGePoint2d& from, const PlanVector& along) const {
-        Stretch stretch{-nowhere, nowhere};
-        const auto cut = [&stretch](double lowSide, double highSide, double speed) {
-            if (speed == 0) {
-                if (lowSide > 0 || highSide < 0) stretch.end = -nowhere;
-                return;
-            }
-            const double a = lowSide / speed, b = highSide / speed;
-            stretch = {std::max(stretch.start, std::min(a, b)), std::min(stretch.end, std::max(a, b))};
-        };
-        cut(low.x - from.x, high.x - from.x, along.x);
-        cut(low.y - from.y, high.y - from.y, along.y);
+    LineStretch stretchOf(const CxGePoint2d& from, const PlanVector& along) const {
+        LineStretch stretch;
+        stretch.cut(low.x - from.x, high.x - from.x, along.x);
+        stretch.cut(low.y - from.y, high.y - from.y, along.y);
         return stretch;
     }
 };
 
-/// Boxes that stay as they are, under a tree of boxes. Neighbours in the list should be neighbours in plan.
-class PlanBoxTree {
+/// Boxes that stay as they are, under a tree of boxes. Neighbours in the list should be neighbours in plan. A box is
+/// anything to which another one can be added.
+template <class Box> class BoxTree {
 public:
-    PlanBoxTree() = default;
-    explicit PlanBoxTree(std::span<const PlanBox> boxes);
+    static constexpr double nowhere = std::numeric_limits<double>::infinity();
+
+    BoxTree() = default;
+    explicit BoxTree(std::span<const Box> boxes) : count_(boxes.size()) {
+        if (boxes.empty()) return;
+        nodes_.resize(2 * std::bit_ceil(boxes.size()));
+        build(1, 0, count_, boxes);
+    }
 
     /// Calls `visit` with the number of each box that may matter, the more promising side of the tree first.
     ///
-    /// `bound(box)` is the least cost that anything in a box can have (infinite: nothing there). `visit(number)` gives
-    /// the highest cost that is still of interest; boxes above it are passed over. Logarithmic when the bounds are
-    /// good.
+    /// `bound(box)` is the least cost that anything in a box can have (`nowhere`: nothing there). `visit(number)` gives
+    /// the highest cost that is still of interest; boxes above it are passed over, and a negative one ends the search.
+    /// Logarithmic when the bounds are good.
     template <class Bound, class Visit> void search(double limit, Bound&& bound, Visit&& visit) const {
-        if (count_ > 0) descend(1, 0, count_, bound(nodes_[1]), limit, bound, visit);
+        if (count_ > 0) descend({1, 0, count_}, bound(nodes_[1]), limit, bound, visit);
     }
 
 private:
+    struct Range {
+        size_t node, first, end;
+        size_t middle() const { return first + (end - first) / 2; }
+        Range lower() const { return {2 * node, first, middle()}; }
+        Range upper() const { return {2 * node + 1, middle(), end}; }
+    };
+
     template <class Bound, class Visit>
-    void descend(size_t node, size_t first, size_t end, double cost, double& limit, Bound& bound, Visit& visit) const {
-        if (!(cost <= limit) || cost == PlanBox::nowhere) return;
-        if (end - first == 1) {
-            limit = visit(first);
+    void descend(const Range& range, double cost, double& limit, Bound& bound, Visit& visit) const {
+        if (!(cost <= limit) || cost == nowhere) return;
+        if (range.end - range.first == 1) {
+            limit = visit(range.first);
             return;
         }
-        const size_t middle = first + (end - first) / 2;
-        const double costs[]{bound(nodes_[2 * node]), bound(nodes_[2 * node + 1])};
-        const auto side = [&](bool second) {
-            if (second)
-                descend(2 * node + 1, middle, end, costs[1], limit, bound, visit);
-            else
-                descend(2 * node, first, middle, costs[0], limit, bound, visit);
-        };
-        const bool secondFirst = costs[1] < costs[0];
-        side(secondFirst);
-        side(!secondFirst);
+        const Range lower = range.lower(), upper = range.upper();
+        const double lowerCost = bound(nodes_[lower.node]), upperCost = bound(nodes_[upper.node]);
+        if (upperCost < lowerCost) {
+            descend(upper, upperCost, limit, bound, visit);
+            descend(lower, lowerCost, limit, bound, visit);
+        } else {
+            descend(lower, lowerCost, limit, bound, visit);
+            descend(upper, upperCost, limit, bound, visit);
+        }
     }
-    void build(size_t node, size_t first, size_t end, std::span<const PlanBox> boxes);
+    void build(size_t node, size_t first, size_t end, std::span<const Box> boxes) {
+        if (end - first == 1) {
+            nodes_[node] = boxes[first];
+            return;
+        }
+        const Range range{node, first, end};
+        build(2 * node, first, range.middle(), boxes);
+        build(2 * node + 1, range.middle(), end, boxes);
+        nodes_[node] = nodes_[2 * node];
+        nodes_[node].add(nodes_[2 * node + 1]);
+    }
 
-    std::vector<PlanBox> nodes_; // 1 holds all, 2n and 2n + 1 the halves of n
+    std::vector<Box> nodes_; // 1 holds all, 2n and 2n + 1 the halves of n
     size_t count_ = 0;
 };
+
+using PlanBoxTree = BoxTree<PlanBox>;

@@ -1,7 +1,6 @@
 #include "platform/windows/environment.h"
 
 #include "platform/framework/texts.h"
-#include "platform/host/reset.h"
 
 #include <algorithm>
 #include <map>
@@ -26,11 +25,10 @@ Variables processVariables() {
     return variables;
 }
 
-struct Environment {
-    Variables variables = processVariables();
-};
-
-Variables& variables() { return globalState<Environment>().variables; }
+Variables& variables() {
+    static Variables all = processVariables();
+    return all;
+}
 
 std::optional<std::string> valueOf(std::string_view name, const RvcWin32Utils::FolderVariables& list) {
     const auto own = std::find_if(list.begin(), list.end(), [&](const auto& v) { return sameText(v.name, name); });

@@ -1,6 +1,5 @@
 #include "platform/windows/file_events.h"
 
-#include "platform/host/reset.h"
 #include "platform/windows/files.h"
 
 #include <map>
@@ -28,7 +27,10 @@ struct Watches {
     uint64_t last = 0;
 };
 
-Watches& watches() { return globalState<Watches>(); }
+Watches& watches() {
+    static Watches all;
+    return all;
+}
 
 } // namespace
 

@@ -1,8 +1,6 @@
 #include "platform/windows/filename.h"
 
 #include "platform/framework/texts.h"
-#include "platform/host/db/field_list.h"
-#include "platform/host/reset.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -50,11 +48,11 @@ struct MappedFolder {
     fs::path folder; // empty: the temporary folder
 };
 
-struct FolderMap {
-    std::vector<MappedFolder> folders{{parts("C:\\Temp"), {}}}; // the longest prefix first
-};
-
-std::vector<MappedFolder>& mappedFolders() { return globalState<FolderMap>().folders; }
+/// The longest prefix first.
+std::vector<MappedFolder>& mappedFolders() {
+    static std::vector<MappedFolder> folders{{parts("C:\\Temp"), {}}};
+    return folders;
+}
 
 bool beginsWith(const std::vector<std::string>& path, const std::vector<std::string>& prefix) {
     return prefix.size() <= path.size() && std::equal(prefix.begin(), prefix.end(), path.begin(), sameText);
@@ -114,8 +112,6 @@ bool isNetworkDisk(const fs::path& path) {
 }
 
 } // namespace
-
-void RvcFilename::fields(FieldList& file) { file.value(text_); }
 
 std::string RvcFilename::name() const { return text_.substr(nameStart(text_)); }
 

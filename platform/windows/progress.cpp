@@ -1,7 +1,5 @@
 #include "platform/windows/progress.h"
 
-#include "platform/host/reset.h"
-
 #include <utility>
 
 namespace {
@@ -11,7 +9,10 @@ struct Progress {
     std::function<void(const std::string&, size_t, size_t)> display;
 };
 
-Progress& progress() { return globalState<Progress>(); }
+Progress& progress() {
+    static Progress state;
+    return state;
+}
 
 } // namespace
 

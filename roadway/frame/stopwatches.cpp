@@ -1,5 +1,6 @@
 #include "roadway/frame/stopwatches.h"
 
-#include "platform/host/reset.h"
-
-RoadwayStopwatches& roadwayStopwatches() { return globalState<RoadwayStopwatches>(); }
+RoadwayStopwatches& roadwayStopwatches() {
+    static RoadwayStopwatches stopwatches;
+    return stopwatches;
+}

@@ -1,7 +1,0 @@
-// What stands for the land library among the services.
-#pragma once
-
-#include "platform/host/rx/services.h"
-
-/// service<RvcLandServices>() is there from the start.
-class RvcLandServices : public CxRxService {};

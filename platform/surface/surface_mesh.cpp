@@ -1,0 +1,142 @@
+#include "platform/surface/surface_mesh.h"
+
+#include "platform/surface/triangulation.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double touching = 1e-8; // a point this near to a triangle lies on it
+
+size_t next(size_t corner) { return corner == 2 ? 0 : corner + 1; }
+size_t previous(size_t corner) { return corner == 0 ? 2 : corner - 1; }
+
+/// A triangle over a line in plan: how far the line lies inside each side, times the length of the side, is the share
+/// of the opposite corner, and changes evenly along it.
+struct Crossed {
+    std::array<double, 3> shares, speeds{}, margins;
+    double area, height = 0, heightSpeed = 0; // doubled area; the elevation over the start of the line
+
+    Crossed(const std::array<CxGePoint3d, 3>& corners, const CxGePoint3d& start, const PlanVector& along) {
+        for (size_t i = 0; i < 3; ++i) {
+            const CxGePoint2d a = corners[next(i)].inPlan(), b = corners[previous(i)].inPlan();
+            shares[i] = (a - start.inPlan()).cross(b - start.inPlan());
+            speeds[i] = along.cross(a - b);
+            margins[i] = touching * (b - a).length();
+        }
+        area = (corners[1].inPlan() - corners[0].inPlan()).cross(corners[2].inPlan() - corners[0].inPlan());
+        for (size_t i = 0; i < 3; ++i) {
+            height += shares[i] / area * corners[i].z;
+            heightSpeed += speeds[i] / area * corners[i].z;
+        }
+    }
+    bool isOverStart() const {
+        return area > 0 && shares[0] >= -margins[0] && shares[1] >= -margins[1] && shares[2] >= -margins[2];
+    }
+    /// Where the line is over the triangle.
+    LineStretch stretch() const {
+        LineStretch stretch{0};
+        if (!(area > 0)) stretch.end = -1;
+        for (size_t i = 0; i < 3; ++i)
+            stretch.cut(-margins[i] - shares[i], PlanBox::nowhere, speeds[i]);
+        return stretch;
+    }
+};
+
+/// The distance at which a ray meets a triangle.
+std::optional<double> distanceToHit(const Crossed& triangle, double startHeight, double climb, bool isUpright) {
+    const double above = startHeight - triangle.height;
+    if (isUpright) {
+        if (!triangle.isOverStart() || above * climb > touching) return {};
+        return std::abs(above);
+    }
+    const auto [start, end] = triangle.stretch();
+    if (!(start <= end)) return {};
+    const double speed = climb - triangle.heightSpeed;
+    const double aboveStart = above + speed * start, aboveEnd = above + speed * end;
+    if (std::abs(aboveStart) <= touching) return start;
+    if ((aboveStart > 0) != (aboveEnd > 0)) return start + (end - start) * aboveStart / (aboveStart - aboveEnd);
+    if (std::abs(aboveEnd) <= touching) return end;
+    return {};
+}
+
+} // namespace
+
+void SurfaceMesh::Box::add(const Box& other) {
+    plan.add(other.plan);
+    low = std::min(low, other.low);
+    high = std::max(high, other.high);
+}
+
+SurfaceMesh::SurfaceMesh(TriangleMesh mesh) : mesh_(std::move(mesh)) {
+    const auto& [points, triangles] = mesh_;
+    PlanBox all;
+    for (const auto& point : points)
+        all.add(point.inPlan());
+    const double size = std::max({all.high.x - all.low.x, all.high.y - all.low.y, 1e-9});
+    const auto onGrid = [&](double value, double low) {
+        return static_cast<int32_t>(((value - low) / size - 0.5) * GridPoint::limit);
+    };
+    std::vector<std::pair<uint64_t, uint32_t>> order;
+    for (uint32_t number = 0; number < triangles.size(); ++number) {
+        if (triangles[number].isDeleted) continue;
+        const auto& first = mesh_.corner(triangles[number], 0);
+        order.emplace_back(orderInPlan({onGrid(first.x, all.low.x), onGrid(first.y, all.low.y)}), number);
+    }
+    std::sort(order.begin(), order.end());
+
+    std::vector<Box> boxes(order.size());
+    for (const auto& entry : order) {
+        auto& box = boxes[order_.size()];
+        for (const uint32_t point : triangles[entry.second].points) {
+            const auto& [x, y, z] = points[point];
+            box.plan.add(CxGePoint2d{x, y});
+            box.low = std::min(box.low, z - touching);
+            box.high = std::max(box.high, z + touching);
+        }
+        box.plan.expandBy(touching);
+        order_.push_back(entry.second);
+    }
+    tree_ = BoxTree<Box>(boxes);
+}
+
+std::array<CxGePoint3d, 3> SurfaceMesh::cornersOf(size_t numberInTree) const {
+    const auto& triangle = mesh_.triangles[order_[numberInTree]];
+    return {mesh_.corner(triangle, 0), mesh_.corner(triangle, 1), mesh_.corner(triangle, 2)};
+}
+
+std::optional<double> SurfaceMesh::elevationAt(const CxGePoint3d& place) const {
+    constexpr double found = -1;
+    std::optional<double> elevation;
+    tree_.search(
+        0, [&](const Box& box) { return box.plan.contains(place.inPlan()) ? 0 : PlanBox::nowhere; },
+        [&](size_t number) {
+            const Crossed triangle(cornersOf(number), place, {});
+            if (!triangle.isOverStart()) return 0.0;
+            elevation = triangle.height;
+            return found;
+        });
+    return elevation;
+}
+
+std::optional<CxGePoint3d> SurfaceMesh::firstHit(const CxGePoint3d& start, const CxGeVector3d& along) const {
+    const CxGeVector3d ray = along.normalized(0);
+    const PlanVector inPlan{ray.x, ray.y};
+    const bool isUpright = inPlan.length() < 1e-12;
+    if (!(ray.length() > 0.5)) return {};
+
+    double nearest = PlanBox::nowhere;
+    const auto bound = [&](const Box& box) {
+        auto stretch = box.plan.stretchOf(start.inPlan(), inPlan);
+        stretch.cut(box.low - start.z, box.high - start.z, ray.z);
+        return stretch.end < 0 || stretch.end < stretch.start ? PlanBox::nowhere : std::max(stretch.start, 0.0);
+    };
+    tree_.search(nearest, bound, [&](size_t number) {
+        const Crossed triangle(cornersOf(number), start, inPlan);
+        nearest = std::min(nearest, distanceToHit(triangle, start.z, ray.z, isUpright).value_or(nearest));
+        return nearest;
+    });
+    if (nearest == PlanBox::nowhere) return {};
+    return start + ray * nearest;
+}

@@ -1,0 +1,36 @@
+// Triangles that answer: elevations, and hits of a ray.
+#pragma once
+
+#include "platform/math/plan_box.h"
+#include "platform/surface/triangle_mesh.h"
+
+#include <optional>
+
+/// A mesh under a tree of boxes: an elevation and a hit are found in logarithmic time. Deleted triangles answer
+/// nothing.
+class SurfaceMesh {
+public:
+    explicit SurfaceMesh(TriangleMesh mesh = {});
+
+    const TriangleMesh& mesh() const { return mesh_; }
+    /// No triangle that is not deleted.
+    bool isEmpty() const { return order_.empty(); }
+
+    std::optional<double> elevationAt(const CxGePoint3d& place) const;
+    /// The first place where a ray meets the surface: from above, from below or along it. The start counts.
+    std::optional<CxGePoint3d> firstHit(const CxGePoint3d& start, const CxGeVector3d& along) const;
+
+private:
+    struct Box {
+        PlanBox plan;
+        double low = PlanBox::nowhere, high = -PlanBox::nowhere;
+
+        void add(const Box& other);
+    };
+
+    std::array<CxGePoint3d, 3> cornersOf(size_t numberInTree) const;
+
+    TriangleMesh mesh_;
+    std::vector<uint32_t> order_; // the triangles that are there, in the order of the tree
+    BoxTree<Box> tree_;
+};

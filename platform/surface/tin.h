@@ -1,0 +1,114 @@
+// Surfaces: points, breaklines and boundaries, and the triangles that follow from them, exactly and always the same.
+#pragma once
+
+#include "platform/surface/surface_mesh.h"
+
+#include <memory>
+#include <span>
+#include <string>
+
+class FieldList;
+
+/// What every kind of surface takes: boundaries, a clip for its data, a test of elevations.
+///
+/// Data that change make the triangles anew at the next question.
+class RvcSurface {
+public:
+    /// Drawings store these numbers.
+    enum RvcSurfaceBoundaryType : int32_t { show = 1, hide = 2, outer = 4 };
+
+    /// Boundaries work in the order of adding: `outer` leaves only what lies inside, `hide` takes the inside away,
+    /// `show` brings it back. Their edges cut the triangles; what is taken away stays as deleted triangles. The
+    /// elevations of a boundary are not looked at.
+    ///
+    /// False, and nothing added: fewer than 3 points, or it crosses itself.
+    bool addBoundary(std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
+
+    /// From now on data outside the polygon are dropped as they are added, and breaklines are cut at it. Empty: no
+    /// clip.
+    void setDataClip(std::vector<CxGePoint3d> polygon);
+    const std::vector<CxGePoint3d>& dataClip() const { return clip_; }
+
+    /// While on, points outside the exclusion limits are not taken.
+    void setTestPointElevationInRange(bool on) { testsElevations_ = on; }
+
+    std::optional<double> excludePointsWithElevationsLessThan, excludePointsWithElevationsGreaterThan;
+
+protected:
+    struct Boundary {
+        std::vector<CxGePoint3d> polygon;
+        RvcSurfaceBoundaryType type = show;
+        void fields(FieldList& file);
+    };
+
+    bool isInRange(const CxGePoint3d& point) const;
+    void fields(FieldList& file);
+
+    std::vector<Boundary> boundaries_;
+    std::vector<CxGePoint3d> clip_;
+    bool testsElevations_ = false;
+    mutable std::shared_ptr<const SurfaceMesh> built_; // null while the triangles have to be made
+};
+
+/// A triangulated surface. A value: a copy has everything, options, clip and triangles included, and costs no
+/// triangulation.
+///
+/// Points less than 0.0001 apart in plan are one, with the first elevation. Where breaklines cross, both get a point
+/// with the elevation of the first. Points and triangles are numbered from 0 in an order that depends on the data
+/// alone.
+class RvcSurfaceTin : public RvcSurface {
+public:
+    explicit RvcSurfaceTin(std::string name = {}, std::string description = {});
+
+    std::string name, description;
+
+    void addPointArray(std::span<const CxGePoint3d> points);
+    /// Triangles have their edges along it. Fewer than 2 points: nothing.
+    void addBreakline(std::span<const CxGePoint3d> points);
+
+    /// Other bits than these are kept.
+    enum RvcSurfaceTinGeneralOptions : uint32_t { limitSide = 0x1, limitAngle = 0x1000 };
+    uint32_t getGeneralOptions() const { return options_; }
+    /// Whenever triangles are made, the limits whose bit is set are applied, then the boundaries. Triangles that are
+    /// there stay as they are.
+    void setGeneralOptions(uint32_t options) { options_ = options; }
+    double maximumSideLength = 0, maximumAdjacentAngle = 0;
+
+    /// Take border triangles away, layer by layer: with a longer side, or with a wider angle opposite the border. This
+    /// lasts until the triangles are made anew.
+    void processTrianglesForMaximumSideLength(double longest);
+    void processTrianglesForMaximumAngleFaceToBorder(double widest);
+
+    /// Has a triangle that is not deleted.
+    bool isValid() const { return !built().isEmpty(); }
+    std::optional<double> elevationAt(const CxGePoint3d& place) const { return built().elevationAt(place); }
+    /// The first place where a ray of any length meets the surface; its start counts.
+    std::optional<CxGePoint3d> firstHit(const CxGePoint3d& start, const CxGeVector3d& along) const {
+        return built().firstHit(start, along);
+    }
+
+    uint32_t getNumberOfPoints() const { return static_cast<uint32_t>(built().mesh().points.size()); }
+    CxGePoint3d getPoint3d(uint32_t point) const { return built().mesh().points[point]; }
+    uint32_t triangleCount() const { return static_cast<uint32_t>(built().mesh().triangles.size()); }
+    std::array<uint32_t, 3> getPoints(uint32_t triangle) const { return built().mesh().triangles[triangle].points; }
+    bool getDeletedFlag(uint32_t triangle) const { return built().mesh().triangles[triangle].isDeleted; }
+    /// Closed rings around what is there, the first point not repeated: outlines counter-clockwise, holes clockwise.
+    std::vector<std::vector<CxGePoint3d>> borders() const { return built().mesh().borders(); }
+
+    /// Data and options; the triangles follow from them.
+    void fields(FieldList& file);
+
+private:
+    /// Some of the points, in their order.
+    struct Breakline {
+        uint32_t first = 0, count = 0;
+        void fields(FieldList& file);
+    };
+
+    const SurfaceMesh& built() const;
+    TriangleMesh triangulate() const;
+
+    std::vector<CxGePoint3d> points_; // of breaklines too: the first elevation of a place holds whoever brought it
+    std::vector<Breakline> breaklines_;
+    uint32_t options_ = 0;
+};

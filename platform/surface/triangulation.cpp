@@ -1,0 +1,379 @@
+#include "platform/surface/triangulation.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <deque>
+#include <numeric>
+
+namespace {
+
+__extension__ using Wide = __int128;
+
+uint64_t keyOf(uint32_t a, uint32_t b) { return uint64_t{std::min(a, b)} << 32 | std::max(a, b); }
+
+size_t next(size_t corner) { return corner == 2 ? 0 : corner + 1; }
+size_t previous(size_t corner) { return corner == 0 ? 2 : corner - 1; }
+
+size_t indexOf(const std::array<uint32_t, 3>& entries, uint32_t entry) {
+    return entries[0] == entry ? 0 : entries[1] == entry ? 1 : 2;
+}
+
+int64_t cross(GridPoint a, GridPoint b, GridPoint c) {
+    return int64_t{b.x - a.x} * (c.y - a.y) - int64_t{b.y - a.y} * (c.x - a.x);
+}
+
+/// Points lifted out of the plane: positive when d lies below the plane through a, b and c, which run
+/// counter-clockwise.
+struct Lifted {
+    int64_t x, y;
+    Wide height;
+};
+Wide below(const Lifted& a, const Lifted& b, const Lifted& c) {
+    return a.height * (b.x * c.y - b.y * c.x) + b.height * (c.x * a.y - c.y * a.x) + c.height * (a.x * b.y - a.y * b.x);
+}
+
+Wide roundedQuotient(Wide a, Wide b) {
+    if (b < 0) a = -a, b = -b;
+    const Wide doubled = 2 * a + b;
+    const Wide quotient = doubled / (2 * b);
+    return doubled < 0 && quotient * 2 * b != doubled ? quotient - 1 : quotient;
+}
+
+} // namespace
+
+uint64_t orderInPlan(GridPoint point) {
+    auto x = static_cast<uint32_t>(point.x + GridPoint::limit), y = static_cast<uint32_t>(point.y + GridPoint::limit);
+    uint64_t order = 0;
+    for (uint32_t half = 1u << 30; half > 0; half >>= 1) {
+        const bool right = x & half, up = y & half;
+        order = order << 2 | (right ? (up ? 2u : 3u) : (up ? 1u : 0u));
+        if (up) continue;
+        if (right) x = ~x, y = ~y;
+        std::swap(x, y);
+    }
+    return order;
+}
+
+int64_t Triangulation::side(uint32_t a, uint32_t b, GridPoint c) const { return cross(points_[a], points_[b], c); }
+int64_t Triangulation::side(uint32_t a, uint32_t b, uint32_t c) const { return side(a, b, points_[c]); }
+
+/// The circle of a triangle with the vertex at infinity is the half plane outside its edge.
+bool Triangulation::isInCircle(const std::array<uint32_t, 3>& triangle, uint32_t point) const {
+    for (size_t i = 0; i < 3; ++i)
+        if (triangle[i] == none) return side(triangle[next(i)], triangle[previous(i)], point) > 0;
+    const GridPoint origin = points_[point];
+    std::array<Lifted, 3> lifted;
+    for (size_t i = 0; i < 3; ++i) {
+        const int64_t x = points_[triangle[i]].x - origin.x, y = points_[triangle[i]].y - origin.y;
+        lifted[i] = {x, y, x * x + y * y};
+    }
+    return below(lifted[0], lifted[1], lifted[2]) > 0;
+}
+
+Triangulation::Triangulation(std::vector<GridPoint> points) : points_(std::move(points)) {
+    triangleOf_.resize(points_.size(), none);
+    if (points_.size() < 3) return;
+    std::vector<std::pair<uint64_t, uint32_t>> order;
+    for (uint32_t i = 0; i < points_.size(); ++i)
+        order.emplace_back(orderInPlan(points_[i]), i);
+    std::sort(order.begin(), order.end());
+    const auto third = std::find_if(order.begin(), order.end(), [&](const auto& entry) {
+        return side(order[0].second, order[1].second, entry.second) != 0;
+    });
+    if (third == order.end()) return;
+    start(order[0].second, order[1].second, third->second);
+    for (const auto& entry : order)
+        if (triangleOf_[entry.second] == none) place(entry.second);
+}
+
+void Triangulation::start(uint32_t a, uint32_t b, uint32_t c) {
+    if (side(a, b, c) < 0) std::swap(b, c);
+    addTriangle({a, b, c}, 0);
+    addTriangle({c, b, none}, 0);
+    addTriangle({a, c, none}, 0);
+    addTriangle({b, a, none}, 0);
+    triangles_[0].neighbours = {1, 2, 3};
+    triangles_[1].neighbours = {3, 2, 0};
+    triangles_[2].neighbours = {1, 3, 0};
+    triangles_[3].neighbours = {2, 1, 0};
+}
+
+uint32_t Triangulation::addTriangle(const std::array<uint32_t, 3>& vertices, uint8_t tag) {
+    const auto number = static_cast<uint32_t>(triangles_.size());
+    triangles_.push_back({vertices, {none, none, none}, tag});
+    for (const uint32_t vertex : vertices)
+        if (vertex != none) triangleOf_[vertex] = number;
+    return number;
+}
+
+void Triangulation::setNeighbour(uint32_t triangle, uint32_t oldOne, uint32_t newOne) {
+    std::replace(triangles_[triangle].neighbours.begin(), triangles_[triangle].neighbours.end(), oldOne, newOne);
+}
+
+uint32_t Triangulation::locate(GridPoint point) const {
+    uint32_t number = last_;
+    if (!triangles_[number].isReal()) {
+        const auto& outer = triangles_[number];
+        number = outer.neighbours[indexOf(outer.vertices, none)];
+    }
+    for (;;) {
+        const auto& triangle = triangles_[number];
+        last_ = number;
+        if (!triangle.isReal()) return number;
+        // Always the same corner first could lead in a circle where edges are fixed.
+        random_ = random_ * 1664525 + 1013904223;
+        size_t corner = random_ >> 16 & 1;
+        size_t tried = 0;
+        for (; tried < 3; ++tried, corner = next(corner))
+            if (side(triangle.vertices[next(corner)], triangle.vertices[previous(corner)], point) < 0) break;
+        if (tried == 3) return number;
+        number = triangle.neighbours[corner];
+    }
+}
+
+uint32_t Triangulation::insert(GridPoint point) {
+    const auto& triangle = triangles_[locate(point)];
+    for (const uint32_t vertex : triangle.vertices)
+        if (vertex != none && points_[vertex] == point) return vertex;
+    const auto vertex = static_cast<uint32_t>(points_.size());
+    points_.push_back(point);
+    triangleOf_.push_back(none);
+    return place(vertex);
+}
+
+/// Cuts the triangle around the new vertex in three and flips edges until all is well again. A vertex on an edge leaves
+/// a triangle without area, whose long edge is then flipped in any case.
+uint32_t Triangulation::place(uint32_t vertex) {
+    const uint32_t first = locate(points_[vertex]);
+    const auto [corners, neighbours, tag] = triangles_[first];
+    for (size_t i = 0; i < 3 && !marks_.empty(); ++i) {
+        const uint32_t a = corners[next(i)], b = corners[previous(i)];
+        if (a == none || b == none || side(a, b, vertex) != 0) continue;
+        if (const auto entry = marks_.find(keyOf(a, b)); entry != marks_.end()) {
+            const uint8_t marks = entry->second;
+            marks_.erase(entry);
+            marks_[keyOf(a, vertex)] = marks_[keyOf(vertex, b)] = marks;
+        }
+    }
+    const uint32_t second = addTriangle({vertex, corners[1], corners[2]}, tag);
+    const uint32_t third = addTriangle({vertex, corners[2], corners[0]}, tag);
+    triangles_[first].vertices = {vertex, corners[0], corners[1]};
+    triangles_[first].neighbours = {neighbours[2], second, third};
+    triangles_[second].neighbours = {neighbours[0], third, first};
+    triangles_[third].neighbours = {neighbours[1], first, second};
+    setNeighbour(neighbours[0], first, second);
+    setNeighbour(neighbours[1], first, third);
+
+    std::vector<uint32_t> changed{first, second, third};
+    while (!changed.empty()) {
+        const uint32_t triangle = changed.back();
+        changed.pop_back();
+        if (!mustFlip(triangle, 0)) continue;
+        changed.push_back(triangles_[triangle].neighbours[0]);
+        flip(triangle, 0);
+        changed.push_back(triangle);
+    }
+    last_ = triangleOf_[vertex];
+    return vertex;
+}
+
+bool Triangulation::mustFlip(uint32_t triangle, size_t corner) const {
+    const auto& [vertices, neighbours, tag] = triangles_[triangle];
+    const uint32_t point = vertices[corner], a = vertices[next(corner)], b = vertices[previous(corner)];
+    if (a != none && b != none) {
+        if (side(a, b, point) == 0) return true;
+        if (marksOf(a, b) != 0) return false;
+    }
+    return isInCircle(triangles_[neighbours[corner]].vertices, point);
+}
+
+/// Turns the edge opposite a corner so that it starts there. Both triangles have the corner first afterwards.
+void Triangulation::flip(uint32_t triangle, size_t corner) {
+    Triangle &near = triangles_[triangle], &far = triangles_[near.neighbours[corner]];
+    const uint32_t other = near.neighbours[corner];
+    const size_t farCorner = indexOf(far.neighbours, triangle);
+    const uint32_t point = near.vertices[corner], a = near.vertices[next(corner)], b = near.vertices[previous(corner)];
+    const uint32_t opposite = far.vertices[farCorner];
+    const uint32_t beyondA = far.neighbours[next(farCorner)], beyondB = far.neighbours[previous(farCorner)];
+    const uint32_t besideA = near.neighbours[previous(corner)], besideB = near.neighbours[next(corner)];
+
+    // Tags differ only where an edge bends by less than a step of the grid: the larger triangle decides.
+    if (near.tag != far.tag) {
+        const auto area = [&](const Triangle& one) {
+            return one.isReal() ? side(one.vertices[0], one.vertices[1], one.vertices[2]) : INT64_MAX;
+        };
+        near.tag = far.tag = area(near) > area(far) ? near.tag : far.tag;
+    }
+    near.vertices = {point, a, opposite};
+    near.neighbours = {beyondA, other, besideA};
+    far.vertices = {point, opposite, b};
+    far.neighbours = {beyondB, besideB, triangle};
+    setNeighbour(beyondA, other, triangle);
+    setNeighbour(besideB, triangle, other);
+    for (const uint32_t vertex : {point, a, opposite})
+        if (vertex != none) triangleOf_[vertex] = triangle;
+    if (b != none) triangleOf_[b] = other;
+}
+
+uint8_t Triangulation::marksOf(uint32_t a, uint32_t b) const {
+    if (marks_.empty()) return 0;
+    const auto entry = marks_.find(keyOf(a, b));
+    return entry == marks_.end() ? 0 : entry->second;
+}
+
+void Triangulation::fixAllEdges(uint8_t marks) {
+    marks_.reserve(triangles_.size() * 2);
+    for (const auto& [vertices, neighbours, tag] : triangles_)
+        for (size_t i = 0; i < 3; ++i)
+            if (vertices[i] != none && vertices[next(i)] != none)
+                marks_[keyOf(vertices[i], vertices[next(i)])] |= marks;
+}
+
+std::pair<uint32_t, size_t> Triangulation::triangleAt(uint32_t a, uint32_t b) const {
+    const uint32_t first = triangleOf_[a];
+    uint32_t number = first;
+    do {
+        const auto& triangle = triangles_[number];
+        const size_t corner = indexOf(triangle.vertices, a);
+        if (triangle.vertices[next(corner)] == b) return {number, previous(corner)};
+        number = triangle.neighbours[next(corner)];
+    } while (number != first);
+    return {none, 0};
+}
+
+uint32_t Triangulation::across(uint32_t triangle, size_t corner) const {
+    const auto& far = triangles_[triangles_[triangle].neighbours[corner]];
+    return far.vertices[indexOf(far.neighbours, triangle)];
+}
+
+Triangulation::Trace Triangulation::trace(uint32_t from, uint32_t to) const {
+    // The triangle at the start that the way leaves through its far side.
+    uint32_t number = triangleOf_[from];
+    size_t corner = 0;
+    uint32_t right = none, left = none;
+    for (;;) {
+        const auto& triangle = triangles_[number];
+        corner = indexOf(triangle.vertices, from);
+        right = triangle.vertices[next(corner)];
+        left = triangle.vertices[previous(corner)];
+        if (right == to || left == to) return {to, {}, {}};
+        if (triangle.isReal()) {
+            const int64_t rightSide = side(from, to, right), leftSide = side(from, to, left);
+            if (rightSide <= 0 && leftSide >= 0 && side(right, left, to) < 0) {
+                if (rightSide == 0) return {right, {}, {}};
+                if (leftSide == 0) return {left, {}, {}};
+                break;
+            }
+        }
+        number = triangle.neighbours[next(corner)];
+    }
+    Trace way{none, {}, {}};
+    for (;;) {
+        if (marksOf(right, left) != 0) {
+            way.obstacle = {right, left};
+            return way;
+        }
+        way.crossing.emplace_back(right, left);
+        number = triangles_[number].neighbours[corner];
+        const auto& triangle = triangles_[number];
+        const size_t rightCorner = indexOf(triangle.vertices, right);
+        const uint32_t opposite = triangle.vertices[next(rightCorner)];
+        const int64_t oppositeSide = opposite == to ? 0 : side(from, to, opposite);
+        if (oppositeSide == 0) {
+            way.reached = opposite;
+            return way;
+        }
+        // On goes the way through the edge between the new corner and the one on its other side.
+        corner = oppositeSide > 0 ? previous(rightCorner) : rightCorner;
+        (oppositeSide > 0 ? left : right) = opposite;
+    }
+}
+
+/// Whether the edge opposite a point should make place. The vertices are lifted by their distance from the way: then
+/// the way lies at the very bottom and every edge across it stands out. Flipping what stands out always comes to an
+/// end.
+bool Triangulation::isInWayOf(uint32_t from, uint32_t to, const std::array<uint32_t, 3>& triangle,
+                              uint32_t opposite) const {
+    const auto height = [&](uint32_t vertex) { return Wide{std::abs(side(from, to, vertex))}; };
+    const GridPoint origin = points_[opposite];
+    std::array<Lifted, 3> lifted;
+    for (size_t i = 0; i < 3; ++i)
+        lifted[i] = {points_[triangle[i]].x - origin.x, points_[triangle[i]].y - origin.y,
+                     height(triangle[i]) - height(opposite)};
+    return below(lifted[0], lifted[1], lifted[2]) > 0;
+}
+
+void Triangulation::clear(uint32_t from, uint32_t to, const std::vector<Edge>& crossing) {
+    std::vector<Edge> made;
+    std::deque<Edge> waiting(crossing.begin(), crossing.end());
+    while (!waiting.empty()) {
+        const Edge edge = waiting.front();
+        waiting.pop_front();
+        const auto [number, corner] = triangleAt(edge.first, edge.second);
+        const uint32_t near = triangles_[number].vertices[corner], far = across(number, corner);
+        if (!isInWayOf(from, to, triangles_[number].vertices, far)) {
+            waiting.push_back(edge);
+            continue;
+        }
+        flip(number, corner);
+        const int64_t nearSide = side(from, to, near), farSide = side(from, to, far);
+        const bool stillCrosses = (nearSide < 0 && farSide > 0) || (nearSide > 0 && farSide < 0);
+        if (stillCrosses)
+            waiting.emplace_back(near, far);
+        else
+            made.emplace_back(near, far);
+    }
+    restore(std::move(made));
+}
+
+/// Flips edges until the triangles around the given ones are Delaunay's again.
+void Triangulation::restore(std::vector<Edge> edges) {
+    while (!edges.empty()) {
+        const auto [a, b] = edges.back();
+        edges.pop_back();
+        const auto [number, corner] = triangleAt(a, b);
+        if (number == none || !mustFlip(number, corner)) continue;
+        const uint32_t point = triangles_[number].vertices[corner], far = across(number, corner);
+        flip(number, corner);
+        for (const Edge& around : {Edge{point, a}, {a, far}, {far, b}, {b, point}})
+            edges.push_back(around);
+    }
+}
+
+GridPoint Triangulation::crossingOf(const Edge& a, const Edge& b) const {
+    const GridPoint start = points_[a.first], end = points_[a.second];
+    const Wide along = side(b.first, b.second, a.first), all = along - side(b.first, b.second, a.second);
+    return {static_cast<int32_t>(start.x + roundedQuotient((end.x - start.x) * along, all)),
+            static_cast<int32_t>(start.y + roundedQuotient((end.y - start.y) * along, all))};
+}
+
+void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
+    // Each step ends a way, or leaves shorter ones: what is cut at a point of the grid never grows.
+    std::vector<Way> ways{{{from, to}, marks}};
+    while (!ways.empty()) {
+        const auto [ends, bits] = ways.back();
+        const auto [start, end] = ends;
+        ways.pop_back();
+        if (start == end) continue;
+        Trace way = trace(start, end);
+        if (way.reached != none) {
+            marks_[keyOf(start, way.reached)] |= bits;
+            if (!way.crossing.empty()) clear(start, way.reached, way.crossing);
+            ways.push_back({{way.reached, end}, bits});
+            continue;
+        }
+        const auto [right, left] = way.obstacle;
+        const auto entry = marks_.find(keyOf(right, left));
+        const uint8_t marksOfObstacle = entry->second;
+        marks_.erase(entry);
+        const auto count = points_.size();
+        last_ = triangleOf_[right];
+        const uint32_t crossing = insert(crossingOf({right, left}, ends));
+        if (points_.size() > count) crossings_.push_back({crossing, way.obstacle});
+        restore({way.obstacle});
+        ways.push_back({{crossing, end}, bits});
+        ways.push_back({{start, crossing}, bits});
+        ways.push_back({{crossing, left}, marksOfObstacle});
+        ways.push_back({{right, crossing}, marksOfObstacle});
+    }
+}

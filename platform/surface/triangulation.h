@@ -1,0 +1,107 @@
+// An exact Delaunay triangulation with edges that must stand.
+//
+// Points lie on a whole-numbered grid, so every test of side and circle is exact: no case depends on rounding, and the
+// same points in the same order always give the same triangles. What elevations mean is the surface's business.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+/// Coordinates stay within 2^29 on both sides of 0: then the circle test fits 128 bits.
+struct GridPoint {
+    static constexpr int32_t limit = 1 << 29;
+    int32_t x = 0, y = 0;
+    bool operator==(const GridPoint&) const = default;
+};
+
+/// Neighbours in this order are neighbours in plan: it runs along a Hilbert curve.
+uint64_t orderInPlan(GridPoint point);
+
+class Triangulation {
+public:
+    /// No triangle; as a vertex, the one at infinity. Every edge of the hull has a triangle with that vertex, so every
+    /// triangle has three neighbours.
+    static constexpr uint32_t none = UINT32_MAX;
+
+    /// Counter-clockwise; the neighbour with the same number lies opposite the vertex. What is cut out of a triangle
+    /// has its tag.
+    struct Triangle {
+        std::array<uint32_t, 3> vertices, neighbours;
+        uint8_t tag = 0;
+
+        bool isReal() const { return vertices[0] != none && vertices[1] != none && vertices[2] != none; }
+    };
+    using Edge = std::pair<uint32_t, uint32_t>;
+    /// A vertex that was made where two edges that must stand cross: it lies on the earlier one.
+    struct Crossing {
+        uint32_t vertex;
+        Edge earlier;
+    };
+
+    /// All points differ. Without three that span a triangle there is none.
+    explicit Triangulation(std::vector<GridPoint> points);
+
+    const std::vector<GridPoint>& points() const { return points_; }
+    const std::vector<Triangle>& triangles() const { return triangles_; }
+    void setTag(uint32_t triangle, uint8_t tag) { triangles_[triangle].tag = tag; }
+
+    /// The triangle that a point lies in or on. Outside the hull one with the vertex at infinity.
+    uint32_t locate(GridPoint point) const;
+    /// The number of the vertex there, which may be an old one. Only where triangles are.
+    uint32_t insert(GridPoint point);
+
+    /// Makes the edges from one vertex to another stand, and marks them with the bits. The way bends, by less than a
+    /// step of the grid, where it crosses other such edges, and runs through vertices that lie on it.
+    void connect(uint32_t from, uint32_t to, uint8_t marks);
+    /// All edges that are there.
+    void fixAllEdges(uint8_t marks);
+    /// 0: a free edge.
+    uint8_t marksOf(uint32_t a, uint32_t b) const;
+    /// In the order in which they were made. Their own edges may have been made by earlier ones.
+    const std::vector<Crossing>& crossings() const { return crossings_; }
+
+private:
+    struct Way {
+        Edge ends;
+        uint8_t marks;
+    };
+    /// How far a way is free.
+    struct Trace {
+        uint32_t reached;           // the first vertex on the way, or none:
+        Edge obstacle;              // then this edge, which must stand, is in it
+        std::vector<Edge> crossing; // the free edges before
+    };
+
+    int64_t side(uint32_t a, uint32_t b, uint32_t c) const;
+    int64_t side(uint32_t a, uint32_t b, GridPoint c) const;
+    bool isInCircle(const std::array<uint32_t, 3>& triangle, uint32_t point) const;
+    bool isInWayOf(uint32_t from, uint32_t to, const std::array<uint32_t, 3>& triangle, uint32_t opposite) const;
+    GridPoint crossingOf(const Edge& a, const Edge& b) const;
+
+    void start(uint32_t a, uint32_t b, uint32_t c);
+    uint32_t addTriangle(const std::array<uint32_t, 3>& vertices, uint8_t tag);
+    void setNeighbour(uint32_t triangle, uint32_t oldOne, uint32_t newOne);
+    uint32_t place(uint32_t vertex);
+    void flip(uint32_t triangle, size_t corner);
+    bool mustFlip(uint32_t triangle, size_t corner) const;
+    /// The triangle to the left of the edge a-b and the number of its third corner.
+    std::pair<uint32_t, size_t> triangleAt(uint32_t a, uint32_t b) const;
+    /// The vertex on the other side of the edge opposite a corner.
+    uint32_t across(uint32_t triangle, size_t corner) const;
+
+    Trace trace(uint32_t from, uint32_t to) const;
+    void clear(uint32_t from, uint32_t to, const std::vector<Edge>& crossing);
+    void restore(std::vector<Edge> edges);
+
+    std::vector<GridPoint> points_;
+    std::vector<Triangle> triangles_;
+    std::vector<uint32_t> triangleOf_; // one of each vertex
+    std::unordered_map<uint64_t, uint8_t> marks_;
+    std::vector<Crossing> crossings_;
+    mutable uint32_t last_ = 0; // where the next search starts
+    mutable uint32_t random_ = 1;
+};
