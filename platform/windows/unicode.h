@@ -10,6 +10,14 @@ constexpr char32_t replacementCharacter = 0xFFFD;
 /// (overlong forms and surrogates are none) is taken alone and counts as U+FFFD.
 char32_t takeCharacter(std::string_view& utf8);
 
+/// Of valid UTF-8: every byte counts but those that go on with a character.
+constexpr size_t characterCount(std::string_view utf8) {
+    size_t count = 0;
+    for (const char byte : utf8)
+        count += (byte & 0xC0) != 0x80;
+    return count;
+}
+
 /// Surrogates and numbers beyond U+10FFFF are appended as U+FFFD.
 void appendCharacter(std::string& utf8, char32_t character);
 

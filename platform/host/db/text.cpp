@@ -2,6 +2,7 @@
 
 #include "platform/host/db/database.h"
 #include "platform/host/gi/draw_context.h"
+#include "platform/windows/unicode.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,11 +10,6 @@
 namespace {
 
 constexpr double characterWidth = 0.7, lineDistance = 5.0 / 3; // of the height
-
-/// UTF-8 continues a character with bytes 10xxxxxx.
-size_t characterCount(std::string_view text) {
-    return size_t(std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
-}
 
 } // namespace
 

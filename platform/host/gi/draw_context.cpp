@@ -108,10 +108,10 @@ void DrawContext::path(const CurvePath& path, double width) {
         const CurvePath seen = transformed({piece}, recording_->toWorld);
         if (seen.size() == 1 && std::holds_alternative<CxGeCircArc3d>(seen[0])) {
             finishRun();
-            const auto& arc = std::get<CxGeCircArc3d>(piece);
-            Primitive* drawn =
-                record(Primitive::Kind::arc, std::array{arc.centre, pointAt(piece, 0), pointAt(piece, 0.5),
-                                                        pointAt(piece, arc.isClosed() ? 0 : 1)});
+            const bool isClosed = std::get<CxGeCircArc3d>(piece).isClosed();
+            const std::array points{std::get<CxGeCircArc3d>(piece).centre, pointAt(piece, 0),
+                                    pointAt(piece, isClosed ? 0.25 : 0.5), pointAt(piece, isClosed ? 0 : 1)};
+            Primitive* drawn = record(Primitive::Kind::arc, points);
             drawn->width = width * scale;
             continue;
         }

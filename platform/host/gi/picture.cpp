@@ -41,6 +41,16 @@ Picture drawOne(CxGiDrawable& drawable, const View& view) {
     return std::move(recording.picture);
 }
 
+CxGeCircArc3d arcOf(const Primitive& arc) {
+    const CxGePoint3d &centre = arc.points[0], &start = arc.points[1], &between = arc.points[2], &end = arc.points[3];
+    const double radius = centre.distanceTo(start);
+    CxGeCircArc3d result = CxGeCircArc3d::circle(centre, radius, (start - centre).cross(between - centre));
+    result.reference = (start - centre).normalized(0);
+    if (start == end) return result;
+    if (const auto open = CxGeCircArc3d::through(start, between, end)) result = *open;
+    return result;
+}
+
 bool isLayerShown(CxDbObjectId layer) {
     const auto record = open<LayerRecord>(layer, Access::read);
     return !record || (!record->off && !record->frozen);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/host/db/entity.h"
+#include "platform/host/ge/curves.h"
 #include "platform/host/gi/view.h"
 
 #include <cstdint>
@@ -25,7 +26,7 @@ struct Traits {
 struct Primitive {
     enum class Kind {
         polyline, // a closed one repeats its first point
-        arc,      // points: centre, start, one between, end
+        arc,      // points: centre, start, one between, end; see `arcOf`
         points,
         shell, // triangles: `faces` holds 3, then three indices, for each
         text,  // points: lower left, lower right and upper left corner of its box
@@ -43,6 +44,9 @@ struct Primitive {
     bool inViewportOnly = false; // the entity draws itself anew for each viewport
 };
 using Picture = std::vector<Primitive>;
+
+/// Of a primitive of that kind; a full circle ends where it starts.
+CxGeCircArc3d arcOf(const Primitive& arc);
 
 /// Visible entities on layers that are neither off nor frozen, in draw order, then the transient drawables. Pieces that
 /// an entity puts on a layer of their own are left out with that. Tells first that what the view showed before is

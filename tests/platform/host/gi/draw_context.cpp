@@ -60,8 +60,8 @@ TEST(DrawContext, ArcsStayArcsWhileTheyAreRound) {
     });
     ASSERT_EQ(picture.size(), 2u);
     EXPECT_EQ(picture[0].kind, Primitive::Kind::arc);
-    EXPECT_TRUE(picture[0].points[2].isEqualTo({-1, 0, 0}));
-    EXPECT_EQ(picture[0].points[1], picture[0].points[3]);
+    EXPECT_TRUE(arcOf(picture[0]).isClosed());
+    EXPECT_TRUE(pointAt(arcOf(picture[0]), 0.5).isEqualTo({-1, 0, 0}));
     EXPECT_EQ(picture[1].kind, Primitive::Kind::polyline);
     for (const auto& point : picture[1].points)
         EXPECT_NEAR(std::hypot(point.x - 1, 2 * point.y), 2, 1e-9);

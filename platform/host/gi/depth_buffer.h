@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/host/ge/point.h"
+
+#include <vector>
+
+/// The depth of the nearest face at each pixel of a window: x to the right, y down, z towards the eye.
+class DepthBuffer {
+public:
+    /// `slack`: how far behind a face something may lie and still be seen, as what lies on it does.
+    DepthBuffer(const CxGePoint2d& size, double slack);
+
+    void add(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c);
+    bool isEmpty() const { return depths_.empty(); }
+    /// True on the outline of what hides it, and outside the window.
+    bool isSeen(const CxGePoint3d& point) const;
+
+private:
+    int width_, height_;
+    double slack_;
+    std::vector<float> depths_;
+};

@@ -1,0 +1,318 @@
+#include "platform/host/gi/svg.h"
+
+#include "platform/host/db/tables.h"
+#include "platform/host/gi/depth_buffer.h"
+#include "platform/windows/unicode.h"
+#include "platform/xml/document.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <set>
+#include <unordered_map>
+
+namespace {
+
+constexpr uint32_t background = 0x1E2228;
+constexpr double pixelsPerMillimetre = 96 / 25.4;
+constexpr int32_t standardLineweight = 25;
+
+std::string written(double number, int decimals = 2) {
+    char digits[400];
+    const auto end = std::to_chars(digits, digits + sizeof digits, number, std::chars_format::fixed, decimals).ptr;
+    std::string text(digits, end);
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
+    return text == "-0" ? "0" : text;
+}
+
+std::string written(const CxGePoint3d& point) { return written(point.x) + " " + written(point.y); }
+
+std::string colourText(uint32_t rgb) {
+    std::string text = "#";
+    for (int shift = 20; shift >= 0; shift -= 4)
+        text += "0123456789abcdef"[rgb >> shift & 15];
+    return text;
+}
+
+/// What can hardly be told from the ground becomes paler.
+uint32_t legible(uint32_t colour) {
+    const auto brightness = [](uint32_t rgb) {
+        const auto part = [rgb](int shift) { return std::pow((rgb >> shift & 255) / 255.0, 2.2); };
+        return 0.05 + 0.2126 * part(16) + 0.7152 * part(8) + 0.0722 * part(0);
+    };
+    if (brightness(colour) > 2 * brightness(background)) return colour;
+    uint32_t result = 0;
+    for (const int shift : {0, 8, 16})
+        result |= ((colour >> shift & 255) * 2 + 255) / 3 << shift;
+    return result;
+}
+
+/// Looks up what traits leave to their layer, linetype and material.
+class Looks {
+public:
+    explicit Looks(double pixelsPerUnit) : pixelsPerUnit_(pixelsPerUnit) {}
+
+    uint32_t colourOf(const Traits& traits) {
+        return legible(traits.trueColor.isByLayer() ? layerOf(traits).colour.rgb() : traits.trueColor.rgb());
+    }
+    uint32_t faceColourOf(const Traits& traits) {
+        const auto material = open<CxDbMaterial>(traits.material, Access::read);
+        return material ? material->colour.rgb() : colourOf(traits);
+    }
+    double widthOf(const Primitive& piece) {
+        if (piece.kind == Primitive::Kind::points) return 4;
+        const int32_t own = piece.traits.lineweight == -1 ? layerOf(piece.traits).lineweight : piece.traits.lineweight;
+        const double weight = (own < 0 ? standardLineweight : own) / 100.0 * pixelsPerMillimetre;
+        return std::max(piece.width > 0 ? piece.width * pixelsPerUnit_ : weight, 1.0);
+    }
+    /// Lengths of dashes and gaps; empty for a full line and for dashes too fine to be seen.
+    std::string dashesOf(const Traits& traits) {
+        auto linetype = open<LinetypeRecord>(traits.linetype, Access::read);
+        if (!linetype || linetype->name == "ByLayer")
+            linetype = open<LinetypeRecord>(layerOf(traits).linetype, Access::read);
+        if (!linetype) return {};
+        double whole = 0;
+        std::string text;
+        for (const double dash : linetype->dashes) {
+            const double length = std::abs(dash) * traits.linetypeScale * pixelsPerUnit_;
+            whole += length;
+            text += (text.empty() ? "" : " ") + written(length);
+        }
+        return whole < 4 ? std::string() : text;
+    }
+
+private:
+    struct Layer {
+        CxCmColor colour = CxCmColor::index(7);
+        CxDbObjectId linetype;
+        int32_t lineweight = -3;
+    };
+    const Layer& layerOf(const Traits& traits) {
+        const auto [entry, isNew] = layers_.try_emplace(traits.layer);
+        if (isNew)
+            if (const auto record = open<LayerRecord>(traits.layer, Access::read))
+                entry->second = {record->colour, record->linetype, record->lineweight};
+        return entry->second;
+    }
+
+    double pixelsPerUnit_;
+    std::unordered_map<CxDbObjectId, Layer> layers_;
+};
+
+/// From the world to the window: pixels to the right and down, drawing units towards the eye.
+CxGeMatrix3d toWindow(const View& view) {
+    const double across = view.upperRight.x - view.lowerLeft.x, up = view.upperRight.y - view.lowerLeft.y;
+    CxGeMatrix3d toPixels;
+    toPixels(0, 0) = across > 0 ? view.windowSize.x / across : 1;
+    toPixels(0, 3) = -view.lowerLeft.x * toPixels(0, 0);
+    toPixels(1, 1) = up > 0 ? -view.windowSize.y / up : -1;
+    toPixels(1, 3) = -view.upperRight.y * toPixels(1, 1);
+    return toPixels * view.eyeToWorld.inverse().value_or(CxGeMatrix3d());
+}
+
+class Painter {
+public:
+    explicit Painter(const View& view)
+        : view_(view),
+          toWindow_(toWindow(view)),
+          looks_(view.pixelsPerUnit().x),
+          depths_(view.windowSize, 2 / view.pixelsPerUnit().x) {}
+
+    std::string paint(const Picture& picture) {
+        if (view_.visualStyle != View::wireframe2d) paintFaces(picture);
+        for (const auto& piece : picture)
+            paint(piece);
+        startPath({});
+        const std::string width = written(view_.windowSize.x), height = written(view_.windowSize.y);
+        return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" + width + "\" height=\"" + height +
+               "\" viewBox=\"0 0 " + width + " " + height + "\" stroke-linejoin=\"round\" stroke-linecap=\"round\">\n" +
+               "<rect width=\"100%\" height=\"100%\" fill=\"" + colourText(background) + "\"/>\n" + image_ + "</svg>\n";
+    }
+
+private:
+    void paint(const Primitive& piece) {
+        switch (piece.kind) {
+        case Primitive::Kind::polyline: paintLine(piece, piece.points); break;
+        case Primitive::Kind::arc: paintLine(piece, pointsAlong({arcOf(piece)}, 0.1 / view_.pixelsPerUnit().x)); break;
+        case Primitive::Kind::points:
+            for (const auto& point : piece.points)
+                paintLine(piece, {point, point});
+            break;
+        case Primitive::Kind::shell:
+            if (view_.visualStyle == View::wireframe2d) paintEdges(piece);
+            break;
+        case Primitive::Kind::text: paintText(piece); break;
+        case Primitive::Kind::fill:
+            startPath(areaStyle(piece.hides ? background : looks_.colourOf(piece.traits)));
+            size_t first = 0;
+            for (const int32_t count : piece.faces) {
+                addArea(std::span(piece.points).subspan(first, size_t(count)));
+                first += size_t(count);
+            }
+            break;
+        }
+    }
+
+    /// Pieces that look the same and follow each other become one path.
+    void startPath(const std::string& style) {
+        if (style == style_) return;
+        if (!path_.empty()) image_ += "<path " + style_ + " d=\"" + path_ + "\"/>\n";
+        path_.clear();
+        pen_.reset();
+        style_ = style;
+    }
+
+    static std::string areaStyle(uint32_t colour) {
+        return "fill=\"" + colourText(colour) + "\" fill-rule=\"evenodd\"";
+    }
+
+    void addArea(std::span<const CxGePoint3d> outline) {
+        for (size_t i = 0; i < outline.size(); ++i)
+            path_ += (i == 0 ? "M" : "L") + written(toWindow_ * outline[i]);
+        path_ += "Z";
+    }
+
+    void paintLine(const Primitive& piece, const CxGePoint3dArray& points) {
+        const bool isClosed = points.size() > 3 && points.front().isEqualTo(points.back(), 1e-9);
+        if (isClosed && piece.traits.fillType == 1) {
+            startPath(areaStyle(looks_.colourOf(piece.traits)));
+            addArea(points);
+            return;
+        }
+        std::string style = "fill=\"none\" stroke=\"" + colourText(looks_.colourOf(piece.traits)) +
+                            "\" stroke-width=\"" + written(looks_.widthOf(piece)) + "\"";
+        const std::string dashes = looks_.dashesOf(piece.traits);
+        if (!dashes.empty()) style += " stroke-dasharray=\"" + dashes + "\"";
+        if (!dashes.empty() || piece.width > 0) style += " stroke-linecap=\"butt\"";
+        startPath(style);
+        for (size_t i = 0; i + 1 < points.size(); ++i)
+            addLine(toWindow_ * points[i], toWindow_ * points[i + 1]);
+    }
+
+    /// The seen parts of a line inside the window.
+    void addLine(const CxGePoint3d& from, const CxGePoint3d& to) {
+        constexpr double margin = 50; // wide lines reach in from outside
+        const CxGeVector3d along = to - from;
+        double start = 0, end = 1;
+        const auto clip = [&](double place, double step, double size) {
+            if (step == 0) {
+                if (place < -margin || place > size + margin) end = -1;
+                return;
+            }
+            const double a = (-margin - place) / step, b = (size + margin - place) / step;
+            start = std::max(start, std::min(a, b));
+            end = std::min(end, std::max(a, b));
+        };
+        clip(from.x, along.x, view_.windowSize.x);
+        clip(from.y, along.y, view_.windowSize.y);
+        if (start > end) return;
+        const auto draw = [&](double first, double last) {
+            const CxGePoint3d a = from + along * first, b = from + along * last;
+            if (!pen_ || !pen_->isEqualTo(a, 1e-6)) path_ += "M" + written(a);
+            path_ += "L" + written(b);
+            pen_ = b;
+        };
+        if (depths_.isEmpty()) return draw(start, end);
+        const int steps = std::max(1, int(std::hypot(along.x, along.y) * (end - start)));
+        std::optional<double> seenFrom;
+        for (int i = 0; i <= steps; ++i) {
+            const double share = start + (end - start) * i / steps;
+            const bool isSeen = depths_.isSeen(from + along * share);
+            if (isSeen && !seenFrom) seenFrom = share;
+            if (seenFrom && (!isSeen || i == steps)) draw(*seenFrom, share);
+            if (!isSeen) seenFrom.reset();
+        }
+    }
+
+    void paintEdges(const Primitive& shell) {
+        std::set<std::pair<int32_t, int32_t>> edges;
+        for (size_t i = 0; i + 3 < shell.faces.size(); i += 4)
+            for (const auto& [a, b] : {std::pair{1, 2}, {2, 3}, {3, 1}})
+                edges.insert(std::minmax(shell.faces[i + size_t(a)], shell.faces[i + size_t(b)]));
+        for (const auto& [a, b] : edges)
+            paintLine(shell, {shell.points[size_t(a)], shell.points[size_t(b)]});
+    }
+
+    /// From the farthest to the nearest, lit from the upper left behind the eye.
+    void paintFaces(const Picture& picture) {
+        struct Face {
+            CxGePoint3dArray corners;
+            double depth;
+            uint32_t colour;
+        };
+        std::vector<Face> faces;
+        const CxGeVector3d light = (view_.eyeToWorld * CxGeVector3d{-0.4, 0.6, 0.7}).normalized(0);
+        for (const auto& piece : picture) {
+            if (piece.kind != Primitive::Kind::shell) continue;
+            const uint32_t colour = looks_.faceColourOf(piece.traits);
+            for (size_t i = 0; i + 3 < piece.faces.size(); i += 4) {
+                const auto corner = [&](size_t k) { return piece.points[size_t(piece.faces[i + k])]; };
+                const CxGePoint3d a = corner(1), b = corner(2), c = corner(3);
+                const CxGeVector3d normal = i / 4 < piece.normals.size() ? piece.normals[i / 4] : (b - a).cross(c - a);
+                // In a few steps, so that neighbours share a path.
+                const double shade = std::round(40 * (0.25 + 0.75 * std::abs(normal.normalized(0).dot(light)))) / 40;
+                const CxGePoint3d seen[]{toWindow_ * a, toWindow_ * b, toWindow_ * c};
+                depths_.add(seen[0], seen[1], seen[2]);
+                faces.push_back({{a, b, c}, seen[0].z + seen[1].z + seen[2].z, shaded(colour, shade)});
+            }
+        }
+        std::ranges::stable_sort(faces, {}, &Face::depth);
+        for (const auto& face : faces) {
+            const std::string colour = colourText(face.colour);
+            startPath("fill=\"" + colour + "\" stroke=\"" + colour + "\" stroke-width=\"0.5\""); // closes the seams
+            addArea(face.corners);
+        }
+    }
+
+    static uint32_t shaded(uint32_t colour, double shade) {
+        uint32_t result = 0;
+        for (const int shift : {0, 8, 16})
+            result |= uint32_t(std::lround((colour >> shift & 255) * shade)) << shift;
+        return result;
+    }
+
+    void paintText(const Primitive& text) {
+        const CxGePoint3d lowerLeft = toWindow_ * text.points[0], upperLeft = toWindow_ * text.points[2];
+        const CxGeVector3d across = toWindow_ * text.points[1] - lowerLeft, up = upperLeft - lowerLeft;
+        const auto lines = linesOf(text.words);
+        const double height = std::hypot(up.x, up.y) / (1 + 5.0 / 3 * double(lines.size() - 1));
+        const double width = std::hypot(across.x, across.y);
+        if (height < 1 || width < 1 || !depths_.isSeen(lowerLeft)) return; // too small to be read, or hidden
+        startPath({});
+        const CxGeVector3d right = across / width, above = up / std::hypot(up.x, up.y);
+        size_t longest = 0;
+        for (const auto& line : lines)
+            longest = std::max(longest, characterCount(line));
+        CxGePoint3d start = upperLeft - above * height;
+        for (const auto& line : lines) {
+            const double length = width * double(characterCount(line)) / double(longest);
+            std::string matrix;
+            for (const double entry : {right.x, right.y, -above.x, -above.y})
+                matrix += written(entry, 5) + " ";
+            image_ += "<text transform=\"matrix(" + matrix + written(start) +
+                      ")\" font-family=\"sans-serif\" font-size=\"" + written(height / 0.72) + "\" textLength=\"" +
+                      written(length) + "\" lengthAdjust=\"spacingAndGlyphs\" fill=\"" +
+                      colourText(looks_.colourOf(text.traits)) + "\">" + xmlEscaped(line) + "</text>\n";
+            start = start - above * (height * 5 / 3);
+        }
+    }
+
+    static std::vector<std::string> linesOf(std::string_view words) {
+        std::vector<std::string> lines(1);
+        for (const char c : words)
+            c == '\n' ? void(lines.emplace_back()) : lines.back().push_back(c);
+        return lines;
+    }
+
+    const View& view_;
+    CxGeMatrix3d toWindow_;
+    Looks looks_;
+    DepthBuffer depths_;
+    std::string image_, style_, path_;
+    std::optional<CxGePoint3d> pen_; // where the path ended: what goes on there is joined
+};
+
+} // namespace
+
+std::string toSvg(const Picture& picture, const View& view) { return Painter(view).paint(picture); }
