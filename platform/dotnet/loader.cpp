@@ -2,6 +2,7 @@
 
 #include "platform/framework/registry.h"
 #include "platform/framework/texts.h"
+#include "platform/host/reset.h"
 #include "platform/windows/digests.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
@@ -45,16 +46,13 @@ using KnownClasses =
     std::unordered_map<std::pair<std::string, std::string>, const SubassemblyClass*, ClassHash, ClassEqual>;
 
 struct Loader {
-    std::map<std::string, CodeFile> files;                        // by key
-    std::map<std::string, std::vector<SubassemblyClass>> offered; // by key
-    std::vector<fs::path> trusted;                                // real places
+    std::map<std::string, CodeFile> files;                                               // by key
+    std::map<std::string, std::shared_ptr<const std::vector<SubassemblyClass>>> offered; // by key
+    std::vector<fs::path> trusted;                                                       // real places
     KnownClasses found;
 };
 
-Loader& loader() {
-    static Loader state;
-    return state;
-}
+Loader& loader() { return globalState<Loader>(); }
 
 bool isBelow(const fs::path& path, const fs::path& folder) {
     return std::mismatch(folder.begin(), folder.end(), path.begin(), path.end()).first == folder.end();
@@ -139,7 +137,7 @@ Search searchClass(const RvcFilename& file, std::string_view className) {
     const auto missing = [&] { return formatText("\"%s\" has no class \"%s\".", file.name(), className); };
 
     if (const auto offered = loader().offered.find(file.key()); offered != loader().offered.end()) {
-        const auto* found = findClass({{offered->second}, {}}, className);
+        const auto* found = findClass({{*offered->second}, {}}, className);
         return {found, found ? "" : missing()};
     }
     const RvcFilename code = runnableFile(file);
@@ -189,7 +187,7 @@ const SubassemblyClass* classWithId(const Guid& classId) {
         return found == classes.end() ? nullptr : &*found;
     };
     for (const auto& [key, classes] : loader().offered)
-        if (const auto* found = search(classes)) return found;
+        if (const auto* found = search(*classes)) return found;
     for (const auto& [key, file] : loader().files)
         for (const auto& classes : file.libraries)
             if (const auto* found = search(classes)) return found;
@@ -233,7 +231,7 @@ void RvcDotNetUtils::trust(const RvcFilename& folder) {
 
 void RvcDotNetUtils::offer(const RvcFilename& file, std::vector<SubassemblyClass> classes) {
     InvalidateZBRSubassembly(file);
-    loader().offered[file.key()] = std::move(classes);
+    loader().offered[file.key()] = std::make_shared<const std::vector<SubassemblyClass>>(std::move(classes));
 }
 
 std::unique_ptr<SubassemblyCode> RvcDotNetUtils::create(const Guid& classId) {

@@ -1,11 +1,14 @@
 #include "platform/dotnet/macro_host.h"
 
+#include "platform/host/reset.h"
+
 namespace {
 
-MacroHost*& currentHost() {
-    static MacroHost* host = nullptr;
-    return host;
-}
+struct CurrentHost {
+    MacroHost* host = nullptr;
+};
+
+MacroHost*& currentHost() { return globalState<CurrentHost>().host; }
 
 } // namespace
 

@@ -1,6 +1,7 @@
 #include "platform/framework/registry.h"
 
 #include "platform/framework/texts.h"
+#include "platform/host/reset.h"
 #include "platform/json/dom.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
@@ -44,9 +45,12 @@ Settings readSettings(const RvcFilename& file) {
     return Settings::object();
 }
 
-/// The settings as last read or written here; read on first use.
+struct KnownSettings {
+    std::map<RvcFilename, Settings> byFile; // as last read or written here
+};
+
 Settings& settingsIn(const RvcFilename& file) {
-    static std::map<RvcFilename, Settings> known;
+    auto& known = globalState<KnownSettings>().byFile;
     const auto found = known.find(file);
     return found != known.end() ? found->second : known.emplace(file, readSettings(file)).first->second;
 }

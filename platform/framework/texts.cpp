@@ -1,5 +1,7 @@
 #include "platform/framework/texts.h"
 
+#include "platform/host/reset.h"
+#include "platform/host/rx/object.h"
 #include "platform/windows/unicode.h"
 
 #include <nlohmann/json.hpp>
@@ -52,10 +54,11 @@ Modules productModules() {
     return modules;
 }
 
-Modules& resourceModules() {
-    static Modules modules = productModules();
-    return modules;
-}
+struct ResourceModules {
+    Modules modules = productModules();
+};
+
+Modules& resourceModules() { return globalState<ResourceModules>().modules; }
 
 /// One conversion of a pattern, like "%2$-8.3lf".
 struct Conversion {
@@ -201,6 +204,8 @@ std::string resourceText(std::string_view module, int32_t number) {
     const auto text = texts->second.find(number);
     return text == texts->second.end() ? std::string() : text->second;
 }
+
+std::string resourceText(const ResourceText& text) { return resourceText(text.module, text.number); }
 
 bool sameText(std::string_view a, std::string_view b) {
     while (!a.empty() && !b.empty())

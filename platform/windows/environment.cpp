@@ -1,6 +1,7 @@
 #include "platform/windows/environment.h"
 
 #include "platform/framework/texts.h"
+#include "platform/host/reset.h"
 
 #include <algorithm>
 #include <map>
@@ -25,10 +26,11 @@ Variables processVariables() {
     return variables;
 }
 
-Variables& variables() {
-    static Variables all = processVariables();
-    return all;
-}
+struct Environment {
+    Variables variables = processVariables();
+};
+
+Variables& variables() { return globalState<Environment>().variables; }
 
 std::optional<std::string> valueOf(std::string_view name, const RvcWin32Utils::FolderVariables& list) {
     const auto own = std::find_if(list.begin(), list.end(), [&](const auto& v) { return sameText(v.name, name); });

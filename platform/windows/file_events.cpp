@@ -1,5 +1,6 @@
 #include "platform/windows/file_events.h"
 
+#include "platform/host/reset.h"
 #include "platform/windows/files.h"
 
 #include <map>
@@ -27,10 +28,7 @@ struct Watches {
     uint64_t last = 0;
 };
 
-Watches& watches() {
-    static Watches all;
-    return all;
-}
+Watches& watches() { return globalState<Watches>(); }
 
 } // namespace
 

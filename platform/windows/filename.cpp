@@ -1,6 +1,8 @@
 #include "platform/windows/filename.h"
 
 #include "platform/framework/texts.h"
+#include "platform/host/db/field_list.h"
+#include "platform/host/reset.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -48,11 +50,11 @@ struct MappedFolder {
     fs::path folder; // empty: the temporary folder
 };
 
-/// The longest prefix first.
-std::vector<MappedFolder>& mappedFolders() {
-    static std::vector<MappedFolder> folders{{parts("C:\\Temp"), {}}};
-    return folders;
-}
+struct FolderMap {
+    std::vector<MappedFolder> folders{{parts("C:\\Temp"), {}}}; // the longest prefix first
+};
+
+std::vector<MappedFolder>& mappedFolders() { return globalState<FolderMap>().folders; }
 
 bool beginsWith(const std::vector<std::string>& path, const std::vector<std::string>& prefix) {
     return prefix.size() <= path.size() && std::equal(prefix.begin(), prefix.end(), path.begin(), sameText);
@@ -112,6 +114,8 @@ bool isNetworkDisk(const fs::path& path) {
 }
 
 } // namespace
+
+void RvcFilename::fields(FieldList& file) { file.value(text_); }
 
 std::string RvcFilename::name() const { return text_.substr(nameStart(text_)); }
 

@@ -1,6 +1,7 @@
 #include "platform/windows/files.h"
 
 #include "platform/framework/texts.h"
+#include "platform/host/reset.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/guid.h"
 #include "platform/windows/text.h"
@@ -50,10 +51,11 @@ bool writeAll(int file, std::string_view content) {
     return fsync(file) == 0;
 }
 
-std::function<bool(const fs::path&)>& documentOpener() {
-    static std::function<bool(const fs::path&)> opener;
-    return opener;
-}
+struct DocumentOpener {
+    std::function<bool(const fs::path&)> open;
+};
+
+std::function<bool(const fs::path&)>& documentOpener() { return globalState<DocumentOpener>().open; }
 
 } // namespace
 

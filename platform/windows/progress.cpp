@@ -1,5 +1,7 @@
 #include "platform/windows/progress.h"
 
+#include "platform/host/reset.h"
+
 #include <utility>
 
 namespace {
@@ -9,10 +11,7 @@ struct Progress {
     std::function<void(const std::string&, size_t, size_t)> display;
 };
 
-Progress& progress() {
-    static Progress state;
-    return state;
-}
+Progress& progress() { return globalState<Progress>(); }
 
 } // namespace
 

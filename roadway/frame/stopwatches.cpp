@@ -1,6 +1,5 @@
 #include "roadway/frame/stopwatches.h"
 
-RoadwayStopwatches& roadwayStopwatches() {
-    static RoadwayStopwatches stopwatches;
-    return stopwatches;
-}
+#include "platform/host/reset.h"
+
+RoadwayStopwatches& roadwayStopwatches() { return globalState<RoadwayStopwatches>(); }

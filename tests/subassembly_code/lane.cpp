@@ -1,5 +1,6 @@
 // The smallest code file. CMake builds it more than once, each time with another text to report.
 #include "platform/dotnet/subassembly_code.h"
+#include "tests/subassembly_code/report.h"
 
 #include <stdexcept>
 #include <string>
@@ -12,8 +13,7 @@ template <class T> struct Counter { static inline int calls = 0; };
 struct Lane : SubassemblyCode {
     bool run(std::string_view method, CxDbObject& roadwayState) override {
         if (method == "GetInputParameters") throw std::runtime_error("No width given.");
-        auto& report = reinterpret_cast<std::string&>(roadwayState);
-        report = std::string(LANE_REPORT) + std::to_string(++Counter<Lane>::calls);
+        static_cast<Report&>(roadwayState).text = std::string(LANE_REPORT) + std::to_string(++Counter<Lane>::calls);
         return method == "Draw";
     }
 };

@@ -9,6 +9,7 @@
 
 #include <memory>
 #include <string>
+#include <typeindex>
 #include <unordered_map>
 #include <vector>
 
@@ -69,6 +70,10 @@ public:
 
     UndoStack& undo() { return undo_; }
 
+    /// What others keep for the drawing, null at first; it goes with the content. Call `drawingData` of
+    /// platform/framework/drawing_data.h.
+    std::shared_ptr<void>& dataOf(std::type_index type) { return data_[type]; }
+
 private:
     friend class ObjectKeeper;
     friend VersionReport& versionReport(CxDbDatabase&);
@@ -91,6 +96,7 @@ private:
     std::string fileName_;
     Guid fingerprint_ = Guid::create();
     VersionReport versions_;
+    std::unordered_map<std::type_index, std::shared_ptr<void>> data_;
     bool externalReference_ = false;
     int idsInFlux_ = 0;
     DrawingReader* reader_ = nullptr; // while a file is read

@@ -44,6 +44,10 @@ void CxDbObject::setModified() {
     if (!readers_) ObjectKeeper::tell(*this);
 }
 
+void CxDbObject::tellModified() {
+    if (modified_ && !fresh_) ObjectKeeper::tell(*this);
+}
+
 Crvx::ErrorStatus CxDbObject::erase(bool erasing) {
     if (id_.isNull()) return Crvx::eNoDatabase;
     assertWriteEnabled(false, false);

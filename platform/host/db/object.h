@@ -47,6 +47,10 @@ public:
     void assertWriteEnabled(bool autoUndo = true, bool recordModified = true);
     /// It counts as changed although nobody wrote; needs no write access.
     void setModified();
+    /// It has changed, and nobody has been told yet.
+    bool isModified() const { return modified_; }
+    /// Tells of the change now; the object stays open. Between events that are being told it waits for its turn.
+    void tellModified();
     /// Tells at once. An erased object keeps id and content; undo or `erase(false)` brings it back, with the objects
     /// that were erased with it. Needs write access.
     Crvx::ErrorStatus erase(bool erasing = true);

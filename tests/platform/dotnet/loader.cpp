@@ -1,7 +1,9 @@
 #include "platform/dotnet/loader.h"
 
+#include "platform/framework/registry.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
+#include "tests/subassembly_code/report.h"
 #include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
@@ -23,13 +25,11 @@ protected:
         RvcWin32Utils::setEnvironment("XDG_CONFIG_HOME", folder.path().string());
         file = folder.write("content/below/Lane.dll", codeFile("lane_old.dll"));
     }
-    ~SubassemblyLoader() override { InvalidateZBRSubassembly(); }
-
     /// What the code reported when it drew, or why it could not.
     std::string drawn(const RvcFilename& name) {
-        std::string report;
-        const Outcome outcome = ExecuteSubassembly(name, lane, "Draw", reinterpret_cast<CxDbObject&>(report));
-        return outcome ? report : outcome.reason;
+        Report report;
+        const Outcome outcome = ExecuteSubassembly(name, lane, "Draw", report);
+        return outcome ? report.text : outcome.reason;
     }
 
     const ScratchFolder folder;
@@ -50,8 +50,7 @@ TEST_F(SubassemblyLoader, ReplacedFilesRunAfterInvalidation) {
 }
 
 TEST_F(SubassemblyLoader, FailuresSayWhy) {
-    std::string report;
-    auto& state = reinterpret_cast<CxDbObject&>(report);
+    Report state;
     EXPECT_FALSE(ExecuteSubassembly(file, lane, "GetLogicalNames", state));
     EXPECT_EQ(ExecuteSubassembly(file, lane, "GetInputParameters", state).reason, "No width given.");
     EXPECT_EQ(ExecuteSubassembly(file, lane, "Dispose", state).reason, "Subassembly code has no method \"Dispose\".");
@@ -72,9 +71,7 @@ TEST_F(SubassemblyLoader, OnlyTrustedFoldersRunCode) {
     for (const RvcFilename& name : {outside, folder / "content\\Link.dll", folder / "content\\..\\jobs\\Lane.dll"})
         EXPECT_FALSE(VerifySubassembly(name, lane, "Draw")) << name.text();
 
-    folder.write("roadway/registry.json",
-                 "{\"\": {\"TrustedCodeFolders\": \"Z:\\\\none; " + folder.path().string() + "/jobs\"}}");
-    RvcWin32Utils::setEnvironment("XDG_CONFIG_HOME", folder.path().string() + "/");
+    RegistryKey(RegistryKey::Root::user).setText("TrustedCodeFolders", "Z:\\none; " + folder.path().string() + "/jobs");
     EXPECT_TRUE(VerifySubassembly(outside, lane, "Draw"));
 
     const RvcFilename other = folder.write("more/Lane.dll", codeFile("lane_old.dll"));

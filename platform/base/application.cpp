@@ -1,0 +1,33 @@
+#include "platform/base/application.h"
+
+namespace {
+
+/// In the order of their making. Static objects of modules come and go, so the list must outlive all of them.
+std::vector<ApplicationPart*>& parts() {
+    static auto* all = new std::vector<ApplicationPart*>;
+    return *all;
+}
+
+std::vector<ApplicationPart*> partsOf(std::string_view application) {
+    std::vector<ApplicationPart*> found;
+    std::ranges::copy_if(parts(), std::back_inserter(found),
+                         [&](const ApplicationPart* part) { return part->application() == application; });
+    return found;
+}
+
+} // namespace
+
+ApplicationPart::ApplicationPart(std::string_view application) : application_(application) { parts().push_back(this); }
+
+ApplicationPart::~ApplicationPart() { std::erase(parts(), this); }
+
+void announceApplication(std::string_view name) {
+    for (ApplicationPart* part : partsOf(name))
+        part->install();
+}
+
+void withdrawApplication(std::string_view name) {
+    const std::vector<ApplicationPart*> installed = partsOf(name);
+    for (auto part = installed.rbegin(); part != installed.rend(); ++part)
+        (*part)->uninstall();
+}

@@ -1,0 +1,57 @@
+// Applications of the product, and what is installed with them.
+#pragma once
+
+#include "platform/framework/application.h"
+#include "platform/host/rx/object.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+class RvcAppDbx : public TesAppDbx {
+public:
+    using TesAppDbx::TesAppDbx;
+};
+
+/// Hears of drags in the drawing area.
+class RvcEdInputContextReactor {
+public:
+    virtual ~RvcEdInputContextReactor() = default;
+    virtual void beginDragSequence() {}
+    virtual void endDragSequence() {}
+};
+
+/// Installs what is registered under the application's name, in the order in which it was made.
+void announceApplication(std::string_view name);
+/// Takes it back in reverse order. Both may be repeated.
+void withdrawApplication(std::string_view name);
+
+/// Something that comes and goes with an application: a static object of its module.
+class ApplicationPart {
+public:
+    explicit ApplicationPart(std::string_view application);
+    virtual ~ApplicationPart();
+    ApplicationPart(const ApplicationPart&) = delete;
+    ApplicationPart& operator=(const ApplicationPart&) = delete;
+
+    const std::string& application() const { return application_; }
+    virtual void install() = 0;
+    virtual void uninstall() = 0;
+
+private:
+    std::string application_;
+};
+
+/// Extends a class by a protocol: the extension answers for every object of the extended class.
+template <class Protocol, class Extension, class Extended> class RvcProtocolExtensionManagerT : public ApplicationPart {
+public:
+    using ApplicationPart::ApplicationPart;
+    /// Does nothing while one of the classes is missing, or when the class has an extension for this protocol already.
+    void install() override {
+        if (desc<Extended>() && desc<Protocol>())
+            desc<Extended>()->addX(desc<Protocol>(), std::make_unique<Extension>());
+    }
+    void uninstall() override {
+        if (desc<Extended>() && desc<Protocol>()) desc<Extended>()->delX(desc<Protocol>());
+    }
+};

@@ -1,0 +1,59 @@
+// Large values that are equal in many places.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <utility>
+
+/// A value that its copies share until one of them is changed. Copying costs as much as copying a pointer, and the
+/// default value needs no memory.
+template <class T> class CopyOnWrite {
+public:
+    CopyOnWrite() = default;
+    CopyOnWrite(T value) : value_(std::make_shared<T>(std::move(value))) {}
+
+    const T& operator*() const { return value_ ? *value_ : unchanged(); }
+    const T* operator->() const { return &**this; }
+
+    /// For a change that is over before the next copy is made: later copies share what the reference leads to.
+    T& write() {
+        if (!value_) {
+            value_ = std::make_shared<T>();
+        } else if (value_.use_count() > 1) {
+            value_ = std::make_shared<T>(std::as_const(*value_));
+        }
+        return *value_;
+    }
+    /// For a list of fields, which reads into the value or writes it out: what is only written stays shared.
+    template <class File> T& filed(const File& file) {
+        return file.writing() ? const_cast<T&>(std::as_const(*this).operator*()) : write();
+    }
+    void reset() { value_.reset(); }
+    /// True without a look at the value; false says nothing.
+    bool isSharedWith(const CopyOnWrite& other) const { return value_ == other.value_; }
+
+    /// Shares the value again that one of the last few calls had too. For values that come one by one out of a file, in
+    /// which the same few follow each other again and again.
+    void shareRepeated() {
+        static std::array<CopyOnWrite, 32> recent;
+        static size_t expected = 0;
+        for (size_t i = 0; i < recent.size(); ++i) {
+            const size_t position = (expected + i) % recent.size();
+            if (!recent[position].value_ || !(recent[position] == *this)) continue;
+            *this = recent[position];
+            expected = position + 1;
+            return;
+        }
+        recent[expected++ % recent.size()] = *this;
+    }
+
+    bool operator==(const CopyOnWrite& other) const { return isSharedWith(other) || **this == *other; }
+
+private:
+    static const T& unchanged() {
+        static const T value;
+        return value;
+    }
+
+    std::shared_ptr<T> value_;
+};

@@ -1,0 +1,12 @@
+// What a change says about itself.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+/// Flags and kinds: `Change` in platform/base/entity.h.
+struct CxDbChangeInformation {
+    uint32_t flags = 0, kind = 0;
+    bool operator==(const CxDbChangeInformation&) const = default;
+};
+using ChangeList = std::vector<CxDbChangeInformation>;

@@ -1,0 +1,97 @@
+#include "platform/framework/entity.h"
+
+#include "platform/framework/relations.h"
+#include "platform/host/db/database.h"
+
+#include <algorithm>
+
+TesDbEntity::TesDbEntity() = default;
+TesDbEntity::~TesDbEntity() = default;
+
+void TesDbEntity::attach(std::unique_ptr<TesImpObj> implementation) {
+    implementation_ = std::move(implementation);
+    if (implementation_) implementation_->entity_ = this;
+}
+
+void TesDbEntity::changed() { setModified(); }
+
+void TesDbEntity::changed(uint32_t flags, uint32_t kind) {
+    if (objectId().isNull()) return;
+    const CxDbChangeInformation change{flags, kind};
+    if (!std::ranges::count(changes_, change)) changes_.push_back(change);
+    setModified();
+}
+
+void TesDbEntity::tellRelated() { tellModified(); }
+
+void TesDbEntity::onRelated(const RelatedChange&) {}
+
+void TesDbEntity::collectReferences(ReferenceCollector& references) const {
+    if (implementation_) implementation_->collectReferences(references);
+}
+
+void TesDbEntity::fields(FieldList& file) {
+    CxDbEntity::fields(file);
+    if (implementation_) implementation_->fields(file);
+}
+
+Crvx::ErrorStatus TesDbEntity::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
+    return implementation_ ? implementation_->applyPartialUndo(file, addressee)
+                           : CxDbEntity::applyPartialUndo(file, addressee);
+}
+
+void TesDbEntity::setDatabaseDefaults(CxDbDatabase* drawing) {
+    CxDbEntity::setDatabaseDefaults(drawing);
+    if (implementation_) implementation_->setDatabaseDefaults();
+}
+
+void TesDbEntity::finished() {
+    CxDbEntity::finished();
+    if (implementation_) implementation_->finished();
+}
+
+Crvx::ErrorStatus TesDbEntity::subClose() {
+    const auto status = CxDbEntity::subClose();
+    if (!isModified()) changes_.clear(); // the change was reverted
+    return status;
+}
+
+Crvx::ErrorStatus TesDbEntity::subErase(bool erasing) {
+    if (const auto status = CxDbEntity::subErase(erasing)) return status;
+    return implementation_ ? implementation_->erased(erasing) : Crvx::eOk;
+}
+
+Crvx::ErrorStatus TesDbEntity::audit(CxDbAuditInfo& info) {
+    const auto status = CxDbEntity::audit(info);
+    const auto own = implementation_ ? implementation_->audit(info) : Crvx::eOk;
+    return own ? own : status;
+}
+
+void TesDbEntity::subList() const {
+    CxDbEntity::subList();
+    if (implementation_) implementation_->list();
+}
+
+CxDbDatabase* TesImpObj::database() const { return entity_ ? entity_->database() : nullptr; }
+
+void TesImpObj::changed() {
+    if (entity_) entity_->changed();
+}
+
+void TesImpObj::changed(uint32_t flags, uint32_t kind) {
+    if (entity_) entity_->changed(flags, kind);
+}
+
+Crvx::ErrorStatus TesImpObj::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
+    return entity_ ? entity_->CxDbEntity::applyPartialUndo(file, addressee) : Crvx::eNotImplemented;
+}
+
+bool TesImpEnt::inWorkingModelSpace(int64_t viewKey, bool suppress) const {
+    const CxDbDatabase* drawing = database();
+    return drawing && drawing == CxDbDatabase::working() && !drawing->isExternalReference() &&
+           drawing->isModelSpaceCurrent() && viewKey != noViewKey && !suppress;
+}
+
+Crvx::ErrorStatus TesImpEnt::objectsAt(int64_t, const CxRxClass*, CxDbObjectIdArray&) const {
+    return Crvx::eNoStyleAtMarker;
+}

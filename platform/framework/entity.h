@@ -1,0 +1,121 @@
+// Drawing objects of the product: an entity in the drawing that owns one implementation object with its data.
+#pragma once
+
+#include "platform/framework/change.h"
+#include "platform/host/db/entity.h"
+
+#include <memory>
+#include <utility>
+
+class ReferenceCollector;
+class TesImpObj;
+struct RelatedChange;
+
+/// The entity answers to the drawing. Nearly all that it is asked it hands to its implementation.
+class TesDbEntity : public CxDbEntity {
+public:
+    TesDbEntity();
+    ~TesDbEntity() override;
+
+    /// Marks the entity modified, so that who depends on it is told, with flags and kind, when it closes. Records
+    /// nothing for undo and needs no write access; may come before or after the change, any number of times.
+    void changed();
+    void changed(uint32_t flags, uint32_t kind = 0);
+    /// Tells who depends on the entity now, while it stays open for write.
+    void tellRelated();
+    /// An object that this one depends on has changed, see relations.h. The entity is open for read. Overrides begin
+    /// with the base class's.
+    virtual void onRelated(const RelatedChange& change);
+    /// All objects whose changes matter to this one; the base class's first.
+    virtual void collectReferences(ReferenceCollector& references) const;
+
+    void fields(FieldList& file) override;
+    Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
+    void setDatabaseDefaults(CxDbDatabase* drawing = nullptr) override;
+    void finished() override;
+    Crvx::ErrorStatus subClose() override;
+    Crvx::ErrorStatus subErase(bool erasing) override;
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
+    void subList() const override;
+
+    /// What `changed` was given since this was last asked: for those who tell of the change.
+    ChangeList takeChanges() { return std::exchange(changes_, {}); }
+
+protected:
+    /// Frees the implementation that it replaces.
+    void attach(std::unique_ptr<TesImpObj> implementation);
+    TesImpObj* attached() const { return implementation_.get(); }
+
+private:
+    std::unique_ptr<TesImpObj> implementation_;
+    ChangeList changes_;
+};
+
+/// The data of one entity and the work on it. The entity's own operations call those of the same name here.
+class TesImpObj : public CxRxObject {
+public:
+    /// The owner; null until attached.
+    TesDbEntity* entity() const { return entity_; }
+    /// The owner's drawing; null while it is in none.
+    CxDbDatabase* database() const;
+    /// The owner's; nothing without one.
+    void changed();
+    void changed(uint32_t flags, uint32_t kind = 0);
+
+    virtual void collectReferences(ReferenceCollector&) const {}
+    /// All that is stored, the base class's first.
+    virtual void fields(FieldList&) {}
+    /// Gets the records that the entity does not take itself. A class that does not know the addressee hands them to
+    /// its base.
+    virtual Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee);
+    /// Null references become the drawing's defaults.
+    virtual void setDatabaseDefaults() {}
+    virtual void finished() {}
+    /// Comes after the host's part of erasing or bringing back, and not when undo does it. Another status than 0 leaves
+    /// the object as it is.
+    virtual Crvx::ErrorStatus erased(bool /*erasing*/) { return Crvx::eOk; }
+    virtual Crvx::ErrorStatus audit(CxDbAuditInfo&) { return Crvx::eOk; }
+    virtual void list() const {}
+
+private:
+    friend TesDbEntity;
+    TesDbEntity* entity_ = nullptr;
+};
+
+/// The key of a view that is none: nothing that is drawn for it can be picked.
+constexpr int64_t noViewKey = 0x7FFFFFFF;
+
+/// Adds what drawing leaves behind: under each marker that was drawn, what can be picked there.
+class TesImpEnt : public TesImpObj {
+public:
+    /// Of the latest draw.
+    int64_t viewKey() const { return viewKey_; }
+    void setViewKey(int64_t key) { viewKey_ = key; }
+    /// Whether markers that are drawn for this view are worth recording: it shows the model space of the working
+    /// drawing, in which the entity lies, and the caller does not suppress them.
+    bool inWorkingModelSpace(int64_t viewKey, bool suppress) const;
+    /// Before each redraw of a view, and when the host drops it.
+    virtual void dropMarkers(int64_t /*viewKey*/) {}
+    /// Appends the styles of the piece that was drawn under the marker. 283: it has none.
+    virtual Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const;
+
+private:
+    int64_t viewKey_ = noViewKey;
+};
+
+/// Joins an entity class with its implementation class.
+///
+/// `imp` asserts nothing and records nothing. A member that reads calls `assertReadEnabled` and forwards; one that
+/// writes records its change, or calls `assertWriteEnabled`, and forwards.
+template <class Entity, class Imp> class RvcDbBridgeImpl : public Entity {
+public:
+    /// The arguments are Entity's. Over an entity that is bridged already, an empty Imp takes the place of that one's
+    /// implementation, from which it derives.
+    template <class... Arguments>
+    explicit RvcDbBridgeImpl(Arguments&&... arguments) : Entity(std::forward<Arguments>(arguments)...) {
+        this->attach(std::make_unique<Imp>());
+    }
+
+    const Imp& imp() const { return static_cast<const Imp&>(*this->attached()); }
+    Imp& imp() { return static_cast<Imp&>(*this->attached()); }
+};

@@ -1,0 +1,51 @@
+// What an entity drew under each marker, a table for each view.
+#pragma once
+
+#include "platform/framework/entity.h"
+
+#include <map>
+#include <utility>
+
+/// Numbers rise over all views and never repeat before `clear`. Each class begins at a number of its own, so that a
+/// marker tells what drew it; all stay below 2^31.
+template <class Record> class MarkerTables {
+public:
+    /// The first marker is start + 1.
+    explicit MarkerTables(int64_t start) : start_(start), last_(start) {}
+
+    int64_t add(int64_t viewKey, Record record) {
+        tables_[viewKey].emplace(++last_, std::move(record));
+        return last_;
+    }
+    /// Null when absent.
+    const Record* find(int64_t marker) const {
+        for (const auto& [view, records] : tables_)
+            if (const auto found = records.find(marker); found != records.end()) return &found->second;
+        return nullptr;
+    }
+    /// noViewKey when absent.
+    int64_t viewOf(int64_t marker) const {
+        for (const auto& [view, records] : tables_)
+            if (records.contains(marker)) return view;
+        return noViewKey;
+    }
+    /// Null when nothing is recorded for the view.
+    const std::map<int64_t, Record>* table(int64_t viewKey) const {
+        const auto found = tables_.find(viewKey);
+        return found == tables_.end() ? nullptr : &found->second;
+    }
+    /// That of the view, else that of the lowest one, else null.
+    const std::map<int64_t, Record>* current(int64_t viewKey) const {
+        if (const auto* own = table(viewKey)) return own;
+        return tables_.empty() ? nullptr : &tables_.begin()->second;
+    }
+    void drop(int64_t viewKey) { tables_.erase(viewKey); }
+    void clear() {
+        tables_.clear();
+        last_ = start_;
+    }
+
+private:
+    int64_t start_, last_;
+    std::map<int64_t, std::map<int64_t, Record>> tables_;
+};

@@ -1,0 +1,10 @@
+#include "platform/framework/names.h"
+
+#include "platform/framework/texts.h"
+
+void NameIndex::add(std::string_view name, CxDbObjectId id) { ids_.try_emplace(lowerCase(name), id); }
+
+CxDbObjectId NameIndex::find(std::string_view name) const {
+    auto found = ids_.find(lowerCase(name));
+    return found == ids_.end() ? CxDbObjectId() : found->second;
+}

@@ -1,0 +1,20 @@
+// Objects by name.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+/// Case does not count. Of several objects with one name the first added is found.
+class NameIndex {
+public:
+    void add(std::string_view name, CxDbObjectId id);
+    void clear() { ids_.clear(); }
+    /// Null when absent.
+    CxDbObjectId find(std::string_view name) const;
+
+private:
+    std::unordered_map<std::string, CxDbObjectId> ids_;
+};

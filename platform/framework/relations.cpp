@@ -1,0 +1,171 @@
+#include "platform/framework/relations.h"
+
+#include "platform/framework/drawing_data.h"
+#include "platform/framework/entity.h"
+#include "platform/framework/object_reference.h"
+#include "platform/host/rx/events.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+
+void ReferenceCollector::add(CxDbObjectId id) {
+    if (!id.isNull()) ids_.insert(id);
+}
+
+void ReferenceCollector::add(const TesObjectReference& reference) { add(reference.id()); }
+
+namespace {
+
+TesObjRelGraphNotificationProtocol* protocolOf(const CxDbObject& object) {
+    return static_cast<TesObjRelGraphNotificationProtocol*>(
+        object.isA()->extension(desc<TesObjRelGraphNotificationProtocol>()));
+}
+
+std::set<CxDbObjectId> referencesOf(const CxDbObject& object) {
+    ReferenceCollector references;
+    if (auto* entity = dynamic_cast<const TesDbEntity*>(&object))
+        entity->collectReferences(references);
+    else if (auto* protocol = protocolOf(object))
+        protocol->collectDependencies(&object, references);
+    return references.ids();
+}
+
+/// Who names whom in one drawing, seen from both ends. Made when it is first asked; erased objects stay in it.
+class RelationMap {
+public:
+    explicit RelationMap(CxDbDatabase& drawing) {
+        for (const CxDbObjectId id : objectsOf<CxDbObject>(&drawing))
+            if (auto object = open<CxDbObject>(id, Access::read)) update(*object);
+    }
+
+    void update(const CxDbObject& object) {
+        std::set<CxDbObjectId> named = referencesOf(object);
+        const CxDbObjectId id = object.objectId();
+        if (const auto known = named_.find(id); known != named_.end()) {
+            if (known->second == named) return;
+            for (const CxDbObjectId source : known->second)
+                dependents_[source].erase(id);
+        } else if (named.empty())
+            return;
+        for (const CxDbObjectId source : named)
+            dependents_[source].insert(id);
+        named_[id] = std::move(named);
+    }
+
+    CxDbObjectIdArray dependentsOf(CxDbObjectId id) const {
+        const auto found = dependents_.find(id);
+        if (found == dependents_.end()) return {};
+        CxDbObjectIdArray living;
+        std::ranges::copy_if(found->second, std::back_inserter(living), &CxDbObjectId::isAlive);
+        return living;
+    }
+
+private:
+    std::map<CxDbObjectId, std::set<CxDbObjectId>> named_, dependents_;
+};
+
+struct Call {
+    CxDbObjectId receiver, source;
+    RelatedChange::Kind kind;
+    ChangeList what;
+    bool operator==(const Call&) const = default;
+};
+
+void deliver(const Call& call) {
+    auto source = open<CxDbObject>(call.source, Access::read, {.acceptErased = true});
+    auto receiver = open<CxDbObject>(call.receiver, Access::read);
+    if (!source || !receiver) return;
+    const bool isOutdated = source->isErased() != (call.kind == RelatedChange::Kind::erased);
+    if (isOutdated) return;
+    const RelatedChange change{*source, call.kind, call.what};
+    if (auto* entity = dynamic_cast<TesDbEntity*>(receiver.get()))
+        entity->onRelated(change);
+    else if (auto* protocol = protocolOf(*receiver))
+        protocol->notify(receiver.get(), change);
+}
+
+/// Each receiver gets its calls one after the other.
+class Mailbox {
+public:
+    void send(const Call& call) {
+        if (busy_.contains(call.receiver)) {
+            if (!std::ranges::count(waiting_, call)) waiting_.push_back(call);
+            return;
+        }
+        const BusyScope busy{*this, *busy_.insert(call.receiver).first};
+        deliver(call);
+        while (const auto next = takeFor(call.receiver))
+            deliver(*next);
+    }
+
+private:
+    struct BusyScope {
+        Mailbox& mailbox;
+        CxDbObjectId receiver;
+        ~BusyScope() { mailbox.busy_.erase(receiver); }
+    };
+
+    std::optional<Call> takeFor(CxDbObjectId receiver) {
+        const auto next = std::ranges::find(waiting_, receiver, &Call::receiver);
+        if (next == waiting_.end()) return std::nullopt;
+        Call call = std::move(*next);
+        waiting_.erase(next);
+        return call;
+    }
+
+    std::set<CxDbObjectId> busy_;
+    std::deque<Call> waiting_;
+};
+
+/// Hears of all changes in all drawings and passes them on to those who depend on what has changed.
+class RelationReactor : public CxRxEventReactor {
+public:
+    RelationReactor() { CxRxEvent::host().add(this); }
+
+    void drawingRead(CxDbDatabase& drawing) override {
+        drawing.dataOf(typeid(RelationMap)).reset(); // while it was read not every object could answer
+    }
+    void objectAdded(CxDbObject& object) override {
+        relations(object).update(object);
+        // Of a clone it is told when all that are cloned with it have their ids.
+        if (!object.isCxDbObjectIdsInFlux()) tellDependents(object, RelatedChange::Kind::modified);
+    }
+    void objectModified(CxDbObject& object) override {
+        relations(object).update(object);
+        tellDependents(object, RelatedChange::Kind::modified);
+    }
+    void objectErased(CxDbObject& object, bool erasing) override {
+        relations(object).update(object);
+        tellDependents(object, erasing ? RelatedChange::Kind::erased : RelatedChange::Kind::unerased);
+    }
+    void objectCopied(CxDbObject&, CxDbObject& copy) override { tellDependents(copy, RelatedChange::Kind::modified); }
+
+private:
+    static RelationMap& relations(const CxDbObject& object) { return drawingData<RelationMap>(*object.database()); }
+
+    void tellDependents(CxDbObject& source, RelatedChange::Kind kind) {
+        auto* entity = dynamic_cast<TesDbEntity*>(&source);
+        Call call{{}, source.objectId(), kind, entity ? entity->takeChanges() : ChangeList()};
+        for (const CxDbObjectId receiver : relations(source).dependentsOf(source.objectId())) {
+            if (receiver == source.objectId()) continue;
+            call.receiver = receiver;
+            mailbox_.send(call);
+        }
+    }
+
+    Mailbox mailbox_;
+};
+
+[[maybe_unused]] RelationReactor& reactor = *new RelationReactor; // outlives every drawing
+
+} // namespace
+
+CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass) {
+    CxDbDatabase* drawing = id.database();
+    if (!drawing) return {};
+    CxDbObjectIdArray dependents = drawingData<RelationMap>(*drawing).dependentsOf(id);
+    if (ofClass)
+        std::erase_if(dependents, [&](CxDbObjectId each) { return !each.runtimeClass()->derivesFrom(ofClass); });
+    return dependents;
+}

@@ -1,0 +1,7 @@
+// What stands for the land library among the services.
+#pragma once
+
+#include "platform/host/rx/services.h"
+
+/// service<RvcLandServices>() is there from the start.
+class RvcLandServices : public CxRxService {};

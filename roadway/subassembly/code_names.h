@@ -1,0 +1,26 @@
+// Code names in memory and in drawings.
+//
+// A company may keep its own code names in drawings while the system works with the stock names, or the other way
+// round. A code file, one line a code, says which belong together: number, working name, stored name. Everything that
+// files code names passes them through here.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+/// The names of one code file.
+struct CodeNameTable {
+    std::unordered_map<std::string, std::string> working, stored; // by the other name; the first line of a name counts
+
+    /// Lines that name no code are passed over. The bytes may begin with the mark of their encoding.
+    static CodeNameTable parse(std::string_view bytes);
+};
+
+/// Finds and reads the code file of the user's profile, of the machine or of the content folder. It happens once, at
+/// the latest with the first look-up; without a code file every name stays as it is.
+void loadCodeNameTable();
+
+/// The name itself when the table does not have it. The reference may be to the argument.
+const std::string& mapCodeNameOnLoad(const std::string& stored);
+const std::string& mapCodeNameForSave(const std::string& working);

@@ -1,0 +1,32 @@
+// How the last run of a subassembly's code ended, and what the code asks of the rebuild.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+struct RvcSubassemblyRunStatus {
+    /// Codes that subassembly code answers. The higher a stop code, the more it stops.
+    enum Code : uint32_t {
+        stopGroup = 0x8004000B, // the rest of its group, and what hangs from it
+        stopGroupToo = 0x8004000C,
+        stopStation = 0x8004000D,  // the assembly offsets at the station too
+        stopBaseline = 0x8004000E, // the regions that follow on the baseline too
+        stopBaselineToo = 0x8004000F,
+        stopDependents = 0x80040023, // only what hangs from it
+        repeatSubassembly = 0x80040024,
+        repeatAssembly = 0x80040025,
+        repeatRegion = 0x80040026,
+        repeatBaseline = 0x80040027,
+    };
+
+    uint32_t code = 0;     // 0: all went well; else 0x8004....
+    uint32_t severity = 1; // 1 information, 2 warning, 3 error
+    std::string message, detail;
+    bool reported = false; // to the event log
+
+    /// Holds one of the five stop codes, `lowest` or a higher one.
+    bool stops(Code lowest) const { return code >= lowest && code <= stopBaselineToo; }
+    bool stopsDependents() const { return code == stopDependents || stops(stopGroup); }
+
+    bool operator==(const RvcSubassemblyRunStatus&) const = default;
+};

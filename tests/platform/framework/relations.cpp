@@ -1,0 +1,187 @@
+#include "platform/framework/relations.h"
+
+#include "platform/host/db/clone.h"
+#include "tests/support/note.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Kind = RelatedChange::Kind;
+
+struct RelationsTest : testing::Test {
+    RelationsTest() {
+        Note::registerClass();
+        Note::reaction() = [this](Note& receiver, const RelatedChange& change) { hear(receiver, change); };
+    }
+    ~RelationsTest() override { Note::reaction() = nullptr; }
+
+    struct Heard {
+        CxDbObjectId receiver, source;
+        Kind kind;
+        ChangeList what;
+        bool operator==(const Heard&) const = default;
+    };
+
+    void hear(Note& receiver, const RelatedChange& change) {
+        heard.push_back({receiver.objectId(), change.source.objectId(), change.kind, change.what});
+        if (answer) answer(receiver, change);
+    }
+    CxDbObjectId note(const CxDbObjectIdArray& follows = {}) {
+        auto made = drawing.add(std::make_unique<Note>());
+        for (const CxDbObjectId id : follows)
+            made->follow(id);
+        return made->objectId();
+    }
+    static void change(CxDbObjectId id) { open<Note>(id, Access::write)->setText("changed"); }
+
+    CxDbDatabase drawing;
+    std::vector<Heard> heard;
+    std::function<void(Note&, const RelatedChange&)> answer;
+};
+
+TEST_F(RelationsTest, DependentsHearOfAChangeOnceCompleteAndInHandleOrder) {
+    const auto source = note(), first = note({source}), second = note({source, source}), other = note({first});
+    answer = [&](Note&, const RelatedChange& change) { EXPECT_EQ(static_cast<Note&>(change.source).text(), "b"); };
+    {
+        auto changing = open<Note>(source, Access::write);
+        changing->changed(1, 5);
+        changing->setText("a");
+        changing->changed(2);
+        changing->changed(1, 5);
+        changing->setText("b");
+        EXPECT_TRUE(heard.empty());
+    }
+    const ChangeList what{{1, 5}, {2, 0}};
+    EXPECT_EQ(heard,
+              (std::vector<Heard>{{first, source, Kind::modified, what}, {second, source, Kind::modified, what}}));
+    EXPECT_EQ(dependentsOf(first), CxDbObjectIdArray{other});
+}
+
+TEST_F(RelationsTest, ReceiversMayChangeSourceThemselvesAndOthers) {
+    const auto source = note(), first = note({source}), second = note({first, source});
+    answer = [&](Note& receiver, const RelatedChange& change) {
+        if (receiver.objectId() != first || change.source.objectId() != source || heard.size() > 1) return;
+        RelationsTest::change(source);
+        const WriteAccess access(receiver);
+        receiver.setText("followed");
+        EXPECT_EQ(heard.size(), 1u) << "what a receiver changes is told after it has returned";
+    };
+    change(source);
+    EXPECT_EQ(heard, (std::vector<Heard>{{first, source, Kind::modified, {}},
+                                         {second, source, Kind::modified, {}},
+                                         {second, first, Kind::modified, {}},
+                                         {first, source, Kind::modified, {}},
+                                         {second, source, Kind::modified, {}}}));
+}
+
+TEST_F(RelationsTest, ABusyReceiverGetsItsNextCallAfterItHasReturned) {
+    const auto source = note(), erased = note(), receiver = note({source, erased});
+    bool isBusy = false;
+    answer = [&](Note&, const RelatedChange& change) {
+        EXPECT_FALSE(std::exchange(isBusy, true));
+        if (change.source.objectId() == source) open<Note>(erased, Access::write)->erase();
+        isBusy = false;
+    };
+    change(source);
+    EXPECT_EQ(heard,
+              (std::vector<Heard>{{receiver, source, Kind::modified, {}}, {receiver, erased, Kind::erased, {}}}));
+}
+
+TEST_F(RelationsTest, ErasingIsToldAtOnceAndErasedObjectsHearNothing) {
+    const auto source = note(), first = note({source}), second = note({source});
+    open<Note>(first, Access::write)->erase();
+    {
+        auto erasing = open<Note>(source, Access::write, {.acceptErased = true});
+        erasing->erase();
+        EXPECT_EQ(heard, (std::vector<Heard>{{second, source, Kind::erased, {}}}));
+        erasing->erase(false);
+        EXPECT_EQ(heard.size(), 2u);
+        EXPECT_EQ(heard.back().kind, Kind::unerased);
+    }
+    open<Note>(first, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_EQ(dependentsOf(source), (CxDbObjectIdArray{first, second}));
+}
+
+TEST_F(RelationsTest, TellingWhileOpenCountsAsTold) {
+    const auto source = note();
+    note({source});
+    {
+        auto changing = open<Note>(source, Access::write);
+        changing->setText("built");
+        changing->tellRelated();
+        EXPECT_EQ(heard.size(), 1u);
+        changing->tellRelated();
+    }
+    EXPECT_EQ(heard.size(), 1u);
+    {
+        auto changing = open<Note>(source, Access::write);
+        changing->tellRelated();
+        changing->setText("later");
+    }
+    EXPECT_EQ(heard.size(), 2u);
+}
+
+TEST_F(RelationsTest, UndoSendsTheSameCallsWhileItLasts) {
+    const auto source = note(), receiver = note({source});
+    {
+        const CommandScope command(drawing, "EDIT");
+        change(source);
+        open<Note>(source, Access::write)->erase();
+    }
+    heard.clear();
+    answer = [](Note&, const RelatedChange& change) { EXPECT_TRUE(change.source.isUndoing()); };
+    drawing.undo().undo();
+    EXPECT_EQ(heard, (std::vector<Heard>{{receiver, source, Kind::unerased, {}}}));
+    answer = nullptr;
+    change(source);
+    EXPECT_EQ(heard.size(), 2u);
+}
+
+TEST_F(RelationsTest, ARevertedChangeIsNeverTold) {
+    const auto source = note(), receiver = note({source});
+    auto changing = open<Note>(source, Access::write);
+    changing->changed(1);
+    changing->setText("refused");
+    changing.revert();
+    EXPECT_TRUE(heard.empty());
+    change(source);
+    EXPECT_EQ(heard, (std::vector<Heard>{{receiver, source, Kind::modified, {}}}));
+}
+
+TEST_F(RelationsTest, ClonesDependOnClones) {
+    const auto source = note(), receiver = note({source});
+    answer = [](Note&, const RelatedChange& change) { EXPECT_TRUE(change.source.isCxDbObjectIdsInFlux()); };
+    const IdMap clones = cloneObjects({source, receiver});
+    EXPECT_EQ(heard, (std::vector<Heard>{{clones.find(receiver), clones.find(source), Kind::modified, {}}}));
+    EXPECT_EQ(dependentsOf(source), CxDbObjectIdArray{receiver});
+    EXPECT_EQ(dependentsOf(clones.find(source)), CxDbObjectIdArray{clones.find(receiver)});
+}
+
+/// Objects that are no TesDbEntity take part through an extension of their class.
+struct Follower : CxDbObject {
+    CxDbObjectId follows;
+    int calls = 0;
+};
+struct FollowerProtocol : TesObjRelGraphNotificationProtocol {
+    void notify(CxDbObject* target, const RelatedChange&) override { ++static_cast<Follower*>(target)->calls; }
+    void collectDependencies(const CxDbObject* target, ReferenceCollector& references) override {
+        references.add(static_cast<const Follower*>(target)->follows);
+    }
+};
+
+TEST_F(RelationsTest, OtherObjectsTakePartThroughTheirClass) {
+    registerClass({"Follower", "CxDbObject"})
+        ->addX(desc<TesObjRelGraphNotificationProtocol>(), std::make_unique<FollowerProtocol>());
+    const auto source = note();
+    auto made = drawing.add(std::make_unique<Follower>());
+    const auto follower = made->objectId();
+    made->follows = source;
+    made.close();
+    change(source);
+    EXPECT_EQ(open<Follower>(follower, Access::read)->calls, 1);
+    EXPECT_EQ(dependentsOf(source, desc<Follower>()), CxDbObjectIdArray{follower});
+    EXPECT_TRUE(dependentsOf(source, desc<Note>()).empty());
+}
+
+} // namespace
