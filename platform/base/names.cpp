@@ -1,6 +1,7 @@
 #include "platform/base/names.h"
 
 #include "platform/framework/texts.h"
+#include "platform/host/db/field_list.h"
 
 #include <deque>
 #include <map>
@@ -34,4 +35,12 @@ const std::string& nameText(NameHandle name) {
     if (isFixedName(name)) return table.fixed[name] = resourceText("RvcRoadway130", static_cast<int32_t>(name));
     const size_t index = name - firstTextHandle;
     return name != 0 && index < table.texts.size() ? table.texts[index] : none;
+}
+
+void fileName(FieldList& file, NameHandle& name) {
+    NameHandle number = isFixedName(name) ? name : 0;
+    file.value(number);
+    std::string text = number == 0 ? nameText(name) : "";
+    if (number == 0) file.value(text);
+    if (file.reading()) name = isFixedName(number) ? number : nameHandle(text);
 }

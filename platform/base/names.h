@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+class FieldList;
+
 /// Stands for a text: equal texts have equal handles, within one process only. So names are filed as text.
 /// Handles below `firstTextHandle` are fixed names: the number of a text of the product, filed as that number and read
 /// in the language of the reader. 0 is the empty name.
@@ -15,3 +17,6 @@ constexpr bool isFixedName(NameHandle name) { return name != 0 && name < firstTe
 /// Never a fixed name, so what a user wrote stays as written.
 NameHandle nameHandle(std::string_view text);
 const std::string& nameText(NameHandle name);
+
+/// A fixed name as its number, any other as text.
+void fileName(FieldList& file, NameHandle& name);

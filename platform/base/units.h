@@ -5,6 +5,7 @@
 #pragma once
 
 #include "platform/base/value_kind.h"
+#include "platform/host/db/object_id.h"
 
 #include <cstdint>
 #include <string>
@@ -20,6 +21,16 @@ constexpr Unit cubicMetre = 96, cubicFoot = 130, cubicYard = 153;
 
 /// A value comes back unchanged when one of the units is unknown or they measure different things.
 double convertUnits(double value, Unit from, Unit to);
+
+/// Of the drawing's coordinates; metres at first. Null: the working drawing.
+Unit linearUnit(const CxDbDatabase* database);
+/// The drawing's formats follow; the numbers in it stay as they are.
+void setLinearUnit(CxDbDatabase& database, Unit unit);
+/// Metre and kilometre; every other unit is imperial.
+bool isMetric(const CxDbDatabase* database);
+/// A size on paper in drawing units, at the scale 1:100 in which cross-sections are plotted. The first counts in metric
+/// drawings, the second in others.
+double plotSize(const CxDbDatabase* database, double millimetres, double inches);
 
 /// How a number becomes text. The numbers of the choices are filed in settings.
 struct ValueFormat {
@@ -56,3 +67,30 @@ struct ValueFormat {
 
 /// "1+234.57", "-2.00%", "6:1", "3.600". Kinds that are no numbers are written like plain numbers.
 std::string formatValue(double value, const ValueFormat& format);
+
+/// The format of an attribute, by its kind, from a settings object and its fallbacks. Null: the usual one.
+ValueFormat valueFormat(uint32_t attributeId, CxDbObjectId settings);
+
+/// The settings behind `valueFormat`, for those who show them. Only stations have more than the first four.
+enum class FormatGroup : uint32_t {
+    distance = 0x034080,
+    elevation = 0x0340C0,
+    area = 0x034100,
+    volume = 0x034140,
+    station = 0x0342C0
+};
+enum class FormatItem : uint32_t {
+    unit = 0,
+    precision = 1,
+    rounding = 2,
+    sign = 6,
+    stationFormat = 3,
+    delimiterPosition = 9,
+    dropDecimals = 10,
+    minimumWidth = 11,
+    delimiter = 14
+};
+constexpr uint32_t formatAttribute(FormatGroup group, FormatItem item) {
+    const bool isNumber = item == FormatItem::precision || item == FormatItem::minimumWidth;
+    return (isNumber ? 0x01000000u : 0x0D000000u) | static_cast<uint32_t>(group) | static_cast<uint32_t>(item);
+}

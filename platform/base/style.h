@@ -1,0 +1,122 @@
+// Styles: how the objects of one kind are drawn.
+//
+// All styles of one class are children of a collection, which is itself a style of that class below the root of the
+// drawing's tree. `StyleClass` and its functions serve every class of styles.
+#pragma once
+
+#include "platform/base/tree_node.h"
+#include "platform/framework/display_style.h"
+
+#include <compare>
+#include <map>
+#include <string>
+#include <string_view>
+
+class ReferenceAudit;
+class ReferenceCollector;
+
+/// How an area is filled; the lines have the traits of a display component.
+struct HatchStyle {
+    int32_t pattern = 3;
+    std::string name;
+    double angle = 0, scale = 1, spacing = 1;
+    bool crossed = false;
+    CxGePoint2d origin;
+
+    bool operator==(const HatchStyle&) const = default;
+    void fields(FieldList& file);
+};
+
+/// For which kind of picture a component is.
+namespace StyleView {
+constexpr int plan = 0, model = 1, section = 3;
+} // namespace StyleView
+
+/// A name, a description, attributes, and for each (component, view) how it is displayed. A component that is missing
+/// or invisible draws nothing.
+class RvcDbStyle : public RvcDbTreeNode {
+public:
+    const std::string& name() const { return nameText(nodeName()); }
+    void setName(std::string_view name);
+    std::string description() const;
+    void setDescription(std::string_view description);
+
+    /// Null: there is none. Have the style open for write before you change one.
+    DisplayStyle* displayComponent(int component, int view);
+    const DisplayStyle* displayComponent(int component, int view) const;
+    HatchStyle* hatchComponent(int component, int view);
+    const HatchStyle* hatchComponent(int component, int view) const;
+    /// The one that is there, or a new one: by layer, on layer "0".
+    DisplayStyle& addDisplayComponent(int component, int view);
+    HatchStyle& addHatchComponent(int component, int view);
+    void setChanged() { setModified(); }
+
+    /// A copy of this name beside this style; null when the name is taken.
+    CxDbObjectId copyAs(std::string_view name);
+    /// Name, description, components and attributes.
+    void copyCommonTo(RvcDbStyle& other) const;
+
+    void fields(FieldList& file) override;
+    /// Lets `auditAttribute` look at each attribute.
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
+
+    // For derived styles. A new style is filled by the first four, in this order.
+    virtual void createDisplayComponents() {}
+    virtual void setStandardComponentProperties() {}
+    virtual void createHatchComponents() {}
+    virtual void setStandardHatchProperties() {}
+    virtual void initStyleDefaults();
+    /// On a copy: what the source owns gets copies of its own.
+    virtual void duplicateComponents() {}
+    virtual std::string displayComponentName(int /*component*/) const { return {}; }
+    virtual std::string hatchComponentName(int /*component*/) const { return {}; }
+    /// What the style is drawn with. The base collects the styles among its attributes and components.
+    virtual void collectStyleReferences(ReferenceCollector& references) const;
+    virtual void auditAttribute(const RvcAttribute& /*attribute*/, ReferenceAudit& /*audit*/) {}
+
+protected:
+    void added(RvcDbTreeNode& parent) override;
+
+private:
+    struct Place {
+        int32_t component, view;
+        auto operator<=>(const Place&) const = default;
+        void fields(FieldList& file);
+    };
+    std::map<Place, DisplayStyle> displays_;
+    std::map<Place, HatchStyle> hatches_;
+};
+
+/// The fixed name that the default style of every collection has.
+constexpr NameHandle standardStyleName = 30;
+
+/// One row a class of styles.
+struct StyleClass {
+    std::string_view className;
+    NameHandle collection; // fixed name
+};
+
+// Without a drawing: of the working one. They answer null, or nothing, when there is no collection and it is not made.
+// All may be called while another object is being read.
+CxDbObjectId styleCollection(const StyleClass& styles, CxDbDatabase* database, bool create);
+/// The collection's default child, else the one with the standard name. A second call gives the same.
+CxDbObjectId defaultStyle(const StyleClass& styles, CxDbDatabase* database, bool create);
+CxDbObjectId findStyle(const StyleClass& styles, std::string_view name, CxDbDatabase* database, bool create = false);
+CxDbObjectIdArray styleIds(const StyleClass& styles, CxDbDatabase* database);
+
+class RvcDbFeatureLineStyle : public RvcDbStyle {};
+class RvcDbSurfaceStyle : public RvcDbStyle {};
+class RvcDbAlignmentStyle : public RvcDbStyle {};
+class RvcDbProfileStyle : public RvcDbStyle {};
+class RvcDbAlignmentLabelSet : public RvcDbStyle {};
+class RvcDbProfileLabelSet : public RvcDbStyle {};
+class RvcDbTableStyle : public RvcDbStyle {};
+
+namespace styles {
+extern const StyleClass marker, featureLine, surface, alignment, profile, alignmentLabelSet, profileLabelSet,
+    slopePattern, table3777, table3778;
+/// A collection for each kind of label.
+StyleClass label(uint32_t labelKind);
+/// Of the collection with this name; none: it is not for labels.
+std::optional<uint32_t> labelKindOf(NameHandle collection);
+} // namespace styles

@@ -1,0 +1,81 @@
+#include "platform/base/style.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/framework/relations.h"
+#include "platform/host/db/database.h"
+#include "platform/host/rx/events.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class TestStyle : public RvcDbStyle {
+public:
+    void createDisplayComponents() override { addDisplayComponent(0, StyleView::plan); }
+    void setStandardComponentProperties() override { displayComponent(0, StyleView::plan)->colour = 153; }
+    void createHatchComponents() override { addHatchComponent(0, StyleView::plan); }
+    void duplicateComponents() override { setDescription("copied"); }
+};
+const CxRxClass* const testStyle =
+    registerClass({.name = "TestStyle", .parent = "RvcDbStyle", .create = make<TestStyle>});
+const StyleClass tests{"TestStyle", 59999};
+
+} // namespace
+
+TEST(Styles, DefaultIsMadeOnceAndTheCollectionStaysPlain) {
+    CxDbDatabase drawing;
+    EXPECT_TRUE(defaultStyle(tests, &drawing, false).isNull());
+    const CxDbObjectId id = defaultStyle(tests, &drawing, true);
+    ASSERT_TRUE(id.isAlive());
+    EXPECT_EQ(defaultStyle(tests, &drawing, true), id);
+    EXPECT_EQ(id.runtimeClass(), testStyle);
+    EXPECT_EQ(styleIds(tests, &drawing), CxDbObjectIdArray{id});
+    EXPECT_EQ(open<RvcDbStyle>(id, Access::read)->displayComponent(0, StyleView::plan)->colour, 153);
+    EXPECT_EQ(open<RvcDbStyle>(id, Access::read)->displayComponent(0, StyleView::section), nullptr);
+    const auto collection = open<RvcDbStyle>(styleCollection(tests, &drawing, false), Access::write);
+    EXPECT_EQ(collection->displayComponent(0, StyleView::plan), nullptr);
+
+    const CxDbObjectId other = findStyle(tests, "Other", &drawing, true);
+    EXPECT_EQ(collection->setDefaultChild(other), Crvx::eOk);
+    EXPECT_EQ(defaultStyle(tests, &drawing, true), other);
+    EXPECT_EQ(collection->setDefaultChild(drawing.layers()), Crvx::eInvalidInput);
+    open<RvcDbStyle>(other, Access::write)->erase();
+    EXPECT_EQ(defaultStyle(tests, &drawing, true), id);
+}
+
+TEST(Styles, NamesAreTakenOnceWhateverTheirCase) {
+    CxDbDatabase drawing;
+    const CxDbObjectId road = findStyle(tests, "Road", &drawing, true);
+    EXPECT_EQ(findStyle(tests, "ROAD", &drawing), road);
+    EXPECT_TRUE(findStyle(tests, "Rail", &drawing).isNull());
+    const auto collection = open<RvcDbStyle>(styleCollection(tests, &drawing, true), Access::write);
+    auto second = std::make_unique<TestStyle>();
+    second->setName("road");
+    EXPECT_TRUE(collection->add(std::move(second)).isNull());
+    EXPECT_TRUE(collection->add(std::make_unique<TestStyle>()).isNull());
+
+    const auto style = open<RvcDbStyle>(road, Access::write);
+    EXPECT_TRUE(style->copyAs("Road").isNull());
+    const auto copy = open<RvcDbStyle>(style->copyAs("Path"), Access::read);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->description(), "copied");
+    EXPECT_EQ(copy->displayComponent(0, StyleView::plan)->colour, 153);
+    EXPECT_EQ(copy->ownerId(), style->ownerId());
+}
+
+TEST(Styles, ChangeWithTheStylesTheyAreDrawnWith) {
+    CxDbDatabase drawing;
+    const CxDbObjectId marker = findStyle(tests, "Marker", &drawing, true),
+                       user = findStyle(tests, "User", &drawing, true);
+    setValue(*open<RvcDbStyle>(user, Access::write), 0x10FFC001, marker);
+    EXPECT_EQ(dependentsOf(marker), CxDbObjectIdArray{user});
+
+    struct Listener : CxRxEventReactor {
+        CxDbObjectIdArray changed;
+        void objectModified(CxDbObject& object) override { changed.push_back(object.objectId()); }
+    } listener;
+    CxRxEvent::host().add(&listener);
+    open<RvcDbStyle>(marker, Access::write)->setChanged();
+    CxRxEvent::host().remove(&listener);
+    EXPECT_EQ(listener.changed, (CxDbObjectIdArray{marker, user}));
+}
