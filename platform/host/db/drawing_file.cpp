@@ -2,7 +2,7 @@
 
 #include "platform/host/db/proxy.h"
 
-#include <boost/crc.hpp>
+#include <zlib.h>
 
 #include <algorithm>
 #include <array>
@@ -14,9 +14,7 @@ constexpr std::array<char, 8> signature{'R', 'o', 'a', 'd', 'D', 'w', 'g', '\n'}
 constexpr uint32_t currentFormat = 1;
 
 uint32_t checksumOf(std::string_view bytes) {
-    boost::crc_32_type sum;
-    sum.process_bytes(bytes.data(), bytes.size());
-    return sum.checksum();
+    return static_cast<uint32_t>(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
 }
 
 /// A reference is stored as its handle, shifted by one bit for its kind.

@@ -95,16 +95,17 @@ private:
     friend class ObjectKeeper;
     [[noreturn]] void abortUnopened(const char* access) const;
 
-    CxDbObjectId id_, owner_;
+    // What opening and closing need comes first: one line of the processor's cache.
     CxRxClass* class_ = nullptr; // known while it is in a drawing
     uint32_t readers_ = 0;       // scopes that hold it open, for write too; the one that is told of it counts
     uint32_t writers_ = 0;
-    uint64_t filedEpoch_ = 0; // when it was last filed whole for undo
+    enum class Reading : uint8_t { done, waiting, running } reading_ = Reading::done;
     bool erased_ = false, erasedWithOwner_ = false;
     bool modified_ = false;
     bool fresh_ = false;      // nobody has heard of it yet
     bool unfinished_ = false; // `finished` is still to come
     bool newsWaits_ = false;
-    enum class Reading : uint8_t { done, waiting, running } reading_ = Reading::done;
+    CxDbObjectId id_, owner_;
+    uint64_t filedEpoch_ = 0; // when it was last filed whole for undo
     std::vector<CxDbObject*> owned_;
 };

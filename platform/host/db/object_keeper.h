@@ -93,7 +93,8 @@ public:
     static Crvx::ErrorStatus erase(CxDbObject& object, bool erasing);
     static void eraseOwned(CxDbObject& owner, bool erasing);
 
-    static UndoStack& undoOf(const CxDbObject& object) { return object.database()->undo_; }
+    static CxDbDatabase& drawingOf(const CxDbObject& object) { return *drawing(object.id_.drawing()); }
+    static UndoStack& undoOf(const CxDbObject& object) { return drawingOf(object).undo_; }
     static bool isOpen(const CxDbObject& object) { return object.readers_ != 0; }
     static CxDbObjectIdArray objectsOf(const CxDbDatabase& drawing, const CxRxClass& type);
     static int& idsInFlux(CxDbDatabase& drawing) { return drawing.idsInFlux_; }

@@ -68,7 +68,7 @@ News& news() {
 } // namespace
 
 void ObjectKeeper::tell(CxDbObject& object) {
-    if (object.database()->reader_) {
+    if (drawingOf(object).reader_) {
         object.modified_ = false;
         return;
     }
