@@ -1,88 +1,167 @@
 #include "platform/host/db/clone.h"
 
 #include "platform/host/db/object_keeper.h"
+#include "platform/host/db/tables.h"
 #include "platform/host/rx/events.h"
-
-namespace {
-
-/// While ids are exchanged in a drawing.
-class FluxScope {
-public:
-    explicit FluxScope(CxDbDatabase& drawing) : count_(ObjectKeeper::idsInFlux(drawing)) { ++count_; }
-    ~FluxScope() { --count_; }
-    FluxScope(const FluxScope&) = delete;
-    FluxScope& operator=(const FluxScope&) = delete;
-
-private:
-    int& count_;
-};
 
 /// Makes clones, keeps them open until their ids are translated, then closes them.
 class Cloning {
 public:
-    explicit Cloning(IdMap& ids) : ids_(ids) {}
+    Cloning(CloneContext context, CxDbDatabase& from, CxDbDatabase& to) : ids_(context, &from, &to) {
+        ++ObjectKeeper::idsInFlux(to);
+    }
+    ~Cloning() { --ObjectKeeper::idsInFlux(*ids_.to); }
+    Cloning(const Cloning&) = delete;
+    Cloning& operator=(const Cloning&) = delete;
 
-    /// With all that the source owns.
-    void clone(CxDbObjectId sourceId, CxDbObjectId owner, bool primary) {
-        auto source = open<CxDbObject>(sourceId, Access::read);
-        if (!source || !ids_.find(sourceId).isNull()) return;
-        auto copy = source->subDeepClone(owner, ids_, primary);
-        if (!copy) return;
-        const CxDbObjectId copyId = copy->objectId();
-        ids_.set(sourceId, copyId);
-        clones_.push_back(std::move(copy));
-        for (const CxDbObjectId owned : source->ownedObjects())
-            clone(owned, copyId, false);
+    /// With all that it owns, so that `IdMap::covers` knows them while the first ones are cloned.
+    void expect(CxDbObjectId source) {
+        if (const auto object = open<CxDbObject>(source, Access::read); object && ids_.expected_.insert(source).second)
+            for (const CxDbObjectId owned : object->ownedObjects())
+                expect(owned);
     }
 
-    void translate() {
-        const FieldList::Visitor visitor = [this](CxDbObjectId& id, bool) {
+    /// With all that it owns. Null when its class leaves it out.
+    CxDbObjectId clone(CxDbObjectId sourceId, CxDbObjectId owner, bool primary = true) {
+        if (const CxDbObjectId known = ids_.find(sourceId); !known.isNull()) return known;
+        const auto source = open<CxDbObject>(sourceId, Access::read);
+        auto copy = source ? source->subDeepClone(owner, ids_, primary) : Opened<CxDbObject>(source.status());
+        if (!copy) {
+            if (!ids_.status) ids_.status = copy.status();
+            return {};
+        }
+        const CxDbObjectId copyId = copy->objectId();
+        ids_.clones_[sourceId] = copyId;
+        if (primary)
+            if (auto dictionary = open<ObjectDictionary>(owner, Access::write))
+                dictionary->adopt(*copy, nameOf(*source));
+        clones_.push_back({sourceId, std::move(copy)});
+        for (const CxDbObjectId owned : source->ownedObjects())
+            if (owned.isAlive()) clone(owned, copyId, false);
+        return copyId;
+    }
+
+    /// The counterpart of an object in the other drawing: what has its name there, else a clone.
+    CxDbObjectId import(CxDbObjectId sourceId) {
+        if (const CxDbObjectId known = ids_.find(sourceId); !known.isNull()) return known;
+        if (sourceId == ids_.from->settings()) return ids_.clones_[sourceId] = ids_.to->settings();
+        const auto source = open<CxDbObject>(sourceId, Access::read);
+        if (!source) return {};
+        const CxDbObjectId owner = import(source->ownerId());
+        if (owner.isNull() && !source->ownerId().isNull()) return {};                         // left out with its owner
+        if (const CxDbObjectId cloned = ids_.find(sourceId); !cloned.isNull()) return cloned; // with its owner
+        if (const CxDbObjectId existing = counterpart(*source, owner); !existing.isNull())
+            return ids_.clones_[sourceId] = existing;
+        return clone(sourceId, owner);
+    }
+
+    IdMap finish() {
+        if (ids_.from != ids_.to)
+            for (size_t i = 0; i < clones_.size(); ++i) // grows meanwhile
+                importReferences(clones_[i].source);
+        const FieldList::Visitor translate = [this](CxDbObjectId& id, bool) {
             if (const CxDbObjectId copy = ids_.find(id); !copy.isNull())
                 id = copy;
             else if (ids_.from != ids_.to)
                 id = {};
         };
-        for (auto& copy : clones_) {
-            FieldList ids(visitor);
+        for (auto& [source, copy] : clones_) {
+            FieldList ids(translate);
             copy->fields(ids);
         }
-    }
-
-    void close() {
-        for (auto& copy : clones_)
-            copy.close();
-        for (const CxDbObjectId sourceId : ids_.sources()) {
-            auto source = open<CxDbObject>(sourceId, Access::read);
-            auto copy = open<CxDbObject>(ids_.find(sourceId), Access::read);
-            if (source && copy)
-                CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectCopied(*source, *copy); });
+        for (auto& [sourceId, copy] : clones_) {
+            const auto source = open<CxDbObject>(sourceId, Access::read);
+            CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectCopied(*source, *copy); });
         }
+        clones_.clear();
+        return ids_;
     }
 
 private:
-    IdMap& ids_;
-    std::vector<Opened<CxDbObject>> clones_;
+    struct Clone {
+        CxDbObjectId source;
+        Opened<CxDbObject> copy;
+    };
+
+    static std::string nameOf(const CxDbObject& object) {
+        const auto dictionary = open<ObjectDictionary>(object.ownerId(), Access::read);
+        return dictionary ? dictionary->nameOf(object.objectId()) : std::string();
+    }
+
+    /// Tables, and entries of dictionaries whose name the other drawing has. A dictionary that it lacks begins empty:
+    /// its entries come one by one.
+    CxDbObjectId counterpart(const CxDbObject& source, CxDbObjectId owner) {
+        if (owner == ids_.to->settings()) {
+            const auto theirs = open<DrawingSettings>(ids_.from->settings(), Access::read);
+            const auto ours = open<DrawingSettings>(owner, Access::read);
+            for (const auto table : DrawingSettings::tables)
+                if (*theirs.*table == source.objectId()) return *ours.*table;
+            return {};
+        }
+        const auto dictionary = open<ObjectDictionary>(owner, Access::write);
+        if (!dictionary) return {};
+        const std::string name = nameOf(source);
+        if (const CxDbObjectId existing = dictionary->find(name); !existing.isNull()) return existing;
+        if (source.isA() != desc<ObjectDictionary>()) return {};
+        return dictionary->set(name, static_cast<const ObjectDictionary&>(source).emptyOne())->objectId();
+    }
+
+    void importReferences(CxDbObjectId source) {
+        CxDbObjectIdArray held;
+        const FieldList::Visitor collect = [&](CxDbObjectId& id, bool hard) {
+            if (hard && !id.isNull()) held.push_back(id);
+        };
+        FieldList references(collect);
+        open<CxDbObject>(source, Access::read)->fields(references);
+        for (const CxDbObjectId id : held)
+            if (id.database() == ids_.from && id.isAlive()) import(id);
+    }
+
+    IdMap ids_;
+    std::vector<Clone> clones_;
 };
 
-} // namespace
-
-Opened<CxDbObject> CxDbObject::subDeepClone(CxDbObjectId owner, IdMap&, bool) {
-    CxDbDatabase* drawing = owner.isNull() ? database() : owner.database();
-    if (!drawing) return Crvx::eNoDatabase;
-    return {ObjectKeeper::add(*drawing, clone(), owner, true), Access::write};
+Opened<CxDbObject> CxDbObject::subDeepClone(CxDbObjectId owner, IdMap& ids, bool) {
+    auto copy = clone();
+    if (!copy) return Crvx::eCreationFailed;
+    return {ObjectKeeper::add(*ids.to, std::move(copy), owner, true), Access::write};
 }
 
 IdMap cloneObjects(const CxDbObjectIdArray& sources, CxDbObjectId owner, CloneContext context) {
     CxDbDatabase* from = sources.empty() ? nullptr : sources.front().database();
     CxDbDatabase* to = owner.isNull() ? from : owner.database();
-    IdMap ids(context, from, to);
-    if (!from || !to) return ids;
-    const FluxScope flux(*to);
-    Cloning cloning(ids);
+    if (!from || !to) return {context, from, to};
+    Cloning cloning(context, *from, *to);
     for (const CxDbObjectId source : sources)
-        if (auto object = open<CxDbObject>(source, Access::read))
-            cloning.clone(source, owner.isNull() ? object->ownerId() : owner, true);
-    cloning.translate();
-    cloning.close();
+        cloning.expect(source);
+    for (const CxDbObjectId source : sources)
+        if (source.isAlive()) cloning.clone(source, owner.isNull() ? objectBehind(source)->ownerId() : owner);
+    return cloning.finish();
+}
+
+IdMap insertDrawing(CxDbDatabase& into, CxDbDatabase& from, bool modelSpaceOnly) {
+    const auto sources = modelSpaceOnly ? open<CxDbBlockTableRecord>(from.modelSpace(), Access::read)->entities()
+                                        : objectsOf<CxDbObject>(&from);
+    Cloning cloning(CloneContext::insert, from, into);
+    for (const CxDbObjectId source : sources)
+        cloning.expect(source);
+    for (const CxDbObjectId source : sources)
+        cloning.import(source);
+    const IdMap ids = cloning.finish();
+    CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectsInserted(into, ids, from); });
     return ids;
+}
+
+std::unique_ptr<CxDbDatabase> writeOut(const CxDbObjectIdArray& objects) {
+    auto drawing = std::make_unique<CxDbDatabase>();
+    CxDbDatabase* from = objects.empty() ? nullptr : objects.front().database();
+    if (!from) return drawing;
+    const UndoPause unrecorded(*drawing);
+    Cloning cloning(CloneContext::writeOut, *from, *drawing);
+    for (const CxDbObjectId object : objects)
+        cloning.expect(object);
+    for (const CxDbObjectId object : objects)
+        cloning.import(object);
+    cloning.finish();
+    return drawing;
 }

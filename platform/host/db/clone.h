@@ -1,14 +1,17 @@
 // Copying objects within a drawing and into others.
 //
-// First every object is cloned (`CxDbObject::subDeepClone`), with all that it owns. When all are made, ids that name
-// cloned objects are translated everywhere. A hard pointer to anything else stays within a drawing and becomes null
-// across drawings, as a soft one does.
+// Each object is cloned with all that it owns (`CxDbObject::subDeepClone`). Into another drawing comes along what the
+// objects hold by hard pointers; table records and dictionary entries whose name is there already are not copied, ids
+// then name the existing one. When all are made, ids that name cloned objects are translated everywhere. Any other id
+// stays within a drawing and becomes null across drawings.
 #pragma once
 
 #include "platform/host/db/object_id.h"
+#include "platform/host/status.h"
 
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
 
 enum class CloneContext { copy = 0, block = 1, explode = 2, insert = 3, writeOut = 4, attach = 5, object = 8 };
 
@@ -20,30 +23,31 @@ public:
     CloneContext context;
     CxDbDatabase* from;
     CxDbDatabase* to;
+    /// The first failure; all that can be cloned is there nevertheless.
+    Crvx::ErrorStatus status = Crvx::eOk;
 
-    /// Null when it was not cloned.
+    /// Null when it was not cloned, or not yet.
     CxDbObjectId find(CxDbObjectId source) const {
         const auto found = clones_.find(source);
         return found == clones_.end() ? CxDbObjectId() : found->second;
     }
-    void set(CxDbObjectId source, CxDbObjectId clone) {
-        if (clones_.insert_or_assign(source, clone).second) sources_.push_back(source);
-    }
-    /// In the order of cloning.
-    const CxDbObjectIdArray& sources() const { return sources_; }
+    /// It is among the objects that are cloned, perhaps later.
+    bool covers(CxDbObjectId source) const { return expected_.contains(source) || clones_.contains(source); }
 
 private:
+    friend class Cloning;
     std::unordered_map<CxDbObjectId, CxDbObjectId> clones_;
-    CxDbObjectIdArray sources_;
+    std::unordered_set<CxDbObjectId> expected_;
 };
 
-/// The owner lies in the drawing that the clones go to. Without one, each clone goes to the owner of its source.
+/// The owner decides on the drawing that the clones go to. Without one each goes to the owner of its source. A clone in
+/// a dictionary gets a free name: "Road (1)".
 IdMap cloneObjects(const CxDbObjectIdArray& sources, CxDbObjectId owner = {},
                    CloneContext context = CloneContext::copy);
 
-/// Everything of the one drawing into the other, in place and with its names. Table records and dictionary entries
-/// whose name the other has already are not copied; ids then name the existing one.
+/// Everything of the one drawing into the other, in place and with its names; or what lies in its model space, with
+/// what that needs.
 IdMap insertDrawing(CxDbDatabase& into, CxDbDatabase& from, bool modelSpaceOnly = false);
 
-/// The objects into a new drawing, with all that they hold by hard pointers.
+/// The objects into a new drawing.
 std::unique_ptr<CxDbDatabase> writeOut(const CxDbObjectIdArray& objects);

@@ -111,9 +111,8 @@ Crvx::ErrorStatus CxDbDatabase::fillFrom(DrawingReader& reader) {
 bool CxDbDatabase::hasTables() const {
     const auto* settings = dynamic_cast<const DrawingSettings*>(objects_.at(settingsHandle));
     if (!settings) return false;
-    for (const CxDbObjectId table : {settings->namedObjects, settings->layers, settings->linetypes,
-                                     settings->textStyles, settings->materials, settings->blocks, settings->viewports})
-        if (table.runtimeClass() != desc<ObjectDictionary>()) return false;
+    for (const auto table : DrawingSettings::tables)
+        if ((settings->*table).runtimeClass() != desc<ObjectDictionary>()) return false;
     return settings->modelSpace.runtimeClass() == desc<CxDbBlockTableRecord>();
 }
 

@@ -2,11 +2,10 @@
 
 #include "platform/host/db/proxy.h"
 
-#include <zlib.h>
-
 #include <algorithm>
 #include <array>
 #include <unordered_map>
+#include <zlib.h>
 
 namespace {
 

@@ -51,6 +51,21 @@ void ObjectDictionary::Entry::fields(FieldList& file) {
     file.hardPointer(object);
 }
 
+std::string ObjectDictionary::nameOf(CxDbObjectId object) const {
+    const auto found = std::ranges::find(entries_, object, [](const auto& each) { return each.second.object; });
+    return found == entries_.end() ? std::string() : found->second.name;
+}
+
+void ObjectDictionary::adopt(CxDbObject& object, const std::string& wanted) {
+    std::string name = wanted;
+    for (int number = 1; !find(name).isNull(); ++number)
+        name = wanted + " (" + std::to_string(number) + ")";
+    if (name.empty()) return;
+    assertWriteEnabled();
+    entries_[key(name)] = {name, object.objectId()};
+    if (auto* record = dynamic_cast<TableRecord*>(&object)) record->name = record->listedAs_ = name;
+}
+
 bool ObjectDictionary::rename(CxDbObjectId object, const std::string& name) {
     const CxDbObjectId holder = find(name);
     if (!holder.isNull() && holder != object) return false;
@@ -126,8 +141,9 @@ void CxDbBlockTableRecord::fields(FieldList& file) {
 
 void DrawingSettings::fields(FieldList& file) {
     CxDbObject::fields(file);
-    for (CxDbObjectId* id : {&namedObjects, &layers, &linetypes, &textStyles, &materials, &blocks, &viewports,
-                             &modelSpace, &paperSpace, &currentLayer, &currentTextStyle, &currentMaterial})
+    for (const auto table : tables)
+        file.hardPointer(this->*table);
+    for (CxDbObjectId* id : {&modelSpace, &paperSpace, &currentLayer, &currentTextStyle, &currentMaterial})
         file.hardPointer(*id);
     file.value(modelSpaceCurrent);
 }

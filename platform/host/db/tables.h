@@ -24,6 +24,8 @@ public:
     template <class T> Opened<T> set(std::string_view name, std::unique_ptr<T> object) {
         return {setObject(name, std::move(object)), Access::write};
     }
+    /// Empty when it has no entry here.
+    std::string nameOf(CxDbObjectId object) const;
     /// By name, living ones.
     std::vector<std::pair<std::string, CxDbObjectId>> entries() const;
 
@@ -31,6 +33,7 @@ public:
 
 private:
     friend class TableRecord;
+    friend class Cloning;
     struct Entry {
         std::string name; // as written
         CxDbObjectId object;
@@ -39,6 +42,9 @@ private:
 
     std::string key(std::string_view name) const;
     OpenedObject setObject(std::string_view name, std::unique_ptr<CxDbObject> object);
+    /// Lists an object that it owns already, under the next free name.
+    void adopt(CxDbObject& object, const std::string& wanted);
+    std::unique_ptr<ObjectDictionary> emptyOne() const { return std::make_unique<ObjectDictionary>(ignoresCase_); }
     /// False when another object has the name.
     bool rename(CxDbObjectId object, const std::string& name);
 
@@ -112,6 +118,10 @@ private:
 class DrawingSettings : public CxDbObject {
 public:
     CxDbObjectId namedObjects, layers, linetypes, textStyles, materials, blocks, viewports;
+    static constexpr CxDbObjectId DrawingSettings::*tables[]{
+        &DrawingSettings::namedObjects, &DrawingSettings::layers,    &DrawingSettings::linetypes,
+        &DrawingSettings::textStyles,   &DrawingSettings::materials, &DrawingSettings::blocks,
+        &DrawingSettings::viewports};
     CxDbObjectId modelSpace, paperSpace; // no paper space until it is first made current
     CxDbObjectId currentLayer, currentTextStyle, currentMaterial;
     bool modelSpaceCurrent = true;
