@@ -1,0 +1,71 @@
+#include "roadway/frame/load_steps.h"
+
+#include "platform/base/application.h"
+#include "platform/framework/registry.h"
+#include "platform/host/rx/linker.h"
+#include "platform/windows/environment.h"
+#include "roadway/frame/app.h"
+#include "roadway/subassembly/code_names.h"
+
+#include <exception>
+#include <ranges>
+
+namespace {
+
+void joinDynamicLinker() { CxRxDynamicLinker::host().registerApplication(roadwayAppName()); }
+
+/// Stock subassemblies, code tables and assembly sets lie below the content folder, which the installation sets.
+void publishContentFolder() {
+    constexpr std::string_view contentFolder = "RvcContent_Dir";
+    const std::string folder = RegistryKey(RegistryKey::Root::machine).text(contentFolder);
+    if (!folder.empty()) RvcWin32Utils::setEnvironment(contentFolder, folder);
+}
+
+struct Step {
+    std::string_view what;
+    void (*load)();
+    void (*unload)() = nullptr;
+};
+
+constexpr auto toCome = nullptr;
+
+// A subsystem that lands puts its functions in place of `toCome`.
+constexpr Step steps[] = {
+    {"join the dynamic linker", joinDynamicLinker},
+    {"publish the content folder", publishContentFolder},
+    {"read the code names of subassemblies", loadCodeNameTable},
+    {"answer the land library about corridors, section corridors and intersections", toCome},
+    {"define attributes", toCome},
+    {"install protocol extensions and dynamic properties", [] { announceApplication(roadwayAppName()); },
+     [] { withdrawApplication(roadwayAppName()); }},
+    {"register the labels of intersections and section corridors", toCome},
+    {"offer corridors to the project store", toCome},
+    {"offer points of corridors", toCome},
+    {"register automatic corridor feature lines", toCome},
+    {"follow dragging in the editor", toCome},
+    {"watch subassembly code files", toCome},
+};
+
+} // namespace
+
+void loadModule() {
+    for (const Step& step : steps)
+        if (step.load) step.load();
+}
+
+void unloadModule() {
+    for (const Step& step : std::views::reverse(steps)) {
+        try {
+            if (step.unload) step.unload();
+        } catch (const std::exception&) {
+            // The module goes in any case; what the other steps have registered must still be withdrawn.
+        }
+    }
+}
+
+std::vector<std::string_view> loadStepsToCome() {
+    std::vector<std::string_view> names;
+    for (const Step& step : steps)
+        if (!step.load) names.push_back(step.what);
+    return names;
+}

@@ -1,0 +1,25 @@
+// What every program does that hosts the corridor module, tests among them.
+#pragma once
+
+#include "platform/host/status.h"
+
+#include <filesystem>
+
+/// The folder that this program was started from. The module lies there too.
+std::filesystem::path programFolder();
+
+/// The module in the process of a host: loaded, its services started. When this goes the module goes too, with
+/// everything that it registered; its drawings must be closed by then.
+class LoadedModule {
+public:
+    LoadedModule();
+    ~LoadedModule();
+    LoadedModule(const LoadedModule&) = delete;
+    LoadedModule& operator=(const LoadedModule&) = delete;
+
+    Crvx::ErrorStatus status() const { return status_; }
+    explicit operator bool() const { return status_ == Crvx::eOk; }
+
+private:
+    Crvx::ErrorStatus status_;
+};
