@@ -31,45 +31,55 @@ void TesDbEntity::collectReferences(ReferenceCollector& references) const {
 }
 
 void TesDbEntity::fields(FieldList& file) {
-    CxDbEntity::fields(file);
+    CxDbCurve::fields(file);
     if (implementation_) implementation_->fields(file);
 }
 
 Crvx::ErrorStatus TesDbEntity::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
     return implementation_ ? implementation_->applyPartialUndo(file, addressee)
-                           : CxDbEntity::applyPartialUndo(file, addressee);
+                           : CxDbCurve::applyPartialUndo(file, addressee);
 }
 
 void TesDbEntity::setDatabaseDefaults(CxDbDatabase* drawing) {
-    CxDbEntity::setDatabaseDefaults(drawing);
+    CxDbCurve::setDatabaseDefaults(drawing);
     if (implementation_) implementation_->setDatabaseDefaults();
 }
 
 void TesDbEntity::finished() {
-    CxDbEntity::finished();
+    CxDbCurve::finished();
     if (implementation_) implementation_->finished();
 }
 
 Crvx::ErrorStatus TesDbEntity::subClose() {
-    const auto status = CxDbEntity::subClose();
+    const auto status = CxDbCurve::subClose();
     if (!isModified()) changes_.clear(); // the change was reverted
     return status;
 }
 
 Crvx::ErrorStatus TesDbEntity::subErase(bool erasing) {
-    if (const auto status = CxDbEntity::subErase(erasing)) return status;
+    if (const auto status = CxDbCurve::subErase(erasing)) return status;
     return implementation_ ? implementation_->erased(erasing) : Crvx::eOk;
 }
 
 Crvx::ErrorStatus TesDbEntity::audit(CxDbAuditInfo& info) {
-    const auto status = CxDbEntity::audit(info);
+    const auto status = CxDbCurve::audit(info);
     const auto own = implementation_ ? implementation_->audit(info) : Crvx::eOk;
     return own ? own : status;
 }
 
 void TesDbEntity::subList() const {
-    CxDbEntity::subList();
+    CxDbCurve::subList();
     if (implementation_) implementation_->list();
+}
+
+void TesDbEntity::beginView(int64_t viewKey) {
+    dropMarkers(viewKey);
+    auto* implementation = dynamic_cast<TesImpEnt*>(implementation_.get());
+    if (implementation && viewKey != noViewKey) implementation->viewKey_ = viewKey;
+}
+
+void TesDbEntity::dropMarkers(int64_t viewKey) {
+    if (auto* implementation = dynamic_cast<TesImpEnt*>(implementation_.get())) implementation->dropMarkers(viewKey);
 }
 
 CxDbDatabase* TesImpObj::database() const { return entity_ ? entity_->database() : nullptr; }
@@ -83,7 +93,7 @@ void TesImpObj::changed(uint32_t flags, uint32_t kind) {
 }
 
 Crvx::ErrorStatus TesImpObj::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
-    return entity_ ? entity_->CxDbEntity::applyPartialUndo(file, addressee) : Crvx::eNotImplemented;
+    return entity_ ? entity_->CxDbCurve::applyPartialUndo(file, addressee) : Crvx::eNotImplemented;
 }
 
 bool TesImpEnt::inWorkingModelSpace(int64_t viewKey, bool suppress) const {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/framework/change.h"
-#include "platform/host/db/entity.h"
+#include "platform/host/db/curve.h"
 
 #include <memory>
 #include <utility>
@@ -12,7 +12,7 @@ class TesImpObj;
 struct RelatedChange;
 
 /// The entity answers to the drawing. Nearly all that it is asked it hands to its implementation.
-class TesDbEntity : public CxDbEntity {
+class TesDbEntity : public CxDbCurve {
 public:
     TesDbEntity();
     ~TesDbEntity() override;
@@ -37,6 +37,12 @@ public:
     Crvx::ErrorStatus subErase(bool erasing) override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void subList() const override;
+    /// By its representation, see display.h; as the curve that it is when it has none.
+    bool subWorldDraw(CxGiWorldDraw& out) override;
+    /// A view begins to draw the entity anew.
+    void beginView(int64_t viewKey);
+    /// What was drawn for the view is not shown any more.
+    void dropMarkers(int64_t viewKey);
 
     /// What `changed` was given since this was last asked: for those who tell of the change.
     ChangeList takeChanges() { return std::exchange(changes_, {}); }
@@ -90,16 +96,16 @@ class TesImpEnt : public TesImpObj {
 public:
     /// Of the latest draw.
     int64_t viewKey() const { return viewKey_; }
-    void setViewKey(int64_t key) { viewKey_ = key; }
     /// Whether markers that are drawn for this view are worth recording: it shows the model space of the working
     /// drawing, in which the entity lies, and the caller does not suppress them.
     bool inWorkingModelSpace(int64_t viewKey, bool suppress) const;
-    /// Before each redraw of a view, and when the host drops it.
+    /// Forgets what was drawn for the view.
     virtual void dropMarkers(int64_t /*viewKey*/) {}
     /// Appends the styles of the piece that was drawn under the marker. 283: it has none.
     virtual Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const;
 
 private:
+    friend TesDbEntity;
     int64_t viewKey_ = noViewKey;
 };
 

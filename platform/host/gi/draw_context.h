@@ -63,6 +63,8 @@ private:
 class TraitsScope {
 public:
     explicit TraitsScope(DrawContext& context) : context_(context), old_(context.traits) {}
+    /// With these until then.
+    TraitsScope(DrawContext& context, const Traits& traits) : TraitsScope(context) { context.traits = traits; }
     ~TraitsScope() { context_.traits = old_; }
     TraitsScope(const TraitsScope&) = delete;
     TraitsScope& operator=(const TraitsScope&) = delete;

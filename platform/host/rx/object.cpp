@@ -4,6 +4,7 @@
 #include "platform/host/reset.h"
 #include "platform/host/rx/host_classes.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cxxabi.h>
 #include <unordered_map>
@@ -53,6 +54,14 @@ public:
         return entry;
     }
 
+    std::vector<CxRxClass*> derivedFrom(const CxRxClass* base) const {
+        std::vector<CxRxClass*> found;
+        for (const auto& [name, entry] : byName_)
+            if (entry->derivesFrom(base)) found.push_back(entry);
+        std::ranges::sort(found, {}, &CxRxClass::name);
+        return found;
+    }
+
     static void remove(CxRxClass* entry) {
         entry->extensions_.clear();
         entry->registered_ = false;
@@ -89,6 +98,8 @@ CxRxClass* cxrxFindCxRxClass(std::string_view name) {
     CxRxClass* known = descriptorNamed(name);
     return known->isRegistered() ? known : nullptr;
 }
+
+std::vector<CxRxClass*> classesDerivedFrom(const CxRxClass* base) { return ClassRegistry::all().derivedFrom(base); }
 
 std::string typeKey(const std::type_info& type) {
     std::unique_ptr<char, void (*)(void*)> readable(abi::__cxa_demangle(type.name(), nullptr, nullptr, nullptr),

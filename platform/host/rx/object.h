@@ -10,6 +10,7 @@
 #include <string>
 #include <string_view>
 #include <typeinfo>
+#include <vector>
 
 class CxRxClass;
 
@@ -93,6 +94,9 @@ CxRxClass* registerClass(const ClassRecord& record);
 void unregisterClass(CxRxClass* descriptor);
 /// By exact name; null when nobody registered it, or its module went.
 CxRxClass* cxrxFindCxRxClass(std::string_view name);
+
+/// Those that are registered now, by name; the class itself included.
+std::vector<CxRxClass*> classesDerivedFrom(const CxRxClass* base);
 
 /// Name of a C++ class as class records have it, the same in every library of the process. An unnamed namespace does
 /// not show in it.
