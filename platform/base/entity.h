@@ -1,0 +1,112 @@
+// The entities of the product: they answer attributes, and say with each change what it means.
+//
+// A setter first compares, then gets write access or records its own undo record, then calls `changed` and stores.
+// Nothing has to stand around it: who depends on the object hears of it when the object closes.
+#pragma once
+
+#include "platform/base/attribute.h"
+#include "platform/framework/entity.h"
+#include "platform/host/ge/matrix.h"
+
+#include <string>
+#include <string_view>
+
+class TesStreamCxGi;
+
+/// What a change means to others.
+namespace Change {
+constexpr uint32_t state = 0;    // nothing that others use: state marks, graphics
+constexpr uint32_t geometry = 1; // what other objects are built from
+constexpr uint32_t settings = 2; // name, style, settings, structure
+constexpr uint32_t code = 4;     // which code a subassembly runs, its local names
+constexpr uint32_t drawnAnew = 16;
+constexpr uint32_t superelevation = 0x200;
+
+// Kinds of `settings`
+constexpr uint32_t assemblyStructure = 4;
+constexpr uint32_t nameOrDescription = 10;
+constexpr uint32_t attribute = 11;
+} // namespace Change
+
+/// Whether a change with this flag is among them, and of this kind unless that is 0.
+bool hasChange(const ChangeList& changes, uint32_t flag, uint32_t kind = 0);
+
+/// Holds the entity's attributes. They are filed ahead of all that derived classes file, who may read them there.
+class RvcImpEnt : public TesImpEnt {
+public:
+    const RvcAttributeBucket& attributes() const { return attributes_; }
+    /// An attribute without a value goes. Records the old value for undo and tells of the change. False: nothing to
+    /// change.
+    bool setAttributeValue(RvcAttribute attribute);
+
+    /// Identity, unless a derived class has one of its own.
+    virtual CxGeMatrix3d coordinateSystem() const { return {}; }
+
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+
+private:
+    RvcAttributeBucket attributes_;
+};
+
+class RvcDbEntity : public RvcDbBridgeImpl<TesDbEntity, RvcImpEnt>, public IRvcAttributeBin {
+public:
+    std::string name() const;
+    std::string description() const;
+    /// Only a different text is stored.
+    void setName(std::string_view name);
+    void setDescription(std::string_view description);
+
+    /// Null, unless a derived class keeps a style.
+    virtual CxDbObjectId styleId() const { return {}; }
+    /// 3 and unchanged: there is no such object.
+    virtual Crvx::ErrorStatus setStyleId(CxDbObjectId) { return Crvx::eNotImplemented; }
+    /// The site or collection that it lives in, or null.
+    virtual CxDbObjectId containerId() const { return {}; }
+    virtual double drawingScale(const TesStreamCxGi&) const { return 1; }
+    /// Under which its name templates are counted, see CounterGroup.
+    virtual int counterGroup() const { return 0; }
+
+    /// The number for the next name, and whatever was stored, defined or not.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    /// Stores what no derived class took, except numbers outside the range of their definition.
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    CxDbDatabase* attributeDatabase() const override { return database(); }
+
+    Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
+};
+
+class RvcImpGeo : public RvcImpEnt {
+public:
+    /// Setting it moves nothing else.
+    CxGePoint3d storedLocation;
+
+    void fields(FieldList& file) override;
+};
+
+/// An entity with a place.
+class RvcDbGeo : public RvcDbBridgeImpl<RvcDbEntity, RvcImpGeo> {
+public:
+    /// The stored one, unless a derived class places itself.
+    virtual CxGePoint3d location() const;
+};
+
+class RvcImpRuntimeState : public RvcImpEnt {};
+
+/// What the code that runs for a drawing shares. It stands beside the drawing, never in it: nothing of it is undone or
+/// saved. `drawingData` makes it.
+class RvcDbRuntimeState : public RvcDbBridgeImpl<RvcDbEntity, RvcImpRuntimeState> {
+public:
+    explicit RvcDbRuntimeState(CxDbDatabase& drawing) : drawing_(drawing) {}
+    /// The drawing that it stands beside.
+    CxDbDatabase* database() const override { return &drawing_; }
+
+    /// File and class of the code that runs.
+    std::string codeFile, className;
+    /// Empties both.
+    void reset();
+
+private:
+    CxDbDatabase& drawing_;
+};

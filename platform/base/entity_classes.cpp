@@ -1,0 +1,24 @@
+// The runtime classes of entities and of what modules derive from, there before any module is loaded.
+#include "platform/base/application.h"
+#include "platform/base/display.h"
+#include "platform/base/entity.h"
+
+[[maybe_unused]] static const bool registered = [] {
+    for (const ClassRecord& record : std::initializer_list<ClassRecord>{
+             {"RvcDbEntity", "TesDbEntity", "RVC_ENTITY", 25, 0, make<RvcDbEntity>},
+             {"RvcImpEnt", "TesImpEnt"},
+             {"RvcDbGeo", "RvcDbEntity", "RVC_GEO", 25, 0, make<RvcDbGeo>},
+             {"RvcImpGeo", "RvcImpEnt"},
+             {"RvcDbRuntimeState", "RvcDbEntity"},
+             {"RvcImpRuntimeState", "RvcImpEnt"},
+             {"RvcDbDispRep", "TesDbDispRep"},
+             {"RvcDbAssocActionBody", "CxDbObject"},
+             {"RvcAppDbx", "TesAppDbx"},
+             {"CxDbPropertyFilterCustomizationPERvc", "CxDbPropertyFilterCustomizationPE"},
+             {"RvcBaseProtocols", "CxRxObject"},
+             {"RvcBaseProtocolsCxRxObject", "RvcBaseProtocols"},
+             {"RvcBaseProtocolsRvcDbLabeling", "RvcBaseProtocolsCxRxObject"},
+         })
+        registerClass(record);
+    return true;
+}();

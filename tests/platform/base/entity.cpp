@@ -1,0 +1,106 @@
+#include "platform/base/entity.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/framework/drawing_data.h"
+#include "platform/framework/relations.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr uint32_t width = 0x02047001, target = 0x0F047002; // ids of no class of the platform
+
+/// Takes one attribute itself.
+struct Beam : RvcDbGeo {
+    double length = 1;
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override {
+        if (attribute.id() != width) return RvcDbGeo::setAttribute(attribute, context);
+        length = attribute.get<double>().value_or(length);
+        return true;
+    }
+    void onRelated(const RelatedChange& change) override { heard = change.what; }
+    ChangeList heard;
+};
+
+struct BaseEntityTest : testing::Test {
+    BaseEntityTest() { registerClass({"Beam", "RvcDbGeo", "BEAM", 25, 0, make<Beam>}); }
+    CxDbDatabase drawing;
+
+    std::string bytesOf(CxDbObjectId id) {
+        std::string bytes;
+        FieldList file(bytes, FilerKind::copy);
+        open<CxDbObject>(id, Access::read)->dwgOutFields(file);
+        return bytes;
+    }
+};
+
+TEST_F(BaseEntityTest, AttributesAreUndoneOneByOne) {
+    const CxDbObjectId id = drawing.add(std::make_unique<Beam>())->objectId();
+    drawing.undo().clear();
+    std::vector<std::string> states{bytesOf(id)};
+    const auto step = [&](auto&& change) {
+        const CommandScope command(drawing, "EDIT");
+        change(*open<Beam>(id, Access::write));
+        states.push_back(bytesOf(id));
+    };
+    step([](Beam& beam) { beam.setName("Main beam"); });
+    step([&](Beam& beam) {
+        beam.setDescription("long");
+        setValue(beam, target, id);
+        beam.setDescription("longer");
+    });
+    step([](Beam& beam) { beam.setAttribute(RvcAttribute(attr::name)); });
+    step([](Beam& beam) { beam.setDescription("longer"); });
+    EXPECT_EQ(open<Beam>(id, Access::read)->name(), "");
+    EXPECT_EQ(drawing.undo().undoCount(), 3u) << "an equal value records nothing";
+
+    for (int round = 0; round < 2; ++round) {
+        for (size_t state = 3; state-- > 0;) {
+            drawing.undo().undo();
+            EXPECT_EQ(bytesOf(id), states[state]) << "undone to state " << state;
+        }
+        for (size_t state = 1; state <= 3; ++state) {
+            drawing.undo().redo();
+            EXPECT_EQ(bytesOf(id), states[state]) << "redone to state " << state;
+        }
+    }
+}
+
+TEST_F(BaseEntityTest, StoresWhatNoDerivedClassTook) {
+    Beam beam;
+    EXPECT_TRUE(setValue(beam, width, 4.5));
+    EXPECT_EQ(beam.length, 4.5);
+    EXPECT_TRUE(beam.imp().attributes().values().empty());
+    EXPECT_TRUE(setValue(beam, attr::material, CxDbObjectId(5)));
+    EXPECT_EQ(valueOf(beam, attr::material, CxDbObjectId()), CxDbObjectId(5));
+    RvcAttribute unknown(0x0204700F);
+    EXPECT_FALSE(beam.getAttribute(unknown));
+}
+
+TEST_F(BaseEntityTest, DependsOnWhatItsAttributesName) {
+    const CxDbObjectId source = drawing.add(std::make_unique<Beam>())->objectId();
+    const CxDbObjectId beam = [&] {
+        auto made = drawing.add(std::make_unique<Beam>());
+        setValue(*made, target, source);
+        return made->objectId();
+    }();
+    open<Beam>(source, Access::write)->setName("renamed");
+    const ChangeList& heard = open<Beam>(beam, Access::read)->heard;
+    EXPECT_TRUE(hasChange(heard, Change::settings, Change::nameOrDescription));
+    EXPECT_TRUE(hasChange(heard, Change::settings));
+    EXPECT_FALSE(hasChange(heard, Change::settings, Change::attribute));
+    EXPECT_FALSE(hasChange(heard, Change::geometry));
+}
+
+TEST_F(BaseEntityTest, ARuntimeStateStandsBesideItsDrawing) {
+    auto& state = drawingData<RvcDbRuntimeState>(drawing);
+    EXPECT_EQ(state.database(), &drawing);
+    EXPECT_TRUE(state.objectId().isNull());
+    setValue(state, width, 2.0);
+    state.codeFile = "lane.dll";
+    EXPECT_EQ(&drawingData<RvcDbRuntimeState>(drawing), &state);
+    state.reset();
+    EXPECT_EQ(state.codeFile, "");
+}
+
+} // namespace
