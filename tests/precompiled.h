@@ -1,5 +1,0 @@
-#pragma once
-
-#include "../platform/precompiled.h"
-
-#include <gtest/gtest.h>
