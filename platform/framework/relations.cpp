@@ -128,8 +128,7 @@ public:
     }
     void objectAdded(CxDbObject& object) override {
         relations(object).update(object);
-        // Of a clone it is told when all that are cloned with it have their ids.
-        if (!object.isCxDbObjectIdsInFlux()) tellDependents(object, RelatedChange::Kind::modified);
+        tellDependents(object, RelatedChange::Kind::modified);
     }
     void objectModified(CxDbObject& object) override {
         relations(object).update(object);
@@ -139,7 +138,9 @@ public:
         relations(object).update(object);
         tellDependents(object, erasing ? RelatedChange::Kind::erased : RelatedChange::Kind::unerased);
     }
-    void objectCopied(CxDbObject&, CxDbObject& copy) override { tellDependents(copy, RelatedChange::Kind::modified); }
+    void objectCopied(CxDbObject&, CxDbObject& copy) override {
+        relations(copy).update(copy); // before the first clone closes, so that it finds all that depend on it
+    }
 
 private:
     static RelationMap& relations(const CxDbObject& object) { return drawingData<RelationMap>(*object.database()); }

@@ -58,7 +58,7 @@ WorkingDatabase::WorkingDatabase(CxDbDatabase* drawing) : old_(std::exchange(wor
 WorkingDatabase::~WorkingDatabase() { workingDrawing = old_; }
 
 void CxDbDatabase::clear() {
-    data_.clear();
+    std::exchange(data_, {}).clear(); // one that goes may ask for another
     for (CxDbObject* each = objects_.after(0); each; each = objects_.after(each->objectId().handle().value))
         if (ObjectKeeper::isOpen(*each)) hostAbort("A drawing closes while its objects are open");
     ObjectKeeper::strike(number_); // from here on no id of it is valid

@@ -2,6 +2,7 @@
 
 #include "platform/host/db/clone.h"
 #include "tests/support/note.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -156,6 +157,17 @@ TEST_F(RelationsTest, ClonesDependOnClones) {
     EXPECT_EQ(heard, (std::vector<Heard>{{clones.find(receiver), clones.find(source), Kind::modified, {}}}));
     EXPECT_EQ(dependentsOf(source), CxDbObjectIdArray{receiver});
     EXPECT_EQ(dependentsOf(clones.find(source)), CxDbObjectIdArray{clones.find(receiver)});
+}
+
+TEST_F(RelationsTest, ADrawingThatWasReadKnowsItsRelations) {
+    const ScratchFolder folder;
+    const auto source = note(), receiver = note({source});
+    ASSERT_EQ(drawing.save((folder / "related.drawing").text()), Crvx::eOk);
+    CxDbDatabase copy;
+    ASSERT_EQ(copy.read(drawing.fileName()), Crvx::eOk);
+    const auto inCopy = [&](CxDbObjectId id) { return copy.getCxDbObjectId(id.handle()); };
+    change(inCopy(source));
+    EXPECT_EQ(heard, (std::vector<Heard>{{inCopy(receiver), inCopy(source), Kind::modified, {}}}));
 }
 
 /// Objects that are no TesDbEntity take part through an extension of their class.
