@@ -75,6 +75,8 @@ public:
     CxDbDatabase* attributeDatabase() const override { return database(); }
 
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
+    /// Into the lines and arcs that it draws.
+    Crvx::ErrorStatus subExplode(std::vector<std::unique_ptr<CxDbEntity>>& pieces) const override;
 };
 
 class RvcImpGeo : public RvcImpEnt {

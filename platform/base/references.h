@@ -4,7 +4,10 @@
 // ordinary one.
 #pragma once
 
-class CxDbObject;
+#include "platform/host/db/object_id.h"
+
+#include <cstdint>
+#include <vector>
 
 enum class SourceState { none, current, changed, missing }; // none: an ordinary object
 
@@ -12,3 +15,15 @@ SourceState sourceState(const CxDbObject& object);
 bool isReference(const CxDbObject& object);
 /// Takes over what has changed in the source. The object is open for write; false when nothing changed.
 bool refreshFromSource(CxDbObject& object);
+
+/// The object in the drawing that stands for this one, or that this one stands for; null: none.
+CxDbObjectId counterpart(CxDbObjectId object, CxDbDatabase& drawing);
+/// What those who stand for the object compare with, to tell whether it has changed.
+void noteSignature(CxDbObject& object, uint64_t signature);
+
+struct RelatedDrawing {
+    CxDbDatabase* drawing;
+    CxDbObjectId block; // by which it is attached; null: the drawing itself
+};
+/// The drawing itself, then those that are attached to it.
+std::vector<RelatedDrawing> relatedDrawings(CxDbDatabase& drawing);

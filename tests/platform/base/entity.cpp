@@ -3,8 +3,11 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/relations.h"
+#include "platform/host/gi/draw_context.h"
 
 #include <gtest/gtest.h>
+
+#include <numbers>
 
 namespace {
 
@@ -90,6 +93,40 @@ TEST_F(BaseEntityTest, DependsOnWhatItsAttributesName) {
     EXPECT_TRUE(hasChange(heard, Change::settings));
     EXPECT_FALSE(hasChange(heard, Change::settings, Change::attribute));
     EXPECT_FALSE(hasChange(heard, Change::geometry));
+}
+
+/// Draws a line and a tilted circle and half circle.
+struct Wheel : RvcDbEntity {
+    static constexpr CxGeVector3d axis{0.6, 0, 0.8};
+    bool subWorldDraw(CxGiWorldDraw& out) override {
+        out.line({0, 0, 0}, {1, 2, 3});
+        out.circle({5, 0, 1}, 2, axis);
+        CxGeCircArc3d half = CxGeCircArc3d::circle({5, 0, 1}, 3, axis);
+        half.endAngle = std::numbers::pi;
+        out.arc(half);
+        return true;
+    }
+};
+
+TEST_F(BaseEntityTest, ExplodesIntoTheLinesAndArcsThatItDraws) {
+    Wheel wheel;
+    wheel.setColor(CxCmColor::index(4));
+    std::vector<std::unique_ptr<CxDbEntity>> pieces;
+    EXPECT_EQ(wheel.subExplode(pieces), Crvx::eOk);
+    ASSERT_EQ(pieces.size(), 3u);
+    EXPECT_TRUE(dynamic_cast<CxDbLine*>(pieces[0].get()));
+    for (const auto& [index, radius, length] : {std::tuple{1, 2.0, 4.0}, {2, 3.0, 3.0}}) {
+        const auto& curve = static_cast<const CxDbCurve&>(*pieces[index]);
+        EXPECT_EQ(curve.color(), CxCmColor::index(4));
+        double whole = 0;
+        for (const CurvePiece& piece : curve.geometry()) {
+            whole += lengthOf(piece);
+            const CxGeVector3d spoke = pointAt(piece, 0.3) - CxGePoint3d{5, 0, 1};
+            EXPECT_NEAR(spoke.length(), radius, 1e-9);
+            EXPECT_NEAR(spoke.dot(Wheel::axis), 0, 1e-9);
+        }
+        EXPECT_NEAR(whole, length * std::numbers::pi, 1e-9);
+    }
 }
 
 TEST_F(BaseEntityTest, ARuntimeStateStandsBesideItsDrawing) {
