@@ -91,6 +91,7 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
         return status;
     }
     fileName_ = name;
+    const WorkingDatabase reading(this);
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingRead(*this); });
     CxRxDynamicLinker::host().send(HostMessage::drawingRead, this);
     return Crvx::eOk;
@@ -116,12 +117,16 @@ bool CxDbDatabase::hasTables() const {
     return settings->modelSpace.runtimeClass() == desc<CxDbBlockTableRecord>();
 }
 
+Crvx::ErrorStatus CxDbDatabase::writeBytes(std::string& bytes) const {
+    return writeDrawing(bytes, fingerprint_, nextHandle_, objects_);
+}
+
 Crvx::ErrorStatus CxDbDatabase::save(const std::string& path) {
     const std::string target = path.empty() ? fileName_ : path;
     if (target.empty()) return Crvx::eInvalidInput;
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingSaving(*this, target); });
     std::string bytes;
-    if (const auto status = writeDrawing(bytes, fingerprint_, nextHandle_, objects_)) return status;
+    if (const auto status = writeBytes(bytes)) return status;
     if (!RvcWin32Utils::replaceFile(target, bytes)) return Crvx::eCannotWrite;
     fileName_ = target;
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingSaved(*this, target); });

@@ -37,6 +37,8 @@ public:
     Crvx::ErrorStatus read(const std::string& path);
     /// The same for the content of a file; the drawing has no name afterwards.
     Crvx::ErrorStatus readBytes(std::string bytes);
+    /// Appends the content of a file.
+    Crvx::ErrorStatus writeBytes(std::string& bytes) const;
     /// Under its own name when no path is given. The file is written aside and renamed: a failure leaves the old one
     /// whole.
     Crvx::ErrorStatus save(const std::string& path = {});

@@ -79,6 +79,7 @@ Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint
         ++count;
     }
 
+    const size_t begin = bytes.size();
     FieldList head(bytes, FilerKind::file);
     head.value(signature);
     head.value(currentFormat);
@@ -87,7 +88,7 @@ Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint
     classes.writeTo(head);
     head.value(count);
     bytes += filed;
-    head.value(checksumOf(bytes));
+    head.value(checksumOf(std::string_view(bytes).substr(begin)));
     return file.status();
 }
 

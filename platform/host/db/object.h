@@ -25,6 +25,8 @@ public:
     CxDbObject(const CxDbObject&) = delete;
     CxDbObject& operator=(const CxDbObject&) = delete;
 
+    CxRxClass* isA() const { return class_ ? class_ : CxRxObject::isA(); }
+
     /// Null while it is in no drawing, as are the next two.
     CxDbObjectId objectId() const { return id_; }
     CxDbObjectId ownerId() const { return owner_; }

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <dlfcn.h>
-#include <ranges>
 
 CxRxDynamicLinker& CxRxDynamicLinker::host() {
     static auto& linker = *new CxRxDynamicLinker;
@@ -31,8 +30,8 @@ bool callDllMain(void* library, uint32_t reason) {
 } // namespace
 
 Crvx::ErrorStatus CxRxDynamicLinker::load(const std::string& path) {
-    if (isLoaded(path)) return Crvx::eOk;
-    Module module{path, dlopen(RvcFilename(path).local().c_str(), RTLD_NOW | RTLD_LOCAL)};
+    if (isLoaded(path) || std::ranges::count(loading_, path)) return Crvx::eOk;
+    Module module{path, dlopen(RvcFilename(path).local().c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE)};
     if (!module.library) return Crvx::eCannotRead;
     auto* version = exported<int32_t()>(module.library, "cxrxGetApiVersion");
     module.entryPoint = exported<int32_t(int32_t, void*)>(module.library, "cxrxEntryPoint");
@@ -40,18 +39,24 @@ Crvx::ErrorStatus CxRxDynamicLinker::load(const std::string& path) {
         dlclose(module.library);
         return Crvx::eCreationFailed;
     }
-    modules_.push_back(module);
-    for (const auto message : {HostMessage::load, HostMessage::install, HostMessage::startServices})
-        if (const int32_t answer = module.entryPoint(static_cast<int32_t>(message), nullptr)) {
-            std::erase_if(modules_, [&](const Module& each) { return each.library == module.library; });
-            unload(module);
-            return static_cast<Crvx::ErrorStatus>(answer);
-        }
-    return Crvx::eOk;
+    loading_.push_back(path);
+    const int32_t failure = start(module);
+    loading_.pop_back();
+    if (failure)
+        unload(module, false);
+    else
+        modules_.push_back(module);
+    return static_cast<Crvx::ErrorStatus>(failure);
 }
 
-void CxRxDynamicLinker::unload(const Module& module) {
-    module.entryPoint(static_cast<int32_t>(HostMessage::stopServices), nullptr);
+int32_t CxRxDynamicLinker::start(const Module& module) {
+    for (const auto message : {HostMessage::load, HostMessage::install, HostMessage::startServices})
+        if (const int32_t failure = module.entryPoint(static_cast<int32_t>(message), nullptr)) return failure;
+    return 0;
+}
+
+void CxRxDynamicLinker::unload(const Module& module, bool started) {
+    if (started) module.entryPoint(static_cast<int32_t>(HostMessage::stopServices), nullptr);
     module.entryPoint(static_cast<int32_t>(HostMessage::unload), nullptr);
     callDllMain(module.library, processDetach);
     dlclose(module.library);
@@ -61,7 +66,7 @@ void CxRxDynamicLinker::unloadAll() {
     while (!modules_.empty()) {
         const Module last = modules_.back();
         modules_.pop_back();
-        unload(last);
+        unload(last, true);
     }
     applications_.clear();
 }

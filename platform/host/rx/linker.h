@@ -16,7 +16,9 @@ constexpr int32_t hostApiVersion = 1;
 ///     extern "C" int32_t cxrxGetApiVersion();
 ///     extern "C" int32_t cxrxEntryPoint(int32_t message, void* packet);
 /// `packet` is the CxDbDatabase of a drawing message, else null; another answer than 0 is a failure. `DllMain`, where
-/// a module exports it, is called first at loading and last at unloading.
+/// a module exports it, is called first at loading and last at unloading. A module registers what it has in these
+/// calls, not in static initialisers: its code stays in memory when it is unloaded, so that a pointer somebody kept
+/// does no harm, and loading it again only begins the calls anew.
 class CxRxDynamicLinker : public CxRxObject {
 public:
     static CxRxDynamicLinker& host();
@@ -41,8 +43,10 @@ private:
         void* library = nullptr;
         int32_t (*entryPoint)(int32_t, void*) = nullptr;
     };
-    void unload(const Module& module);
+    static int32_t start(const Module& module);
+    static void unload(const Module& module, bool started);
 
-    std::vector<Module> modules_;
+    std::vector<Module> modules_;      // a module stands behind those that it asked for
+    std::vector<std::string> loading_; // so that modules may ask for each other
     std::vector<std::string> applications_;
 };
