@@ -69,11 +69,14 @@ public:
             FieldList ids(translate);
             copy->fields(ids);
         }
-        for (auto& [sourceId, copy] : clones_) {
+        for (auto& clone : clones_)
+            clone.copy.close();
+        for (const auto& [sourceId, closed] : clones_) {
             const auto source = open<CxDbObject>(sourceId, Access::read);
-            CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectCopied(*source, *copy); });
+            const auto copy = open<CxDbObject>(ids_.find(sourceId), Access::read);
+            if (source && copy)
+                CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectCopied(*source, *copy); });
         }
-        clones_.clear();
         return ids_;
     }
 
