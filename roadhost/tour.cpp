@@ -1,12 +1,15 @@
+#include "platform/base/settings.h"
 #include "platform/host/db/database.h"
-#include "platform/host/db/tables.h"
 #include "roadhost/commands.h"
+#include "roadway/frame/corridor_settings.h"
 #include "tests/support/host_program.h"
 #include "tests/support/scratch_folder.h"
 
 #include <cstdio>
 
 namespace {
+
+constexpr const char* createCorridor = "RvcCorridor\\RvcCreateCorridor";
 
 int failed(const char* what, Crvx::ErrorStatus status) {
     std::printf("%s: %s\n", what, Crvx::errorStatusText(status));
@@ -15,23 +18,23 @@ int failed(const char* what, Crvx::ErrorStatus status) {
 
 Crvx::ErrorStatus makeDrawing(const std::string& file) {
     CxDbDatabase drawing;
-    auto layers = open<ObjectDictionary>(drawing.layers(), Access::write);
-    if (!layers) return layers.status();
-    layers->set("Road", std::make_unique<LayerRecord>());
-    layers.close();
+    auto settings = open<RvcDbSettings>(commandSettings(&drawing, createCorridor), Access::write);
+    if (!settings) return settings.status();
+    setValue(*settings, attr::alongTangents, 10.0);
+    settings.close();
     return drawing.save(file);
 }
 
 int makeAndReopen(const std::string& file) {
     if (const auto status = makeDrawing(file); status != Crvx::eOk) return failed("The drawing was not saved", status);
-    std::printf("Made a drawing and saved it (%ju bytes).\n", static_cast<uintmax_t>(std::filesystem::file_size(file)));
+    std::printf("Made a drawing whose corridors get a cross-section every 10 units, and saved it (%ju bytes).\n",
+                static_cast<uintmax_t>(std::filesystem::file_size(file)));
 
     CxDbDatabase drawing;
     if (const auto status = drawing.read(file); status != Crvx::eOk)
         return failed("The drawing does not open again", status);
-    std::puts("Opened it again. Its layers:");
-    for (const auto& [name, id] : open<ObjectDictionary>(drawing.layers(), Access::read)->entries())
-        std::printf("    %s\n", name.c_str());
+    std::printf("Opened it again: a cross-section every %g units.\n",
+                setting(&drawing, createCorridor, attr::alongTangents, 0.0));
     return 0;
 }
 

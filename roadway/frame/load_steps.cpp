@@ -1,6 +1,7 @@
 #include "roadway/frame/load_steps.h"
 
 #include "platform/base/application.h"
+#include "platform/base/attribute_definitions.h"
 #include "platform/framework/registry.h"
 #include "platform/host/rx/linker.h"
 #include "platform/windows/environment.h"
@@ -21,6 +22,12 @@ void publishContentFolder() {
     if (!folder.empty()) RvcWin32Utils::setEnvironment(contentFolder, folder);
 }
 
+void defineAttributes() {
+    for (const std::string_view owner :
+         {"RvcRoadway130", "RvcCsiQuantityTakeoff", "RvcCsiCorridor", "RvcCsiIntersection", "RvcCsiSubAssembly"})
+        RvcAttributeInitializer::run(owner);
+}
+
 struct Step {
     std::string_view what;
     void (*load)();
@@ -35,7 +42,7 @@ constexpr Step steps[] = {
     {"publish the content folder", publishContentFolder},
     {"read the code names of subassemblies", loadCodeNameTable},
     {"answer the land library about corridors, section corridors and intersections", toCome},
-    {"define attributes", toCome},
+    {"define attributes", defineAttributes},
     {"install protocol extensions and dynamic properties", [] { announceApplication(roadwayAppName()); },
      [] { withdrawApplication(roadwayAppName()); }},
     {"register the labels of intersections and section corridors", toCome},

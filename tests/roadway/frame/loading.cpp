@@ -1,8 +1,10 @@
+#include "platform/base/attribute_definitions.h"
 #include "platform/framework/registry.h"
 #include "platform/framework/texts.h"
 #include "platform/host/rx/linker.h"
 #include "platform/windows/environment.h"
 #include "roadway/frame/app.h"
+#include "roadway/frame/corridor_settings.h"
 #include "roadway/frame/services.h"
 #include "tests/support/host_program.h"
 #include "tests/support/scratch_folder.h"
@@ -26,6 +28,7 @@ TEST_F(Loading, LeavesNothingBehindAndCanBeRepeated) {
             ASSERT_TRUE(roadwayApp());
             EXPECT_EQ(roadwayApp()->isA(), cxrxFindCxRxClass("RvcRoadwayApp"));
             EXPECT_TRUE(getRoadwayServices());
+            EXPECT_EQ(attributeId("DefaultCorridorFreqAlongTangents"), attr::alongTangents);
         }
         EXPECT_FALSE(roadwayApp());
         EXPECT_FALSE(getRoadwayServices());

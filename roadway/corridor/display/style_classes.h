@@ -1,0 +1,10 @@
+// The classes of styles that corridors are drawn with.
+#pragma once
+
+#include "platform/base/style.h"
+
+namespace styles {
+inline constexpr StyleClass corridor{"RvcDbCorridorStyle", 3762};
+/// How points, links and shapes look, by their codes.
+inline constexpr StyleClass codeSet{"RvcDbRoadwayStyleSet", 60100};
+} // namespace styles

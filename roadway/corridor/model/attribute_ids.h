@@ -1,0 +1,23 @@
+// Attribute ids of corridors, group 0x04A.
+#pragma once
+
+#include <cstdint>
+
+namespace attr {
+
+// Names of new corridors and of their parts
+constexpr uint32_t corridorNameTemplate = 0x0404A001;
+constexpr uint32_t baselineNameTemplate = 0x0404A030;
+constexpr uint32_t regionNameTemplate = 0x0404A033;
+constexpr uint32_t corridorSurfaceNameTemplate = 0x0404A012;
+constexpr uint32_t corridorLineNameTemplate = 0x0404A408;
+
+// Styles
+constexpr uint32_t corridorStyle = 0x10047500;
+constexpr uint32_t corridorSurfaceStyle = 0x1004A011;
+constexpr uint32_t codeSetStyle = 0x1004A201;
+constexpr uint32_t extractedLineCodeSetStyle = 0x1004A623;
+
+constexpr uint32_t regionLockMode = 0x0D04A61A; // 1 geometry, 2 station
+
+} // namespace attr
