@@ -31,7 +31,7 @@ int digitValue(char digit) {
 } // namespace
 
 Guid Guid::create() {
-    std::random_device random;
+    static std::random_device random; // opening it takes longer than all the rest
     Guid guid;
     for (size_t i = 0; i < guid.bytes.size(); i += 4) {
         const uint32_t word = random();

@@ -1,0 +1,89 @@
+// One baseline of an assembly: named groups of subassemblies that hang from it or from each other.
+#pragma once
+
+#include "platform/framework/object_reference.h"
+#include "platform/windows/guid.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class FieldList;
+class RvcSubassemblyData;
+
+/// One subassembly and the place where it hangs.
+struct RvcAssemblyReferencePair {
+    /// Attachment points that are not yet a number: the parent decides when it has run.
+    enum : int32_t { lastPoint = -1, firstPoint = -2 };
+
+    double offset = 0, elevation = 0; // from the attachment point
+    RvcObjectReference subassembly;
+    RvcObjectReference parent; // empty: it hangs from the baseline
+    int32_t pointIndex = 0;    // the point of the parent
+
+    bool operator==(const RvcAssemblyReferencePair&) const = default;
+    void fields(FieldList& file);
+};
+
+/// Subassemblies in the order in which they run: parents stand before what hangs from them.
+struct RvcAssemblySAGroup {
+    std::string name;
+    std::string secondText; // kept and filed only
+    std::vector<RvcAssemblyReferencePair> entries;
+
+    /// At the end, hanging from the baseline. False for an id that names nothing, unless null ids are allowed.
+    bool addSubassembly(CxDbObjectId id, bool allowNull = false);
+    /// Between an existing subassembly and the first one that hangs from it. False when the new one is there already.
+    bool insertSubassemblyAfter(CxDbObjectId newId, CxDbObjectId existingId);
+    /// What hung from it hangs from its parent then, at the same place as far as the layout tells. Without a layout
+    /// only the entry's own offsets are made up for.
+    bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
+
+    /// Null when the group does not have it.
+    const RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id) const;
+    RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id);
+    bool setSubassemblyEntry(CxDbObjectId id, const RvcAssemblyReferencePair& entry);
+    /// Null ids too.
+    CxDbObjectIdArray getSubassemblyIds() const;
+
+    bool operator==(const RvcAssemblySAGroup&) const = default;
+    void fields(FieldList& file);
+};
+
+/// Names of groups compare exactly. They are unique as long as groups are made by `addGroup`.
+struct RvcAssemblyBaseline {
+    static constexpr uint32_t notMoved = 0xFFFFFFFF;
+
+    double offset = 0, elevation = 0; // of a further baseline: from the main one
+    Guid guid = Guid::create();       // corridors know further baselines by it; copies keep it
+    std::string name;                 // the main baseline has none
+    std::vector<RvcAssemblySAGroup> groups;
+
+    const RvcAssemblySAGroup* findGroup(std::string_view groupName) const;
+    RvcAssemblySAGroup* findGroup(std::string_view groupName);
+    std::vector<std::string> getGroupNames() const;
+    /// The name itself while it is free, else numbered: "Lane", "Lane (2)", "Lane (3)".
+    std::string makeUniqueGroupName(std::string_view baseName) const;
+    /// Gives the name that the new group got.
+    std::string addGroup(std::string_view baseName);
+    /// False when there is no such group or the new name is taken.
+    bool renameGroup(std::string_view oldName, std::string_view newName);
+    bool removeGroup(std::string_view groupName);
+    /// The new position; `notMoved` when there is no such group or it stands at that end.
+    uint32_t moveGroupDown(std::string_view groupName);
+    uint32_t moveGroupUp(std::string_view groupName);
+
+    /// A group that loses its last subassembly goes too.
+    bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
+    const RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id) const;
+    bool setSubassemblyEntry(CxDbObjectId id, const RvcAssemblyReferencePair& entry);
+    /// Group by group, null ids too.
+    CxDbObjectIdArray getSubassemblyIds() const;
+
+    bool operator==(const RvcAssemblyBaseline&) const = default;
+    void fields(FieldList& file);
+
+private:
+    uint32_t moveGroup(std::string_view groupName, int by);
+};
