@@ -1,0 +1,266 @@
+#include "roadway/roadwaystate/roadway_state_data.h"
+
+#include "platform/host/db/field_list.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+using Records = RvcRoadwayStateData::Records;
+
+/// What each record answers, each text once.
+template <class Codes> std::vector<std::string> distinct(const Records& records, Codes codesOf) {
+    std::vector<std::string> codes;
+    std::set<std::string> seen;
+    for (const auto& [subassembly, record] : records) {
+        for (std::string& code : (record.*codesOf)()) {
+            if (seen.insert(code).second) codes.push_back(std::move(code));
+        }
+    }
+    return codes;
+}
+
+template <class Indices>
+RvcRoadwayStateData::ElementsBySubassembly collected(const Records& records, Indices indicesOf) {
+    RvcRoadwayStateData::ElementsBySubassembly elements;
+    for (const auto& [subassembly, record] : records) {
+        std::vector<uint32_t> indices = indicesOf(record);
+        if (!indices.empty()) elements.emplace(subassembly.id(), std::move(indices));
+    }
+    return elements;
+}
+
+} // namespace
+
+// ---- Records
+
+RvcRoadwayStateData::Shift RvcRoadwayStateData::getOffsetBaselineOffset(std::string_view baseline) const {
+    const RvcAssemblyBaseline* found = assembly_.findOffsetBaseline(baseline);
+    return found ? Shift{found->offset, found->elevation} : Shift();
+}
+
+CxDbObjectIdArray RvcRoadwayStateData::getKeyedSubassemblyIds() const {
+    CxDbObjectIdArray ids;
+    for (const auto& [subassembly, record] : records_)
+        ids.push_back(subassembly.id());
+    return ids;
+}
+
+const RvcSubassemblyData* RvcRoadwayStateData::getSubassemblyData(CxDbObjectId id) const {
+    const auto found = records_.find(RvcObjectReference(id));
+    return found == records_.end() ? nullptr : &found->second;
+}
+
+RvcSubassemblyData* RvcRoadwayStateData::getSubassemblyData(CxDbObjectId id) {
+    return const_cast<RvcSubassemblyData*>(std::as_const(*this).getSubassemblyData(id));
+}
+
+RvcSubassemblyData& RvcRoadwayStateData::setSubassemblyData(CxDbObjectId id, const RvcSubassemblyData& data) {
+    RvcSubassemblyData& record = records_[RvcObjectReference(id)];
+    record = data;
+    record.setSubassemblyId(id);
+    return record;
+}
+
+RvcSubassemblyData& RvcRoadwayStateData::provideSubassemblyData(CxDbObjectId id) {
+    const auto [place, isNew] = records_.try_emplace(RvcObjectReference(id));
+    if (isNew) place->second.setSubassemblyId(id);
+    return place->second;
+}
+
+bool RvcRoadwayStateData::removeSubassemblyData(CxDbObjectId id) {
+    const bool wasInStructure = assembly_.removeSubassembly(id, getSubassemblyData(id));
+    return records_.erase(RvcObjectReference(id)) > 0 || wasInStructure;
+}
+
+void RvcRoadwayStateData::resetAllRecords() {
+    for (auto& [subassembly, record] : records_) {
+        record.clear();
+        record.clearParams(false);
+    }
+}
+
+void RvcRoadwayStateData::shareRepeated() {
+    for (auto& [subassembly, record] : records_)
+        record.shareRepeated();
+}
+
+void RvcRoadwayStateData::clear() {
+    records_.clear();
+    sideTransforms_.reset();
+}
+
+void RvcRoadwayStateData::setSectionPlacement(const RvcSectionSideTransforms* transforms) {
+    sideTransforms_ = transforms ? std::make_shared<const RvcSectionSideTransforms>(*transforms) : nullptr;
+}
+
+void RvcRoadwayStateData::setSubassemblyAlong(CxDbObjectId id, double x) {
+    if (RvcSubassemblyData* record = getSubassemblyData(id)) record->setAllPointsX(x);
+}
+
+void RvcRoadwayStateData::setSubassemblyElevationOffset(CxDbObjectId id, double offset) {
+    if (RvcSubassemblyData* record = getSubassemblyData(id)) record->setElevationOffset(offset);
+}
+
+// ---- Parameters
+
+const RvcVantrelParamValue* RvcRoadwayStateData::findSubassemblyParam(CxDbObjectId id, std::string_view name,
+                                                                      ParamKind kind) const {
+    return of(id, null<RvcVantrelParamValue>, [&](auto& record) { return record.findParam(name, kind).value; });
+}
+
+bool RvcRoadwayStateData::getParams(CxDbObjectId id, RvcVantrelScriptParamMap& target, ParamKind kind,
+                                    ParamSource source) const {
+    const RvcSubassemblyData* record = getSubassemblyData(id);
+    if (record) record->getParams(target, kind, has(usesRunParams) ? source : ParamSource::own);
+    return record;
+}
+
+bool RvcRoadwayStateData::copyParams(CxDbObjectId id, RvcVantrelRoadwayParams& target, ParamSource source) const {
+    const RvcSubassemblyData* record = getSubassemblyData(id);
+    if (!record) return false;
+    target.clear();
+    record->copyParams(target, has(usesRunParams) ? source : ParamSource::own);
+    return true;
+}
+
+void RvcRoadwayStateData::getAllPointParams(RvcVantrelScriptParamPointMap& target, ParamSource source) const {
+    for (const auto& [subassembly, record] : records_) {
+        RvcVantrelScriptParamPointMap points;
+        record.getParams(points, ParamKind::point, has(usesRunParams) ? source : ParamSource::own);
+        target.merge(points, Usage::both);
+    }
+}
+
+// ---- Queries over all records
+
+std::vector<std::string> RvcRoadwayStateData::getAllPointCodes() const {
+    return distinct(records_, &RvcSubassemblyData::getAllPointCodes);
+}
+std::vector<std::string> RvcRoadwayStateData::getAllLinkCodes() const {
+    return distinct(records_, &RvcSubassemblyData::getAllLinkCodes);
+}
+std::vector<std::string> RvcRoadwayStateData::getAllShapeCodes() const {
+    return distinct(records_, &RvcSubassemblyData::getAllShapeCodes);
+}
+
+bool RvcRoadwayStateData::anyPointHasCode(std::string_view code) const {
+    return std::ranges::any_of(records_, [&](auto& entry) { return entry.second.hasPointWithCode(code); });
+}
+
+RvcRoadwayStateData::ElementsBySubassembly RvcRoadwayStateData::collectPointsWithCode(std::string_view code) const {
+    return collected(records_, [&](auto& record) { return record.getPointsWithCode(code); });
+}
+RvcRoadwayStateData::ElementsBySubassembly RvcRoadwayStateData::collectLinksWithCode(std::string_view code) const {
+    return collected(records_, [&](auto& record) { return record.getLinksWithCode(code); });
+}
+RvcRoadwayStateData::ElementsBySubassembly RvcRoadwayStateData::collectUncodedPoints() const {
+    return collected(records_, [](auto& record) { return record.getPointsWithoutCodes(); });
+}
+RvcRoadwayStateData::ElementsBySubassembly RvcRoadwayStateData::collectUncodedLinks() const {
+    return collected(records_, [](auto& record) { return record.getLinksWithoutCodes(); });
+}
+RvcRoadwayStateData::ElementsBySubassembly RvcRoadwayStateData::collectUncodedShapes() const {
+    return collected(records_, [](auto& record) { return record.getShapesWithoutCodes(); });
+}
+
+CxDbExtents RvcRoadwayStateData::getExtents(std::string_view baseline) const {
+    CxDbExtents extents;
+    for (const CxDbObjectId id : baseline.empty() ? getSubassemblyIds() : getBaselineSubassemblyIds(baseline)) {
+        if (const RvcSubassemblyData* record = getSubassemblyData(id)) extents.addExt(record->getExtents());
+    }
+    return extents;
+}
+
+RvcRoadwayStateData::ExtremePoints RvcRoadwayStateData::getExtremePoints() const {
+    std::optional<ExtremePoints> extremes;
+    for (const auto& [subassembly, record] : records_) {
+        for (const Point& each : record.points()) {
+            const CxGePoint2d point{each.y, each.z};
+            if (!extremes) extremes = {point, point, point, point};
+            if (point.x > extremes->right.x) extremes->right = point;
+            if (point.x < extremes->left.x) extremes->left = point;
+            if (point.y < extremes->low.y) extremes->low = point;
+            if (point.y > extremes->high.y) extremes->high = point;
+        }
+    }
+    return extremes.value_or(ExtremePoints());
+}
+
+void RvcRoadwayStateData::adjustVerticalLinks() {
+    for (auto& [subassembly, record] : records_)
+        record.avoidVerticalSegments();
+}
+
+bool RvcRoadwayStateData::isMarked() const {
+    return isEdited() || std::ranges::any_of(records_, [](auto& entry) { return entry.second.hasMarks(); });
+}
+
+bool RvcRoadwayStateData::hasRunParameters() const {
+    return std::ranges::any_of(records_, [](auto& entry) { return entry.second.hasRunParams(); });
+}
+
+// ---- Filing
+
+void RvcRoadwayStateData::fields(FieldList& file) {
+    const uint16_t version = file.version();
+    assembly_.fields(file);
+    fileRecords(file);
+
+    if (version >= 400) {
+        file.value(flags_);
+    } else {
+        bool countsRunParams = has(usesRunParams);
+        if (version >= 326) file.value(countsRunParams);
+        if (file.reading()) {
+            flags_ = keepsMarked;
+            set(usesRunParams, version < 326 || countsRunParams);
+        }
+    }
+
+    if (version < 1102) return;
+    std::optional<RvcSectionSideTransforms> transforms;
+    if (version >= 1210) {
+        if (sideTransforms_ && !file.reading()) transforms = *sideTransforms_;
+        file.optional(transforms);
+    } else {
+        // One transform for the whole section
+        std::optional<RvcSectionTransform> both;
+        file.optional(both);
+        if (both) transforms = {.left = both, .right = both};
+    }
+    if (file.reading()) setSectionPlacement(transforms ? &*transforms : nullptr);
+}
+
+void RvcRoadwayStateData::fileRecords(FieldList& file) {
+    const auto fileRecord = [&file](RvcObjectReference& subassembly, RvcSubassemblyData& record) {
+        if (file.version() >= 538) {
+            subassembly.fields(file);
+        } else {
+            CxDbObjectId id = subassembly.id();
+            file.hardPointer(id);
+            subassembly.setId(id);
+        }
+        record.fields(file);
+    };
+
+    const uint32_t count = file.count(records_.size());
+    if (file.writing()) {
+        for (auto& [subassembly, record] : records_) {
+            RvcObjectReference key = subassembly;
+            fileRecord(key, record);
+        }
+        return;
+    }
+    // Reading, and exchanging ids, which may change the order. Of two records of one subassembly the first counts.
+    Records old = std::exchange(records_, {});
+    if (file.reading()) old.clear();
+    for (uint32_t i = 0; i < count && file; ++i) {
+        if (file.reading()) old.try_emplace(old.end(), RvcObjectReference());
+        auto record = old.extract(old.begin());
+        fileRecord(record.key(), record.mapped());
+        record.mapped().setSubassemblyId(record.key().id());
+        records_.insert(std::move(record));
+    }
+}

@@ -1,0 +1,193 @@
+// The result of applying one assembly once.
+#pragma once
+
+#include "roadway/assembly/assembly_data.h"
+#include "roadway/roadwaystate/section_transforms.h"
+#include "roadway/subassembly/subassembly_data.h"
+
+#include <map>
+#include <memory>
+
+class RvcDbAlignment;
+class RvcDbVAlignment;
+
+/// The structure of the assembly as it was applied, and a cross-section for each of its subassemblies that has run.
+/// Subassemblies are named by their object id; each record belongs to the subassembly under which it is kept.
+///
+/// A corridor keeps one of these for every station. Copies share the structure and all parameters. Pointers to records
+/// are good until their record is removed.
+///
+/// Cross-sections are stored as the code drew them, from the place where the subassembly hangs. The transforms move
+/// them into the assembly or into the drawing; run them on a copy.
+class RvcRoadwayStateData {
+public:
+    using Point = RvcSubassemblyPointData;
+    using Link = RvcSubassemblyLinkData;
+    using Shape = RvcSubassemblyShapeData;
+    using Records = std::map<RvcObjectReference, RvcSubassemblyData>;
+    /// By subassembly the positions of some of its elements, at least one.
+    using ElementsBySubassembly = std::map<CxDbObjectId, std::vector<uint32_t>>;
+
+    // ---- The structure
+    const RvcAssemblyData& getAssemblyData() const { return assembly_; }
+    RvcAssemblyData& changeAssemblyData() { return assembly_; }
+    void setAssemblyData(const RvcAssemblyData& assembly) { assembly_ = assembly; }
+    CxDbObjectIdArray getSubassemblyIds() const { return assembly_.getSubassemblyIds(); }
+    CxDbObjectIdArray getBaselineSubassemblyIds(std::string_view baseline) const {
+        return assembly_.getBaselineSubassemblyIds(baseline);
+    }
+    std::map<std::string, CxDbObjectIdArray> getSubassemblyIdsByBaseline() const {
+        return assembly_.getSubassemblyIdsByBaseline();
+    }
+    struct Shift {
+        double offset = 0, elevation = 0;
+    };
+    /// Of a further baseline; nothing when none has the name.
+    Shift getOffsetBaselineOffset(std::string_view baseline) const;
+
+    // ---- The cross-sections
+    const Records& records() const { return records_; }
+    CxDbObjectIdArray getKeyedSubassemblyIds() const;
+    /// Null: the subassembly has no record.
+    const RvcSubassemblyData* getSubassemblyData(CxDbObjectId id) const;
+    RvcSubassemblyData* getSubassemblyData(CxDbObjectId id);
+    /// Replaces the record or makes one.
+    RvcSubassemblyData& setSubassemblyData(CxDbObjectId id, const RvcSubassemblyData& data);
+    /// The record, a new one when there is none.
+    RvcSubassemblyData& provideSubassemblyData(CxDbObjectId id);
+    /// Also takes the subassembly out of the structure. False: it was in neither.
+    bool removeSubassemblyData(CxDbObjectId id);
+    /// Empties geometry and own parameters of every record; run parameters stay.
+    void resetAllRecords();
+    /// For a result that is to be kept: what subassembly code has written into its parameters is often the same at many
+    /// stations, and is then held once.
+    void shareRepeated();
+    /// Forgets all records and the side transforms; the structure and the flags stay.
+    void clear();
+
+    // ---- One subassembly. The answers are those of RvcSubassemblyData; without a record null, false, `noIndex` or
+    // empty, and nothing is made.
+    const Point* getPoint(CxDbObjectId id, uint32_t i) const {
+        return of(id, null<Point>, [&](auto& r) { return r.point(i); });
+    }
+    const Link* getLink(CxDbObjectId id, uint32_t i) const {
+        return of(id, null<Link>, [&](auto& r) { return r.link(i); });
+    }
+    const Shape* getShape(CxDbObjectId id, uint32_t i) const {
+        return of(id, null<Shape>, [&](auto& r) { return r.shape(i); });
+    }
+    uint32_t getPointCount(CxDbObjectId id) const {
+        return of(id, noIndex, [](auto& r) { return r.pointCount(); });
+    }
+    uint32_t getLinkCount(CxDbObjectId id) const {
+        return of(id, noIndex, [](auto& r) { return r.linkCount(); });
+    }
+    uint32_t getShapeCount(CxDbObjectId id) const {
+        return of(id, noIndex, [](auto& r) { return r.shapeCount(); });
+    }
+    /// Marked by hand, or all of the result is.
+    bool hasModifiedElements(CxDbObjectId id) const {
+        return isEdited() || of(id, false, [](auto& r) { return r.hasMarks(); });
+    }
+    void setSubassemblyAlong(CxDbObjectId id, double x);
+    void setSubassemblyElevationOffset(CxDbObjectId id, double offset);
+
+    /// Runs an operation on the record of a subassembly; `none` is the answer without a record.
+    template <class Answer, class Operation> Answer of(CxDbObjectId id, Answer none, Operation operation) const {
+        const RvcSubassemblyData* record = getSubassemblyData(id);
+        return record ? operation(*record) : none;
+    }
+    template <class Answer, class Operation> Answer change(CxDbObjectId id, Answer none, Operation operation) {
+        RvcSubassemblyData* record = getSubassemblyData(id);
+        return record ? operation(*record) : none;
+    }
+
+    // ---- Parameters of one subassembly. Unless `usesRunParams` is set, sets and maps are those of its own ones.
+    using ParamSource = RvcSubassemblyData::ParamSource;
+    bool hasRunParams(CxDbObjectId id) const {
+        return of(id, false, [](auto& r) { return r.hasRunParams(); });
+    }
+    /// Run parameters first, in any case. Null when there is no such value.
+    const RvcVantrelParamValue* findSubassemblyParam(CxDbObjectId id, std::string_view name, ParamKind kind) const;
+    /// False without a record; the target stays as it was then.
+    bool getParams(CxDbObjectId id, RvcVantrelScriptParamMap& target, ParamKind kind, ParamSource source) const;
+    bool copyParams(CxDbObjectId id, RvcVantrelRoadwayParams& target, ParamSource source) const;
+    /// Adds the points of all records to the target; a later record overrules.
+    void getAllPointParams(RvcVantrelScriptParamPointMap& target, ParamSource source) const;
+
+    // ---- All cross-sections
+    /// Each code once, in the order of its first use.
+    std::vector<std::string> getAllPointCodes() const;
+    std::vector<std::string> getAllLinkCodes() const;
+    std::vector<std::string> getAllShapeCodes() const;
+    bool anyPointHasCode(std::string_view code) const;
+    ElementsBySubassembly collectPointsWithCode(std::string_view code) const;
+    ElementsBySubassembly collectLinksWithCode(std::string_view code) const;
+    ElementsBySubassembly collectUncodedPoints() const;
+    ElementsBySubassembly collectUncodedLinks() const;
+    ElementsBySubassembly collectUncodedShapes() const;
+    /// Of one baseline; of all for an empty name.
+    CxDbExtents getExtents(std::string_view baseline = {}) const;
+    /// As (offset, elevation); the first of equal ones. All at the origin without a point.
+    struct ExtremePoints {
+        CxGePoint2d right, left, low, high;
+    };
+    ExtremePoints getExtremePoints() const;
+    void adjustVerticalLinks();
+    /// Changed by hand, as a whole or in any record [hasStationEdits].
+    bool isMarked() const;
+    bool hasRunParameters() const;
+
+    // ---- Placement, see placement.cpp and alignment_placement.cpp
+    /// From where the subassembly is drawn to its place in the assembly: the offsets of its entry, then the point at
+    /// which it hangs, up the chain to the baseline. None when it is not in the structure or its chain runs in a
+    /// circle.
+    std::optional<CxGeVector3d> subassemblyShift(CxDbObjectId id, bool includeOffsetBaselines = false) const;
+    std::optional<CxGeMatrix3d> calcSubassemblyTransform(CxDbObjectId id, bool includeOffsetBaselines = false) const;
+    /// Into the coordinates of the assembly. False when there was nothing to move, or the first subassembly has no
+    /// place.
+    bool transformAllSubassemblies();
+    bool transformSubassembly(CxDbObjectId id);
+    /// The subassemblies of one baseline into the drawing: x becomes the station that the points carry, placed along
+    /// the alignment; with elevationOnly station and offset stay and only the elevations become those of the drawing.
+    /// An empty name is the main baseline.
+    bool transformBaselineSubassemblies(const RvcDbAlignment* alignment, const RvcDbVAlignment* profile,
+                                        std::string_view baseline, bool includeOffsetBaselines, bool elevationOnly);
+    bool transformToAlignment(CxDbObjectId alignment, CxDbObjectId profile, std::string_view baseline,
+                              bool includeOffsetBaselines, bool elevationOnly);
+    /// The place of a subassembly in the assembly; with a profile the elevation is that of the drawing.
+    std::optional<Shift> getSubassemblyOffsetElevation(CxDbObjectId id, CxDbObjectId profile, double station) const;
+    /// The first hit of a sloped ray, in the coordinates of the assembly, going back from the last record.
+    std::optional<CxGePoint3d> findLinkIntersection(const CxGePoint3d& start, bool toTheRight, double slope,
+                                                    std::string_view code) const;
+
+    const RvcSectionSideTransforms* sectionPlacement() const { return sideTransforms_.get(); }
+    void setSectionPlacement(const RvcSectionSideTransforms* transforms);
+
+    // ---- Flags
+    enum Flag : uint32_t {
+        usesRunParams = 1, // run parameters count
+        keepsMarked = 2,   // a marked result is not computed again
+        edited = 4,        // parameters were overruled at the station
+        editedRegion = 8,  // set for all stations of a region
+        unnamed = 16,      // kept only
+        sectionSolid = 32, // made for the solid of a section
+        sectionCut = 64,   // made for a section
+    };
+    uint32_t flagWord() const { return flags_; }
+    void setFlagWord(uint32_t flags) { flags_ = flags; }
+    bool has(Flag flag) const { return flags_ & flag; }
+    void set(Flag flag, bool on = true) { flags_ = on ? flags_ | flag : flags_ & ~flag; }
+    bool isEdited() const { return flags_ & (edited | editedRegion); }
+
+    void fields(FieldList& file);
+
+private:
+    template <class Element> static constexpr const Element* null = nullptr;
+    void fileRecords(FieldList& file);
+
+    RvcAssemblyData assembly_;
+    Records records_;
+    uint32_t flags_ = usesRunParams | keepsMarked | unnamed;
+    std::shared_ptr<const RvcSectionSideTransforms> sideTransforms_; // few results have them
+};
