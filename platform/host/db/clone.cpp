@@ -69,14 +69,10 @@ public:
             FieldList ids(translate);
             copy->fields(ids);
         }
-        for (auto& clone : clones_)
-            clone.copy.close();
-        for (const auto& [sourceId, closed] : clones_) {
-            const auto source = open<CxDbObject>(sourceId, Access::read);
-            const auto copy = open<CxDbObject>(ids_.find(sourceId), Access::read);
-            if (source && copy)
+        for (const auto& [sourceId, copy] : clones_)
+            if (const auto source = open<CxDbObject>(sourceId, Access::read))
                 CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectCopied(*source, *copy); });
-        }
+        clones_.clear(); // now they close, and are told as added
         return ids_;
     }
 

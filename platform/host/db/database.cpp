@@ -117,6 +117,11 @@ bool CxDbDatabase::hasTables() const {
     return settings->modelSpace.runtimeClass() == desc<CxDbBlockTableRecord>();
 }
 
+bool CxDbDatabase::needs(const CxDbObject& object) const {
+    const CxDbObjectId id = object.objectId();
+    return id == settings() || object.ownerId() == settings() || id == root().modelSpace || id == root().paperSpace;
+}
+
 Crvx::ErrorStatus CxDbDatabase::writeBytes(std::string& bytes) const {
     return writeDrawing(bytes, fingerprint_, nextHandle_, objects_);
 }

@@ -21,7 +21,7 @@ class DrawingSettings;
 ///
 /// A new one is a standard drawing: layer "0"; linetypes "ByBlock", "ByLayer", "Continuous" and "DASHED"; text style
 /// "Standard"; a material, a viewport and the block "*Model_Space". In one that was read, any of the others may be
-/// missing.
+/// missing. Its tables and spaces cannot be erased.
 class CxDbDatabase {
 public:
     CxDbDatabase();
@@ -89,6 +89,8 @@ private:
     Crvx::ErrorStatus replaceBy(std::string bytes, const std::string& name);
     Crvx::ErrorStatus fillFrom(DrawingReader& reader);
     bool hasTables() const;
+    /// The settings, the tables and the spaces are never erased.
+    bool needs(const CxDbObject& object) const;
 
     uint32_t number_;
     uint64_t nextHandle_ = 1;

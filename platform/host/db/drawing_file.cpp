@@ -95,6 +95,9 @@ Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint
 void DrawingReader::FiledClass::fields(FieldList& file) {
     file.value(name);
     file.value(proxyFlags);
+    if (!file.reading()) return;
+    type = cxrxFindCxRxClass(name);
+    if (type && (!type->record().create || !type->derivesFrom(desc<CxDbObject>()))) type = nullptr;
 }
 
 Crvx::ErrorStatus DrawingReader::readHead() {
@@ -139,7 +142,6 @@ Crvx::ErrorStatus DrawingReader::readObjects() {
 }
 
 CxRxClass* DrawingReader::classFor(const FiledObject& filed) const {
-    CxRxClass* type = cxrxFindCxRxClass(classes_[filed.type].name);
     uint16_t version = 0;
     FieldList content(filed.content, FilerKind::file);
     content.value(version);
@@ -147,9 +149,9 @@ CxRxClass* DrawingReader::classFor(const FiledObject& filed) const {
         VersionReport& report = versionReport(drawing_);
         ++(version < currentObjectVersion ? report.older : report.newer);
     }
-    const bool readable = type && type->record().create && type->derivesFrom(desc<CxDbObject>()) &&
-                          version >= oldestObjectVersion && version <= currentObjectVersion;
-    return readable ? type : desc<ProxyObject>();
+    CxRxClass* type = classes_[filed.type].type;
+    const bool isReadable = type && version >= oldestObjectVersion && version <= currentObjectVersion;
+    return isReadable ? type : desc<ProxyObject>();
 }
 
 Crvx::ErrorStatus DrawingReader::place(const FiledObject& filed) {

@@ -35,6 +35,7 @@ private:
     struct FiledClass {
         std::string name;
         uint32_t proxyFlags = 0;
+        CxRxClass* type = nullptr; // of objects that can be read; null when nobody registered it
         void fields(FieldList& file);
     };
     struct FiledObject {

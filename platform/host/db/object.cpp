@@ -56,6 +56,7 @@ Crvx::ErrorStatus CxDbObject::erase(bool erasing) {
 
 Crvx::ErrorStatus ObjectKeeper::erase(CxDbObject& object, bool erasing) {
     if (object.erased_ == erasing) return Crvx::eOk;
+    if (erasing && drawingOf(object).needs(object)) return Crvx::eEraseRefused;
     if (!erasing && object.owner_.isErased()) return Crvx::eErased; // it comes back with its owner
     if (const auto status = object.subErase(erasing)) return status;
     undoOf(object).record(stateEntry(object));

@@ -3,6 +3,7 @@
 #include "platform/host/db/drawing_file.h"
 #include "platform/host/db/proxy.h"
 #include "platform/host/rx/events.h"
+#include "platform/host/scope.h"
 
 #include <deque>
 
@@ -77,7 +78,7 @@ void ObjectKeeper::tell(CxDbObject& object) {
 }
 
 void ObjectKeeper::tellWaiting() {
-    const bool outer = std::exchange(news().isTold, true);
+    const ValueScope telling(news().isTold, true);
     while (!news().waiting.empty()) {
         CxDbObject* object = find(news().waiting.front());
         news().waiting.pop_front();
@@ -93,7 +94,6 @@ void ObjectKeeper::tellWaiting() {
         else
             --object->readers_;
     }
-    news().isTold = outer;
 }
 
 void ObjectKeeper::tellErased(CxDbObject& object) {

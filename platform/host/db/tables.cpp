@@ -22,7 +22,12 @@ OpenedObject ObjectDictionary::setObject(std::string_view name, std::unique_ptr<
     if (auto* record = dynamic_cast<TableRecord*>(object.get())) record->name = record->listedAs_ = name;
     const OpenedObject added = ObjectKeeper::add(*database(), std::move(object), objectId(), false);
     if (!added.object) return added;
-    if (auto earlier = open<CxDbObject>(find(name), Access::write)) earlier->erase();
+    if (auto earlier = open<CxDbObject>(find(name), Access::write))
+        if (const auto refused = earlier->erase()) {
+            added.object->erase();
+            closeObject(*added.object, Access::write);
+            return {nullptr, refused};
+        }
     entries_[key(name)] = {std::string(name), added.object->objectId()};
     return added;
 }

@@ -20,7 +20,8 @@ public:
 
     /// Null when absent or erased.
     CxDbObjectId find(std::string_view name) const;
-    /// Makes the object part of the drawing, open for write; an earlier entry is erased. Needs write access.
+    /// Makes the object part of the drawing, open for write; an earlier entry is erased first,
+    /// unless it refuses. Needs write access.
     template <class T> Opened<T> set(std::string_view name, std::unique_ptr<T> object) {
         return {setObject(name, std::move(object)), Access::write};
     }

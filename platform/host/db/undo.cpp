@@ -1,6 +1,7 @@
 #include "platform/host/db/undo.h"
 
 #include "platform/host/db/object_keeper.h"
+#include "platform/host/scope.h"
 
 #include <algorithm>
 #include <ranges>
@@ -79,8 +80,15 @@ std::vector<UndoEntry> UndoStack::takeFrom(Log& log, size_t first) {
 }
 
 Crvx::ErrorStatus UndoStack::playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions) {
-    const bool outerPlays = std::exchange(playing_, true);
-    Log* const outerTarget = std::exchange(target_, &to);
+    const Crvx::ErrorStatus result = playEntries(entries, to, reactions);
+    ++epoch_;
+    clearWhenIdle();
+    return result;
+}
+
+Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions) {
+    const ValueScope playing(playing_, true);
+    const ValueScope target(target_, &to);
     ++epoch_;
 
     struct Touched {
@@ -103,11 +111,6 @@ Crvx::ErrorStatus UndoStack::playBack(std::vector<UndoEntry> entries, Log& to, L
         else if (object)
             object->setModified();
     ObjectKeeper::tellWaiting();
-
-    target_ = outerTarget;
-    playing_ = outerPlays;
-    ++epoch_;
-    clearWhenIdle();
     return result;
 }
 
@@ -144,18 +147,18 @@ void UndoStack::rollBack(uint64_t mark) {
 }
 
 void UndoStack::forget(CxDbObject& object, uint64_t mark) {
-    const bool outerPlays = std::exchange(playing_, true);
     Log forgotten;
-    Log* const outerTarget = std::exchange(target_, &forgotten);
-    for (UndoEntry& entry : undo_.entries | std::views::reverse) {
-        if (entry.serial < mark) break;
-        if (entry.object != object.objectId()) continue;
-        play(entry);
-        entry.kind = UndoEntry::Kind::forgotten;
-        entry.bytes = {};
+    {
+        const ValueScope playing(playing_, true);
+        const ValueScope target(target_, &forgotten);
+        for (UndoEntry& entry : undo_.entries | std::views::reverse) {
+            if (entry.serial < mark) break;
+            if (entry.object != object.objectId()) continue;
+            play(entry);
+            entry.kind = UndoEntry::Kind::forgotten;
+            entry.bytes = {};
+        }
     }
-    target_ = outerTarget;
-    playing_ = outerPlays;
     ++epoch_;
     dropEmptySteps();
 }

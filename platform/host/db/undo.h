@@ -68,6 +68,7 @@ private:
     /// In reverse order, then the news. What is recorded meanwhile goes to `to`, what those who hear of it change to
     /// `reactions`.
     Crvx::ErrorStatus playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions);
+    Crvx::ErrorStatus playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions);
     Crvx::ErrorStatus play(const UndoEntry& entry);
     void rollBack(uint64_t mark);
     void forget(CxDbObject& object, uint64_t mark);

@@ -29,7 +29,7 @@ public:
     virtual void objectModified(CxDbObject&) {}
     /// Inside `erase`; erasing is false when the object comes back.
     virtual void objectErased(CxDbObject&, bool /*erasing*/) {}
-    /// When all that are cloned together have their ids and were told as added.
+    /// When all that are cloned together have their ids, before the first of them is told as added.
     virtual void objectCopied(CxDbObject& /*source*/, CxDbObject& /*copy*/) {}
     virtual void viewDropped(CxDbDatabase&, int64_t /*viewKey*/) {}
     /// The outermost command, before its queue is worked off.

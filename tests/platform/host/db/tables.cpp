@@ -70,3 +70,12 @@ TEST_F(Tables, PaperSpaceIsMadeWhenItIsNeeded) {
     drawing.undo().undo();
     EXPECT_EQ(drawing.currentSpace(), drawing.modelSpace());
 }
+
+TEST_F(Tables, WhatADrawingNeedsStays) {
+    for (const auto id : {drawing.settings(), drawing.layers(), drawing.modelSpace()})
+        EXPECT_EQ(open<CxDbObject>(id, Access::write)->erase(), Crvx::eEraseRefused);
+    auto blocks = open<ObjectDictionary>(drawing.blocks(), Access::write);
+    const auto replaced = blocks->set("*MODEL_SPACE", std::make_unique<CxDbBlockTableRecord>());
+    EXPECT_EQ(replaced.status(), Crvx::eEraseRefused);
+    EXPECT_EQ(blocks->find("*Model_Space"), drawing.modelSpace());
+}

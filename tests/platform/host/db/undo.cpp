@@ -36,7 +36,7 @@ protected:
 } // namespace
 
 TEST_F(Undo, StepsBackAndForthRestoreEveryByte) {
-    CxDbObjectId first, second;
+    CxDbObjectId first, second, block;
     const std::vector<std::function<void()>> steps{
         [&] {
             first = addSign("first");
@@ -57,8 +57,13 @@ TEST_F(Undo, StepsBackAndForthRestoreEveryByte) {
             layer->off = true;
             open<TestSign>(first, Access::write)->setLayer(layer->objectId());
         },
-        [&] { open<CxDbBlockTableRecord>(drawing.modelSpace(), Access::write)->erase(); },
-        [&] { open<CxDbBlockTableRecord>(drawing.modelSpace(), Access::write, {.acceptErased = true})->erase(false); },
+        [&] {
+            auto blocks = open<ObjectDictionary>(drawing.blocks(), Access::write);
+            block = blocks->set("Gantry", std::make_unique<CxDbBlockTableRecord>())->objectId();
+            drawing.add(std::make_unique<TestSign>(), drawing.add(std::make_unique<TestSign>(), block)->objectId());
+        },
+        [&] { open<CxDbBlockTableRecord>(block, Access::write)->erase(); },
+        [&] { open<CxDbBlockTableRecord>(block, Access::write, {.acceptErased = true})->erase(false); },
     };
 
     std::vector states{everything()};
