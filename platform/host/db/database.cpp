@@ -216,6 +216,14 @@ void CxDbDatabase::setModelSpaceCurrent(bool current) {
     settings->modelSpaceCurrent = current;
 }
 
+bool CxDbDatabase::showsLineweights() const { return root().showsLineweights; }
+
+void CxDbDatabase::setShowsLineweights(bool shown) {
+    auto settings = open<DrawingSettings>(this->settings(), Access::write);
+    settings->assertWriteEnabled();
+    settings->showsLineweights = shown;
+}
+
 CxDbExtents CxDbDatabase::extents() const {
     CxDbExtents all;
     for (const CxDbObjectId id : open<CxDbBlockTableRecord>(modelSpace(), Access::read)->entities())

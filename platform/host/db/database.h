@@ -59,6 +59,9 @@ public:
     CxDbObjectId currentSpace() const;
     bool isModelSpaceCurrent() const;
     void setModelSpaceCurrent(bool current);
+    /// Whether lines are drawn as wide as their lineweight says.
+    bool showsLineweights() const;
+    void setShowsLineweights(bool shown);
     bool isExternalReference() const { return externalReference_; }
     /// Of what lies in model space; of an empty drawing the origin.
     CxDbExtents extents() const;

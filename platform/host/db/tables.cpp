@@ -151,4 +151,5 @@ void DrawingSettings::fields(FieldList& file) {
     for (CxDbObjectId* id : {&modelSpace, &paperSpace, &currentLayer, &currentTextStyle, &currentMaterial})
         file.hardPointer(*id);
     file.value(modelSpaceCurrent);
+    file.value(showsLineweights);
 }

@@ -125,7 +125,7 @@ public:
         &DrawingSettings::viewports};
     CxDbObjectId modelSpace, paperSpace; // no paper space until it is first made current
     CxDbObjectId currentLayer, currentTextStyle, currentMaterial;
-    bool modelSpaceCurrent = true;
+    bool modelSpaceCurrent = true, showsLineweights = true;
 
     void fields(FieldList& file) override;
 };
