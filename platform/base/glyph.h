@@ -1,7 +1,7 @@
 // Small marks that are shown for a while, and lines that are as wide on the screen as their lineweight says.
 //
-// A drawing may leave lineweights out; what must be seen all the same is then drawn as wide lines. `pixel` is always the
-// size of one in drawing units, as `pixelSize` gives it.
+// A drawing may leave lineweights out; what must be seen all the same is then drawn as wide lines. `pixel` is always
+// the size of one in drawing units, as `pixelSize` gives it.
 #pragma once
 
 #include "platform/host/gi/draw_context.h"
@@ -11,8 +11,8 @@
 
 class CxDbDatabase;
 
-/// Shown while it stands in `transientDrawables()`; its maker owns it. Draws nothing by itself: a derived class draws for
-/// all viewports (`draw`), or for each of them (`subViewportDraw`).
+/// Shown while it stands in `transientDrawables()`; its maker owns it. Draws nothing by itself: a derived class draws
+/// for all viewports (`draw`), or for each of them (`subViewportDraw`).
 class RvcGlyph : public CxGiDrawable {
 public:
     virtual void draw(CxGiWorldDraw&) {}
@@ -29,7 +29,10 @@ public:
     static constexpr int arrow = 2; // a head whose base is at the point; every other kind is a circle around it
 
     RvcPointGlyph(const CxGePoint3d& point, const CxGeVector3d& direction, double size = 4, int kind = arrow)
-        : point_(point), direction_(direction), size_(size), kind_(kind) {}
+        : point_(point),
+          direction_(direction),
+          size_(size),
+          kind_(kind) {}
 
     bool filled = false;
     double scale = 1;
