@@ -130,8 +130,10 @@ public:
     void find(const CurvePiece& a, const CurvePiece& b) {
         points.clear();
         const auto first = conicOf(a), second = conicOf(b);
-        if (first && second)
-            ofConics(*first, *second);
+        if (first && second) // the smaller one in the equation of the larger one: the other way round digits are lost
+            first->u.dot(first->u) + first->v.dot(first->v) < second->u.dot(second->u) + second->v.dot(second->v)
+                ? ofConics(*first, *second)
+                : ofConics(*second, *first);
         else if (first)
             ofLineAndConic(std::get<LineSegment>(b), *first);
         else if (second)

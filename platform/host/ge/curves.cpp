@@ -127,10 +127,7 @@ Nearest nearestOfSegments(const LineSegment& a, const LineSegment& b) {
 
 /// Samples the first piece, then halves the stretch around each lowest sample: the distance falls before and rises
 /// after the wanted place.
-Nearest nearestOfPieces(const CurvePiece& a, const CurvePiece& b) {
-    const auto *first = std::get_if<LineSegment>(&a), *second = std::get_if<LineSegment>(&b);
-    if (first && second) return nearestOfSegments(*first, *second);
-
+Nearest nearestAlong(const CurvePiece& a, const CurvePiece& b) {
     const auto at = [&](double share) {
         const CxGePoint3d onA = pointAt(a, share);
         return between(onA, pointAt(b, nearestShare(b, onA)));
@@ -139,15 +136,17 @@ Nearest nearestOfPieces(const CurvePiece& a, const CurvePiece& b) {
         const Nearest here = at(share);
         return (here.onFirst - here.onSecond).dot(derivativeAt(a, share)) > 0;
     };
-    constexpr int samples = 24;
-    std::array<double, samples + 1> distances;
+    // Thin ellipses come near in short stretches.
+    const bool isRound = !std::holds_alternative<EllipseArc>(a) && !std::holds_alternative<EllipseArc>(b);
+    const size_t samples = isRound ? 24 : 144;
+    std::array<double, 145> distances;
     for (size_t i = 0; i <= samples; ++i)
-        distances[i] = at(double(i) / samples).distance;
+        distances[i] = at(double(i) / double(samples)).distance;
     Nearest best = at(0);
     for (size_t i = 0; i <= samples; ++i) {
         if ((i > 0 && distances[i - 1] < distances[i]) || (i < samples && distances[i + 1] < distances[i])) continue;
-        double low = double(i) / samples, high = low;
-        (rises(low) ? low : high) += rises(low) ? -1.0 / samples : 1.0 / samples;
+        double low = double(i) / double(samples), high = low;
+        rises(low) ? low -= 1.0 / double(samples) : high += 1.0 / double(samples);
         low = std::max(low, 0.0);
         high = std::min(high, 1.0);
         while (high - low > 1e-15) {
@@ -155,10 +154,18 @@ Nearest nearestOfPieces(const CurvePiece& a, const CurvePiece& b) {
             if (middle == low || middle == high) break;
             (rises(middle) ? high : low) = middle;
         }
-        for (const double share : {low, high})
+        for (const double share : {double(i) / double(samples), low, high})
             if (const Nearest candidate = at(share); candidate.distance < best.distance) best = candidate;
     }
     return best;
+}
+
+Nearest nearestOfPieces(const CurvePiece& a, const CurvePiece& b) {
+    const auto *first = std::get_if<LineSegment>(&a), *second = std::get_if<LineSegment>(&b);
+    if (first && second) return nearestOfSegments(*first, *second);
+    // A place that one of them passes over between two samples is seen from the other.
+    const Nearest found = nearestAlong(a, b), other = nearestAlong(b, a);
+    return found.distance <= other.distance ? found : Nearest{other.onSecond, other.onFirst, other.distance};
 }
 
 } // namespace

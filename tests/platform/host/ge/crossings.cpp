@@ -100,3 +100,20 @@ TEST(Crossings, OpenEndsReachOnAlongTheirTangents) {
     ASSERT_EQ(far.size(), 1u);
     EXPECT_NEAR(far[0].x, 4e6 + 0.5, 1e-8);
 }
+
+TEST(Crossings, VeryFlatArcsAreFoundFromBothSides) {
+    const CurvePath curve{CxGeCircArc3d{{-48.714673549687049, 29.642054596688048, 0},
+                                        {0, 0, -1},
+                                        {0.89173045076781843, 0.45256690463778204, 0},
+                                        106.93994435114786,
+                                        0,
+                                        0.6}};
+    const CurvePath flat{CxGeCircArc3d{{-4616.2125417971101, -11580.779869908765, 0},
+                                       {0, 0, -1},
+                                       {0.36882645308539119, 0.92949827730042067, 0},
+                                       12545.874387307496,
+                                       0,
+                                       0.0062}};
+    EXPECT_EQ(crossings({curve}, {flat}).size(), 1u);
+    EXPECT_EQ(crossings({flat}, {curve}).size(), 1u);
+}
