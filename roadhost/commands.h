@@ -14,6 +14,10 @@ struct Command {
 /// Loads the module, makes a drawing, saves it, opens it again and unloads the module; says each step in plain words.
 int tour(std::span<const std::string> arguments);
 
+/// Writes a drawing as an SVG picture: its plan, or its model with light and shade.
+int draw(std::span<const std::string> arguments);
+
 constexpr Command commands[] = {
     {"tour", "", "loads the corridor module, makes a drawing, saves it and opens it again", tour},
+    {"draw", "DRAWING PICTURE.svg [model]", "writes a picture of a drawing: its plan, or its model in space", draw},
 };

@@ -6,8 +6,8 @@
 #include "platform/host/ge/matrix.h"
 
 struct View {
-    /// Of the visual style: lines only, seen flat. The others show faces.
-    static constexpr int wireframe2d = 4;
+    /// Visual styles: lines only, seen flat; all others show faces.
+    static constexpr int shaded = 1, wireframe2d = 4;
 
     int64_t key = 1; // the same at every redraw
     CxDbObjectId viewport;
