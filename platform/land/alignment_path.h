@@ -8,6 +8,7 @@
 // vectors towards rising stations, angles radians counter-clockwise from the x axis.
 #pragma once
 
+#include "platform/host/ge/curves.h"
 #include "platform/land/alignment_piece.h"
 #include "platform/land/superelevation.h"
 
@@ -29,10 +30,19 @@ struct AlignmentElement {
     bool operator==(const AlignmentElement&) const = default;
 };
 
+/// A corner of a polyline, with the bulge of the segment that begins there: the tangent of a quarter of its turn.
+struct PlanVertex {
+    CxGePoint2d point;
+    double bulge = 0;
+};
+
 struct AlignmentPath {
     CxGePoint2d start;
     double direction = 0, startStation = 0;
     std::vector<AlignmentElement> elements;
+
+    /// From vertex to vertex. Equal neighbours are one; fewer than two leave a path without elements.
+    static AlignmentPath through(std::span<const PlanVertex> vertices);
 
     /// At least one element, all lengths above 0, all values finite, no parallel that reaches the centre of its curve.
     bool isValid() const;
@@ -129,6 +139,10 @@ public:
     std::optional<double> stationOn(const AlignmentCurve& other, double station,
                                     AlignmentSide side = AlignmentSide::bothSides) const;
 
+    /// Where two alignments cross or touch, in order along this one. Of a common stretch come its two ends. Ends may
+    /// miss by 1e-5.
+    std::vector<CxGePoint3d> crossings(const AlignmentCurve& other) const;
+
     /// Stations of the given kinds in a range, which is cut at the ends: ascending, at least 0.0001 apart. Increments
     /// are the whole multiples of their frequency.
     std::vector<double> sampleStations(uint32_t kinds, const StationFrequencies& frequencies, double from, double to,
@@ -144,6 +158,15 @@ public:
 
     /// The path of a range, cut at the ends; without elements when nothing is left.
     AlignmentPath part(double from, double to) const;
+    /// The path beside a range, this far to the right: concentric arcs, true parallels of clothoids, mitred corners.
+    /// Its stations begin at 0. None when nothing is left of the range, or when the offset reaches the centre of a
+    /// curve or takes a whole element away at a corner, and at a corner that turns back.
+    std::optional<AlignmentPath> parallel(double from, double to, double offset) const;
+
+    /// Lines and arcs, for clothoids through their points and at most 0.0001 off.
+    std::vector<PlanVertex> vertices(double from, double to) const;
+    CurvePath geometry() const;
+
     /// A number for the geometry of a range and its superelevation: equal for equal geometry, also in another session;
     /// changed by every change inside the range and by none outside.
     uint64_t fingerprint(double from, double to, const Superelevation& superelevation = {}) const;

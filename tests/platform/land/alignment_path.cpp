@@ -207,6 +207,87 @@ TEST(AlignmentCurve, StationStraightAcross) {
     EXPECT_FALSE(road.stationOn(beside, 50, AlignmentSide::right));
 }
 
+TEST(AlignmentCurve, CrossesAndTouchesOthers) {
+    const AlignmentCurve road(ramp);
+    // Two roads across its clothoid and its arc, the second one backwards.
+    for (const double station : {131.0, 197.0}) {
+        const auto across = *road.pointAt(station, 30);
+        const AlignmentCurve other({across.inPlan(), station < 150 ? 1.2 : 0.9, 0, {{200, 0, 0.002}}});
+        const auto points = road.crossings(other);
+        ASSERT_EQ(points.size(), 1) << station;
+        EXPECT_LT(gap(road.pointAt(*road.stationOf(points[0], 1e-6)), points[0]), 1e-8);
+        EXPECT_LT(gap(other.pointAt(*other.stationOf(points[0], 1e-6)), points[0]), 1e-8);
+    }
+    const auto sideRoad = [&](double miss) { return AlignmentCurve({{50, miss}, pi / 2, 0, {{40}}}); };
+    EXPECT_EQ(road.crossings(sideRoad(0.000009)).size(), 1);
+    EXPECT_EQ(road.crossings(sideRoad(0.00002)).size(), 0);
+    // Circles that touch from outside, and that cross twice: in order along the first.
+    const AlignmentCurve circle({{0, 0}, 0, 0, {{200 * pi, 0.01, 0.01}}});
+    const auto touching = circle.crossings(AlignmentCurve({{0, 200}, 0, 0, {{200 * pi, 0.01, 0.01}}}));
+    ASSERT_EQ(touching.size(), 1);
+    EXPECT_LT(touching[0].distanceTo({0, 200, 0}), 1e-5);
+    const auto twice = circle.crossings(AlignmentCurve({{100, 0}, 0, 0, {{200 * pi, 0.01, 0.01}}}));
+    ASSERT_EQ(twice.size(), 2);
+    EXPECT_NEAR(twice[0].y, 100 - std::sqrt(7500), 1e-8);
+    // A common stretch has two ends.
+    const auto common = road.crossings(AlignmentCurve({{20, 0}, 0, 0, {{30}, {30, 0, 0, 0.5}}}));
+    ASSERT_EQ(common.size(), 2);
+    EXPECT_LT(common[1].distanceTo({50, 0, 0}), 1e-4);
+}
+
+TEST(AlignmentCurve, RunsAlongLinesAndArcsOfAPolyline) {
+    const std::vector<PlanVertex> vertices{{{0, 0}},         {{10, 0}, 1}, {{10, 20}},
+                                           {{10, 20}, -0.3}, {{30, 25}},   {{40, 40}}};
+    const AlignmentCurve curve(AlignmentPath::through(vertices));
+    EXPECT_EQ(curve.path().elements.size(), 4);
+    EXPECT_EQ(curve.path().elements[1].corner, 0); // the half circle leaves tangentially
+    EXPECT_NEAR(*curve.stationOf({20, 10, 0}, 1e-9), 10 + 5 * pi, 1e-9);
+    for (const auto& vertex : vertices)
+        EXPECT_TRUE(curve.stationOf({vertex.point.x, vertex.point.y, 0}, 1e-9));
+    EXPECT_TRUE(AlignmentPath::through(std::vector<PlanVertex>{{{1, 1}}, {{1, 1}}}).elements.empty());
+}
+
+TEST(AlignmentCurve, ItsLinesAndArcsStayCloseToIt) {
+    const AlignmentCurve curve(winding);
+    const auto path = curve.geometry();
+    double length = 0, worst = 0;
+    for (const auto& piece : path) {
+        length += lengthOf(piece);
+        for (double share = 0; share <= 1; share += 0.0625)
+            worst = std::max(worst, std::abs(curve.stationOffsetOf(pointAt(piece, share))->offset));
+    }
+    EXPECT_LT(worst, 0.0001);
+    EXPECT_NEAR(length, curve.length(), 1e-4);
+    EXPECT_LT(path.size(), 200);
+    const auto part = curve.vertices(1130, 1250);
+    EXPECT_LT(part.front().point.distanceTo(curve.pointAt(1130)->inPlan()), 1e-8);
+    EXPECT_LT(part.back().point.distanceTo(curve.pointAt(1250)->inPlan()), 1e-8);
+}
+
+TEST(AlignmentCurve, ParallelsMitreTheirCorners) {
+    const AlignmentCurve road(
+        {{0, 0},
+         0,
+         500,
+         {{100}, {80, 0, 0, 0.8}, {60, 0, 0.01}, {50, 0.01, 0.01}, {70, 0.002, 0.002, -0.9}, {90, 0, 0, 0.5}}});
+    for (const double offset : {-7.5, 6.0}) {
+        const auto path = road.parallel(520, 900, offset);
+        ASSERT_TRUE(path);
+        const AlignmentCurve beside(*path);
+        EXPECT_LT(gap(beside.pointAt(0), *road.pointAt(520, offset)), 1e-9);
+        EXPECT_LT(gap(beside.pointAt(beside.length()), *road.pointAt(900, offset)), 1e-6);
+        int aside = 0;
+        for (double station = 0; station < beside.length(); station += 1) {
+            const double distance = road.stationOffsetOf(*beside.pointAt(station))->offset;
+            ASSERT_GT(distance / offset, 1 - 1e-6) << station; // farther away only at mitres
+            aside += distance / offset < 1 + 1e-6;
+        }
+        EXPECT_GT(aside, beside.length() - 20);
+    }
+    EXPECT_FALSE(road.parallel(500, 900, -100)); // the centre of the arc
+    EXPECT_FALSE(road.parallel(2000, 3000, 1));
+}
+
 TEST(AlignmentCurve, SamplesTheStationsOfEachKind) {
     const AlignmentCurve curve({{0, 0}, 0, 5, {{100}, {50, 0, 0.005}, {80, 0.005, 0.005}}});
     const StationFrequencies frequencies{40, 25, 20, 1};
