@@ -27,6 +27,7 @@ struct AlignmentElement {
 
     bool isTangent() const { return startCurvature == 0 && endCurvature == 0; }
     bool isArc() const { return startCurvature == endCurvature && startCurvature != 0; }
+    void fields(FieldList& file);
     bool operator==(const AlignmentElement&) const = default;
 };
 
@@ -46,6 +47,7 @@ struct AlignmentPath {
 
     /// At least one element, all lengths above 0, all values finite, no parallel that reaches the centre of its curve.
     bool isValid() const;
+    void fields(FieldList& file);
     bool operator==(const AlignmentPath&) const = default;
 };
 

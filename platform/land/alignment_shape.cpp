@@ -1,6 +1,5 @@
-#include "platform/land/alignment_path.h"
-
 #include "platform/host/ge/crossings.h"
+#include "platform/land/alignment_path.h"
 
 #include <algorithm>
 #include <cmath>

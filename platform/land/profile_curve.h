@@ -6,9 +6,12 @@
 #include <span>
 #include <vector>
 
+class FieldList;
+
 /// Where two grades meet. The parabola is centred on the point, half its length to each side, and touches both grades.
 struct ProfilePoint {
     double station = 0, elevation = 0, curveLength = 0;
+    void fields(FieldList& file);
     bool operator==(const ProfilePoint&) const = default;
 };
 

@@ -7,6 +7,7 @@
 #include <optional>
 #include <vector>
 
+class FieldList;
 class RvcSignature;
 
 enum class AlignmentSide { bothSides = 0, left = 1, right = 2 };
@@ -14,6 +15,7 @@ enum class AlignmentSide { bothSides = 0, left = 1, right = 2 };
 /// Rise per unit away from the baseline, upwards positive. Only divided roads have inside lanes and shoulders.
 struct CrossSlopes {
     double insideShoulder = 0, insideLane = 0, outsideLane = 0, outsideShoulder = 0;
+    void fields(FieldList& file);
     bool operator==(const CrossSlopes&) const = default;
 };
 
@@ -22,6 +24,7 @@ struct CriticalStation {
     double station = 0;
     uint32_t kind = 0;
     CrossSlopes left, right;
+    void fields(FieldList& file);
     bool operator==(const CriticalStation&) const = default;
 };
 
@@ -60,5 +63,6 @@ struct Superelevation {
     /// Adds all that is seen of it between two stations, and nothing of what lies outside.
     void sign(RvcSignature& signature, double from, double to) const;
 
+    void fields(FieldList& file);
     bool operator==(const Superelevation&) const = default;
 };

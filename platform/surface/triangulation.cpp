@@ -246,47 +246,53 @@ uint32_t Triangulation::across(uint32_t triangle, size_t corner) const {
     return far.vertices[indexOf(far.neighbours, triangle)];
 }
 
+/// Less than a step from the way, and at least a step from its ends: the ways to and from there are shorter.
+bool Triangulation::isBeside(uint32_t from, uint32_t to, uint32_t vertex) const {
+    if (vertex == none) return false;
+    const GridPoint a = points_[from], b = points_[to], c = points_[vertex];
+    const int64_t x = b.x - a.x, y = b.y - a.y, length = x * x + y * y;
+    const int64_t ahead = x * (c.x - a.x) + y * (c.y - a.y), behind = length - ahead, aside = side(from, to, vertex);
+    return ahead > 0 && behind > 0 && Wide{aside} * aside < length && Wide{ahead} * ahead >= length &&
+           Wide{behind} * behind >= length;
+}
+
 Triangulation::Trace Triangulation::trace(uint32_t from, uint32_t to) const {
-    // The triangle at the start that the way leaves through its far side.
-    uint32_t number = triangleOf_[from];
+    // The triangle at the start that has the end, or the way through its far side.
+    uint32_t number = triangleOf_[from], right = none, left = none;
     size_t corner = 0;
-    uint32_t right = none, left = none;
     for (;;) {
         const auto& triangle = triangles_[number];
         corner = indexOf(triangle.vertices, from);
         right = triangle.vertices[next(corner)];
         left = triangle.vertices[previous(corner)];
-        if (right == to || left == to) return {to, {}, {}};
-        if (triangle.isReal()) {
-            const int64_t rightSide = side(from, to, right), leftSide = side(from, to, left);
-            if (rightSide <= 0 && leftSide >= 0 && side(right, left, to) < 0) {
-                if (rightSide == 0) return {right, {}, {}};
-                if (leftSide == 0) return {left, {}, {}};
-                break;
-            }
-        }
+        if (triangle.isReal() &&
+            (right == to || left == to ||
+             (side(from, to, right) <= 0 && side(from, to, left) >= 0 && side(right, left, to) < 0)))
+            break;
         number = triangle.neighbours[next(corner)];
     }
-    Trace way{none, {}, {}};
-    for (;;) {
-        if (marksOf(right, left) != 0) {
-            way.obstacle = {right, left};
-            return way;
-        }
+    for (const uint32_t vertex : {right, left})
+        if (isBeside(from, to, vertex)) return {vertex};
+    if (right == to || left == to) {
+        const uint32_t opposite = across(number, right == to ? previous(corner) : next(corner));
+        return {isBeside(from, to, opposite) ? opposite : none};
+    }
+    Trace way;
+    while (marksOf(right, left) == 0) {
         way.crossing.emplace_back(right, left);
         number = triangles_[number].neighbours[corner];
         const auto& triangle = triangles_[number];
         const size_t rightCorner = indexOf(triangle.vertices, right);
         const uint32_t opposite = triangle.vertices[next(rightCorner)];
-        const int64_t oppositeSide = opposite == to ? 0 : side(from, to, opposite);
-        if (oppositeSide == 0) {
-            way.reached = opposite;
-            return way;
-        }
+        if (opposite == to) return way;
+        if (isBeside(from, to, opposite)) return {opposite};
         // On goes the way through the edge between the new corner and the one on its other side.
-        corner = oppositeSide > 0 ? previous(rightCorner) : rightCorner;
-        (oppositeSide > 0 ? left : right) = opposite;
+        const bool isLeft = side(from, to, opposite) > 0;
+        corner = isLeft ? previous(rightCorner) : rightCorner;
+        (isLeft ? left : right) = opposite;
     }
+    way.obstacle = {right, left};
+    return way;
 }
 
 /// Whether the edge opposite a point should make place. The vertices are lifted by their distance from the way: then
@@ -304,7 +310,7 @@ bool Triangulation::isInWayOf(uint32_t from, uint32_t to, const std::array<uint3
 }
 
 void Triangulation::clear(uint32_t from, uint32_t to, const std::vector<Edge>& crossing) {
-    std::vector<Edge> made;
+    std::vector<Edge> touched;
     std::deque<Edge> waiting(crossing.begin(), crossing.end());
     while (!waiting.empty()) {
         const Edge edge = waiting.front();
@@ -318,12 +324,11 @@ void Triangulation::clear(uint32_t from, uint32_t to, const std::vector<Edge>& c
         flip(number, corner);
         const int64_t nearSide = side(from, to, near), farSide = side(from, to, far);
         const bool stillCrosses = (nearSide < 0 && farSide > 0) || (nearSide > 0 && farSide < 0);
-        if (stillCrosses)
-            waiting.emplace_back(near, far);
-        else
-            made.emplace_back(near, far);
+        if (stillCrosses) waiting.emplace_back(near, far);
+        touched.insert(touched.end(),
+                       {{near, far}, {near, edge.first}, {edge.first, far}, {far, edge.second}, {edge.second, near}});
     }
-    restore(std::move(made));
+    restore(std::move(touched));
 }
 
 /// Flips edges until the triangles around the given ones are Delaunay's again.
@@ -332,7 +337,7 @@ void Triangulation::restore(std::vector<Edge> edges) {
         const auto [a, b] = edges.back();
         edges.pop_back();
         const auto [number, corner] = triangleAt(a, b);
-        if (number == none || !mustFlip(number, corner)) continue;
+        if (number == none || !triangles_[number].isReal() || !mustFlip(number, corner)) continue;
         const uint32_t point = triangles_[number].vertices[corner], far = across(number, corner);
         flip(number, corner);
         for (const Edge& around : {Edge{point, a}, {a, far}, {far, b}, {b, point}})
@@ -348,32 +353,53 @@ GridPoint Triangulation::crossingOf(const Edge& a, const Edge& b) const {
 }
 
 void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
-    // Each step ends a way, or leaves shorter ones: what is cut at a point of the grid never grows.
+    // Each step ends a way, or leaves shorter ones.
     std::vector<Way> ways{{{from, to}, marks}};
+    std::vector<Edge> unsettled;
     while (!ways.empty()) {
         const auto [ends, bits] = ways.back();
         const auto [start, end] = ends;
         ways.pop_back();
         if (start == end) continue;
-        Trace way = trace(start, end);
-        if (way.reached != none) {
-            marks_[keyOf(start, way.reached)] |= bits;
-            if (!way.crossing.empty()) clear(start, way.reached, way.crossing);
-            ways.push_back({{way.reached, end}, bits});
+        const auto [via, obstacle, crossing] = trace(start, end);
+        if (via == none && obstacle.first == none) {
+            marks_[keyOf(start, end)] |= bits;
+            clear(start, end, crossing);
             continue;
         }
-        const auto [right, left] = way.obstacle;
-        const auto entry = marks_.find(keyOf(right, left));
-        const uint8_t marksOfObstacle = entry->second;
+        const uint32_t middle = via == none ? insertCrossing(obstacle, ends) : via;
+        ways.push_back({{middle, end}, bits});
+        ways.push_back({{start, middle}, bits});
+        if (via != none || middle == obstacle.first || middle == obstacle.second) continue;
+        for (const uint32_t vertex : neighboursOf(middle))
+            unsettled.emplace_back(middle, vertex);
+        // The obstacle gives way to one through the new vertex; that one first, so that nothing changes sides there.
+        const auto entry = marks_.find(keyOf(obstacle.first, obstacle.second));
+        if (entry == marks_.end()) continue; // the vertex lies right on it
+        ways.push_back({{middle, obstacle.second}, entry->second});
+        ways.push_back({{obstacle.first, middle}, entry->second});
         marks_.erase(entry);
-        const auto count = points_.size();
-        last_ = triangleOf_[right];
-        const uint32_t crossing = insert(crossingOf({right, left}, ends));
-        if (points_.size() > count) crossings_.push_back({crossing, way.obstacle});
-        restore({way.obstacle});
-        ways.push_back({{crossing, end}, bits});
-        ways.push_back({{start, crossing}, bits});
-        ways.push_back({{crossing, left}, marksOfObstacle});
-        ways.push_back({{right, crossing}, marksOfObstacle});
+        unsettled.push_back(obstacle);
     }
+    restore(std::move(unsettled));
+}
+
+uint32_t Triangulation::insertCrossing(const Edge& earlier, const Edge& later) {
+    const size_t count = points_.size();
+    last_ = triangleOf_[earlier.first];
+    const uint32_t vertex = insert(crossingOf(earlier, later));
+    if (points_.size() > count) crossings_.push_back({vertex, earlier});
+    return vertex;
+}
+
+std::vector<uint32_t> Triangulation::neighboursOf(uint32_t vertex) const {
+    std::vector<uint32_t> neighbours;
+    uint32_t number = triangleOf_[vertex];
+    do {
+        const size_t corner = indexOf(triangles_[number].vertices, vertex);
+        if (const uint32_t neighbour = triangles_[number].vertices[next(corner)]; neighbour != none)
+            neighbours.push_back(neighbour);
+        number = triangles_[number].neighbours[next(corner)];
+    } while (number != triangleOf_[vertex]);
+    return neighbours;
 }

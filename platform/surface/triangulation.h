@@ -54,8 +54,8 @@ public:
     /// The number of the vertex there, which may be an old one. Only where triangles are.
     uint32_t insert(GridPoint point);
 
-    /// Makes the edges from one vertex to another stand, and marks them with the bits. The way bends, by less than a
-    /// step of the grid, where it crosses other such edges, and runs through vertices that lie on it.
+    /// Makes the edges from one vertex to another stand, and marks them with the bits, which are not 0. The way runs
+    /// through vertices less than a step of the grid away, and bends as little where it crosses other such edges.
     void connect(uint32_t from, uint32_t to, uint8_t marks);
     /// All edges that are there.
     void fixAllEdges(uint8_t marks);
@@ -69,11 +69,11 @@ private:
         Edge ends;
         uint8_t marks;
     };
-    /// How far a way is free.
+    /// What is in the way of an edge.
     struct Trace {
-        uint32_t reached;           // the first vertex on the way, or none:
-        Edge obstacle;              // then this edge, which must stand, is in it
-        std::vector<Edge> crossing; // the free edges before
+        uint32_t via = none;        // it runs through this vertex
+        Edge obstacle{none, none};  // it crosses this edge, which must stand
+        std::vector<Edge> crossing; // it crosses these free edges before
     };
 
     int64_t side(uint32_t a, uint32_t b, uint32_t c) const;
@@ -93,7 +93,10 @@ private:
     /// The vertex on the other side of the edge opposite a corner.
     uint32_t across(uint32_t triangle, size_t corner) const;
 
+    bool isBeside(uint32_t from, uint32_t to, uint32_t vertex) const;
     Trace trace(uint32_t from, uint32_t to) const;
+    uint32_t insertCrossing(const Edge& earlier, const Edge& later);
+    std::vector<uint32_t> neighboursOf(uint32_t vertex) const;
     void clear(uint32_t from, uint32_t to, const std::vector<Edge>& crossing);
     void restore(std::vector<Edge> edges);
 

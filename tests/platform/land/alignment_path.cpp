@@ -1,5 +1,7 @@
 #include "platform/land/alignment_path.h"
 
+#include "platform/host/db/field_list.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -375,4 +377,14 @@ TEST(AlignmentPath, RefusesWhatIsNoAlignment) {
         EXPECT_FALSE((AlignmentPath{{0, 0}, 0, 0, {element}}).isValid()) << element.length;
     EXPECT_FALSE(AlignmentPath().isValid());
     EXPECT_TRUE(AlignmentCurve({{0, 0}, 0, 0, {{0}}}).isEmpty());
+}
+
+TEST(AlignmentPath, ReadsBackWithTheSameFingerprint) {
+    std::string bytes;
+    FieldList out(bytes, false);
+    AlignmentPath path = winding, again;
+    path.fields(out);
+    FieldList(bytes, true).value(again);
+    EXPECT_EQ(again, winding);
+    EXPECT_EQ(AlignmentCurve(again).fingerprint(1100, 1700), AlignmentCurve(winding).fingerprint(1100, 1700));
 }
