@@ -1,0 +1,150 @@
+#include "platform/land/alignment.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/settings.h"
+#include "platform/base/style.h"
+#include "platform/base/units.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/polyline.h"
+#include "platform/land/profile.h"
+
+#include <algorithm>
+#include <cmath>
+
+Crvx::ErrorStatus RvcDbAlignment::setPath(AlignmentPath path) {
+    if (!path.isValid()) return Crvx::eInvalidInput;
+    if (path == curve_.path()) return Crvx::eOk;
+    assertWriteEnabled();
+    curve_ = AlignmentCurve(std::move(path));
+    return Crvx::eOk;
+}
+
+void RvcDbAlignment::copyPath(const RvcDbAlignment& other) {
+    if (other.path() == curve_.path()) return;
+    assertWriteEnabled();
+    curve_ = other.curve();
+}
+
+std::vector<CxGePoint3d> RvcDbAlignment::crossings(const CxDbObjectIdArray& alignments) {
+    constexpr double samePoint = 1e-5;
+    std::vector<Opened<RvcDbAlignment>> all;
+    for (const CxDbObjectId id : alignments)
+        if (auto alignment = open<RvcDbAlignment>(id, Access::read)) all.push_back(std::move(alignment));
+    std::vector<CxGePoint3d> points;
+    for (size_t i = 0; i < all.size(); ++i)
+        for (size_t j = i + 1; j < all.size(); ++j)
+            for (const CxGePoint3d& point : all[i]->curve().crossings(all[j]->curve()))
+                if (std::ranges::none_of(points, [&](auto& known) { return known.isEqualTo(point, samePoint); }))
+                    points.push_back(point);
+    return points;
+}
+
+std::unique_ptr<CxDbPolyline> RvcDbAlignment::polyline(double from, double to) const {
+    auto polyline = std::make_unique<CxDbPolyline>();
+    for (const auto& [point, bulge] : curve().vertices(from, to))
+        polyline->vertices.push_back({point, bulge});
+    return polyline;
+}
+
+void RvcDbAlignment::setSuperelevation(Superelevation superelevation) {
+    std::ranges::stable_sort(superelevation.stations, {}, &CriticalStation::station);
+    if (superelevation == superelevation_) return;
+    assertWriteEnabled();
+    superelevation_ = std::move(superelevation);
+}
+
+std::span<const StationEquation> RvcDbAlignment::stationEquations() const {
+    assertReadEnabled();
+    return equations_;
+}
+
+void RvcDbAlignment::setStationEquations(std::vector<StationEquation> equations) {
+    std::ranges::stable_sort(equations, {}, &StationEquation::raw);
+    if (equations == equations_) return;
+    assertWriteEnabled();
+    equations_ = std::move(equations);
+}
+
+double RvcDbAlignment::displayStation(double raw) const {
+    assertReadEnabled();
+    const auto next = std::ranges::upper_bound(equations_, raw, {}, &StationEquation::raw);
+    return next == equations_.begin() ? raw : raw - std::prev(next)->raw + std::prev(next)->shown;
+}
+
+std::string RvcDbAlignment::stationText(double raw, double precision) const {
+    CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
+    ValueFormat format = valueFormat(attr::station, commandSettings(drawing, "", false));
+    if (precision > 0) format.precision = static_cast<int32_t>(std::max(std::lround(-std::log10(precision)), 0L));
+    return formatValue(displayStation(raw), format);
+}
+
+int RvcDbAlignment::kind() const {
+    assertReadEnabled();
+    return kind_;
+}
+
+void RvcDbAlignment::setKind(int kind) {
+    if (kind == kind_) return;
+    assertWriteEnabled();
+    kind_ = kind;
+}
+
+CxDbObjectIdArray RvcDbAlignment::profiles() const {
+    CxDbObjectIdArray found;
+    if (!database()) return found;
+    for (const CxDbObjectId id : objectsOf<RvcDbVAlignment>(database()))
+        if (const auto profile = open<RvcDbVAlignment>(id, Access::read); profile->alignmentId() == objectId())
+            found.push_back(id);
+    return found;
+}
+
+Crvx::ErrorStatus RvcDbAlignment::releaseLocations(const std::vector<Guid>& keys) {
+    assertWriteEnabled(true, false);
+    released_.insert(keys.begin(), keys.end());
+    released_.erase(Guid());
+    return Crvx::eOk;
+}
+
+bool RvcDbAlignment::isReleased(const Guid& key) const {
+    assertReadEnabled();
+    return released_.contains(key);
+}
+
+bool RvcDbAlignment::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    switch (attribute.id()) {
+    case attr::startStation: return attribute.set(startStation()) == Crvx::eOk;
+    case attr::endStation: return attribute.set(endStation()) == Crvx::eOk;
+    case attr::keepsFollowing: return attribute.set(true) == Crvx::eOk;
+    default: return LandEntity::getAttribute(attribute, context);
+    }
+}
+
+std::optional<CxGePoint3d> RvcDbAlignment::pointAtParameter(double distance) const {
+    return pointAt(startStation() + distance);
+}
+
+std::optional<CxGeVector3d> RvcDbAlignment::tangentAtParameter(double distance) const {
+    const auto frame = frameAt(startStation() + distance);
+    return frame ? std::optional(frame->direction) : std::nullopt;
+}
+
+const StyleClass* RvcDbAlignment::styleClass() const { return &styles::alignment; }
+
+void StationEquation::fields(FieldList& file) {
+    file.value(raw);
+    file.value(shown);
+}
+
+void RvcDbAlignment::fields(FieldList& file) {
+    LandEntity::fields(file);
+    if (file.reading()) {
+        AlignmentPath path;
+        file.value(path);
+        curve_ = AlignmentCurve(std::move(path));
+    } else
+        file.value(curve_.path());
+    file.value(superelevation_);
+    file.list(equations_);
+    file.value(kind_);
+    if (file.kind() == FilerKind::undo) file.value(released_);
+}

@@ -1,0 +1,52 @@
+#include "platform/land/entity.h"
+
+#include "platform/base/style.h"
+#include "platform/framework/relations.h"
+
+void RvcImpLandEntity::collectReferences(ReferenceCollector& references) const {
+    RvcImpEnt::collectReferences(references);
+    references.add(style);
+    references.add(site);
+}
+
+void RvcImpLandEntity::fields(FieldList& file) {
+    RvcImpEnt::fields(file);
+    file.hardPointer(style);
+    file.softPointer(site);
+}
+
+CxDbObjectId LandEntity::styleId() const {
+    assertReadEnabled();
+    return imp().style;
+}
+
+Crvx::ErrorStatus LandEntity::setStyleId(CxDbObjectId style) {
+    if (style == imp().style) return Crvx::eOk;
+    assertWriteEnabled();
+    changed(Change::settings);
+    imp().style = style;
+    return Crvx::eOk;
+}
+
+CxDbObjectId LandEntity::containerId() const {
+    assertReadEnabled();
+    return imp().site;
+}
+
+void LandEntity::setContainerId(CxDbObjectId site) {
+    if (site == imp().site) return;
+    assertWriteEnabled();
+    changed(Change::settings);
+    imp().site = site;
+}
+
+void LandEntity::setDatabaseDefaults(CxDbDatabase* drawing) {
+    RvcDbBridgeImpl::setDatabaseDefaults(drawing);
+    if (styleId().isNull() && styleClass())
+        setStyleId(defaultStyle(*styleClass(), drawing ? drawing : database(), true));
+}
+
+void LandEntity::onRelated(const RelatedChange& change) {
+    RvcDbBridgeImpl::onRelated(change);
+    if (change.source.objectId() == imp().style) recordGraphicsModified();
+}
