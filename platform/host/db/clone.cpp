@@ -121,7 +121,7 @@ private:
 };
 
 Opened<CxDbObject> CxDbObject::subDeepClone(CxDbObjectId owner, IdMap& ids, bool) {
-    auto copy = clone();
+    auto copy = clone(ids.context == CloneContext::writeOut ? FilerKind::wblockClone : FilerKind::copy);
     if (!copy) return Crvx::eCreationFailed;
     return {ObjectKeeper::add(*ids.to, std::move(copy), owner, true), Access::write};
 }

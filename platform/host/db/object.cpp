@@ -98,16 +98,16 @@ UndoRecord CxDbObject::undoRecord(CxRxClass* addressee) { return UndoRecord(*thi
 
 Crvx::ErrorStatus CxDbObject::applyPartialUndo(FieldList&, CxRxClass*) { return Crvx::eNotImplemented; }
 
-std::unique_ptr<CxDbObject> CxDbObject::clone() const {
+std::unique_ptr<CxDbObject> CxDbObject::clone(FilerKind kind) const {
     const CxRxClass* type = isA();
     std::unique_ptr<CxRxObject> made = type ? type->create() : nullptr;
     std::unique_ptr<CxDbObject> copy(dynamic_cast<CxDbObject*>(made.get()));
     if (!copy) return nullptr;
     made.release();
     std::string bytes;
-    FieldList out(bytes, FilerKind::copy);
+    FieldList out(bytes, kind);
     if (dwgOutFields(out)) return nullptr;
-    FieldList in(std::string_view(bytes), FilerKind::copy);
+    FieldList in(std::string_view(bytes), kind);
     return copy->dwgInFields(in) ? nullptr : std::move(copy);
 }
 

@@ -66,12 +66,13 @@ public:
     /// A coded partial record, written before the change:
     ///     if (UndoRecord record = undoRecord(desc<RvcDbCorridor>()))
     ///         record.file().value(oldState);
+    ///     assertWriteEnabled(false); // not the whole object too
     UndoRecord undoRecord(CxRxClass* addressee);
     /// Reads one back, for undo and redo. A class that does not know the addressee hands it to its base.
     virtual Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee);
 
     /// The same content, in no drawing; null when its class has no factory.
-    std::unique_ptr<CxDbObject> clone() const;
+    std::unique_ptr<CxDbObject> clone(FilerKind kind = FilerKind::copy) const;
     /// Content only: id, handle, owner, layer and property sets stay. Shares nothing with its source.
     virtual Crvx::ErrorStatus copyFrom(const CxDbObject& other);
 

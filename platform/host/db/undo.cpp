@@ -126,8 +126,7 @@ Crvx::ErrorStatus UndoStack::play(const UndoEntry& entry) {
     const ObjectKeeper::Hold open(*object);
     FieldList file(std::string_view(entry.bytes), FilerKind::undo);
     if (entry.kind == UndoEntry::Kind::whole) {
-        ObjectKeeper::fileForUndo(*object);
-        ObjectKeeper::forgetFiling(*object); // the next one meets another state
+        record(ObjectKeeper::wholeEntry(*object));
         return object->dwgInFields(file);
     }
     const auto status = object->applyPartialUndo(file, entry.addressee);
