@@ -73,6 +73,10 @@ Crvx::ErrorStatus RvcRoadwayApp::startServices() {
     return Crvx::eOk;
 }
 
+void RvcRoadwayApp::initDatabase(CxDbDatabase* database, CxDbObjectIdArray& touched) {
+    prepareDrawing(*database, touched);
+}
+
 Crvx::ErrorStatus RvcRoadwayApp::stopServices() {
     for (CxRxService* needed : neededServices())
         if (needed) needed->removeDependency();

@@ -23,6 +23,7 @@ public:
     Crvx::ErrorStatus registerDisplayRepresentations() override;
     /// eMissingRecord when the services of the base or land library, or the module's own, are missing.
     Crvx::ErrorStatus startServices() override;
+    void initDatabase(CxDbDatabase* database, CxDbObjectIdArray& touched) override;
     Crvx::ErrorStatus stopServices() override;
     std::string localizedTitle() const override;
 

@@ -1,6 +1,7 @@
 #include "roadway/frame/class_table.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -150,11 +151,4 @@ std::span<const ClassRecord> roadwayClasses() {
         return present;
     }();
     return classes;
-}
-
-std::vector<std::string_view> classesToCome() {
-    std::vector<std::string_view> names;
-    for (const ClassRecord& row : table)
-        if (!exists(row)) names.push_back(row.name);
-    return names;
 }

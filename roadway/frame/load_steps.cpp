@@ -53,6 +53,18 @@ constexpr Step steps[] = {
     {"watch subassembly code files", toCome},
 };
 
+struct DrawingStep {
+    std::string_view what;
+    void (*run)(CxDbDatabase& drawing, CxDbObjectIdArray& touched);
+};
+
+constexpr DrawingStep drawingSteps[] = {
+    {"rebuild the corridor surfaces that are gone", toCome},
+    {"erase the grids that section editors left behind", toCome},
+    {"bring section corridors up to date", toCome},
+    {"refresh what corridors know of their stations", toCome},
+};
+
 } // namespace
 
 void loadModule() {
@@ -70,9 +82,7 @@ void unloadModule() {
     }
 }
 
-std::vector<std::string_view> loadStepsToCome() {
-    std::vector<std::string_view> names;
-    for (const Step& step : steps)
-        if (!step.load) names.push_back(step.what);
-    return names;
+void prepareDrawing(CxDbDatabase& drawing, CxDbObjectIdArray& touched) {
+    for (const DrawingStep& step : drawingSteps)
+        if (step.run) step.run(drawing, touched);
 }

@@ -1,8 +1,7 @@
-// What the module does when it is loaded, and takes back when it goes.
+// What the module does when it is loaded, and takes back when it goes; what it does with every drawing.
 #pragma once
 
-#include <string_view>
-#include <vector>
+#include "platform/host/db/object_id.h"
 
 /// Runs all steps in their order. A step that cannot do its work (no content folder is set, say) leaves it out.
 void loadModule();
@@ -10,5 +9,5 @@ void loadModule();
 /// loaded again afterwards.
 void unloadModule();
 
-/// The steps whose subsystem is still to be built.
-std::vector<std::string_view> loadStepsToCome();
+/// For a drawing that was read. Appends the objects that have to be drawn again.
+void prepareDrawing(CxDbDatabase& drawing, CxDbObjectIdArray& touched);
