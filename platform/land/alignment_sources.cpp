@@ -1,5 +1,6 @@
 // Alignments that are made from other curves.
 #include "platform/land/alignment.h"
+#include "platform/land/feature_line.h"
 
 #include <cmath>
 
@@ -28,7 +29,11 @@ std::vector<PlanVertex> verticesOf(const CurvePath& plan) {
 } // namespace
 
 std::shared_ptr<RvcDbAlignment> RvcDbAlignment::fromCurve(const CxDbEntity& entity) {
-    const auto* curve = dynamic_cast<const CxDbCurve*>(&entity);
-    const auto vertices = verticesOf(curve ? inPlan(curve->geometry()) : CurvePath());
+    CurvePath plan;
+    if (const auto* line = dynamic_cast<const RvcDbFeatureLine*>(&entity))
+        plan = line->planPath(); // its elevation points are no vertices
+    else if (const auto* curve = dynamic_cast<const CxDbCurve*>(&entity))
+        plan = inPlan(curve->geometry());
+    const auto vertices = verticesOf(plan);
     return std::make_shared<RvcDbAlignment>(AlignmentPath::through(vertices));
 }

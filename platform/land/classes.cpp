@@ -1,11 +1,22 @@
 // The runtime classes of the land library, there before any module is loaded.
 #include "platform/land/alignment.h"
+#include "platform/land/feature_line.h"
 #include "platform/land/profile.h"
+#include "platform/land/site.h"
+#include "platform/surface/surface_entity.h"
 
 [[maybe_unused]] static const bool registered = [] {
     for (const ClassRecord& record : std::initializer_list<ClassRecord>{
              {"RvcDbAlignment", "RvcDbEntity", "RVC_ALIGNMENT", 25, 0, make<RvcDbAlignment>},
              {"RvcDbVAlignment", "RvcDbEntity", "RVC_VALIGNMENT", 25, 0, make<RvcDbVAlignment>},
+             {"RvcDbSite", "RvcDbEntity", "RVC_SITE", 25, 0, make<RvcDbSite>},
+             {"RvcDbFeatureLine", "RvcDbEntity", "RVC_FEATURE_LINE", 25, 0, make<RvcDbFeatureLine>},
+             {"RvcImpFeatureLine", "RvcImpEnt"},
+             {"RvcDbElevationLine", "RvcDbFeatureLine", "RVC_ELEVATION_LINE", 25, 0, make<RvcDbElevationLine>},
+             {"RvcDbBoundaryLine", "RvcDbFeatureLine", "RVC_BOUNDARY_LINE", 25, 0, make<RvcDbBoundaryLine>},
+             {"RvcDbSvFigure", "RvcDbFeatureLine", "RVC_SV_FIGURE", 25, 0, make<RvcDbSvFigure>},
+             {"RvcDbSurface", "RvcDbEntity"},
+             {"RvcDbSurfaceTin", "RvcDbSurface", "RVC_SURFACE_TIN", 25, 0, make<RvcDbSurfaceTin>},
          })
         registerClass(record);
     return true;

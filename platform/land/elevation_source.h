@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/host/ge/point.h"
+
+#include <optional>
+
+/// Answers elevations: feature lines and surfaces do.
+class ElevationSource {
+public:
+    virtual ~ElevationSource() = default;
+    /// None where it has no elevation.
+    virtual std::optional<double> elevationAt(const CxGePoint3d& place) const = 0;
+};

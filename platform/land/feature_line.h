@@ -1,0 +1,119 @@
+// Lines of the terrain and of roads: vertices in space, joined by lines and arcs.
+//
+// A place on a feature line is a parameter: the number of the vertex before it plus the share of the way to the next.
+// Between vertices and elevation points the elevation runs straight.
+#pragma once
+
+#include "platform/land/elevation_source.h"
+#include "platform/land/entity.h"
+
+#include <span>
+
+enum class ViewKind;
+class TesStreamCxGi;
+class XmlNode;
+
+struct FeatureVertex {
+    CxGePoint3d point;
+    /// Of the segment that begins here: the tangent of a quarter of the included angle, positive counter-clockwise.
+    double bulge = 0;
+    void fields(FieldList& file);
+    bool operator==(const FeatureVertex&) const = default;
+};
+
+/// Gives a place between two vertices an elevation of its own.
+struct ElevationPoint {
+    double parameter = 0, elevation = 0;
+    void fields(FieldList& file);
+    bool operator==(const ElevationPoint&) const = default;
+};
+
+class RvcImpFeatureLine : public RvcImpLandEntity {
+public:
+    const std::vector<FeatureVertex>& vertices() const { return vertices_; }
+    /// In the order of their parameters.
+    const std::vector<ElevationPoint>& elevationPoints() const { return elevationPoints_; }
+    CxDbObjectId siteId() const { return site; }
+    CxDbObjectId styleId() const { return style; }
+
+    /// As registered with `registerFeatureLineKind`; 0: an ordinary one.
+    virtual int featureLineKind() const { return 0; }
+    /// False stops every update.
+    virtual bool isEditable() const { return true; }
+    /// False while it follows something else.
+    virtual bool isUserEditable() const { return true; }
+
+    /// Below 2 there is nothing to draw.
+    virtual int prepareDraw(TesStreamCxGi& stream);
+    /// With component 1 of its style, where that has one. Section and profile views are filled by their own objects.
+    void draw(TesStreamCxGi& stream, ViewKind kind) const;
+
+    /// Fills the element of the feature line: its name and, as "CoordGeom", its lines and curves. False: it has none.
+    virtual bool landXmlOut(XmlNode& element) const;
+
+    void fields(FieldList& file) override;
+
+private:
+    friend class FeatureLineEdit;
+    std::vector<FeatureVertex> vertices_;
+    std::vector<ElevationPoint> elevationPoints_;
+};
+
+class RvcDbFeatureLine : public RvcDbBridgeImpl<LandEntity, RvcImpFeatureLine>, public ElevationSource {
+public:
+    explicit RvcDbFeatureLine(const std::vector<CxGePoint3d>& points = {}, CxDbObjectId site = {});
+
+    /// Of the nearest place in plan, however far away. None below two vertices.
+    std::optional<double> parameterOf(const CxGePoint3d& place) const;
+    /// None beyond the ends.
+    std::optional<CxGePoint3d> pointAt(double parameter) const;
+    /// The place that is nearest in plan, with its elevation.
+    std::optional<CxGePoint3d> closestInPlan(const CxGePoint3d& place) const;
+    /// Of the nearest place.
+    std::optional<double> elevationAt(const CxGePoint3d& place) const override;
+
+    /// A piece for each segment, at elevation 0.
+    CurvePath planPath() const;
+    /// Sloping arcs come as short tilted ones: exact in plan, and off by less than a thousandth of their rise.
+    CurvePath geometry() const override;
+    double endParameter() const override;
+    std::optional<CxGePoint3d> pointAtParameter(double parameter) const override { return pointAt(parameter); }
+
+protected:
+    const StyleClass* styleClass() const override;
+};
+
+/// The way to change a feature line that is open for write. Finishes the edit when it goes: elevation points beyond the
+/// ends, on a vertex or on each other are dropped then.
+class FeatureLineEdit {
+public:
+    explicit FeatureLineEdit(RvcDbFeatureLine& line);
+    ~FeatureLineEdit();
+    FeatureLineEdit(const FeatureLineEdit&) = delete;
+    FeatureLineEdit& operator=(const FeatureLineEdit&) = delete;
+
+    void setVertices(std::vector<FeatureVertex> vertices);
+    void addElevationPoint(const ElevationPoint& point);
+    void removeElevationPoint(size_t index);
+
+private:
+    RvcImpFeatureLine& line_;
+};
+
+/// Serves as a target for elevations only.
+class RvcDbElevationLine : public RvcDbFeatureLine {};
+class RvcDbBoundaryLine : public RvcDbFeatureLine {};
+/// Made from surveyed points.
+class RvcDbSvFigure : public RvcDbFeatureLine {};
+
+/// How the lines of a road were cut out of it; written to LandXML, otherwise only carried.
+struct RvcFeatureLineOptionRecord {
+    bool a = true, b = true, c = true;
+    double d0 = 1, d1 = 0, d2 = 0, d3 = 0, d4 = 0;
+
+    void landXmlOut(XmlNode& element) const;
+};
+
+/// Feature lines of this class are of that kind.
+void registerFeatureLineKind(CxRxClass* lines, int kind);
+int featureLineKindOf(const CxRxClass* lines);

@@ -1,0 +1,5 @@
+#include "platform/land/pipe_network.h"
+
+#include "platform/host/reset.h"
+
+PipeNetworkHooks& pipeNetworkHooks() { return globalState<PipeNetworkHooks>(); }

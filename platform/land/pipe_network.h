@@ -1,0 +1,18 @@
+// What pipe networks can do, as far as roads reach for them. Their own library sets it.
+#pragma once
+
+#include "platform/host/db/curve.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+
+/// All unset while no such library is there: networks have no name and no parts then, and nothing meets them.
+struct PipeNetworkHooks {
+    std::function<std::optional<std::string>(CxDbObjectId network)> name;
+    std::function<std::optional<CxDbObjectIdArray>(CxDbObjectId network)> parts;
+    std::function<std::vector<CxGePoint3d>(CxDbObjectId part, const CxDbRay& ray, Extend extend)> hits;
+    std::function<bool(CxDbObjectId part, CxDbObjectId object)> isConnected;
+    std::function<CxGePoint3d(CxDbObjectId part)> location;
+};
+PipeNetworkHooks& pipeNetworkHooks();

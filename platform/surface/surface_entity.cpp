@@ -1,0 +1,167 @@
+#include "platform/surface/surface_entity.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/layers.h"
+#include "platform/base/settings.h"
+#include "platform/base/style.h"
+#include "platform/framework/relations.h"
+#include "platform/host/db/database.h"
+#include "platform/land/hooks.h"
+
+#include <algorithm>
+
+static void fields(FieldList& file, RvcSurfaceOpPaste& paste) { file.softPointer(paste.pastedSurface); }
+
+static void fields(FieldList& file, RvcSurfaceOpCreatedFromCorridor& source) {
+    file.softPointer(source.corridor);
+    file.value(source.surfaceKey);
+}
+
+/// Its type, then its content.
+static void fields(FieldList& file, SurfaceOperation& operation) {
+    int32_t type = std::visit([](const auto& each) { return each.type; }, operation);
+    file.value(type);
+    if (file.reading() && type == RvcSurfaceOpPaste::type) operation = RvcSurfaceOpPaste();
+    if (file.reading() && type == RvcSurfaceOpCreatedFromCorridor::type) operation = RvcSurfaceOpCreatedFromCorridor();
+    if (std::visit([&](const auto& each) { return each.type != type; }, operation)) return file.fail(Crvx::eDamaged);
+    std::visit([&](auto& each) { file.value(each); }, operation);
+}
+
+std::span<const SurfaceOperation> RvcDbSurface::operations() const {
+    assertReadEnabled();
+    return operations_;
+}
+
+void RvcDbSurface::setOperations(std::vector<SurfaceOperation> operations) {
+    if (operations == operations_) return;
+    assertWriteEnabled();
+    changed(Change::settings);
+    operations_ = std::move(operations);
+}
+
+bool RvcDbSurface::autoRebuild() const {
+    assertReadEnabled();
+    return autoRebuild_;
+}
+
+void RvcDbSurface::setAutoRebuild(bool rebuilds) {
+    if (rebuilds == autoRebuild_) return;
+    assertWriteEnabled();
+    changed(Change::settings);
+    autoRebuild_ = rebuilds;
+}
+
+void RvcDbSurface::collectReferences(ReferenceCollector& references) const {
+    LandEntity::collectReferences(references);
+    for (const SurfaceOperation& operation : operations_) {
+        if (const auto* paste = std::get_if<RvcSurfaceOpPaste>(&operation)) references.add(paste->pastedSurface);
+        if (const auto* source = std::get_if<RvcSurfaceOpCreatedFromCorridor>(&operation))
+            references.add(source->corridor);
+    }
+}
+
+void RvcDbSurface::fields(FieldList& file) {
+    LandEntity::fields(file);
+    file.list(operations_);
+    file.value(autoRebuild_);
+}
+
+const StyleClass* RvcDbSurface::styleClass() const { return &styles::surface; }
+
+CxDbObjectId RvcDbSurfaceTin::create(CxDbDatabase& drawing, std::string_view name, CxDbObjectId style,
+                                     CxDbObjectId material) {
+    if (isNameTaken(drawing, name)) return {};
+    const auto surface = drawing.add(std::make_unique<RvcDbSurfaceTin>());
+    surface->setLayer(provideLayer(objectLayer(&drawing, desc<RvcDbSurfaceTin>(), name), &drawing));
+    surface->setName(name);
+    surface->setStyleId(style);
+    if (!material.isNull()) setValue(*surface, attr::material, material);
+    surface->setAutoRebuild(setting(&drawing, "", attr::rebuildsItself, true));
+    surface->setDatabaseDefaults(&drawing);
+    return surface->objectId();
+}
+
+bool RvcDbSurfaceTin::isNameTaken(const CxDbDatabase& drawing, std::string_view name, CxDbObjectId except) {
+    return std::ranges::any_of(objectsOf<RvcDbSurface>(&const_cast<CxDbDatabase&>(drawing)), [&](CxDbObjectId id) {
+        const auto surface = open<RvcDbSurface>(id, Access::read);
+        return id != except && surface && sameText(surface->name(), name);
+    });
+}
+
+RvcSurfaceTin& RvcDbSurfaceTin::editSurface() {
+    assertWriteEnabled();
+    changed(Change::geometry);
+    return surface_;
+}
+
+const RvcSurfaceOpCreatedFromCorridor* RvcDbSurfaceTin::corridorSource() const {
+    const auto all = operations();
+    return all.size() == 1 ? std::get_if<RvcSurfaceOpCreatedFromCorridor>(&all.front()) : nullptr;
+}
+
+void RvcDbSurfaceTin::setCorridorSource(CxDbObjectId corridor, const Guid& surface) {
+    setOperations({RvcSurfaceOpCreatedFromCorridor{corridor, surface}});
+    isOutOfDate_ = false;
+    landHooks().corridorSurfaceSignature(corridor, surface, sourceSignature_);
+}
+
+bool RvcDbSurfaceTin::isOutOfDate() const {
+    assertReadEnabled();
+    return isOutOfDate_;
+}
+
+void RvcDbSurfaceTin::noteSourceSignature(uint64_t signature) {
+    if (isOutOfDate_) return;
+    assertWriteEnabled(false, false); // the surface stays what it was, also for undo
+    sourceSignature_ = signature;
+}
+
+bool RvcDbSurfaceTin::rebuild() {
+    const auto* source = corridorSource();
+    if (!source || !landHooks().copyCorridorSurface(*this, source->corridor, source->surfaceKey)) return false;
+    assertWriteEnabled();
+    changed(Change::geometry);
+    landHooks().corridorSurfaceSignature(source->corridor, source->surfaceKey, sourceSignature_);
+    isOutOfDate_ = false;
+    return true;
+}
+
+void RvcDbSurfaceTin::onRelated(const RelatedChange& change) {
+    RvcDbSurface::onRelated(change);
+    const auto* source = corridorSource();
+    if (!source || source->corridor != change.source.objectId() || change.kind != RelatedChange::Kind::modified ||
+        change.source.isUndoing())
+        return;
+    uint64_t signature = 0;
+    if (!landHooks().corridorSurfaceSignature(source->corridor, source->surfaceKey, signature) ||
+        signature == sourceSignature_)
+        return;
+    const WriteAccess write(*this);
+    if (!write) return;
+    if (!isOutOfDate_) {
+        assertWriteEnabled();
+        changed(Change::state);
+        isOutOfDate_ = true;
+    }
+    if (autoRebuild() && !CommandScope::defer(objectId())) rebuild();
+}
+
+bool RvcDbSurfaceTin::commandEnded(std::string_view) {
+    if (const WriteAccess write(*this); write && isOutOfDate_ && autoRebuild()) rebuild();
+    return true;
+}
+
+Crvx::ErrorStatus RvcDbSurfaceTin::subGetGeomExtents(CxDbExtents& extents) const {
+    for (uint32_t triangle = 0; triangle < surface().triangleCount(); ++triangle)
+        if (!surface().getDeletedFlag(triangle))
+            for (const uint32_t point : surface().getPoints(triangle))
+                extents.addPoint(surface().getPoint3d(point));
+    return extents.isEmpty() ? Crvx::eNoExtents : Crvx::eOk;
+}
+
+void RvcDbSurfaceTin::fields(FieldList& file) {
+    RvcDbSurface::fields(file);
+    file.value(sourceSignature_);
+    file.value(isOutOfDate_);
+    file.value(surface_);
+}

@@ -1,0 +1,89 @@
+// Surfaces as objects of a drawing.
+#pragma once
+
+#include "platform/land/elevation_source.h"
+#include "platform/land/entity.h"
+#include "platform/surface/tin.h"
+
+#include <span>
+#include <variant>
+
+/// Another surface laid over this one.
+struct RvcSurfaceOpPaste {
+    static constexpr int32_t type = 12;
+    CxDbObjectId pastedSurface;
+    bool operator==(const RvcSurfaceOpPaste&) const = default;
+};
+/// The surface shows one that a corridor defines.
+struct RvcSurfaceOpCreatedFromCorridor {
+    static constexpr int32_t type = 41;
+    CxDbObjectId corridor;
+    Guid surfaceKey;
+    bool operator==(const RvcSurfaceOpCreatedFromCorridor&) const = default;
+};
+using SurfaceOperation = std::variant<RvcSurfaceOpPaste, RvcSurfaceOpCreatedFromCorridor>;
+
+/// What surfaces of every kind have. A surface depends on all that its operations name.
+class RvcDbSurface : public LandEntity, public ElevationSource {
+public:
+    /// What it is made by, in this order.
+    std::span<const SurfaceOperation> operations() const;
+    void setOperations(std::vector<SurfaceOperation> operations);
+    /// Whether it follows its source by itself.
+    bool autoRebuild() const;
+    void setAutoRebuild(bool rebuilds);
+
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+
+protected:
+    const StyleClass* styleClass() const override;
+
+private:
+    std::vector<SurfaceOperation> operations_;
+    bool autoRebuild_ = true;
+};
+
+/// A triangulated surface. It may also live in no drawing, filed by whoever owns it.
+///
+/// One that shows a surface of a corridor compares signatures: another one after a change of the corridor makes it out
+/// of date, and at the end of the command it rebuilds when it may.
+class RvcDbSurfaceTin : public RvcDbSurface {
+public:
+    /// On the layer that surfaces get in the drawing. Without a style it takes the default one. Null: the name is
+    /// taken.
+    static CxDbObjectId create(CxDbDatabase& drawing, std::string_view name, CxDbObjectId style = {},
+                               CxDbObjectId material = {});
+    /// By another surface than the one that is excepted. Letter case does not count.
+    static bool isNameTaken(const CxDbDatabase& drawing, std::string_view name, CxDbObjectId except = {});
+
+    const RvcSurfaceTin& surface() const {
+        assertReadEnabled();
+        return surface_;
+    }
+    /// For a change, open for write: others hear of it.
+    RvcSurfaceTin& editSurface();
+    std::optional<double> elevationAt(const CxGePoint3d& place) const override { return surface().elevationAt(place); }
+
+    /// In place of all operations.
+    void setCorridorSource(CxDbObjectId corridor, const Guid& surface);
+    bool isCorridorSurface() const { return corridorSource() != nullptr; }
+    bool isOutOfDate() const;
+    /// The corridor is about to change: this is its signature up to now. Nothing while the surface is out of date.
+    void noteSourceSignature(uint64_t signature);
+    /// Takes the surface anew from its corridor. False: it has none, or the corridor does not give it; it stays as it
+    /// is.
+    bool rebuild();
+
+    void onRelated(const RelatedChange& change) override;
+    bool commandEnded(std::string_view command) override;
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    void fields(FieldList& file) override;
+
+private:
+    const RvcSurfaceOpCreatedFromCorridor* corridorSource() const;
+
+    RvcSurfaceTin surface_;
+    uint64_t sourceSignature_ = 0;
+    bool isOutOfDate_ = false;
+};
