@@ -1,0 +1,54 @@
+// From a cross-section into the drawing.
+#pragma once
+
+#include "platform/host/ge/point.h"
+#include "platform/land/alignment.h"
+
+class CxGeMatrix3d;
+class RvcDbVAlignment;
+
+/// Places local points (x station along an alignment, y offset from it, z height above its profile) in the drawing.
+///
+/// It remembers the one station of the last `evaluateAtStation`, so that the many points of one cross-section ask
+/// alignment and profile only once. Both may be missing and must outlive it.
+class StationEvaluation {
+public:
+    /// elevationOnly: evaluations ask the profile alone; the location then never comes from what is remembered.
+    explicit StationEvaluation(const RvcDbAlignment* alignment = nullptr, const RvcDbVAlignment* profile = nullptr,
+                               bool elevationOnly = false)
+        : alignment_(alignment),
+          profile_(profile),
+          elevationOnly_(elevationOnly) {}
+
+    /// False without an alignment, or when the station lies off it. A profile that has no elevation there counts as 0.
+    bool evaluateAtStation(double station);
+
+    /// Where the profile has no elevation, the height of the point itself.
+    double elevationAtStationOffset(const CxGePoint3d& local) const;
+
+    struct Placement {
+        bool placed = false; // false: the alignment has no such place; the location is then the origin, level with it
+        CxGePoint3d location;
+        CxGeVector3d direction; // of the alignment; zero when it was not asked, the z axis when it has no such place
+    };
+    Placement locationAtStationOffset(const CxGePoint3d& local) const;
+
+    /// Transforms the point, takes the result for a local point and places that, `above` higher. With elevationOnly it
+    /// stays where it is in plan. Without an alignment it is only transformed.
+    Placement transformPointAndResetElevation(CxGePoint3d point, const CxGeMatrix3d& transform, double above,
+                                              bool elevationOnly) const;
+
+    const RvcDbAlignment* alignment() const { return alignment_; }
+
+private:
+    bool remembers(double station) const { return valid_ && station == station_; }
+    double profileElevation(double station) const;
+
+    const RvcDbAlignment* alignment_;
+    const RvcDbVAlignment* profile_;
+    bool elevationOnly_;
+    bool valid_ = false;
+    double station_ = 0;
+    double elevation_ = 0;
+    AlignmentFrame frame_;
+};
