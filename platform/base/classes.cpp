@@ -1,4 +1,6 @@
 // The runtime classes of the base library, there before any module is loaded.
+#include "platform/base/label_style.h"
+#include "platform/base/marker_style.h"
 #include "platform/base/settings.h"
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
@@ -25,6 +27,8 @@ public:
     add<RvcDbTreeNode>("CxDbObject", "RVC_TREE_NODE");
     add<RvcDbStyle>("RvcDbTreeNode", "RVC_STYLE")
         ->addX(descriptorNamed(typeKey<TesObjRelGraphNotificationProtocol>()), std::make_unique<StyleRelations>());
+    add<RvcDbMarkerStyle>("RvcDbStyle", "RVC_MARKER_STYLE");
+    add<RvcDbLabelStyle>("RvcDbStyle", "RVC_LABEL_STYLE");
     add<RvcDbFeatureLineStyle>("RvcDbStyle", "RVC_FEATURE_LINE_STYLE");
     add<RvcDbSurfaceStyle>("RvcDbStyle", "RVC_SURFACE_STYLE");
     add<RvcDbAlignmentStyle>("RvcDbStyle", "RVC_ALIGNMENT_STYLE");

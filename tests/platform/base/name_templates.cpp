@@ -3,6 +3,7 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/base/style.h"
 #include "platform/host/db/database.h"
+#include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>
 
@@ -49,4 +50,20 @@ TEST(NameTemplates, ValuesReadAsPeopleKnowThem) {
     EXPECT_EQ(textOf({attr::linkStart, CxGePoint3d{1, 2, 3}}, &drawing), "1.000, 2.000, 3.000");
     EXPECT_EQ(textOf({attr::layer, "0"}, &drawing), "0");
     EXPECT_EQ(textOf(RvcAttribute(attr::station), &drawing), "");
+}
+
+TEST(NameTemplates, CountersGoOnWhateverIsUndone) {
+    CxDbDatabase drawing;
+    const std::string corridor = "Corridor - (${0400101E})";
+    {
+        const CommandScope create(drawing, "CREATE");
+        EXPECT_EQ(nextCounter(&drawing, CounterGroup::corridors, corridor), 1);
+        EXPECT_EQ(nextCounter(&drawing, CounterGroup::corridors, corridor), 2);
+    }
+    drawing.undo().undo();
+    EXPECT_EQ(nextCounter(&drawing, CounterGroup::corridors, corridor), 3);
+    EXPECT_EQ(nextCounter(&drawing, CounterGroup::regions, corridor), 1);
+    EXPECT_EQ(nextCounter(&drawing, CounterGroup::corridors, "Road"), 1);
+    const auto read = reopened(drawing);
+    EXPECT_EQ(nextCounter(read.get(), CounterGroup::corridors, corridor), 4);
 }

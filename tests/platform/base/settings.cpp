@@ -4,6 +4,7 @@
 #include "platform/base/units.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
+#include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>
 
@@ -95,4 +96,29 @@ TEST(Settings, FormatsFollowTheDrawing) {
              formatAttribute(FormatGroup::distance, FormatItem::precision), 1);
     EXPECT_EQ(formatValue(2, valueFormat(attr::offset, settings)), "2.0");
     EXPECT_EQ(formatValue(-0.02, valueFormat(attr::profileSlope, settings)), "-2.00%");
+}
+
+TEST(Settings, DefaultsNeverOverwriteAndMendWhatIsBroken) {
+    CxDbDatabase drawing;
+    setLinearUnit(drawing, unit::foot);
+    const CxDbObjectId id = commandSettings(&drawing, "TestFolder");
+    {
+        const auto settings = open<RvcDbSettings>(id, Access::write);
+        EXPECT_EQ(valueOf(*settings, width, noValue), 12);
+        EXPECT_EQ(valueOf(*settings, depth, noValue), 2);
+        EXPECT_EQ(valueOf(*settings, clip, noValue), 0.1);
+        setValue(*settings, width, 7.0);
+        setValue(*settings, clip, -1.0);
+        setValue(*settings, old, 1);
+        setValue(*settings, layerId, CxDbObjectId());
+    }
+    // completed again at the first use after it came from a file
+    const auto read = reopened(drawing);
+    const auto settings = open<RvcDbSettings>(commandSettings(read.get(), "TestFolder"), Access::read);
+    ASSERT_TRUE(settings);
+    EXPECT_EQ(valueOf(*settings, width, noValue), 7);
+    EXPECT_EQ(valueOf(*settings, clip, noValue), 0.1);
+    EXPECT_FALSE(settings->has(old));
+    EXPECT_EQ(valueOf(*settings, layerId, CxDbObjectId()), continuous(read.get()));
+    EXPECT_EQ(linearUnit(read.get()), unit::foot);
 }

@@ -4,6 +4,7 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/host/rx/events.h"
+#include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>
 
@@ -78,4 +79,59 @@ TEST(Styles, ChangeWithTheStylesTheyAreDrawnWith) {
     open<RvcDbStyle>(marker, Access::write)->setChanged();
     CxRxEvent::host().remove(&listener);
     EXPECT_EQ(listener.changed, (CxDbObjectIdArray{marker, user}));
+}
+
+TEST(Styles, FileAndUndoWithTheirContent) {
+    CxDbDatabase drawing;
+    const CxDbObjectId id = findStyle(tests, "Road", &drawing, true);
+    drawing.undo().clear();
+    {
+        const CommandScope edit(drawing, "EDIT");
+        const auto style = open<RvcDbStyle>(id, Access::write);
+        style->assertWriteEnabled();
+        style->setName("Straße");
+        style->setDescription("wide");
+        style->displayComponent(0, StyleView::plan)->colour = 7;
+        style->hatchComponent(0, StyleView::plan)->name = "EARTH";
+    }
+    const auto read = reopened(drawing);
+    const auto again = open<RvcDbStyle>(findStyle(tests, "Straße", read.get()), Access::read);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->description(), "wide");
+    EXPECT_EQ(again->displayComponent(0, StyleView::plan)->colour, 7);
+    EXPECT_EQ(again->hatchComponent(0, StyleView::plan)->name, "EARTH");
+
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    const auto style = open<RvcDbStyle>(id, Access::read);
+    EXPECT_EQ(style->name(), "Road");
+    EXPECT_EQ(style->displayComponent(0, StyleView::plan)->colour, 153);
+}
+
+namespace {
+/// Names a style, and makes one when it reads that it has none.
+class StyleUser : public CxDbObject {
+public:
+    CxDbObjectId style;
+    void fields(FieldList& file) override {
+        CxDbObject::fields(file);
+        file.hardPointer(style);
+        if (file.reading() && style.isNull()) style = defaultStyle(tests, database(), true);
+    }
+};
+const CxRxClass* const styleUser =
+    registerClass({.name = "StyleUser", .parent = "CxDbObject", .create = make<StyleUser>});
+} // namespace
+
+TEST(Styles, AreMadeWhileAnotherObjectIsBeingRead) {
+    CxDbDatabase drawing;
+    for (int i = 0; i < 2; ++i)
+        drawing.add(std::make_unique<StyleUser>());
+    const auto read = reopened(drawing);
+    const CxDbObjectIdArray users = objectsOf<StyleUser>(read.get());
+    ASSERT_EQ(users.size(), 2u);
+    const CxDbObjectId made = defaultStyle(tests, read.get(), false);
+    EXPECT_TRUE(made.isAlive());
+    EXPECT_EQ(open<RvcDbStyle>(made, Access::read)->displayComponent(0, StyleView::plan)->colour, 153);
+    for (const CxDbObjectId user : users)
+        EXPECT_EQ(open<StyleUser>(user, Access::read)->style, made);
 }

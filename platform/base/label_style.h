@@ -1,0 +1,54 @@
+// Label styles: the texts and lines that stand at an object.
+#pragma once
+
+#include "platform/base/style.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class TesStreamCxGi;
+
+/// A text or a line of a label; its attributes are those of the group "styles and their components".
+struct LabelComponent : RvcAttributeBucket {
+    enum Kind : int32_t { text, line } kind = text;
+    std::string name;
+
+    LabelComponent() = default;
+    LabelComponent(Kind kind, std::string name) : kind(kind), name(std::move(name)) {}
+    void fields(FieldList& file);
+};
+
+class RvcDbLabelStyle : public RvcDbStyle {
+public:
+    /// The anchor is the attribute under which the labelled object answers the place. False: the name is taken.
+    bool addComponent(LabelComponent component, uint32_t anchor);
+    /// Puts a component to a point of a line: attr::linkStart, linkMiddle, linkEnd or lineFarSide. Unknown names change
+    /// nothing.
+    void attach(std::string_view component, uint32_t point, std::string_view toComponent);
+    const LabelComponent* component(std::string_view name) const;
+    std::vector<std::string> componentNames() const;
+
+    /// An inch on paper: what sizes of components are measured by.
+    double componentSize() const;
+
+    /// Asks the object, with the marker, for places, directions and contents. A component whose anchor it does not
+    /// answer is left out.
+    void draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled, double scale, int64_t marker) const;
+
+    void fields(FieldList& file) override;
+
+protected:
+    /// The modules fill a new style according to the kind of labels that its collection is for.
+    void added(RvcDbTreeNode& parent) override;
+
+private:
+    struct Placed {
+        LabelComponent component;
+        uint32_t anchor = 0;
+        std::string attachedTo; // name of a line; "": stands at the anchor
+        uint32_t attachedPoint = 0;
+        void fields(FieldList& file);
+    };
+    std::vector<Placed> components_;
+};
