@@ -75,6 +75,14 @@ void RvcDbStyle::copyCommonTo(RvcDbStyle& other) const {
     other.hatches_ = hatches_;
 }
 
+std::unique_ptr<CxDbObject> RvcDbStyle::emptyOne() const {
+    const CxRxClass* parent = ownerId().runtimeClass();
+    if (!parent || parent->derivesFrom(desc<RvcDbStyle>())) return nullptr;
+    auto collection = std::unique_ptr<RvcDbStyle>(static_cast<RvcDbStyle*>(isA()->create().release()));
+    collection->setNodeName(nodeName());
+    return collection;
+}
+
 void RvcDbStyle::fields(FieldList& file) {
     RvcDbTreeNode::fields(file);
     file.map(displays_);

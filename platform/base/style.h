@@ -56,6 +56,8 @@ public:
     /// Name, description, components and attributes.
     void copyCommonTo(RvcDbStyle& other) const;
 
+    /// A collection begins empty, a style is copied whole.
+    std::unique_ptr<CxDbObject> emptyOne() const override;
     void fields(FieldList& file) override;
     /// Lets `auditAttribute` look at each attribute.
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;

@@ -69,6 +69,19 @@ void RvcDbTreeNode::listAttributeIds(std::vector<uint32_t>& ids) const {
     ids.insert(ids.end(), {attr::name, attr::description});
 }
 
+CxDbObjectId RvcDbTreeNode::counterpartOf(const CxDbObject& source) {
+    const auto* node = dynamic_cast<const RvcDbTreeNode*>(&source);
+    if (!node) return {};
+    if (const CxDbObjectId existing = child(node->nodeName()); !existing.isNull()) return existing;
+    auto container = node->emptyOne();
+    return container ? insert(std::unique_ptr<RvcDbTreeNode>(static_cast<RvcDbTreeNode*>(container.release())), false)
+                     : CxDbObjectId();
+}
+
+std::unique_ptr<CxDbObject> RvcDbTreeNode::emptyOne() const {
+    return isA() == desc<RvcDbTreeNode>() ? std::make_unique<RvcDbTreeNode>() : nullptr;
+}
+
 void RvcDbTreeNode::fields(FieldList& file) {
     CxDbObject::fields(file);
     fileName(file, name_);

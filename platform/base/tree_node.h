@@ -31,6 +31,9 @@ public:
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     CxDbDatabase* attributeDatabase() const override { return database(); }
 
+    CxDbObjectId counterpartOf(const CxDbObject& source) override;
+    /// The root begins empty.
+    std::unique_ptr<CxDbObject> emptyOne() const override;
     void fields(FieldList& file) override;
 
 protected:

@@ -87,8 +87,7 @@ private:
         return dictionary ? dictionary->nameOf(object.objectId()) : std::string();
     }
 
-    /// Tables, and entries of dictionaries whose name the other drawing has. A dictionary that it lacks begins empty:
-    /// its entries come one by one.
+    /// Tables, and what its owner there has for it.
     CxDbObjectId counterpart(const CxDbObject& source, CxDbObjectId owner) {
         if (owner == ids_.to->settings()) {
             const auto theirs = open<DrawingSettings>(ids_.from->settings(), Access::read);
@@ -97,12 +96,8 @@ private:
                 if (*theirs.*table == source.objectId()) return *ours.*table;
             return {};
         }
-        const auto dictionary = open<ObjectDictionary>(owner, Access::write);
-        if (!dictionary) return {};
-        const std::string name = nameOf(source);
-        if (const CxDbObjectId existing = dictionary->find(name); !existing.isNull()) return existing;
-        if (source.isA() != desc<ObjectDictionary>()) return {};
-        return dictionary->set(name, static_cast<const ObjectDictionary&>(source).emptyOne())->objectId();
+        const auto container = open<CxDbObject>(owner, Access::write);
+        return container ? container->counterpartOf(source) : CxDbObjectId();
     }
 
     void importReferences(CxDbObjectId source) {

@@ -93,6 +93,12 @@ public:
     /// One clone, in the drawing of the new owner and open for write, so that it can get a free name; eOk without an
     /// object: leave this one out.
     virtual Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary);
+    /// When drawings are joined: what stands for an object of the other one among those that this one owns. Containers
+    /// of named objects answer the one of that name, and begin a container that they lack with `emptyOne`, so that its
+    /// objects come one by one. Null: the object is copied. Open for write.
+    virtual CxDbObjectId counterpartOf(const CxDbObject& /*source*/) { return {}; }
+    /// A container like this one; null: this is none, and is copied with all that it owns.
+    virtual std::unique_ptr<CxDbObject> emptyOne() const { return nullptr; }
 
 private:
     friend class ObjectKeeper;

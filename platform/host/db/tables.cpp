@@ -61,6 +61,14 @@ std::string ObjectDictionary::nameOf(CxDbObjectId object) const {
     return found == entries_.end() ? std::string() : found->second.name;
 }
 
+CxDbObjectId ObjectDictionary::counterpartOf(const CxDbObject& source) {
+    const auto theirs = open<ObjectDictionary>(source.ownerId(), Access::read);
+    const std::string name = theirs ? theirs->nameOf(source.objectId()) : std::string();
+    if (const CxDbObjectId existing = find(name); !existing.isNull()) return existing;
+    auto container = name.empty() ? nullptr : source.emptyOne();
+    return container ? set(name, std::move(container))->objectId() : CxDbObjectId();
+}
+
 void ObjectDictionary::adopt(CxDbObject& object, const std::string& wanted) {
     std::string name = wanted;
     for (int number = 1; !find(name).isNull(); ++number)

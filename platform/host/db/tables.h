@@ -30,6 +30,8 @@ public:
     /// By name, living ones.
     std::vector<std::pair<std::string, CxDbObjectId>> entries() const;
 
+    CxDbObjectId counterpartOf(const CxDbObject& source) override;
+    std::unique_ptr<CxDbObject> emptyOne() const override { return std::make_unique<ObjectDictionary>(ignoresCase_); }
     void fields(FieldList& file) override;
 
 private:
@@ -45,7 +47,6 @@ private:
     OpenedObject setObject(std::string_view name, std::unique_ptr<CxDbObject> object);
     /// Lists an object that it owns already, under the next free name.
     void adopt(CxDbObject& object, const std::string& wanted);
-    std::unique_ptr<ObjectDictionary> emptyOne() const { return std::make_unique<ObjectDictionary>(ignoresCase_); }
     /// False when another object has the name.
     bool rename(CxDbObjectId object, const std::string& name);
 

@@ -2,6 +2,7 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/framework/relations.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/rx/events.h"
 #include "tests/support/reopened.h"
@@ -134,4 +135,25 @@ TEST(Styles, AreMadeWhileAnotherObjectIsBeingRead) {
     EXPECT_EQ(open<RvcDbStyle>(made, Access::read)->displayComponent(0, StyleView::plan)->colour, 153);
     for (const CxDbObjectId user : users)
         EXPECT_EQ(open<StyleUser>(user, Access::read)->style, made);
+}
+
+TEST(Styles, StayOneWhenDrawingsAreJoined) {
+    CxDbDatabase drawing, into;
+    const CxDbObjectId road = findStyle(tests, "Road", &drawing, true), path = findStyle(tests, "Path", &drawing, true);
+    findStyle(tests, "Unused", &drawing, true);
+    const CxDbObjectId existing = findStyle(tests, "ROAD", &into, true);
+    CxDbObjectIdArray users;
+    for (const CxDbObjectId style : {road, path}) {
+        auto user = std::make_unique<StyleUser>();
+        user->style = style;
+        users.push_back(drawing.add(std::move(user))->objectId());
+    }
+    const auto written = writeOut(users);
+    EXPECT_EQ(styleIds(tests, written.get()).size(), 2u);
+    EXPECT_EQ(open<StyleUser>(objectsOf<StyleUser>(written.get()).at(0), Access::read)->style,
+              findStyle(tests, "Road", written.get()));
+
+    insertDrawing(into, *written);
+    EXPECT_EQ(styleIds(tests, &into), (CxDbObjectIdArray{existing, findStyle(tests, "Path", &into)}));
+    EXPECT_EQ(open<StyleUser>(objectsOf<StyleUser>(&into).at(0), Access::read)->style, existing);
 }
