@@ -1,4 +1,6 @@
 // What the records cost while a corridor is built: ten subassemblies at a station, ten points each.
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
 #include <benchmark/benchmark.h>
@@ -92,5 +94,18 @@ void placeResult(benchmark::State& state) {
     }
 }
 BENCHMARK(placeResult);
+
+void placeAlongAlignment(benchmark::State& state) {
+    const RvcDbAlignment road(AlignmentPath{{0, 0}, 0, 0, {{100}, {50, 0, -0.005}, {80, -0.005, -0.005}}});
+    const RvcDbVAlignment profile({}, {{0, 50}, {230, 51}});
+    RvcRoadwayStateData result = applied(chain(), parameters());
+    for (uint64_t i = 1; i <= subassemblies; ++i)
+        result.setSubassemblyAlong(CxDbObjectId(i), 120);
+    for (auto _ : state) {
+        RvcRoadwayStateData copy = result;
+        benchmark::DoNotOptimize(copy.transformBaselineSubassemblies(&road, &profile, "", false, false));
+    }
+}
+BENCHMARK(placeAlongAlignment);
 
 } // namespace

@@ -168,7 +168,8 @@ public:
     void transformBy(const CxGeMatrix3d& matrix, bool keepNormal);
     /// Into the drawing: x of the transformed points is the station, y the offset. The normal becomes the direction of
     /// the alignment. With elevationOnly x, y and normal stay, and the elevations become those of the drawing.
-    void transformByStationFrame(const CxGeMatrix3d& matrix, const StationEvaluation& frame, bool elevationOnly);
+    /// False, and nothing moves: the alignment does not reach there.
+    bool transformByStationFrame(const CxGeMatrix3d& matrix, const StationEvaluation& frame, bool elevationOnly);
 
     // ---- Last run
     const RvcSubassemblyRunStatus& getRunStatus() const { return *runStatus_; }

@@ -1,0 +1,89 @@
+// Cross-sections along an alignment.
+#include "platform/host/db/open.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "roadway/frame/station_evaluation.h"
+#include "roadway/roadwaystate/roadway_state_data.h"
+
+bool RvcSubassemblyData::transformByStationFrame(const CxGeMatrix3d& matrix, const StationEvaluation& frame,
+                                                 bool elevationOnly) {
+    CxGeVector3d direction;
+    std::vector<Point> placed = points_;
+    for (Point& point : placed) {
+        const auto place =
+            frame.transformPointAndResetElevation(point.position(), matrix, elevationOffset_, elevationOnly);
+        if (!place.placed) return false;
+        point.setLocation(place.location);
+        direction = place.direction;
+    }
+    points_ = std::move(placed);
+    if (!elevationOnly) normal_ = direction;
+    return true;
+}
+
+namespace {
+
+/// Near an intersection the ends of the section run to the edge of the other road.
+bool placeBent(RvcSubassemblyData& section, const CxGeMatrix3d& transform, const StationEvaluation& frame,
+               bool elevationOnly, const RvcSectionSideTransforms& sides) {
+    std::vector<CxGePoint3d> local;
+    for (const RvcSubassemblyPointData& point : section.points())
+        local.push_back(transform * point.position());
+    if (!section.transformByStationFrame(transform, frame, elevationOnly)) return false;
+    for (uint32_t i = 0; i < section.pointCount(); ++i) {
+        RvcSubassemblyPointData& point = *section.point(i);
+        CxGePoint3d place = elevationOnly ? frame.locationAtStationOffset(local[i]).location : point.position();
+        place.z = point.z;
+        const auto moved = sides.moved(place, local[i].y);
+        if (!moved) continue;
+        elevationOnly ? void(point.z = moved->point.z) : point.setLocation(moved->point);
+    }
+    return true;
+}
+
+} // namespace
+
+bool RvcRoadwayStateData::transformBaselineSubassemblies(const RvcDbAlignment* alignment,
+                                                         const RvcDbVAlignment* profile, std::string_view baseline,
+                                                         bool includeOffsetBaselines, bool elevationOnly) {
+    if (!alignment) return false;
+    const CxDbObjectIdArray ids = getBaselineSubassemblyIds(baseline);
+    const RvcSubassemblyData* first = ids.empty() ? nullptr : getSubassemblyData(ids.front());
+    StationEvaluation frame(alignment, profile, elevationOnly);
+    if (const auto station = first ? first->firstPointX() : std::nullopt) frame.evaluateAtStation(*station);
+
+    bool isPlaced = true;
+    for (auto id = ids.rbegin(); id != ids.rend(); ++id) {
+        RvcSubassemblyData* section = getSubassemblyData(*id);
+        if (!section) continue;
+        const auto transform = calcSubassemblyTransform(*id, includeOffsetBaselines);
+        isPlaced = transform && (baseline.empty() && sideTransforms_
+                                     ? placeBent(*section, *transform, frame, elevationOnly, *sideTransforms_)
+                                     : section->transformByStationFrame(*transform, frame, elevationOnly));
+    }
+    return isPlaced;
+}
+
+bool RvcRoadwayStateData::transformToAlignment(CxDbObjectId alignment, CxDbObjectId profile, std::string_view baseline,
+                                               bool includeOffsetBaselines, bool elevationOnly) {
+    const auto openAlignment = open<RvcDbAlignment>(alignment, Access::read);
+    const auto openProfile = open<RvcDbVAlignment>(profile, Access::read);
+    return openAlignment && openProfile &&
+           transformBaselineSubassemblies(openAlignment.get(), openProfile.get(), baseline, includeOffsetBaselines,
+                                          elevationOnly);
+}
+
+std::optional<RvcRoadwayStateData::Shift>
+RvcRoadwayStateData::getSubassemblyOffsetElevation(CxDbObjectId id, CxDbObjectId profile, double station) const {
+    const auto shift = subassemblyShift(id);
+    if (!shift) return {};
+    Shift place{shift->y, shift->z};
+    if (profile.isNull()) return place;
+    const auto openProfile = open<RvcDbVAlignment>(profile, Access::read);
+    if (!openProfile) return {};
+    if (const auto elevation = openProfile->elevationAt(station)) {
+        const RvcSubassemblyData* section = getSubassemblyData(id);
+        place.elevation += *elevation + (section ? section->elevationOffset() : 0);
+    }
+    return place;
+}

@@ -1,0 +1,30 @@
+#include "roadway/roadwaystate/state_data_reader.h"
+
+void RvcRoadwayStateDataReader::place(const std::vector<Baseline>& baselines, bool tiltUprightLinks) {
+    placed_ = result_;
+    if (tiltUprightLinks) placed_.adjustVerticalLinks();
+    for (const Baseline& baseline : baselines) {
+        placed_.transformToAlignment(baseline.alignment, baseline.profile, baseline.name, false, false);
+    }
+}
+
+const RvcSubassemblyData* RvcRoadwayStateDataReader::placedGeometry(CxDbObjectId id) const {
+    const RvcSubassemblyData* placed = placed_.getSubassemblyData(id);
+    return placed ? placed : result_.getSubassemblyData(id);
+}
+
+uint32_t RvcRoadwayStateDataReader::flagsOf(CxDbObjectId id) const {
+    return result_.of(id, uint32_t{0}, [](auto& record) { return record.flags() & 15; });
+}
+
+std::optional<CxGePoint3d> RvcRoadwayStateDataReader::pointPositionAt(CxDbObjectId id, uint32_t index) const {
+    const RvcSubassemblyData* geometry = placedGeometry(id);
+    const RvcSubassemblyPointData* point = geometry ? geometry->point(index) : nullptr;
+    return point ? std::optional(point->position()) : std::nullopt;
+}
+
+CxGePoint3dArray RvcRoadwayStateDataReader::collectLinkChainGeometry(CxDbObjectId id, std::span<const uint32_t> links,
+                                                                     bool keepRepeats) const {
+    const RvcSubassemblyData* geometry = placedGeometry(id);
+    return geometry ? geometry->linkChainToPoints(links, keepRepeats) : CxGePoint3dArray();
+}
