@@ -2,6 +2,7 @@
 #include "platform/base/application.h"
 #include "platform/base/display.h"
 #include "platform/base/entity.h"
+#include "platform/base/viewport_editor.h"
 
 [[maybe_unused]] static const bool registered = [] {
     for (const ClassRecord& record : std::initializer_list<ClassRecord>{
@@ -13,6 +14,8 @@
              {"RvcImpRuntimeState", "RvcImpEnt"},
              {"RvcDbDispRep", "TesDbDispRep"},
              {"RvcDbAssocActionBody", "CxDbObject"},
+             {"RvcViewportEditorData", "RvcDbTreeNode"},
+             {"RvcDbViewportConfig", "RvcDbStyle", "RVC_VIEWPORT_CONFIG", 25, 0, make<RvcDbViewportConfig>},
              {"RvcAppDbx", "TesAppDbx"},
              {"CxDbPropertyFilterCustomizationPERvc", "CxDbPropertyFilterCustomizationPE"},
              {"RvcBaseProtocols", "CxRxObject"},

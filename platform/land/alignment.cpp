@@ -48,9 +48,7 @@ std::unique_ptr<CxDbPolyline> RvcDbAlignment::polyline(double from, double to) c
 
 void RvcDbAlignment::setSuperelevation(Superelevation superelevation) {
     std::ranges::stable_sort(superelevation.stations, {}, &CriticalStation::station);
-    if (superelevation == superelevation_) return;
-    assertWriteEnabled();
-    superelevation_ = std::move(superelevation);
+    storeField(*this, superelevation_, std::move(superelevation));
 }
 
 std::span<const StationEquation> RvcDbAlignment::stationEquations() const {
@@ -60,9 +58,7 @@ std::span<const StationEquation> RvcDbAlignment::stationEquations() const {
 
 void RvcDbAlignment::setStationEquations(std::vector<StationEquation> equations) {
     std::ranges::stable_sort(equations, {}, &StationEquation::raw);
-    if (equations == equations_) return;
-    assertWriteEnabled();
-    equations_ = std::move(equations);
+    storeField(*this, equations_, std::move(equations), Change::settings);
 }
 
 double RvcDbAlignment::displayStation(double raw) const {
@@ -83,11 +79,7 @@ int RvcDbAlignment::kind() const {
     return kind_;
 }
 
-void RvcDbAlignment::setKind(int kind) {
-    if (kind == kind_) return;
-    assertWriteEnabled();
-    kind_ = kind;
-}
+void RvcDbAlignment::setKind(int kind) { storeField(*this, kind_, kind, Change::settings); }
 
 CxDbObjectIdArray RvcDbAlignment::profiles() const {
     CxDbObjectIdArray found;

@@ -1,7 +1,9 @@
 // The runtime classes of the land library, there before any module is loaded.
 #include "platform/land/alignment.h"
 #include "platform/land/feature_line.h"
+#include "platform/land/labels.h"
 #include "platform/land/profile.h"
+#include "platform/land/section.h"
 #include "platform/land/site.h"
 #include "platform/surface/surface_entity.h"
 
@@ -15,6 +17,21 @@
              {"RvcDbElevationLine", "RvcDbFeatureLine", "RVC_ELEVATION_LINE", 25, 0, make<RvcDbElevationLine>},
              {"RvcDbBoundaryLine", "RvcDbFeatureLine", "RVC_BOUNDARY_LINE", 25, 0, make<RvcDbBoundaryLine>},
              {"RvcDbSvFigure", "RvcDbFeatureLine", "RVC_SV_FIGURE", 25, 0, make<RvcDbSvFigure>},
+             {"RvcDbSampleLineGroup", "RvcDbEntity", "RVC_SAMPLE_LINE_GROUP", 25, 0, make<RvcDbSampleLineGroup>},
+             {"RvcDbSampleLine", "RvcDbEntity", "RVC_SAMPLE_LINE", 25, 0, make<RvcDbSampleLine>},
+             {"RvcDbSection", "RvcDbGeo", "RVC_SECTION", 25, 0, make<RvcDbSection>},
+             {"RvcImpSection", "RvcImpGeo"},
+             {"RvcDbLabeling", "RvcDbEntity"},
+             {"RvcImpLabeling", "RvcImpEnt"},
+             {"RvcDbLabel", "RvcDbLabeling"},
+             {"RvcImpLabel", "RvcImpLabeling"},
+             {"RvcDbFeatureLabel", "RvcDbLabel"},
+             {"RvcImpFeatureLabel", "RvcImpLabel"},
+             {"RvcDbNoteLabel", "RvcDbLabel", "RVC_NOTE_LABEL", 25, 0, make<RvcDbNoteLabel>},
+             {"RvcImpNoteLabel", "RvcImpLabel"},
+             {"RvcDbSectionLabeling", "RvcDbLabeling"},
+             {"RvcImpSectionLabeling", "RvcImpLabeling"},
+             {"RvcDbViewLabeling", "RvcDbDispRep"},
              {"RvcDbSurface", "RvcDbEntity"},
              {"RvcDbSurfaceTin", "RvcDbSurface", "RVC_SURFACE_TIN", 25, 0, make<RvcDbSurfaceTin>},
          })

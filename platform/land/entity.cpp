@@ -21,10 +21,7 @@ CxDbObjectId LandEntity::styleId() const {
 }
 
 Crvx::ErrorStatus LandEntity::setStyleId(CxDbObjectId style) {
-    if (style == imp().style) return Crvx::eOk;
-    assertWriteEnabled();
-    changed(Change::settings);
-    imp().style = style;
+    storeField(*this, imp().style, style, Change::settings);
     return Crvx::eOk;
 }
 
@@ -33,12 +30,7 @@ CxDbObjectId LandEntity::containerId() const {
     return imp().site;
 }
 
-void LandEntity::setContainerId(CxDbObjectId site) {
-    if (site == imp().site) return;
-    assertWriteEnabled();
-    changed(Change::settings);
-    imp().site = site;
-}
+void LandEntity::setContainerId(CxDbObjectId site) { storeField(*this, imp().site, site, Change::settings); }
 
 void LandEntity::setDatabaseDefaults(CxDbDatabase* drawing) {
     RvcDbBridgeImpl::setDatabaseDefaults(drawing);

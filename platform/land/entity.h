@@ -3,7 +3,20 @@
 
 #include "platform/base/entity.h"
 
+#include <optional>
+#include <type_traits>
+
 struct StyleClass;
+
+/// Stores a value in an entity that is open for write: when it differs, the entity is recorded whole for undo, and who
+/// depends on it hears of the change, with these flags if any.
+template <class V>
+void storeField(TesDbEntity& entity, V& field, std::type_identity_t<V> value, std::optional<uint32_t> flags = {}) {
+    if (value == field) return;
+    entity.assertWriteEnabled();
+    if (flags) entity.changed(*flags);
+    field = std::move(value);
+}
 
 class RvcImpLandEntity : public RvcImpEnt {
 public:

@@ -37,10 +37,14 @@ public:
     }
     uint64_t fingerprint(double from, double to) const { return curve().fingerprint(from, to); }
 
-    /// Its attributes decide: one that samples a surface follows it, and then its points may not be moved.
+    /// Takes the elevations of the surface along its alignment, and does so again whenever one of the two changes.
+    /// False and unchanged: the surface has none there.
+    bool sampleSurface(CxDbObjectId surface);
+    /// The points of one that follows a surface may not be moved.
     int kind() const;
     uint32_t flags() const;
 
+    void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 

@@ -33,10 +33,7 @@ std::span<const SurfaceOperation> RvcDbSurface::operations() const {
 }
 
 void RvcDbSurface::setOperations(std::vector<SurfaceOperation> operations) {
-    if (operations == operations_) return;
-    assertWriteEnabled();
-    changed(Change::settings);
-    operations_ = std::move(operations);
+    storeField(*this, operations_, std::move(operations), Change::settings);
 }
 
 bool RvcDbSurface::autoRebuild() const {
@@ -44,12 +41,7 @@ bool RvcDbSurface::autoRebuild() const {
     return autoRebuild_;
 }
 
-void RvcDbSurface::setAutoRebuild(bool rebuilds) {
-    if (rebuilds == autoRebuild_) return;
-    assertWriteEnabled();
-    changed(Change::settings);
-    autoRebuild_ = rebuilds;
-}
+void RvcDbSurface::setAutoRebuild(bool rebuilds) { storeField(*this, autoRebuild_, rebuilds, Change::settings); }
 
 void RvcDbSurface::collectReferences(ReferenceCollector& references) const {
     LandEntity::collectReferences(references);

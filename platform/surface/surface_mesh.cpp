@@ -140,3 +140,42 @@ std::optional<CxGePoint3d> SurfaceMesh::firstHit(const CxGePoint3d& start, const
     if (nearest == PlanBox::nowhere) return {};
     return start + ray * nearest;
 }
+
+std::vector<CxGePoint3dArray> SurfaceMesh::cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const {
+    constexpr double joined = 1e-6;
+    struct Piece {
+        double start, end, startHeight, endHeight;
+    };
+    const double length = from.planDistanceTo(to);
+    std::vector<CxGePoint3dArray> lines;
+    if (!(length > joined)) return lines;
+    const PlanVector along = (to.inPlan() - from.inPlan()) * (1 / length);
+
+    std::vector<Piece> pieces;
+    const auto bound = [&](const Box& box) {
+        const auto stretch = box.plan.stretchOf(from.inPlan(), along);
+        const bool isCrossed = stretch.start <= stretch.end && stretch.end >= 0 && stretch.start <= length;
+        return isCrossed ? 0 : PlanBox::nowhere;
+    };
+    tree_.search(0, bound, [&](size_t number) {
+        const Crossed triangle(cornersOf(number), from, along);
+        const double start = triangle.stretch().start, end = std::min(triangle.stretch().end, length);
+        const auto heightAt = [&](double distance) { return triangle.height + triangle.heightSpeed * distance; };
+        if (end - start > joined) pieces.push_back({start, end, heightAt(start), heightAt(end)});
+        return 0.0;
+    });
+    std::ranges::sort(pieces, {}, &Piece::start);
+
+    const auto pointAt = [&](double distance, double height) {
+        const CxGePoint2d place = from.inPlan() + along * distance;
+        return CxGePoint3d{place.x, place.y, height};
+    };
+    double reached = -1;
+    for (const Piece& piece : pieces) {
+        if (piece.end <= reached + joined) continue; // along an edge: both neighbours have it
+        if (piece.start > reached + joined) lines.push_back({pointAt(piece.start, piece.startHeight)});
+        lines.back().push_back(pointAt(piece.end, piece.endHeight));
+        reached = piece.end;
+    }
+    return lines;
+}

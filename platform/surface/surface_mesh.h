@@ -19,6 +19,9 @@ public:
     std::optional<double> elevationAt(const CxGePoint3d& place) const;
     /// The first place where a ray meets the surface: from above, from below or along it. The start counts.
     std::optional<CxGePoint3d> firstHit(const CxGePoint3d& start, const CxGeVector3d& along) const;
+    /// What an upright plane between two places cuts out of the surface: a line for each stretch without a gap, with a
+    /// corner at each edge of a triangle. The elevations of the places are not looked at.
+    std::vector<CxGePoint3dArray> cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const;
 
 private:
     struct Box {

@@ -86,6 +86,10 @@ public:
     std::optional<CxGePoint3d> firstHit(const CxGePoint3d& start, const CxGeVector3d& along) const {
         return built().firstHit(start, along);
     }
+    /// See SurfaceMesh::cutAlong.
+    std::vector<CxGePoint3dArray> cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const {
+        return built().cutAlong(from, to);
+    }
 
     uint32_t getNumberOfPoints() const { return static_cast<uint32_t>(built().mesh().points.size()); }
     CxGePoint3d getPoint3d(uint32_t point) const { return built().mesh().points[point]; }

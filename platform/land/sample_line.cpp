@@ -1,0 +1,209 @@
+#include "platform/land/sample_line.h"
+
+#include "platform/base/layers.h"
+#include "platform/base/settings.h"
+#include "platform/framework/relations.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/polyline.h"
+#include "platform/land/hooks.h"
+#include "platform/land/section.h"
+
+#include <algorithm>
+
+void RvcSampledObjectRef::fields(FieldList& file) {
+    file.softPointer(id);
+    file.optional(reference);
+}
+
+void RvcSampledObjectInfo::fields(FieldList& file) {
+    file.value(object);
+    file.value(kind);
+    file.value(surfaceKey);
+    file.hardPointer(styleId);
+    file.value(mode);
+    file.value(sampled);
+}
+
+namespace {
+
+void addSurfaceSection(RvcDbSampleLine& line, const RvcSampledObjectInfo& source) {
+    if (source.kind != RvcSampledObjectInfo::surface || !source.sampled || line.hasSection(source)) return;
+    const auto section = line.database()->add(std::make_unique<RvcDbSection>());
+    section->take(source, line);
+    section->setLayer(provideLayer(objectLayer(line.database(), desc<RvcDbSection>()), line.database()));
+    section->imp().update(&line);
+    line.addSection(section->objectId());
+}
+
+} // namespace
+
+CxDbObjectId RvcDbSampleLineGroup::alignmentId() const {
+    assertReadEnabled();
+    return alignment_;
+}
+
+const RvcSampledObjectInfoVector& RvcDbSampleLineGroup::sources() const {
+    assertReadEnabled();
+    return sources_;
+}
+
+void RvcDbSampleLineGroup::addSource(const RvcSampledObjectInfo& source) {
+    assertWriteEnabled();
+    sources_.push_back(source);
+    for (const CxDbObjectId id : sampleLines()) {
+        const auto line = open<RvcDbSampleLine>(id, Access::write);
+        if (!line) continue;
+        addSurfaceSection(*line, source);
+        if (source.kind != RvcSampledObjectInfo::surface) landHooks().createSection(*line, *this, source);
+    }
+}
+
+CxDbObjectIdArray RvcDbSampleLineGroup::sampleLines() const {
+    if (!database()) return {};
+    CxDbObjectIdArray lines = objectsOf<RvcDbSampleLine>(database());
+    std::erase_if(lines, [&](CxDbObjectId id) {
+        const auto line = open<RvcDbSampleLine>(id, Access::read);
+        return !line || line->groupId() != objectId();
+    });
+    return lines;
+}
+
+CxDbObjectIdArray RvcDbSampleLineGroup::sections() const {
+    CxDbObjectIdArray all;
+    for (const CxDbObjectId id : sampleLines())
+        std::ranges::copy(open<RvcDbSampleLine>(id, Access::read)->sections(), std::back_inserter(all));
+    return all;
+}
+
+void RvcDbSampleLineGroup::collectReferences(ReferenceCollector& references) const {
+    LandEntity::collectReferences(references);
+    references.add(alignment_);
+    for (const RvcSampledObjectInfo& source : sources_)
+        references.add(source.object.objectId());
+}
+
+void RvcDbSampleLineGroup::fields(FieldList& file) {
+    LandEntity::fields(file);
+    file.hardPointer(alignment_);
+    file.list(sources_);
+}
+
+CxDbObjectId RvcDbSampleLine::groupId() const {
+    assertReadEnabled();
+    return group_;
+}
+
+CxDbObjectId RvcDbSampleLine::alignmentId() const {
+    const auto group = open<RvcDbSampleLineGroup>(groupId(), Access::read);
+    return group ? group->alignmentId() : CxDbObjectId();
+}
+
+double RvcDbSampleLine::station() const {
+    assertReadEnabled();
+    return station_;
+}
+
+double RvcDbSampleLine::width(Side side) const {
+    assertReadEnabled();
+    return side == Side::left ? left_ : right_;
+}
+
+void RvcDbSampleLine::setPlace(double station, double leftWidth, double rightWidth) {
+    if (station == station_ && leftWidth == left_ && rightWidth == right_) return;
+    assertWriteEnabled();
+    station_ = station;
+    left_ = leftWidth;
+    right_ = rightWidth;
+}
+
+std::optional<AlignmentFrame> RvcDbSampleLine::frame() const {
+    const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
+    return alignment ? alignment->frameAt(station()) : std::nullopt;
+}
+
+std::optional<double> RvcDbSampleLine::stationOn(CxDbObjectId id) const {
+    const auto own = frame();
+    const auto alignment = open<RvcDbAlignment>(id, Access::read);
+    if (!own || !alignment) return {};
+    const CxGeVector3d toTheRight{own->direction.y, -own->direction.x, 0};
+    const auto hit = alignment->hit(own->point, toTheRight, true);
+    return hit ? std::optional(hit->station) : std::nullopt;
+}
+
+std::vector<CxGePoint3d> RvcDbSampleLine::vertices(Side side) const {
+    std::vector<CxGePoint3d> points;
+    const auto middle = frame();
+    if (!middle) return points;
+    for (const double offset : {-left_, right_})
+        if ((offset < 0) == (side == Side::left)) points.push_back(RvcDbAlignment::offsetPoint(*middle, offset));
+    if (side == Side::left) std::ranges::reverse(points);
+    return points;
+}
+
+std::unique_ptr<CxDbPolyline> RvcDbSampleLine::planLine() const {
+    auto line = std::make_unique<CxDbPolyline>();
+    if (const auto middle = frame())
+        for (const double offset : {-left_, right_})
+            line->vertices.push_back({RvcDbAlignment::offsetPoint(*middle, offset).inPlan()});
+    return line;
+}
+
+std::optional<RvcDbSampleLine::Along> RvcDbSampleLine::along(const CxGePoint3d& point) const {
+    const auto middle = frame();
+    if (!middle) return {};
+    const CxGeVector3d toTheRight{middle->direction.y, -middle->direction.x, 0};
+    return Along{(point - middle->point).dot(toTheRight), toTheRight};
+}
+
+bool RvcDbSampleLine::isLocked() const {
+    assertReadEnabled();
+    return locked_;
+}
+
+void RvcDbSampleLine::setLocked(bool locked) { storeField(*this, locked_, locked, Change::settings); }
+
+CxDbObjectIdArray RvcDbSampleLine::sections() const {
+    assertReadEnabled();
+    CxDbObjectIdArray living;
+    std::ranges::copy_if(sections_, std::back_inserter(living), &CxDbObjectId::isAlive);
+    return living;
+}
+
+bool RvcDbSampleLine::hasSection(const RvcSampledObjectInfo& source) const {
+    return std::ranges::any_of(sections(), [&](CxDbObjectId id) {
+        const auto section = open<RvcDbSection>(id, Access::read);
+        return section && section->imp().source.objectId() == source.object.objectId() &&
+               section->imp().surfaceKey == source.surfaceKey;
+    });
+}
+
+void RvcDbSampleLine::addSection(CxDbObjectId section) {
+    assertWriteEnabled();
+    sections_.push_back(section);
+}
+
+CurvePath RvcDbSampleLine::geometry() const { return planLine()->geometry(); }
+
+void RvcDbSampleLine::finished() {
+    LandEntity::finished();
+    const auto group = open<RvcDbSampleLineGroup>(group_, Access::write);
+    if (!group) return;
+    for (const RvcSampledObjectInfo& source : group->sources())
+        addSurfaceSection(*this, source);
+    landHooks().createSections(*this, *group, true);
+}
+
+void RvcDbSampleLine::collectReferences(ReferenceCollector& references) const {
+    LandEntity::collectReferences(references);
+    references.add(group_);
+}
+
+void RvcDbSampleLine::fields(FieldList& file) {
+    LandEntity::fields(file);
+    file.hardPointer(group_);
+    file.value(station_);
+    file.value(left_);
+    file.value(right_);
+    file.value(locked_);
+    file.softPointers(sections_);
+}

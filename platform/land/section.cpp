@@ -1,0 +1,123 @@
+#include "platform/land/section.h"
+
+#include "platform/framework/relations.h"
+#include "platform/land/hooks.h"
+#include "platform/surface/surface_entity.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Of a corridor the surface with the key, made for this one time.
+Crvx::ErrorStatus withSurface(const RvcImpSection& section, const std::function<void(const RvcSurfaceTin&)>& use) {
+    const CxDbObjectId source = section.source.objectId();
+    if (section.surfaceKey.isNull()) {
+        const auto surface = open<RvcDbSurfaceTin>(source, Access::read);
+        if (surface) use(surface->surface());
+        return surface.status();
+    }
+    RvcDbSurfaceTin made;
+    if (!landHooks().copyCorridorSurface(made, source, section.surfaceKey)) return Crvx::eInvalidInput;
+    use(made.surface());
+    return Crvx::eOk;
+}
+
+/// The two neighbours of a line's corner at or after an offset.
+std::optional<std::pair<CxGePoint2d, CxGePoint2d>> stretchAt(const std::vector<CxGePoint2dArray>& lines,
+                                                             double offset) {
+    for (const CxGePoint2dArray& line : lines) {
+        if (line.empty() || offset < line.front().x || offset > line.back().x) continue;
+        const auto after = std::max(std::ranges::lower_bound(line, offset, {}, &CxGePoint2d::x), line.begin() + 1);
+        return std::pair(*std::prev(after), *after);
+    }
+    return {};
+}
+
+} // namespace
+
+Crvx::ErrorStatus RvcImpSection::update(RvcDbSampleLine* line) {
+    if (!line) return Crvx::eInvalidInput;
+    if (!isUpdateAllowed() || (entity() && entity()->isErased())) return Crvx::eOk;
+    lines_.clear();
+    const auto way = line->geometry();
+    if (way.empty()) return Crvx::eOk;
+    const CxGePoint3d left = pointAt(way.front(), 0), right = pointAt(way.back(), 1);
+    const double start = -line->width(AlignmentSide::left);
+    return withSurface(*this, [&](const RvcSurfaceTin& surface) {
+        for (const CxGePoint3dArray& cut : surface.cutAlong(left, right)) {
+            CxGePoint2dArray& points = lines_.emplace_back();
+            for (const CxGePoint3d& point : cut)
+                points.push_back({start + point.planDistanceTo(left), point.z});
+        }
+    });
+}
+
+void RvcImpSection::collectReferences(ReferenceCollector& references) const {
+    RvcImpGeo::collectReferences(references);
+    for (const CxDbObjectId id : {sampleLineId, styleId, source.objectId()})
+        references.add(id);
+}
+
+void RvcImpSection::fields(FieldList& file) {
+    RvcImpGeo::fields(file);
+    file.softPointer(sampleLineId);
+    file.hardPointer(styleId);
+    file.value(source);
+    file.value(surfaceKey);
+    file.value(offsetMode);
+    file.value(limitsFrozen);
+    file.value(state);
+    file.list(lines_);
+}
+
+void RvcDbSection::take(const RvcSampledObjectInfo& source, const RvcDbSampleLine& line) {
+    assertWriteEnabled();
+    imp().source = source.object;
+    imp().surfaceKey = source.surfaceKey;
+    imp().sampleLineId = line.objectId();
+    setStyleId(source.styleId);
+    imp().offsetMode = source.mode;
+}
+
+CxDbObjectId RvcDbSection::styleId() const {
+    assertReadEnabled();
+    return imp().styleId;
+}
+
+Crvx::ErrorStatus RvcDbSection::setStyleId(CxDbObjectId style) {
+    storeField(*this, imp().styleId, style, Change::settings);
+    return Crvx::eOk;
+}
+
+std::optional<double> RvcDbSection::elevationAt(double offset) const {
+    assertReadEnabled();
+    const auto stretch = stretchAt(imp().lines(), offset);
+    if (!stretch) return {};
+    const auto& [before, after] = *stretch;
+    return std::lerp(before.y, after.y, (offset - before.x) / (after.x - before.x));
+}
+
+std::optional<CxGeVector3d> RvcDbSection::directionAt(double offset) const {
+    assertReadEnabled();
+    const auto stretch = stretchAt(imp().lines(), offset);
+    if (!stretch) return {};
+    const PlanVector along = stretch->second - stretch->first;
+    return CxGeVector3d{along.x, along.y, 0}.normalized(0);
+}
+
+void RvcDbSection::onRelated(const RelatedChange& change) {
+    RvcDbBridgeImpl::onRelated(change);
+    const bool isLine = change.source.objectId() == imp().sampleLineId;
+    const bool isSource = change.source.objectId() == imp().source.objectId();
+    if ((!isLine && !isSource) || change.source.isUndoing() || change.source.isCxDbObjectIdsInFlux()) return;
+    const WriteAccess write(*this);
+    if (!write) return;
+    if (isLine && change.kind == RelatedChange::Kind::erased) {
+        erase();
+        return;
+    }
+    const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
+    if (!line || !imp().isUpdateAllowed()) return;
+    assertWriteEnabled();
+    imp().update(line.get());
+}

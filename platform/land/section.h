@@ -1,0 +1,50 @@
+// What a sample line sees of one source.
+#pragma once
+
+#include "platform/land/sample_line.h"
+
+/// Offsets count from the alignment of the sample line, positive to the right.
+class RvcImpSection : public RvcImpGeo {
+public:
+    CxDbObjectId sampleLineId, styleId;
+    RvcSampledObjectRef source;
+    Guid surfaceKey;
+    int32_t offsetMode = 0;   // 0: within the limits that were stored, else within the present widths of the line
+    int32_t limitsFrozen = 0; // not 0: the limits are neither refreshed nor told
+    int32_t state = 0;
+
+    /// False: an update does nothing.
+    virtual bool isUpdateAllowed() const { return true; }
+    /// Cuts the source anew; open for write. 3: there is no line. A source that does not open gives its status, and the
+    /// section is empty.
+    virtual Crvx::ErrorStatus update(RvcDbSampleLine* line);
+    /// The piece that was drawn under a marker can be labelled.
+    virtual bool hasLabelItem(int64_t /*marker*/) const { return false; }
+
+    /// Stretches of the surface as (offset, elevation) from left to right.
+    const std::vector<CxGePoint2dArray>& lines() const { return lines_; }
+
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+
+private:
+    std::vector<CxGePoint2dArray> lines_;
+};
+
+/// The section of a surface. Sections of corridors derive from it.
+class RvcDbSection : public RvcDbBridgeImpl<RvcDbGeo, RvcImpSection> {
+public:
+    /// Source, key, style and mode, as the line's group has them.
+    void take(const RvcSampledObjectInfo& source, const RvcDbSampleLine& line);
+
+    CxDbObjectId styleId() const override;
+    Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
+    /// None where the surface has a gap.
+    virtual std::optional<double> elevationAt(double offset) const;
+    /// In the section: offsets are x, elevations y.
+    virtual std::optional<CxGeVector3d> directionAt(double offset) const;
+
+    CurvePath geometry() const override { return {}; }
+    /// Follows its line and its source.
+    void onRelated(const RelatedChange& change) override;
+};
