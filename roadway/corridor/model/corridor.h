@@ -1,0 +1,85 @@
+// A corridor: assemblies applied along alignments, as an object of a drawing.
+//
+// Members that read give the answers of RvcImpCorridor. Members that write return at once when nothing would change;
+// else they record the change for undo and hand it on, which marks the corridor out of date. Nothing is rebuilt before
+// `rebuild`.
+#pragma once
+
+#include "roadway/corridor/model/imp_corridor.h"
+#include "roadway/corridor/persist/changes.h"
+
+class RvcVantrelRoadwayParams;
+
+class RvcDbCorridor : public RvcDbBridgeImpl<RvcDbEntity, RvcImpCorridor> {
+public:
+    static constexpr uint32_t noIndex = 0xFFFFFFFF;
+
+    /// Before each change, with the old state still in place. Gives write access.
+    Crvx::ErrorStatus recordChange(ChangeCode code, const ChangeKeys& keys = {});
+
+    // ---- The corridor
+    bool isOutOfDate() const;
+    bool isAutoRebuildEnabled() const;
+    void setRebuildAutomatic(bool automatic);
+    CxDbObjectId styleId() const override;
+    CxDbObjectId codeSetStyleId() const;
+    /// See RvcImpCorridor::setCodeSetStyleId.
+    Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style, bool overwrite);
+    bool isCodeOn(CodeKind kind, const std::string& code) const;
+    CxDbExtents extents() const;
+
+    // ---- Baselines
+    uint32_t baselineCount() const;
+    std::optional<Guid> getBaselineGuid(uint32_t baseline) const;
+    std::optional<uint32_t> baselineIndexFromGuid(const Guid& guid) const;
+    std::optional<CxDbObjectId> baselineAlignmentId(uint32_t baseline) const;
+    std::optional<CxDbObjectId> baselineProfileId(uint32_t baseline) const;
+    std::optional<std::set<double>> baselineStations(uint32_t baseline) const;
+    std::optional<std::vector<AddedStation>> getBaselineAdditionalStations(uint32_t baseline) const;
+    uint32_t shownRegionCount(uint32_t baseline) const;
+    uint32_t totalShownRegionCount() const;
+    std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
+
+    /// Its place. The source is an alignment or a feature line.
+    uint32_t addBaseline(CxDbObjectId source, bool isFeatureLine = false);
+    bool deleteBaseline(uint32_t baseline);
+    bool deleteBaselines(const std::vector<Guid>& guids);
+    bool setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine);
+    bool setBaselineGuid(uint32_t baseline, const Guid& guid);
+
+    // ---- Regions
+    std::optional<uint32_t> regionCount(uint32_t baseline) const;
+    std::optional<Guid> getRegionGuid(uint32_t baseline, uint32_t region) const;
+    bool regionHasResults(uint32_t baseline, uint32_t region) const;
+    std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
+    std::optional<RvcVantrelRoadwayParams> getRegionSubassemblyParams(uint32_t baseline, uint32_t region,
+                                                                      CxDbObjectId subassembly) const;
+    bool deleteRegion(uint32_t baseline, uint32_t region);
+    bool setRegionCurveMidOrdinate(uint32_t baseline, uint32_t region, double value);
+    bool setRegionTargetCurveMidOrdinate(uint32_t baseline, uint32_t region, double value);
+    bool setRegionTargetCurveFrequency(uint32_t baseline, uint32_t region, double value);
+
+    // ---- Offset baselines, by the name of their assembly offset
+    std::optional<std::vector<std::string>> getRegionOffsetBaselineNames(uint32_t baseline, uint32_t region) const;
+    std::optional<CxDbObjectId> getOffsetBaselineAlignmentId(uint32_t baseline, uint32_t region,
+                                                             std::string_view name) const;
+    std::optional<CxDbObjectId> getOffsetBaselineProfileId(uint32_t baseline, uint32_t region,
+                                                           std::string_view name) const;
+    std::optional<bool> getOffsetBaselineStartFollows(uint32_t baseline, uint32_t region, std::string_view name) const;
+    /// Inside the region.
+    std::optional<double> getOffsetBaselineStartStation(uint32_t baseline, uint32_t region,
+                                                        std::string_view name) const;
+    std::optional<double> getOffsetBaselineEndStation(uint32_t baseline, uint32_t region, std::string_view name) const;
+    void setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,
+                                     const std::set<std::pair<double, double>>& stations);
+
+    /// Adds an alignment station record; those of the same alignment whose stations it has too go.
+    void addAlignmentStationRecord(RvcImpCorridor::POINT_RECORD record);
+
+    // ---- Host
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+};
+
+/// All alignments that the corridor runs along, those of its offset baselines too.
+std::set<CxDbObjectId> collectCorridorAlignmentIds(const RvcDbCorridor& corridor);

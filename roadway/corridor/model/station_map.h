@@ -1,0 +1,34 @@
+// The results of a region, station by station.
+#pragma once
+
+#include "roadway/corridor/model/imp_corridor.h"
+#include "roadway/roadwaystate/roadway_state_data.h"
+
+/// No two stations lie within corridorTolerance of each other: to this map they are one, and look-ups find it from
+/// either. Results stay in place until they are replaced or removed.
+class RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS {
+public:
+    using StationData = std::map<double, RvcRoadwayStateData>;
+    const StationData& stationData() const { return data_; }
+    /// In ascending order.
+    std::vector<double> stations() const;
+
+    /// Null when nothing lies near enough; of several the first.
+    const RvcRoadwayStateData* dataAtStation(double station, double tolerance = corridorTolerance) const;
+    RvcRoadwayStateData* dataAtStationForWrite(double station);
+
+    /// Takes the place of what was there.
+    RvcRoadwayStateData& setDataAtStation(double station, RvcRoadwayStateData data);
+    bool removeDataAtStation(double station);
+    /// Removes what lies outside, without tolerance.
+    void trimStationData(double from, double to);
+    void clearStationData() { data_.clear(); }
+    /// Before the region is built at these stations: keeps the results that users have marked, of those with run
+    /// parameters only these, and drops the others. A station whose result stays gets exactly its key in the set.
+    void updateForStations(std::set<double>& stations);
+
+    void fields(FieldList& file);
+
+private:
+    StationData data_;
+};
