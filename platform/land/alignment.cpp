@@ -14,14 +14,14 @@
 Crvx::ErrorStatus RvcDbAlignment::setPath(AlignmentPath path) {
     if (!path.isValid()) return Crvx::eInvalidInput;
     if (path == curve_.path()) return Crvx::eOk;
-    assertWriteEnabled();
+    editGeometry();
     curve_ = AlignmentCurve(std::move(path));
     return Crvx::eOk;
 }
 
 void RvcDbAlignment::copyPath(const RvcDbAlignment& other) {
     if (other.path() == curve_.path()) return;
-    assertWriteEnabled();
+    editGeometry();
     curve_ = other.curve();
 }
 
@@ -48,7 +48,9 @@ std::unique_ptr<CxDbPolyline> RvcDbAlignment::polyline(double from, double to) c
 
 void RvcDbAlignment::setSuperelevation(Superelevation superelevation) {
     std::ranges::stable_sort(superelevation.stations, {}, &CriticalStation::station);
-    storeField(*this, superelevation_, std::move(superelevation));
+    if (superelevation == superelevation_) return;
+    editGeometry();
+    superelevation_ = std::move(superelevation);
 }
 
 std::span<const StationEquation> RvcDbAlignment::stationEquations() const {

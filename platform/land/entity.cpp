@@ -38,6 +38,16 @@ void LandEntity::setDatabaseDefaults(CxDbDatabase* drawing) {
         setStyleId(defaultStyle(*styleClass(), drawing ? drawing : database(), true));
 }
 
+void LandEntity::editGeometry() {
+    assertWriteEnabled();
+    geometryEdited_ = true;
+}
+
+Crvx::ErrorStatus LandEntity::subClose() {
+    if (std::exchange(geometryEdited_, false)) takeChanges();
+    return RvcDbBridgeImpl::subClose();
+}
+
 void LandEntity::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     if (change.source.objectId() == imp().style) recordGraphicsModified();

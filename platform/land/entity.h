@@ -18,6 +18,9 @@ void storeField(TesDbEntity& entity, V& field, std::type_identity_t<V> value, st
     field = std::move(value);
 }
 
+/// Whether a change may concern geometry: it says so, or says nothing.
+inline bool saysGeometry(const ChangeList& changes) { return changes.empty() || hasChange(changes, Change::geometry); }
+
 class RvcImpLandEntity : public RvcImpEnt {
 public:
     CxDbObjectId style, site;
@@ -28,8 +31,6 @@ public:
 
 /// An entity with a style that may live in a site.
 ///
-/// Edited geometry says nothing about itself: those who are built from it hear of a change with an empty list, and
-/// compare fingerprints.
 class LandEntity : public RvcDbBridgeImpl<RvcDbEntity, RvcImpLandEntity> {
 public:
     CxDbObjectId styleId() const override;
@@ -40,9 +41,18 @@ public:
 
     /// A missing style becomes the drawing's default one.
     void setDatabaseDefaults(CxDbDatabase* drawing = nullptr) override;
+    /// Comes before each change of its geometry; open for write. Who is built from the entity then hears of a change
+    /// with an empty list, whatever else has changed, and compares fingerprints.
+    void editGeometry();
+
     /// Drawn anew when its style changes.
     void onRelated(const RelatedChange& change) override;
 
+    Crvx::ErrorStatus subClose() override;
+
 protected:
     virtual const StyleClass* styleClass() const { return nullptr; }
+
+private:
+    bool geometryEdited_ = false;
 };

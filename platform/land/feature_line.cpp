@@ -177,7 +177,7 @@ double RvcDbFeatureLine::endParameter() const {
 
 const StyleClass* RvcDbFeatureLine::styleClass() const { return &styles::featureLine; }
 
-FeatureLineEdit::FeatureLineEdit(RvcDbFeatureLine& line) : line_(line.imp()) { line.assertWriteEnabled(); }
+FeatureLineEdit::FeatureLineEdit(RvcDbFeatureLine& line) : line_(line.imp()) { line.editGeometry(); }
 
 FeatureLineEdit::~FeatureLineEdit() {
     const double end = static_cast<double>(line_.vertices_.size()) - 1;

@@ -14,14 +14,14 @@ CxDbObjectId RvcDbVAlignment::alignmentId() const {
 Crvx::ErrorStatus RvcDbVAlignment::setPoints(std::vector<ProfilePoint> points) {
     if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
     if (points == curve_.points()) return Crvx::eOk;
-    assertWriteEnabled();
+    editGeometry();
     curve_ = ProfileCurve(std::move(points));
     return Crvx::eOk;
 }
 
 void RvcDbVAlignment::copyPoints(const RvcDbVAlignment& other) {
     if (other.points() == curve_.points()) return;
-    assertWriteEnabled();
+    editGeometry();
     curve_ = other.curve();
 }
 
@@ -72,6 +72,7 @@ bool RvcDbVAlignment::sampleSurface(CxDbObjectId id) {
 
 void RvcDbVAlignment::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
+    if (!saysGeometry(change.what)) return;
     const CxDbObjectId surface = valueOf(*this, attr::sampledSurface, CxDbObjectId()),
                        source = change.source.objectId();
     if (!(flags() & followsSurface) || (source != surface && source != alignment_) || change.source.isUndoing()) return;

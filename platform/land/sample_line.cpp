@@ -110,7 +110,7 @@ double RvcDbSampleLine::width(Side side) const {
 
 void RvcDbSampleLine::setPlace(double station, double leftWidth, double rightWidth) {
     if (station == station_ && leftWidth == left_ && rightWidth == right_) return;
-    assertWriteEnabled();
+    editGeometry();
     station_ = station;
     left_ = leftWidth;
     right_ = rightWidth;

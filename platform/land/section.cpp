@@ -117,7 +117,7 @@ void RvcDbSection::onRelated(const RelatedChange& change) {
         return;
     }
     const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
-    if (!line || !imp().isUpdateAllowed()) return;
+    if (!saysGeometry(change.what) || !line || !imp().isUpdateAllowed()) return;
     assertWriteEnabled();
     imp().update(line.get());
 }

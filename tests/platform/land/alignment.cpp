@@ -86,7 +86,11 @@ TEST_F(AlignmentTest, TellsOfAnEditWithoutSayingWhat) {
         EXPECT_EQ(road.setPath(ramp), Crvx::eOk);
     });
     EXPECT_TRUE(open<Follower>(follower, Access::read)->heard.empty()) << "nothing has changed";
-    edit(id, [](RvcDbAlignment& road) { road.copyPath(RvcDbAlignment(straight({}, 0, 10))); });
+    edit(id, [](RvcDbAlignment& road) {
+        road.setName("before");
+        road.copyPath(RvcDbAlignment(straight({}, 0, 10)));
+        road.setName("and after");
+    });
     edit(id, [](RvcDbAlignment& road) { road.releaseLocations({Guid::create()}); });
     EXPECT_EQ(open<Follower>(follower, Access::read)->heard, std::vector<ChangeList>{{}});
 }
