@@ -12,7 +12,7 @@ OpenedObject ObjectKeeper::open(CxDbObjectId id, Access access, const CxRxClass*
     CxDbDatabase* drawing = ObjectKeeper::drawing(id.drawing());
     CxDbObject* object = drawing ? drawing->objects_.at(id.handle().value) : nullptr;
     if (!object) return {nullptr, Crvx::eNoDrawing};
-    if (!object->class_->derivesFrom(wanted))
+    if (object->class_ != wanted && !object->class_->derivesFrom(wanted))
         return {nullptr, object->class_ == descriptorOf<ProxyObject>() ? Crvx::eProxy : options.otherClass};
     if (object->erased_ && !options.acceptErased) return {nullptr, Crvx::eErased};
     if (access == Access::write && drawing->externalReference_) return {nullptr, Crvx::eReadOnly};
