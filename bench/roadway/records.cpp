@@ -1,4 +1,5 @@
 // What the records cost while a corridor is built: ten subassemblies at a station, ten points each.
+#include "platform/host/db/field_list.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
@@ -94,6 +95,21 @@ void placeResult(benchmark::State& state) {
     }
 }
 BENCHMARK(placeResult);
+
+void writeAndRead(benchmark::State& state) {
+    RvcRoadwayStateData result = applied(chain(), parameters());
+    for (auto _ : state) {
+        std::string bytes;
+        FieldList out(bytes, false);
+        result.fields(out);
+        RvcRoadwayStateData read;
+        FieldList in(bytes, true);
+        read.fields(in);
+        benchmark::DoNotOptimize(read);
+        state.counters["bytes"] = static_cast<double>(bytes.size());
+    }
+}
+BENCHMARK(writeAndRead);
 
 void placeAlongAlignment(benchmark::State& state) {
     const RvcDbAlignment road(AlignmentPath{{0, 0}, 0, 0, {{100}, {50, 0, -0.005}, {80, -0.005, -0.005}}});

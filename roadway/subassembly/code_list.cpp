@@ -29,14 +29,15 @@ const CodeList::Shared* CodeList::share(std::vector<std::string> names) {
 }
 
 CodeList::CodeList(const std::vector<std::string>& names) {
-    if (names.size() == 1 && !names[0].empty()) {
-        add(names[0]);
+    constexpr size_t few = 8; // each of the shorter lists on the way is kept too
+    if (names.size() <= few) {
+        for (const std::string& name : names)
+            add(name);
         return;
     }
     std::vector<std::string> kept;
     std::unordered_set<std::string_view> seen{""};
-    std::copy_if(names.begin(), names.end(), std::back_inserter(kept),
-                 [&](auto& name) { return seen.insert(name).second; });
+    std::ranges::copy_if(names, std::back_inserter(kept), [&](auto& name) { return seen.insert(name).second; });
     if (!kept.empty()) list_ = share(std::move(kept));
 }
 

@@ -29,6 +29,14 @@ TEST(CodeList, KeepsOrderAndNoRepeats) {
     codes.remove("Pave");
     codes.remove("top");
     EXPECT_EQ(codes, CodeList());
+
+    CodeList added;
+    std::vector<std::string> many;
+    for (int i = 0; i < 20; ++i) {
+        many.push_back("Code " + std::to_string(i % 15));
+        added.add(many.back());
+    }
+    EXPECT_EQ(CodeList(many), added);
 }
 
 TEST(CodeNames, ReadsTheLinesThatNameACode) {
