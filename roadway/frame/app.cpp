@@ -58,7 +58,7 @@ Crvx::ErrorStatus RvcRoadwayApp::registerDisplayRepresentations() {
                         "Applications\\" + name() + "\\DisplayRepresentations\\" + std::string(set));
         for (const std::string_view representation : displayRepresentations)
             if (cxrxFindCxRxClass(representation) && key.text(representation).empty())
-                if (!key.setText(representation, representation)) return Crvx::eCannotWrite;
+                key.setText(representation, representation);
     }
     return Crvx::eOk;
 }

@@ -19,7 +19,8 @@ public:
     std::span<const ClassRecord> classes() const override;
     Crvx::ErrorStatus onLoad() override;
     Crvx::ErrorStatus onUnload() override;
-    /// Names the module's representations in the registry, for each display set; entries that are there stay.
+    /// Names the module's representations in the registry, for each display set; entries that are there stay. Does
+    /// without where the installation cannot be written: drawing does not need them.
     Crvx::ErrorStatus registerDisplayRepresentations() override;
     /// eMissingRecord when the services of the base or land library, or the module's own, are missing.
     Crvx::ErrorStatus startServices() override;
