@@ -1,16 +1,17 @@
 #include "platform/land/feature_line.h"
 
 #include "platform/base/style.h"
+#include "platform/host/ge/crossings.h"
 #include "platform/host/reset.h"
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <map>
 
 namespace {
 
 constexpr double samePlace = 1e-9;  // of parameters
+constexpr double touching = 1e-5;   // how near counts as a crossing, at the most
 constexpr double longestTilt = 0.1; // radians of a sloping arc that one tilted arc stands for
 
 CurvePiece planSegment(const FeatureVertex& from, const FeatureVertex& to) {
@@ -78,6 +79,21 @@ void appendStretch(CurvePath& path, const CurvePiece& plan, double segment, cons
     }
 }
 
+void appendSegment(CurvePath& path, const RvcImpFeatureLine& line, size_t number) {
+    const FeatureVertex &start = line.vertices()[number], &end = line.vertices()[number + 1];
+    const CurvePiece plan = planSegment(start, end);
+    const double segment = static_cast<double>(number);
+    Knot from{segment, start.point.z};
+    const auto& points = line.elevationPoints();
+    for (auto point = std::ranges::upper_bound(points, segment, {}, &ElevationPoint::parameter);
+         point != points.end() && point->parameter < segment + 1; ++point) {
+        const Knot to{point->parameter, point->elevation};
+        appendStretch(path, plan, segment, from, to);
+        from = to;
+    }
+    appendStretch(path, plan, segment, from, {segment + 1, end.point.z});
+}
+
 } // namespace
 
 void FeatureVertex::fields(FieldList& file) {
@@ -93,7 +109,53 @@ void ElevationPoint::fields(FieldList& file) {
 void RvcImpFeatureLine::fields(FieldList& file) {
     RvcImpLandEntity::fields(file);
     file.list(vertices_);
+    if (file.reading()) boxes_.reset();
     file.list(elevationPoints_);
+}
+
+const PlanBoxTree& RvcImpFeatureLine::boxes() const {
+    if (boxes_) return *boxes_;
+    std::vector<PlanBox> boxes;
+    for (size_t i = 0; i + 1 < vertices_.size(); ++i) {
+        const CxDbExtents extents = extentsOf(planSegment(vertices_[i], vertices_[i + 1]));
+        PlanBox& box = boxes.emplace_back(PlanBox{extents.minPoint().inPlan(), extents.maxPoint().inPlan()});
+        box.expandBy(touching);
+    }
+    return boxes_.emplace(boxes);
+}
+
+std::vector<size_t> RvcImpFeatureLine::segmentsAlong(const LineSegment& line) const {
+    const CxGePoint2d from = line.start.inPlan();
+    const PlanVector along = line.end.inPlan() - from;
+    std::vector<size_t> segments;
+    const auto bound = [&](const PlanBox& box) {
+        const LineStretch stretch = box.stretchOf(from, along);
+        return stretch.start <= stretch.end ? 0 : PlanBox::nowhere;
+    };
+    boxes().search(0, bound, [&](size_t segment) {
+        segments.push_back(segment);
+        return 0.0;
+    });
+    std::ranges::sort(segments);
+    return segments;
+}
+
+std::optional<double> RvcImpFeatureLine::parameterOf(const CxGePoint3d& place) const {
+    const CxGePoint3d level{place.x, place.y, 0};
+    std::optional<double> nearest;
+    double least = PlanBox::nowhere;
+    const auto bound = [&](const PlanBox& box) { return box.distanceTo(level.inPlan()); };
+    boxes().search(PlanBox::nowhere, bound, [&](size_t number) {
+        const CurvePiece segment = planSegment(vertices_[number], vertices_[number + 1]);
+        const double share = nearestShare(segment, level), parameter = static_cast<double>(number) + share;
+        const double distance = pointAt(segment, share).distanceTo(level);
+        if (distance < least || (distance == least && parameter < *nearest)) {
+            least = distance;
+            nearest = parameter;
+        }
+        return least;
+    });
+    return nearest;
 }
 
 RvcDbFeatureLine::RvcDbFeatureLine(const std::vector<CxGePoint3d>& points, CxDbObjectId site) {
@@ -106,18 +168,7 @@ RvcDbFeatureLine::RvcDbFeatureLine(const std::vector<CxGePoint3d>& points, CxDbO
 
 std::optional<double> RvcDbFeatureLine::parameterOf(const CxGePoint3d& place) const {
     assertReadEnabled();
-    const auto& vertices = imp().vertices();
-    const CxGePoint3d level{place.x, place.y, 0};
-    std::optional<double> nearest;
-    double least = std::numeric_limits<double>::infinity();
-    for (size_t i = 0; i + 1 < vertices.size(); ++i) {
-        const CurvePiece segment = planSegment(vertices[i], vertices[i + 1]);
-        const double share = nearestShare(segment, level), distance = ::pointAt(segment, share).distanceTo(level);
-        if (distance >= least) continue;
-        least = distance;
-        nearest = static_cast<double>(i) + share;
-    }
-    return nearest;
+    return imp().parameterOf(place);
 }
 
 std::optional<CxGePoint3d> RvcDbFeatureLine::pointAt(double parameter) const {
@@ -153,21 +204,29 @@ CurvePath RvcDbFeatureLine::planPath() const {
 
 CurvePath RvcDbFeatureLine::geometry() const {
     assertReadEnabled();
-    const auto& vertices = imp().vertices();
-    auto point = imp().elevationPoints().begin();
     CurvePath path;
-    for (size_t i = 0; i + 1 < vertices.size(); ++i) {
-        const CurvePiece plan = planSegment(vertices[i], vertices[i + 1]);
-        const double segment = static_cast<double>(i);
-        Knot from{segment, vertices[i].point.z};
-        for (; point != imp().elevationPoints().end() && point->parameter < segment + 1; ++point) {
-            const Knot to{point->parameter, point->elevation};
-            appendStretch(path, plan, segment, from, to);
-            from = to;
-        }
-        appendStretch(path, plan, segment, from, {segment + 1, vertices[i + 1].point.z});
-    }
+    path.reserve(imp().vertices().size() + imp().elevationPoints().size());
+    for (size_t i = 0; i + 1 < imp().vertices().size(); ++i)
+        appendSegment(path, imp(), i);
     return path;
+}
+
+CxDbEntity::Crossings RvcDbFeatureLine::subIntersectWith(const CxDbEntity& other, Extend extend,
+                                                         const std::optional<Plane>& projection, int64_t thisMarker,
+                                                         int64_t otherMarker) const {
+    const auto* curve = dynamic_cast<const CxDbCurve*>(&other);
+    const bool isSeenFromAbove = projection && projection->normal.x == 0 && projection->normal.y == 0;
+    const bool isExtended = extend == Extend::self || extend == Extend::both;
+    if (curve && isSeenFromAbove && !isExtended && imp().vertices().size() > 1) {
+        const ReachingPath reach = curve->reach(extend == Extend::argument);
+        if (const auto* line = reach.path.size() == 1 ? std::get_if<LineSegment>(&reach.path[0]) : nullptr) {
+            CurvePath crossed;
+            for (const size_t segment : imp().segmentsAlong(*line))
+                appendSegment(crossed, imp(), segment);
+            return {Crvx::eOk, crossings({crossed}, reach, projection)};
+        }
+    }
+    return RvcDbBridgeImpl::subIntersectWith(other, extend, projection, thisMarker, otherMarker);
 }
 
 double RvcDbFeatureLine::endParameter() const {
@@ -190,7 +249,10 @@ FeatureLineEdit::~FeatureLineEdit() {
     });
 }
 
-void FeatureLineEdit::setVertices(std::vector<FeatureVertex> vertices) { line_.vertices_ = std::move(vertices); }
+void FeatureLineEdit::setVertices(std::vector<FeatureVertex> vertices) {
+    line_.vertices_ = std::move(vertices);
+    line_.boxes_.reset();
+}
 
 void FeatureLineEdit::addElevationPoint(const ElevationPoint& point) {
     auto& points = line_.elevationPoints_;

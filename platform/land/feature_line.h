@@ -6,6 +6,7 @@
 
 #include "platform/land/elevation_source.h"
 #include "platform/land/entity.h"
+#include "platform/math/plan_box.h"
 
 #include <span>
 
@@ -36,6 +37,11 @@ public:
     CxDbObjectId siteId() const { return site; }
     CxDbObjectId styleId() const { return style; }
 
+    /// Of the nearest place in plan, however far away: the lowest of equally near ones. None below two vertices.
+    std::optional<double> parameterOf(const CxGePoint3d& place) const;
+    /// The numbers of the segments that an endless line may meet in plan, ascending.
+    std::vector<size_t> segmentsAlong(const LineSegment& line) const;
+
     /// As registered with `registerFeatureLineKind`; 0: an ordinary one.
     virtual int featureLineKind() const { return 0; }
     /// False stops every update.
@@ -55,15 +61,18 @@ public:
 
 private:
     friend class FeatureLineEdit;
+    const PlanBoxTree& boxes() const;
+
     std::vector<FeatureVertex> vertices_;
     std::vector<ElevationPoint> elevationPoints_;
+    mutable std::optional<PlanBoxTree> boxes_; // of the segments; none until asked for
 };
 
 class RvcDbFeatureLine : public RvcDbBridgeImpl<LandEntity, RvcImpFeatureLine>, public ElevationSource {
 public:
     explicit RvcDbFeatureLine(const std::vector<CxGePoint3d>& points = {}, CxDbObjectId site = {});
 
-    /// Of the nearest place in plan, however far away. None below two vertices.
+    /// See RvcImpFeatureLine::parameterOf.
     std::optional<double> parameterOf(const CxGePoint3d& place) const;
     /// None beyond the ends.
     std::optional<CxGePoint3d> pointAt(double parameter) const;
@@ -76,6 +85,9 @@ public:
     CurvePath planPath() const;
     /// Sloping arcs come as short tilted ones: exact in plan, and off by less than a thousandth of their rise.
     CurvePath geometry() const override;
+    /// Seen from above, a line or ray is tried against the segments that it passes, not against all.
+    Crossings subIntersectWith(const CxDbEntity& other, Extend extend, const std::optional<Plane>& projection,
+                               int64_t thisMarker, int64_t otherMarker) const override;
     double endParameter() const override;
     std::optional<CxGePoint3d> pointAtParameter(double parameter) const override { return pointAt(parameter); }
 

@@ -71,6 +71,29 @@ TEST(FeatureLine, IsOneCurveInSpace) {
     EXPECT_GT(pointsOf(line, 0.01).size(), 50u);
 }
 
+TEST(FeatureLine, IsMetByARayLikeEveryCurve) {
+    RvcDbFeatureLine line;
+    makeBent(line);
+    const struct {
+        CxGePoint3d from;
+        CxGeVector3d along;
+        Extend extend;
+        std::vector<CxGePoint3d> points;
+    } cases[]{{{25, -5, 0}, {0, 1, 0}, Extend::none, {{25, 0, 10.5}, {25, 40, 12}}},
+              {{25, 5, 0}, {0, 1, 0}, Extend::none, {{25, 40, 12}}},
+              {{25, 5, 0}, {0, -1, 0}, Extend::argument, {{25, 40, 12}, {25, 0, 10.5}}},
+              {{110, 20, 0}, {1, 0, 0}, Extend::none, {{120, 20, 11}}},
+              {{0, 50, 0}, {1, 0, 0}, Extend::none, {}},
+              {{-5, -5, 0}, {0, 1, 0}, Extend::self, {{-5, 0, 10 - 0.1}, {-5, 40, 12}}}};
+    for (const auto& [from, along, extend, points] : cases) {
+        const auto found = line.intersectWith(CxDbRay(from, along), extend, Plane{});
+        EXPECT_EQ(found.status, Crvx::eOk);
+        ASSERT_EQ(found.points.size(), points.size()) << from.x << ", " << from.y;
+        for (size_t i = 0; i < points.size(); ++i)
+            EXPECT_LT(found.points[i].distanceTo(points[i]), 1e-6) << from.x << ", " << from.y;
+    }
+}
+
 TEST(FeatureLine, AnEditDropsElevationPointsWithoutPlace) {
     RvcDbFeatureLine line({{0, 0, 0}, {10, 0, 0}, {20, 0, 0}});
     {
