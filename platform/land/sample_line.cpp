@@ -35,6 +35,11 @@ void addSurfaceSection(RvcDbSampleLine& line, const RvcSampledObjectInfo& source
     line.addSection(section->objectId());
 }
 
+CxDbObjectIdArray livingOf(CxDbObjectIdArray ids) {
+    std::erase_if(ids, [](CxDbObjectId id) { return !id.isAlive(); });
+    return ids;
+}
+
 } // namespace
 
 CxDbObjectId RvcDbSampleLineGroup::alignmentId() const {
@@ -49,6 +54,7 @@ const RvcSampledObjectInfoVector& RvcDbSampleLineGroup::sources() const {
 
 void RvcDbSampleLineGroup::addSource(const RvcSampledObjectInfo& source) {
     assertWriteEnabled();
+    changed(Change::settings);
     sources_.push_back(source);
     for (const CxDbObjectId id : sampleLines()) {
         const auto line = open<RvcDbSampleLine>(id, Access::write);
@@ -59,13 +65,8 @@ void RvcDbSampleLineGroup::addSource(const RvcSampledObjectInfo& source) {
 }
 
 CxDbObjectIdArray RvcDbSampleLineGroup::sampleLines() const {
-    if (!database()) return {};
-    CxDbObjectIdArray lines = objectsOf<RvcDbSampleLine>(database());
-    std::erase_if(lines, [&](CxDbObjectId id) {
-        const auto line = open<RvcDbSampleLine>(id, Access::read);
-        return !line || line->groupId() != objectId();
-    });
-    return lines;
+    assertReadEnabled();
+    return livingOf(lines_);
 }
 
 CxDbObjectIdArray RvcDbSampleLineGroup::sections() const {
@@ -75,9 +76,17 @@ CxDbObjectIdArray RvcDbSampleLineGroup::sections() const {
     return all;
 }
 
+void RvcDbSampleLineGroup::onRelated(const RelatedChange& change) {
+    LandEntity::onRelated(change);
+    if (dynamic_cast<RvcDbSampleLine*>(&change.source)) landHooks().modified(*this, change.source, change.kind);
+    if (change.source.objectId() == alignment_ && saysGeometry(change.what) && !change.source.isUndoing()) changed();
+}
+
 void RvcDbSampleLineGroup::collectReferences(ReferenceCollector& references) const {
     LandEntity::collectReferences(references);
     references.add(alignment_);
+    for (const CxDbObjectId line : lines_)
+        references.add(line);
     for (const RvcSampledObjectInfo& source : sources_)
         references.add(source.object.objectId());
 }
@@ -86,6 +95,7 @@ void RvcDbSampleLineGroup::fields(FieldList& file) {
     LandEntity::fields(file);
     file.hardPointer(alignment_);
     file.list(sources_);
+    file.softPointers(lines_);
 }
 
 CxDbObjectId RvcDbSampleLine::groupId() const {
@@ -164,9 +174,7 @@ void RvcDbSampleLine::setLocked(bool locked) { storeField(*this, locked_, locked
 
 CxDbObjectIdArray RvcDbSampleLine::sections() const {
     assertReadEnabled();
-    CxDbObjectIdArray living;
-    std::ranges::copy_if(sections_, std::back_inserter(living), &CxDbObjectId::isAlive);
-    return living;
+    return livingOf(sections_);
 }
 
 bool RvcDbSampleLine::hasSection(const RvcSampledObjectInfo& source) const {
@@ -188,9 +196,17 @@ void RvcDbSampleLine::finished() {
     LandEntity::finished();
     const auto group = open<RvcDbSampleLineGroup>(group_, Access::write);
     if (!group) return;
+    group->assertWriteEnabled();
+    group->changed(Change::settings);
+    group->lines_.push_back(objectId());
     for (const RvcSampledObjectInfo& source : group->sources())
         addSurfaceSection(*this, source);
     landHooks().createSections(*this, *group, true);
+}
+
+void RvcDbSampleLine::onRelated(const RelatedChange& change) {
+    LandEntity::onRelated(change);
+    if (change.source.objectId() == group_ && saysGeometry(change.what) && !change.source.isUndoing()) changed();
 }
 
 void RvcDbSampleLine::collectReferences(ReferenceCollector& references) const {

@@ -42,18 +42,22 @@ public:
     /// Every line gets its section of the new source.
     void addSource(const RvcSampledObjectInfo& source);
 
-    /// In handle order.
+    /// In the order of adding; living ones.
     CxDbObjectIdArray sampleLines() const;
     /// By line, then as each line got them.
     CxDbObjectIdArray sections() const;
 
-    CurvePath geometry() const override { return {}; }
+    /// Its lines follow the alignment. Of changed lines the corridor module hears.
+    void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 
 private:
+    friend class RvcDbSampleLine;
+
     CxDbObjectId alignment_;
     RvcSampledObjectInfoVector sources_;
+    CxDbObjectIdArray lines_; // each adds itself
 };
 
 /// Straight across the alignment of its group. Its sections are cut anew when it changes, and go with it.
@@ -100,6 +104,7 @@ public:
 
     CurvePath geometry() const override;
     void finished() override;
+    void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 

@@ -44,7 +44,6 @@ public:
     /// In the section: offsets are x, elevations y.
     virtual std::optional<CxGeVector3d> directionAt(double offset) const;
 
-    CurvePath geometry() const override { return {}; }
     /// Follows its line and its source.
     void onRelated(const RelatedChange& change) override;
 };

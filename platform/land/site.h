@@ -4,10 +4,7 @@
 #include "platform/base/entity.h"
 
 /// Draws nothing; objects name the site that they live in.
-class RvcDbSite : public RvcDbEntity {
-public:
-    CurvePath geometry() const override { return {}; }
-};
+class RvcDbSite : public RvcDbEntity {};
 
 // All in handle order
 CxDbObjectIdArray siteIds(CxDbDatabase& drawing);

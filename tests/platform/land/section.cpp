@@ -52,6 +52,8 @@ TEST_F(SectionTest, EveryLineCutsEverySource) {
 
     raise(5);
     EXPECT_NEAR(elevationAt(10).value_or(-1), 9, 1e-9) << "it follows its source";
+    open<RvcDbAlignment>(road, Access::write)->setPath({{0, 60}, 0, 0, {{100}}});
+    EXPECT_NEAR(elevationAt(10).value_or(-1), 10, 1e-9) << "and the alignment";
     open<RvcDbSampleLine>(first, Access::write)->setPlace(30, 0, 5);
     EXPECT_FALSE(elevationAt(10)) << "and its line";
     open<RvcDbSampleLine>(first, Access::write)->erase();
@@ -84,7 +86,14 @@ TEST_F(SectionTest, CorridorsGetTheirSectionsFromTheModule) {
         asked.push_back(0);
         return Crvx::eOk;
     });
-    addLine(30);
+    const CxDbObjectId line = addLine(30);
     open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{road}, RvcSampledObjectInfo::corridor});
     EXPECT_EQ(asked, (std::vector<int>{0, RvcSampledObjectInfo::corridor}));
+
+    std::vector<std::pair<CxDbObjectId, CxDbObjectId>> heard;
+    const HookEntry changes = landHooks().modified.set([&](CxDbObject& watching, CxDbObject& notifying, auto) {
+        heard.emplace_back(watching.objectId(), notifying.objectId());
+    });
+    open<RvcDbSampleLine>(line, Access::write)->setPlace(40, 1, 1);
+    EXPECT_EQ(heard, (std::vector{std::pair(group, line)}));
 }
