@@ -10,39 +10,38 @@ namespace {
 constexpr double endMiss = 1e-5;     // an end that misses by this much still meets
 constexpr double equallyNear = 1e-8; // the rounding of large coordinates
 
-/// Looks for the place of a clothoid piece at which the point lies straight aside and nearest.
+/// Looks for the place of a clothoid piece at which a point lies straight aside and nearest.
 ///
 /// How far the point lies ahead of the place, seen along the curve, falls towards 0 there and is negative beyond. It
 /// falls all the way as long as the point stays nearer than the centre of curvature: then one search is enough.
 /// Otherwise the stretch is halved.
-struct ClothoidFeet {
+template <class Take> struct ClothoidFeet {
     const AlignmentPiece& piece;
     const CxGePoint2d point;
     const double slack;
-    std::vector<double> found;
+    Take& take;
 
-    double aheadOf(double guide) const { return piece.at(guide).ahead(point); }
-
-    /// Share of the way to the centre of curvature that the point lies at most, seen from anywhere between.
-    double nearnessToCentre(double from, double to) const {
-        const double middle = (from + to) / 2, half = (to - from) / 2;
-        const auto frame = piece.at(middle);
+    /// Whether the point may lie beyond the centre of curvature of a place between.
+    bool mayPassCentre(double from, double to) const {
+        const double length = to - from, far = piece.start.point.distanceTo(point) + to + std::abs(piece.parallel);
         const double sharpest = std::max(std::abs(piece.curvatureAt(from)), std::abs(piece.curvatureAt(to)));
-        const double bend = piece.curvatureAt(middle) < 0 ? -1 : 1;
-        const double towardsCentre = bend * (-frame.aside(point) - piece.parallel);
-        const double reach = frame.point.distanceTo(point) + std::abs(piece.parallel) + half;
-        return sharpest * (std::max(towardsCentre, 0.0) + sharpest * reach * half);
+        if (sharpest * far < 1) return false;
+        const auto middle = piece.at((from + to) / 2);
+        const double bend = piece.curvatureAt((from + to) / 2) < 0 ? -1 : 1;
+        const double towardsCentre = std::max(bend * (-middle.aside(point) - piece.parallel), 0.0);
+        const double reach = middle.point.distanceTo(point) + std::abs(piece.parallel) + length / 2;
+        return sharpest * (towardsCentre + sharpest * reach * length / 2) >= 1;
     }
 
-    void search(double from, double aheadOfFrom, double to, double aheadOfTo, int halvings = 5) {
-        if (halvings > 0 && nearnessToCentre(from, to) >= 1) {
-            const double middle = (from + to) / 2, aheadOfMiddle = aheadOf(middle);
+    void search(double from, double aheadOfFrom, double to, double aheadOfTo, int halvings = 5) const {
+        if (halvings > 0 && mayPassCentre(from, to)) {
+            const double middle = (from + to) / 2, aheadOfMiddle = piece.at(middle).ahead(point);
             search(from, aheadOfFrom, middle, aheadOfMiddle, halvings - 1);
             search(middle, aheadOfMiddle, to, aheadOfTo, halvings - 1);
             return;
         }
         if (aheadOfFrom < -slack || aheadOfTo > slack) return;
-        found.push_back(rootBetween(from, aheadOfFrom, to, aheadOfTo, [&](double guide) {
+        take(rootBetween(from, aheadOfFrom, to, aheadOfTo, [&](double guide) {
             const auto frame = piece.at(guide);
             const double left = -frame.aside(point) - piece.parallel;
             return ValueAndSlope{frame.ahead(point), piece.curvatureAt(guide) * left - 1};
@@ -50,24 +49,21 @@ struct ClothoidFeet {
     }
 };
 
-/// Where on the piece, by the length along its guide, the point lies straight aside and nearest.
-std::vector<double> feetOn(const AlignmentPiece& piece, const CxGePoint2d& point, double slack) {
-    const double length = piece.guideLength;
-    const auto within = [&](double guide) -> std::vector<double> {
-        if (guide < -slack || guide > length + slack) return {};
-        return {std::clamp(guide, 0.0, length)};
-    };
-    const double ahead = piece.start.ahead(point);
-    if (piece.isStraight()) return within(ahead);
-    if (piece.change == 0) {
-        const double left = -piece.start.aside(point);
-        const double foot = std::atan2(piece.curvature * ahead, 1 - piece.curvature * left) / piece.curvature;
-        if (foot >= -slack) return within(foot);
-        return within(foot + 2 * std::numbers::pi / std::abs(piece.curvature));
+/// Calls `take` with the places of the piece, by the length along its guide, at which the point lies straight aside and
+/// nearest.
+template <class Take> void feetOn(const AlignmentPiece& piece, const CxGePoint2d& point, double slack, Take&& take) {
+    const double length = piece.guideLength, ahead = piece.start.ahead(point);
+    if (piece.change != 0) {
+        ClothoidFeet<Take>{piece, point, slack, take}.search(0, ahead, length, piece.end.ahead(point));
+        return;
     }
-    ClothoidFeet feet{piece, point, slack, {}};
-    feet.search(0, ahead, length, feet.aheadOf(length));
-    return feet.found;
+    double foot = ahead;
+    if (piece.curvature != 0) {
+        const double left = -piece.start.aside(point);
+        foot = std::atan2(piece.curvature * ahead, 1 - piece.curvature * left) / piece.curvature;
+        if (foot < -slack) foot += 2 * std::numbers::pi / std::abs(piece.curvature);
+    }
+    if (foot >= -slack && foot <= length + slack) take(std::clamp(foot, 0.0, length));
 }
 
 } // namespace
@@ -101,19 +97,18 @@ std::optional<AlignmentCurve::Foot> AlignmentCurve::footOf(const CxGePoint2d& po
         if (beyondStart <= slack) take({beyondStart, start.aside(point), toStart});
         if (beyondEnd >= -slack) take({length() + beyondEnd, end_.aside(point), toEnd});
     }
+    double nearest = std::min(toStart, toEnd); // so near at least is the alignment
     boxes_.search(
-        std::min(toStart, toEnd) + equallyNear, [&](const PlanBox& box) { return box.distanceTo(point); },
+        nearest + equallyNear, [&](const PlanBox& box) { return box.distanceTo(point); },
         [&](size_t number) {
             const auto& piece = pieces_[number];
-            for (const double guide : feetOn(piece, point, slack)) {
+            feetOn(piece, point, slack, [&](double guide) {
                 const double offset = piece.at(guide).aside(point);
                 take({piece.distance + piece.alongAt(guide), offset, std::abs(offset)});
-            }
-            if (piece.corner != 0 && number > 0) {
-                const auto& before = pieces_[number - 1];
-                takeCorner(before.at(before.guideLength), piece.start, piece.distance);
-            }
-            return (best ? best->gap : std::min(toStart, toEnd)) + equallyNear;
+            });
+            if (piece.corner != 0 && number > 0) takeCorner(pieces_[number - 1].end, piece.start, piece.distance);
+            nearest = std::min({nearest, piece.start.point.distanceTo(point), best ? best->gap : nearest});
+            return nearest + equallyNear;
         });
     return best;
 }

@@ -93,17 +93,23 @@ void AlignmentCurve::addElement(size_t number) {
     const auto element = withoutIdleParallel(path_.elements[number]);
     const auto cuts = cutsOf(element);
     const double change = (element.endCurvature - element.startCurvature) / element.length;
-    AlignmentPiece piece{number, joints_.back(), 0, element.corner, end_, 0, change, 0, element.parallel};
+    AlignmentPiece piece{.element = number,
+                         .distance = joints_.back(),
+                         .corner = element.corner,
+                         .end = end_,
+                         .change = change,
+                         .parallel = element.parallel};
     for (size_t i = 1; i < cuts.size(); ++i) {
         piece.curvature = element.startCurvature + change * cuts[i - 1];
         piece.guideLength = cuts[i] - cuts[i - 1];
         piece.length = piece.alongAt(piece.guideLength);
+        piece.start = piece.end;
+        piece.end = piece.at(piece.guideLength);
         pieces_.push_back(piece);
-        piece.start = piece.at(piece.guideLength);
         piece.distance += piece.length;
         piece.corner = 0;
     }
-    end_ = piece.start;
+    end_ = piece.end;
     joints_.push_back(piece.distance);
 }
 

@@ -48,12 +48,11 @@ double AlignmentPiece::guideAt(double along) const {
 }
 
 PlanBox AlignmentPiece::box() const {
-    const CxGePoint2d end = at(guideLength).point;
     PlanBox box;
     box.add(start.point);
-    box.add(end);
+    box.add(end.point);
     // A curve of this length between two points stays inside the ellipse that has them as foci.
-    const double chord = start.point.distanceTo(end);
+    const double chord = start.point.distanceTo(end.point);
     if (!isStraight()) box.expandBy(std::sqrt(std::max(length * length - chord * chord, 0.0)) / 2);
     return box;
 }

@@ -26,7 +26,7 @@ struct AlignmentPiece {
     double distance = 0; // from the start of the alignment to here
     double length = 0;
     double corner = 0; // turn before the piece, left positive
-    PlanFrame start;
+    PlanFrame start, end;
     double curvature = 0, change = 0; // of the guide: at the start, and per length
     double guideLength = 0, parallel = 0;
 
