@@ -70,9 +70,10 @@ std::optional<AlignmentHit> AlignmentCurve::hit(const CxGePoint3d& from, const C
         nearest = std::abs(ahead);
         best = AlignmentHit{startStation() + distance, world(point)};
     };
+    const LineDirection lineDirection = direction;
     const auto bound = [&](PlanBox box) {
         box.expandBy(endMiss);
-        const auto [start, end] = box.stretchOf(line.point, direction);
+        const auto [start, end] = box.stretchOf(line.point, lineDirection);
         if (end < start || (!bothWays && end < 0)) return PlanBox::nowhere;
         return std::max({start, -end, 0.0});
     };

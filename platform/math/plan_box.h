@@ -11,17 +11,22 @@
 #include <span>
 #include <vector>
 
+/// 1 / speed along one axis. A line that does not move along it stays where it is for ages.
+inline double inverseOf(double speed) { return 1 / (std::abs(speed) > 1e-300 ? speed : 1e-300); }
+
+/// The direction of a line, ready to be tried against many boxes.
+struct LineDirection {
+    double inverseX, inverseY;
+    LineDirection(const PlanVector& along) : inverseX(inverseOf(along.x)), inverseY(inverseOf(along.y)) {}
+};
+
 /// The stretch of an endless line from + t * along in a box; where there is none its end lies before its start.
 struct LineStretch {
     double start = -std::numeric_limits<double>::infinity(), end = std::numeric_limits<double>::infinity();
 
-    /// Cuts it at two bounds that lie across one axis, both seen from the start of the line.
-    void cut(double low, double high, double speed) {
-        if (speed == 0) {
-            if (low > 0 || high < 0) end = -std::numeric_limits<double>::infinity();
-            return;
-        }
-        const double a = low / speed, b = high / speed;
+    /// Cuts it at two bounds across one axis, both seen from the start of the line.
+    void cut(double low, double high, double inverseSpeed) {
+        const double a = low * inverseSpeed, b = high * inverseSpeed;
         start = std::max(start, std::min(a, b));
         end = std::min(end, std::max(a, b));
     }
@@ -56,10 +61,10 @@ struct PlanBox {
         const double y = std::max({low.y - point.y, point.y - high.y, 0.0});
         return std::sqrt(x * x + y * y);
     }
-    LineStretch stretchOf(const CxGePoint2d& from, const PlanVector& along) const {
+    LineStretch stretchOf(const CxGePoint2d& from, const LineDirection& along) const {
         LineStretch stretch;
-        stretch.cut(low.x - from.x, high.x - from.x, along.x);
-        stretch.cut(low.y - from.y, high.y - from.y, along.y);
+        stretch.cut(low.x - from.x, high.x - from.x, along.inverseX);
+        stretch.cut(low.y - from.y, high.y - from.y, along.inverseY);
         return stretch;
     }
 };

@@ -23,13 +23,15 @@ struct Crossed {
             const CxGePoint2d a = corners[next(i)].inPlan(), b = corners[previous(i)].inPlan();
             shares[i] = (a - start.inPlan()).cross(b - start.inPlan());
             speeds[i] = along.cross(a - b);
-            margins[i] = touching * (b - a).length();
+            margins[i] = touching * std::sqrt((b - a).dot(b - a));
         }
         area = (corners[1].inPlan() - corners[0].inPlan()).cross(corners[2].inPlan() - corners[0].inPlan());
         for (size_t i = 0; i < 3; ++i) {
-            height += shares[i] / area * corners[i].z;
-            heightSpeed += speeds[i] / area * corners[i].z;
+            height += shares[i] * corners[i].z;
+            heightSpeed += speeds[i] * corners[i].z;
         }
+        height /= area;
+        heightSpeed /= area;
     }
     bool isOverStart() const {
         return area > 0 && shares[0] >= -margins[0] && shares[1] >= -margins[1] && shares[2] >= -margins[2];
@@ -39,7 +41,7 @@ struct Crossed {
         LineStretch stretch{0};
         if (!(area > 0)) stretch.end = -1;
         for (size_t i = 0; i < 3; ++i)
-            stretch.cut(-margins[i] - shares[i], PlanBox::nowhere, speeds[i]);
+            stretch.cut(-margins[i] - shares[i], PlanBox::nowhere, inverseOf(speeds[i]));
         return stretch;
     }
 };
@@ -87,23 +89,19 @@ SurfaceMesh::SurfaceMesh(TriangleMesh mesh) : mesh_(std::move(mesh)) {
     std::sort(order.begin(), order.end());
 
     std::vector<Box> boxes(order.size());
+    there_.reserve(order.size());
     for (const auto& entry : order) {
-        auto& box = boxes[order_.size()];
-        for (const uint32_t point : triangles[entry.second].points) {
-            const auto& [x, y, z] = points[point];
+        auto& box = boxes[there_.size()];
+        auto& corners = there_.emplace_back();
+        for (size_t i = 0; i < 3; ++i) {
+            const auto& [x, y, z] = corners[i] = mesh_.corner(triangles[entry.second], i);
             box.plan.add(CxGePoint2d{x, y});
             box.low = std::min(box.low, z - touching);
             box.high = std::max(box.high, z + touching);
         }
         box.plan.expandBy(touching);
-        order_.push_back(entry.second);
     }
     tree_ = BoxTree<Box>(boxes);
-}
-
-std::array<CxGePoint3d, 3> SurfaceMesh::cornersOf(size_t numberInTree) const {
-    const auto& triangle = mesh_.triangles[order_[numberInTree]];
-    return {mesh_.corner(triangle, 0), mesh_.corner(triangle, 1), mesh_.corner(triangle, 2)};
 }
 
 std::optional<double> SurfaceMesh::elevationAt(const CxGePoint3d& place) const {
@@ -112,7 +110,7 @@ std::optional<double> SurfaceMesh::elevationAt(const CxGePoint3d& place) const {
     tree_.search(
         0, [&](const Box& box) { return box.plan.contains(place.inPlan()) ? 0 : PlanBox::nowhere; },
         [&](size_t number) {
-            const Crossed triangle(cornersOf(number), place, {});
+            const Crossed triangle(there_[number], place, {});
             if (!triangle.isOverStart()) return 0.0;
             elevation = triangle.height;
             return found;
@@ -127,13 +125,15 @@ std::optional<CxGePoint3d> SurfaceMesh::firstHit(const CxGePoint3d& start, const
     if (!(ray.length() > 0.5)) return {};
 
     double nearest = PlanBox::nowhere;
+    const LineDirection direction = inPlan;
+    const double inverseClimb = inverseOf(ray.z);
     const auto bound = [&](const Box& box) {
-        auto stretch = box.plan.stretchOf(start.inPlan(), inPlan);
-        stretch.cut(box.low - start.z, box.high - start.z, ray.z);
+        auto stretch = box.plan.stretchOf(start.inPlan(), direction);
+        stretch.cut(box.low - start.z, box.high - start.z, inverseClimb);
         return stretch.end < 0 || stretch.end < stretch.start ? PlanBox::nowhere : std::max(stretch.start, 0.0);
     };
     tree_.search(nearest, bound, [&](size_t number) {
-        const Crossed triangle(cornersOf(number), start, inPlan);
+        const Crossed triangle(there_[number], start, inPlan);
         nearest = std::min(nearest, distanceToHit(triangle, start.z, ray.z, isUpright).value_or(nearest));
         return nearest;
     });
@@ -152,13 +152,14 @@ std::vector<CxGePoint3dArray> SurfaceMesh::cutAlong(const CxGePoint3d& from, con
     const PlanVector along = (to.inPlan() - from.inPlan()) * (1 / length);
 
     std::vector<Piece> pieces;
+    const LineDirection direction = along;
     const auto bound = [&](const Box& box) {
-        const auto stretch = box.plan.stretchOf(from.inPlan(), along);
+        const auto stretch = box.plan.stretchOf(from.inPlan(), direction);
         const bool isCrossed = stretch.start <= stretch.end && stretch.end >= 0 && stretch.start <= length;
         return isCrossed ? 0 : PlanBox::nowhere;
     };
     tree_.search(0, bound, [&](size_t number) {
-        const Crossed triangle(cornersOf(number), from, along);
+        const Crossed triangle(there_[number], from, along);
         const double start = triangle.stretch().start, end = std::min(triangle.stretch().end, length);
         const auto heightAt = [&](double distance) { return triangle.height + triangle.heightSpeed * distance; };
         if (end - start > joined) pieces.push_back({start, end, heightAt(start), heightAt(end)});

@@ -14,7 +14,7 @@ public:
 
     const TriangleMesh& mesh() const { return mesh_; }
     /// No triangle that is not deleted.
-    bool isEmpty() const { return order_.empty(); }
+    bool isEmpty() const { return there_.empty(); }
 
     std::optional<double> elevationAt(const CxGePoint3d& place) const;
     /// The first place where a ray meets the surface: from above, from below or along it. The start counts.
@@ -24,6 +24,7 @@ public:
     std::vector<CxGePoint3dArray> cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const;
 
 private:
+    using Corners = std::array<CxGePoint3d, 3>;
     struct Box {
         PlanBox plan;
         double low = PlanBox::nowhere, high = -PlanBox::nowhere;
@@ -31,9 +32,7 @@ private:
         void add(const Box& other);
     };
 
-    std::array<CxGePoint3d, 3> cornersOf(size_t numberInTree) const;
-
     TriangleMesh mesh_;
-    std::vector<uint32_t> order_; // the triangles that are there, in the order of the tree
+    std::vector<Corners> there_; // the triangles that are not deleted, in the order of the tree
     BoxTree<Box> tree_;
 };

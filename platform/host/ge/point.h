@@ -39,7 +39,7 @@ inline double pointTolerance(double largestCoordinate, double tolerance = CxGeCo
 struct PlanVector {
     double x = 0, y = 0;
 
-    double length() const { return std::hypot(x, y); }
+    double length() const { return std::sqrt(x * x + y * y); }
     /// Counter-clockwise from the x axis, in [0, 2 pi).
     double angle() const;
     /// To the left: (-y, x).
@@ -59,7 +59,7 @@ struct CxGePoint2d {
     bool isEqualTo(const CxGePoint2d& other, double tolerance = CxGeContext::gTol.equalPoint) const {
         return distanceTo(other) <= tolerance;
     }
-    double distanceTo(const CxGePoint2d& other) const { return std::hypot(x - other.x, y - other.y); }
+    double distanceTo(const CxGePoint2d& other) const { return PlanVector{x - other.x, y - other.y}.length(); }
     bool operator==(const CxGePoint2d&) const = default;
 };
 
@@ -96,7 +96,7 @@ struct CxGePoint3d {
     double distanceTo(const CxGePoint3d& other) const {
         return std::sqrt((x - other.x) * (x - other.x) + (y - other.y) * (y - other.y) + (z - other.z) * (z - other.z));
     }
-    double planDistanceTo(const CxGePoint3d& other) const { return std::hypot(x - other.x, y - other.y); }
+    double planDistanceTo(const CxGePoint3d& other) const { return inPlan().distanceTo(other.inPlan()); }
     CxGePoint2d inPlan() const { return {x, y}; }
     CxGePoint3d& transformBy(const CxGeMatrix3d& transform);
     bool operator==(const CxGePoint3d&) const = default;
