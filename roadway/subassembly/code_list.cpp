@@ -74,14 +74,11 @@ void CodeList::fields(FieldList& file) {
     const uint32_t count = file.count(size());
     if (file.reading()) {
         std::vector<std::string> codes;
-        for (uint32_t i = 0; i < count && file; ++i) {
-            std::string stored;
-            file.value(stored);
-            codes.push_back(mapCodeNameOnLoad(stored));
-        }
+        for (uint32_t i = 0; i < count && file; ++i)
+            fileCodeName(file, codes.emplace_back());
         *this = CodeList(codes);
     } else if (file.writing()) {
         for (const std::string& code : *this)
-            file.value(mapCodeNameForSave(code));
+            fileCodeName(file, code);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "platform/framework/registry.h"
 #include "platform/host/db/command_line.h"
+#include "platform/host/db/field_list.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
 #include "platform/windows/text.h"
@@ -87,3 +88,13 @@ void loadCodeNameTable() { table(); }
 const std::string& mapCodeNameOnLoad(const std::string& stored) { return found(table().working, stored); }
 
 const std::string& mapCodeNameForSave(const std::string& working) { return found(table().stored, working); }
+
+void fileCodeName(FieldList& file, const std::string& name) {
+    file.value(file.kind() == FilerKind::file ? mapCodeNameForSave(name) : name);
+}
+
+void fileCodeName(FieldList& file, std::string& name) {
+    if (!file.reading()) return fileCodeName(file, std::as_const(name));
+    file.value(name);
+    if (file.kind() == FilerKind::file) name = mapCodeNameOnLoad(name);
+}

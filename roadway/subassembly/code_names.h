@@ -2,12 +2,14 @@
 //
 // A company may keep its own code names in drawings while the system works with the stock names, or the other way
 // round. A code file, one line a code, says which belong together: number, working name, stored name. Everything that
-// files code names passes them through here.
+// files code names does it with `fileCodeName`.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <unordered_map>
+
+class FieldList;
 
 /// The names of one code file.
 struct CodeNameTable {
@@ -24,3 +26,9 @@ void loadCodeNameTable();
 /// The name itself when the table does not have it. The reference may be to the argument.
 const std::string& mapCodeNameOnLoad(const std::string& stored);
 const std::string& mapCodeNameForSave(const std::string& working);
+
+/// One name in a drawing. Copies and undo records keep the working name, so that they give back exactly what they got:
+/// several working names may share a stored one.
+void fileCodeName(FieldList& file, std::string& name);
+/// The same for what is only written.
+void fileCodeName(FieldList& file, const std::string& name);

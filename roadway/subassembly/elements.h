@@ -19,6 +19,8 @@ class FieldList;
 /// No such element: the answer of operations that give an index or a count.
 constexpr uint32_t noIndex = 0xFFFFFFFF;
 
+enum class ElementKind : uint32_t { point = 1, link = 2, shape = 3 };
+
 /// What all elements have in common.
 struct RvcSubassemblyElementData {
     enum Flag : uint32_t {

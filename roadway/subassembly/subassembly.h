@@ -1,0 +1,380 @@
+// A subassembly: one parametric component of a road's cross-section, like a lane or a curb.
+//
+// It names the code that draws it, holds the parameters for that code, and keeps the cross-section of its last layout
+// run. It stands alone at its location, or it hangs from an assembly, which then decides on its place and on the styles
+// of its codes.
+//
+// Members that read need read access, members that change something write access. Setters that find the value that they
+// are to set neither write nor record anything for undo, so they may be called while the subassembly is open for read.
+#pragma once
+
+#include "platform/base/entity.h"
+#include "platform/base/label_properties.h"
+#include "platform/framework/marker_tables.h"
+#include "platform/windows/filename.h"
+#include "roadway/subassembly/code_switches.h"
+#include "roadway/subassembly/run/runtime_params.h"
+#include "roadway/subassembly/subassembly_data.h"
+
+class RvcDbAssembly;
+class RvcDbSubassembly;
+
+/// What draws the cross-section.
+enum class SubassemblyCodeKind : int32_t {
+    none = 0, // nothing: its geometry is its own
+    macro = 1,
+    com = 2,
+    dotNet = 3, // a class of a code file
+};
+
+enum class SubassemblySide : int32_t { right = 0, left = 1, undetermined = 2 };
+
+/// The code file, and the class or macro in there.
+struct SubassemblyCodeName {
+    RvcFilename assemblyPath;
+    std::string className;
+    bool operator==(const SubassemblyCodeName&) const = default;
+    void fields(FieldList& file);
+};
+
+struct SubassemblyHelp {
+    std::string file, command, data;
+    bool operator==(const SubassemblyHelp&) const = default;
+    void fields(FieldList& file);
+};
+
+/// Where the default loop hangs that a layout shows; negative offsets lie to the left.
+struct SubassemblyDefaultLoop {
+    double offset = 10;
+    bool isOn = true;
+};
+
+/// The data, and the work on it. The code runs in run/run_code.h.
+class RvcImpSubassembly : public RvcImpGeo, public IRvcRoadwayRuntimeParams {
+public:
+    /// The settings of single labels, by element and code.
+    struct LabelKey {
+        uint32_t index = 0;
+        uint32_t secondIndex = 0; // of links only: the segment
+        std::string code;
+        auto operator<=>(const LabelKey&) const = default;
+    };
+    using LabelSettings = std::map<LabelKey, RvcLabel>;
+
+    /// What was drawn under a graphics marker.
+    struct GS_MARKER_INFO {
+        enum Kind : uint32_t { point = 1, link = 2, shape = 3, label = 4 };
+        uint32_t kind = point;
+        uint32_t index = noIndex; // of the element, also of a labelled one
+        bool flag = false;        // of a point: the circle of the default loop
+        // Labels only
+        ElementKind labelled = ElementKind::point;
+        int32_t secondIndex = -1;
+        int32_t direction = 0;
+        CxGePoint3d first, second;
+        CxGePoint3dArray outline;
+        std::string code;
+    };
+
+    RvcImpSubassembly();
+    ~RvcImpSubassembly() override;
+
+    // ---- The data
+    CxDbObjectId assemblyId; // null: it stands alone
+    CxDbObjectId styleId, codeSetStyleId;
+    RvcSubassemblyData layoutData; // of the last layout run
+    CodeSwitches codeSwitches;
+    SubassemblyCodeKind codeKind = SubassemblyCodeKind::dotNet;
+    SubassemblyCodeName code;
+    Guid classId; // of the code, for SubassemblyCodeKind::com
+    SubassemblyHelp help;
+    std::string subassemblyName; // beside the entity's own name
+    std::string localName;
+    std::string resourceModule; // with its texts and images
+    std::string auxiliaryString;
+    bool extraOption = false;
+    bool useEmbeddedProject = false; // the macro lies in a project that is loaded already
+    SubassemblyDefaultLoop defaultLoop;
+    bool drawable = true;
+    bool rotatedForDisplay = false; // these two are not filed
+    bool nameNumberingOff = false;
+    RvcLabel labelSettings; // those of all labels that have none of their own
+    LabelSettings pointLabelSettings, linkLabelSettings, shapeLabelSettings;
+    MarkerTables<GS_MARKER_INFO> markers{0x10000000}; // not filed
+
+    /// The owner; null without one.
+    RvcDbSubassembly* subassembly() const;
+
+    // ---- Place
+    /// False: its assembly cannot be opened or does not place it. Projecting turns the cross-section plane into the
+    /// plane of the drawing: the offset becomes x, the elevation y.
+    std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
+    CxGePoint3d location() const;
+
+    // ---- Layout
+    /// See RvcSubassemblyData::resetRunData. Pruning forgets the switches of codes that the new geometry does not have.
+    void resetRunData(const RvcSubassemblyData& run, RvcSubassemblyData::TakeOver take, bool pruneCodes);
+    void pruneCodeSets();
+
+    // ---- Markers
+    /// The piece of the current view.
+    const GS_MARKER_INFO* markerInfo(int64_t marker) const;
+    /// 0: nothing that is drawn there can be picked.
+    int64_t addGsMarker(int64_t viewKey, GS_MARKER_INFO::Kind kind, uint32_t index, bool flag = false,
+                        bool skip = false);
+    void clearGsMarkerMaps() { markers.clear(); }
+    CxGePoint3dArray getOsnapPoints(int mode, int64_t marker) const;
+
+    // ---- Settings of single labels
+    /// Null for other kinds.
+    LabelSettings* elementLabelSettings(ElementKind kind);
+    const LabelSettings* elementLabelSettings(ElementKind kind) const;
+
+    // ---- Parameters of the layout; the second set are those that overrule them in a run
+    const RvcVantrelParamValue* findParam(std::string_view name, ParamKind kind, bool secondSet = false) const override;
+    RvcVantrelParamValue* changeParam(std::string_view name, ParamKind kind, bool secondSet = false) override;
+    RvcVantrelParamValue* addParam(std::string_view name, ParamKind kind, bool secondSet = false) override;
+    bool getParams(RvcVantrelScriptParamMap& target, ParamKind kind, bool secondSet = false) const override;
+    CxDbObject* paramOwner() const override;
+
+    // ---- Framework
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+    void setDatabaseDefaults() override;
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
+    void list() const override;
+    void dropMarkers(int64_t viewKey) override { markers.drop(viewKey); }
+    Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;
+
+private:
+    void fileLabelSettings(FieldList& file);
+};
+
+class RvcDbSubassembly : public RvcDbBridgeImpl<RvcDbGeo, RvcImpSubassembly> {
+public:
+    using Point = RvcSubassemblyPointData;
+    using Link = RvcSubassemblyLinkData;
+    using Shape = RvcSubassemblyShapeData;
+
+    RvcDbSubassembly() = default;
+    /// What the vertices of an entity become in a subassembly without code.
+    enum class Outline { points = 0, oneLink = 1, links = 2 };
+    /// Arcs are followed as closely as the tolerance asks.
+    RvcDbSubassembly(const CxDbEntity& source, double tolerance, Outline outline);
+
+    /// Makes a subassembly and runs it once; null when any of that fails. Its parameters come from the tool file when
+    /// there is one, else from the code.
+    static CxDbObjectId createInDatabase(const std::string& className, const RvcFilename& assemblyPath,
+                                         const std::string& resourceModule, const RvcFilename& toolFile,
+                                         CxDbDatabase* database);
+
+    // ---- Of a drawing; without one: of the working one
+    static CxDbObjectIdArray getAllSubassemblyIds(CxDbDatabase* database = nullptr);
+    static CxDbObjectIdArray getUnattachedSubassemblyIds(CxDbDatabase* database = nullptr);
+    /// By `subassemblyName`; letter case does not count.
+    static CxDbObjectId findSubassemblyByName(std::string_view name, CxDbDatabase* database = nullptr);
+    /// What its commands remember.
+    static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
+
+    // ---- Names of parameters through which code speaks about the axis of rotation
+    static constexpr std::string_view seAorCrownPointName = "SE AOR Crown Point For Layout";
+    static constexpr std::string_view seAorUnsupportedName = "SE AOR Unsupported";
+
+    // ---- Names. Those of subassemblies that stand alone are unique in their drawing: "Lane", "Lane (2)"
+    std::string subassemblyName() const;
+    /// Numbers a name that is taken. False: it is no valid name, and the old one stays.
+    bool setSubassemblyName(std::string_view name);
+    /// What `setSubassemblyName` would store; nothing when it would refuse.
+    std::optional<std::string> makeUniqueName(std::string_view name) const;
+    /// No other subassembly has exactly this name.
+    bool isNameUnique(std::string_view name) const;
+    bool isNameNumberingOff() const;
+    void setNameNumberingOff(bool off);
+    std::string getLocalName() const;
+    void setLocalName(const std::string& name);
+
+    // ---- Code
+    SubassemblyCodeKind codeKind() const;
+    void setCodeKind(SubassemblyCodeKind kind);
+    bool hasNoCode() const { return codeKind() == SubassemblyCodeKind::none; }
+    SubassemblyCodeName getAssemblyAndClassName() const;
+    /// False when both are as they were. Another file makes the subassembly forget where the old one was found.
+    bool setAssemblyAndClassName(const SubassemblyCodeName& code);
+    Guid getClassId() const;
+    void setClassId(const Guid& classId);
+    std::string getResourceModule() const;
+    void setResourceModule(const std::string& module);
+    bool useEmbeddedProject() const;
+    void setUseEmbeddedProject(bool use);
+    std::string getAuxiliaryString() const;
+    void setAuxiliaryString(const std::string& text);
+    bool isExtraOption() const;
+    void setExtraOption(bool on);
+
+    /// The code file differs from the one that was run last. False while the file cannot be read.
+    bool isCodeFileChanged() const;
+    std::string storedCodeFileHash() const;
+    /// The file that is there now counts as the one that was run.
+    void recordCodeFileHash();
+    enum class CodeFileState { asStored = 0, changed = 1, missing = 2 };
+    CodeFileState getCodeFileState() const;
+
+    /// What `upgradeStockCode` answers.
+    enum class CodeUpgrade { done = 0, noCode = 1, failed = 2, isDotNet = 3, isCom = 4 };
+    /// Nothing: a macro, which can be tried.
+    std::optional<CodeUpgrade> getCodeUpgradeState() const;
+    /// From a macro of the stock library to the class that does the same.
+    CodeUpgrade upgradeStockCode();
+    /// Takes over which parameters the code asks for.
+    void upgradeSubassemblyParams();
+    /// Whether the code can be run; `resolve` looks for the file first, `report` tells the user.
+    bool verifyCode(bool report, bool resolve);
+
+    // ---- Help
+    SubassemblyHelp getHelpInfo() const;
+    void setHelpInfo(const SubassemblyHelp& help);
+    /// From the package that the code lies in; what that does not say stays as given.
+    SubassemblyHelp getHelpInfoFromPktFile(SubassemblyHelp otherwise = {}) const;
+    void showHelp() const;
+
+    // ---- Running the code
+    /// The cross-section is computed anew. A code file that has changed may bring other parameters. Status 0: done.
+    virtual Crvx::ErrorStatus runInLayout();
+    Crvx::ErrorStatus refreshLayout() { return runInLayout(); }
+    /// At a station of a corridor: the cross-section goes to the roadway state of the drawing.
+    using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
+    virtual Crvx::ErrorStatus runForRoadwayState(const std::string& baselineName, const ParamSets& paramSets) const;
+
+    // ---- Layout geometry: the cross-section of the last layout run, see RvcSubassemblyData
+    const RvcSubassemblyData& subassemblyData() const;
+    const Point* point(uint32_t index) const { return subassemblyData().point(index); }
+    const Link* link(uint32_t index) const { return subassemblyData().link(index); }
+    const Shape* shape(uint32_t index) const { return subassemblyData().shape(index); }
+    uint32_t pointCount() const { return subassemblyData().pointCount(); }
+    uint32_t linkCount() const { return subassemblyData().linkCount(); }
+    uint32_t shapeCount() const { return subassemblyData().shapeCount(); }
+    std::optional<double> getPointOffset(uint32_t index) const;
+    std::optional<double> getPointElevation(uint32_t index) const;
+    std::optional<bool> getLinkOption(uint32_t index) const;
+    bool hasPointsWithoutCodes() const { return !subassemblyData().getPointsWithoutCodes().empty(); }
+    bool hasLinksWithoutCodes() const { return !subassemblyData().getLinksWithoutCodes().empty(); }
+    bool hasShapesWithoutCodes() const { return !subassemblyData().getShapesWithoutCodes().empty(); }
+    std::vector<std::string> getAllPointCodes() const { return subassemblyData().getAllPointCodes(); }
+    std::vector<std::string> getAllLinkCodes() const { return subassemblyData().getAllLinkCodes(); }
+    std::vector<std::string> getAllShapeCodes() const { return subassemblyData().getAllShapeCodes(); }
+    RvcSubassemblyData::AttachPoint getAttachPoint() const { return subassemblyData().getAttachPoint(); }
+    RvcSubassemblyRunStatus getRunStatus() const { return subassemblyData().getRunStatus(); }
+    uint32_t layoutKind() const { return subassemblyData().layoutKind(); }
+
+    // Each gives the place of the new element, or `noIndex`
+    uint32_t addPoint(double offset, double elevation, std::string_view code = {});
+    uint32_t addPoint(double x, double offset, double elevation, std::string_view code);
+    uint32_t addLink();
+    uint32_t addLink(uint32_t from, uint32_t to);
+    uint32_t addLink(std::string_view code, uint32_t flags);
+    uint32_t addLinkWithCodes(uint32_t from, uint32_t to, std::string_view code);
+    uint32_t addShape(std::string_view code = {});
+    uint32_t addShape(uint32_t link, std::string_view code = {});
+    uint32_t addPointToLink(uint32_t link, uint32_t point);
+    uint32_t addLinkToShape(uint32_t shape, uint32_t link);
+    bool removePoint(uint32_t index, bool dropEmpty);
+    bool removeLink(uint32_t index, bool dropEmpty);
+    bool removeShape(uint32_t index);
+    void clearLayoutGeometry();
+
+    /// False: there is no such element.
+    bool updatePoint(uint32_t index, const Point& value);
+    bool updateLink(uint32_t index, const Link& value);
+    bool updateShape(uint32_t index, const Shape& value);
+    bool setLinkOption(uint32_t index, bool on);
+    bool setAttachPoint(bool isSet, uint32_t index);
+    void setLayoutKind(uint32_t kind);
+    /// False also when nothing changes.
+    bool setPointOffset(uint32_t index, double offset);
+    bool setPointElevation(uint32_t index, double elevation);
+    bool addPointCode(uint32_t index, std::string_view code);
+    bool addLinkCode(uint32_t index, std::string_view code);
+    bool addShapeCode(uint32_t index, std::string_view code);
+    bool removePointCode(uint32_t index, std::string_view code);
+    bool removeLinkCode(uint32_t index, std::string_view code);
+    bool removeShapeCode(uint32_t index, std::string_view code);
+    /// Gives the codes and leaves the element without any.
+    CodeList takePointCodes(uint32_t index);
+    CodeList takeLinkCodes(uint32_t index);
+    CodeList takeShapeCodes(uint32_t index);
+    /// The points stay where they are in the drawing. False for a subassembly with code: its runs decide.
+    bool moveLayoutOrigin(const CxGePoint3d& origin);
+
+    /// See RvcImpSubassembly.
+    void resetRunData(const RvcSubassemblyData& run, RvcSubassemblyData::TakeOver take, bool pruneCodes);
+    void clearLayoutParams();
+
+    // ---- Parameters. Values that overrule are found first; nothing and false: there is no such parameter
+    std::optional<bool> getBoolParam(std::string_view name) const;
+    std::optional<int32_t> getIntParam(std::string_view name) const;
+    std::optional<double> getDoubleParam(std::string_view name) const;
+    std::optional<std::string> getStringParam(std::string_view name) const;
+    std::optional<CxGePoint3d> getPointParam(std::string_view name) const;
+    bool setBoolParam(std::string_view name, bool value);
+    bool setIntParam(std::string_view name, int32_t value);
+    bool setDoubleParam(std::string_view name, double value);
+    bool setStringParam(std::string_view name, const std::string& value);
+    bool setPointParam(std::string_view name, const CxGePoint3d& value);
+
+    // ---- Assembly and place
+    virtual CxDbObjectId assemblyId() const;
+    /// Takes over the styles of its codes, and goes to its place in there. False, and nothing changes, when it hangs
+    /// from an assembly already. The assembly must have it in its structure, see RvcDbAssembly.
+    virtual bool attachToAssembly(const RvcDbAssembly& assembly);
+    virtual void detachFromAssembly();
+    CxGePoint3d location() const override;
+    std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
+    /// From the parameter "Side"; without one from the geometry, unless that is not to be asked.
+    SubassemblySide side(bool onlyParameter = false) const;
+    /// False: it has no such parameter.
+    bool setSide(SubassemblySide side);
+    static std::string sideName(SubassemblySide side);
+
+    // ---- Display
+    CxDbObjectId styleId() const override;
+    /// 3 and unchanged: there is no such object.
+    Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
+    CxDbObjectId codeSetStyleId() const;
+    Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style);
+    /// While it hangs from an assembly, that one answers.
+    bool isCodeSwitchOn(ElementKind kind, std::string_view code) const;
+    void setCodeSwitch(ElementKind kind, std::string_view code, bool on);
+    SubassemblyDefaultLoop getDefaultLoop() const;
+    void setDefaultLoop(const SubassemblyDefaultLoop& loop);
+    bool isDrawable() const;
+    void setDrawable(bool drawable);
+    bool isRotatedForDisplay() const;
+    void setRotatedForDisplay(bool rotated);
+
+    // ---- What was drawn under a marker
+    struct PickedPoint {
+        uint32_t index;
+        bool isDefaultLoop;
+        Point point;
+    };
+    std::optional<PickedPoint> pointAtGsMarker(int64_t marker) const;
+    /// `noIndex`: the marker stands for something else.
+    uint32_t linkAtGsMarker(int64_t marker) const;
+    uint32_t shapeAtGsMarker(int64_t marker) const;
+
+    // ---- Settings of single labels
+    bool hasElementLabelSettings(ElementKind kind) const;
+    bool hasAnyElementLabelSettings() const;
+    void clearElementLabelSettings(ElementKind kind);
+    void clearAllElementLabelSettings();
+
+    // ---- Host
+    int counterGroup() const override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    void onRelated(const RelatedChange& change) override;
+    Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
+    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+};
+
+/// The highest elevation among the points with the code "Crown"; nothing without such a point.
+std::optional<double> getCrownElevation(const RvcSubassemblyData& section);
