@@ -6,6 +6,7 @@
 #include "platform/host/rx/linker.h"
 #include "platform/windows/environment.h"
 #include "roadway/frame/app.h"
+#include "roadway/packages/file_info_cache.h"
 #include "roadway/subassembly/code_names.h"
 
 #include <exception>
@@ -50,7 +51,8 @@ constexpr Step steps[] = {
     {"offer points of corridors", toCome},
     {"register automatic corridor feature lines", toCome},
     {"follow dragging in the editor", toCome},
-    {"watch subassembly code files", toCome},
+    {"watch subassembly code files", [] { RvcSAFileInfoCache::Instance(); },
+     [] { RvcSAFileInfoCache::Instance().clearAllCache(true); }},
 };
 
 struct DrawingStep {
