@@ -1,0 +1,45 @@
+// Running the code of a subassembly, and asking it what it needs.
+//
+// Code draws into the roadway state of the drawing, which also tells it where it stands and hands it its parameters.
+// Whatever goes wrong ends as a status here and as a run status in that state. Nothing is thrown, and a failed run
+// leaves the drawing as it was.
+//
+// | status           | meaning                                                                 |
+// | ---------------- | ----------------------------------------------------------------------- |
+// | eOk              | the code ran                                                            |
+// | eInvalidInput, 3 | there is nothing to run: no code at all, or none that could be found    |
+// | eCodeFailed, 53  | the code could not be called, failed, or reported what cannot be drawn  |
+// | eNoState, 600    | the drawing has no roadway state                                        |
+#pragma once
+
+#include "roadway/subassembly/subassembly.h"
+
+// ---- Drawing
+/// At the station that the roadway state describes; the cross-section stays there. Targets are found by subassembly.
+Crvx::ErrorStatus runScript(const RvcDbSubassembly& subassembly, const std::string& baselineName,
+                            const RvcDbSubassembly::ParamSets& targets);
+/// By itself: the cross-section becomes its layout. Open for write. The code file that is there now counts as run.
+Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly);
+
+// ---- Finding the code
+/// Where the code file lies now; the stored path when it is nowhere. The drawing stays as it is. A look-up in memory
+/// once the path is known.
+RvcFilename resolveCodeFile(const RvcDbSubassembly& subassembly);
+/// Whether the code could be run; nothing is drawn.
+bool verifyCode(const RvcDbSubassembly& subassembly, bool report);
+/// Stores where the code was found, and the help and the texts beside it.
+void adoptCodeFile(RvcDbSubassembly& subassembly);
+/// From a macro of the stock library to the class that does the same.
+RvcDbSubassembly::CodeUpgrade convertStockMacroToDotNet(RvcDbSubassembly& subassembly);
+
+// ---- Asking the code
+enum class RvcSubassemblyMetadataRequest : uint32_t { logicalNames = 0, inputParameters = 1, outputParameters = 2 };
+/// The answer is in the record of the subassembly in the roadway state, as parameters; it had been emptied before.
+Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassemblyMetadataRequest request);
+
+/// Takes over the input parameters that the code declares: new ones with their default, and those that it no longer has
+/// go. Values that are there stay. Nothing changes when the code does not answer.
+void initParamsFromCode(RvcDbSubassembly& subassembly);
+/// The same after a change of the code file, and more closely: values that are of another type now are converted, and
+/// texts, order and choices follow the code. True when anything has changed.
+bool readSubassemblyToolParams(CxDbObjectId subassembly);
