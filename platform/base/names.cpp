@@ -32,7 +32,11 @@ NameHandle nameHandle(std::string_view text) {
 const std::string& nameText(NameHandle name) {
     static const std::string none;
     NameTable& table = names();
-    if (isFixedName(name)) return table.fixed[name] = resourceText("RvcRoadway130", static_cast<int32_t>(name));
+    if (isFixedName(name)) {
+        std::string& text = table.fixed[name];
+        if (text.empty()) text = resourceText("RvcRoadway130", static_cast<int32_t>(name));
+        return text;
+    }
     const size_t index = name - firstTextHandle;
     return name != 0 && index < table.texts.size() ? table.texts[index] : none;
 }

@@ -2,6 +2,7 @@
 
 #include "platform/base/attribute_definitions.h"
 #include "platform/base/attribute_ids.h"
+#include "platform/base/label_properties.h"
 #include "platform/host/db/field_list.h"
 
 #include <gtest/gtest.h>
@@ -72,6 +73,14 @@ TEST(AttributeBucket, FilesNamesAsText) {
     FieldList out(bytes, false);
     bucket.fields(out);
     EXPECT_NE(bytes.find("Shoulder"), std::string::npos);
+}
+
+// Overrides of all kinds of labels are compared with one template.
+TEST(AttributeBucket, LabelsAreEqualWhateverTheirKind) {
+    RvcLabel point(attr::pointLabel);
+    EXPECT_EQ(point, RvcLabel(attr::linkLabel));
+    point.set({attr::labelFlipped, true});
+    EXPECT_NE(point, RvcLabel(attr::pointLabel));
 }
 
 TEST(AttributeBucket, DamagedBytesFail) {
