@@ -1,5 +1,7 @@
 #include "roadway/frame/class_table.h"
 
+#include "roadway/corridor/model/corridor.h"
+
 #include <algorithm>
 #include <vector>
 
@@ -64,8 +66,8 @@ constexpr ClassRecord table[] = {
     stored("RvcDbViewAssembly", "RvcDbDispRep", "RVC_DISP_REP_ASSEMBLY", none, toCome, 1421),
     internal("RvcDispRepTDataAssembly", "TesDispRepTData", toCome),
     // Corridors
-    stored("RvcDbCorridor", "RvcDbEntity", "RVC_CORRIDOR", ofEntities, toCome, 1422, 1022),
-    internal("RvcImpCorridor", "RvcImpEnt", toCome),
+    stored("RvcDbCorridor", "RvcDbEntity", "RVC_CORRIDOR", ofEntities, make<RvcDbCorridor>, 1422, 1022),
+    internal("RvcImpCorridor", "RvcImpEnt", make<RvcImpCorridor>),
     stored("RvcDbCorridorStyle", "RvcDbStyle", "RVC_CORRIDOR_STYLE", ofStyles, toCome, 1423, 1024),
     stored("RvcDbViewCorridor", "RvcDbDispRep", "RVC_DISP_REP_CORRIDOR", none, toCome, 1424),
     internal("RvcDispRepTDataCorridor", "TesDispRepTData", toCome),

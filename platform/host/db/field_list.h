@@ -176,6 +176,23 @@ public:
             value(entry);
         });
     }
+    /// The same for maps whose keys are ids.
+    template <class Map> void hardPointerMap(Map& entries) { pointerMap(entries, true); }
+    template <class Map> void softPointerMap(Map& entries) { pointerMap(entries, false); }
+    /// A field that older versions do not have: they leave it at `before`.
+    template <class V> void valueSince(uint16_t version, V& field, const std::type_identity_t<V>& before) {
+        if (this->version() >= version)
+            value(field);
+        else if (reading())
+            field = before;
+    }
+    template <class Stored, class V>
+    void valueSinceAs(uint16_t version, V& field, const std::type_identity_t<V>& before) {
+        if (this->version() >= version)
+            valueAs<Stored>(field);
+        else if (reading())
+            field = before;
+    }
     /// A bool, then the value when there is one.
     template <class V> void optional(std::optional<V>& field) {
         bool present = field.has_value();
@@ -230,6 +247,13 @@ private:
             all.resize(*this ? size : 0);
         }
         if (!all.empty()) raw(all.data(), all.size() * sizeof(typename Items::value_type));
+    }
+
+    template <class Map> void pointerMap(Map& entries, bool hard) {
+        items(entries, [&](CxDbObjectId& id, auto& entry) {
+            pointer(id, hard);
+            value(entry);
+        });
     }
 
     /// `file` handles one item in place, for maps `file(key, value)`. Keys are taken out of their container while ids

@@ -9,25 +9,24 @@ struct AddedStation {
     double station = 0;
     std::string description;
     bool operator==(const AddedStation&) const = default;
+    void fields(FieldList& file);
 };
 
 /// Keeps them as the corridor keeps all its stations.
 class RvcHAStationRefCollection {
 public:
-    explicit RvcHAStationRefCollection(StationReferenceKind kind = StationReferenceKind::plainStations) : kind_(kind) {}
+    explicit RvcHAStationRefCollection(StationReferenceKind kind) : kind_(kind) {}
 
     std::vector<AddedStation> getStations() const;
-    /// Plain stations are replaced as they come. Geometry locations that are still wanted stay and get the new
-    /// description; the alignment, of the baseline, releases the others.
+    /// Plain stations are replaced as they come. Of geometry locations those stay that are still wanted, with the new
+    /// description; the alignment, which is that of the baseline, releases the others.
     void setStations(const std::vector<AddedStation>& stations, CxDbObjectId alignment);
-    /// The same stations in the other kind. Release the old keys first.
+    /// The same stations in the other kind. Release the old keys afterwards.
     void convert(StationReferenceKind kind, CxDbObjectId alignment);
 
     void collectLocationKeys(std::vector<Guid>& keys) const;
-    Crvx::ErrorStatus updateFromAlignment(const RvcDbAlignment& alignment);
-    Crvx::ErrorStatus updateFromAlignmentId(CxDbObjectId alignment);
+    void updateFromAlignment(const RvcDbAlignment& alignment);
 
-    /// Without the descriptions when those of computed data are left out.
     void fields(FieldList& file, bool withoutDescriptions);
 
 private:
@@ -35,6 +34,11 @@ private:
         std::unique_ptr<RvcHAStationReference> reference;
         std::string description;
     };
+    void merge(const std::vector<AddedStation>& stations, CxDbObjectId alignment);
+
     StationReferenceKind kind_;
     std::vector<Place> places_;
 };
+
+/// An alignment need not keep these places any more. 3: there are none, or it does not open.
+Crvx::ErrorStatus releaseGeometryLocations(CxDbObjectId alignment, const std::vector<Guid>& keys);

@@ -20,4 +20,10 @@ constexpr uint32_t extractedLineCodeSetStyle = 0x1004A623;
 
 constexpr uint32_t regionLockMode = 0x0D04A61A; // 1 geometry, 2 station
 
+// What a corridor files among its attributes: a value for each region, or for each baseline
+constexpr uint32_t curveMidOrdinates = 0x0C04A61E;
+constexpr uint32_t targetCurveMidOrdinates = 0x0C04A620;
+constexpr uint32_t targetCurveFrequencies = 0x0C04A621;
+constexpr uint32_t stationFingerprints = 0x0C04A622;
+
 } // namespace attr

@@ -1,12 +1,10 @@
 // The line along which a corridor applies its assemblies.
 #pragma once
 
-#include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/region.h"
 
-/// A region where it really lies. Stations compare with corridorTolerance.
-struct RegionRange {
-    double start = 0, end = 0;
+/// Where a region really lies. Stations compare with corridorTolerance.
+struct RegionRange : StationSpan {
     /// A boundary that two regions share belongs to the earlier one.
     bool includesStart = true;
 
@@ -14,32 +12,44 @@ struct RegionRange {
 };
 
 struct RvcImpCorridor::BASELINE {
+    /// Built on an alignment, or on a feature line; that one gets its alignment later.
     explicit BASELINE(StationReferenceKind kind, CxDbObjectId source = {}, bool isFeatureLine = false)
         : sourceId(isFeatureLine ? source : CxDbObjectId()),
           alignmentId(isFeatureLine ? CxDbObjectId() : source),
           addedStations(kind) {}
 
-    CxDbObjectId sourceId; // what the alignment is made from, or null
+    CxDbObjectId sourceId; // the feature line that the alignment is made from, or null
     CxDbObjectId alignmentId, profileId;
     std::vector<ASSEMBLY_INFO> regions;
     bool enabled = true;
     std::string name;
-    Guid guid = Guid::create(); // stays the same through edits, saving and undo
+    Guid guid = Guid::create(); // stays through edits, saving and undo
     BuildState buildState = BuildState::outOfDate;
-    bool featureLinesPending = true; // the feature lines are older than the results
+    bool featureLinesPending = true; // they are older than the results
     RvcHAStationRefCollection addedStations;
 
-    /// In the order of the regions. Opens the alignment once.
+    /// In the order of the regions. When the alignment does not open they are taken as stored, and of several none
+    /// includes its start.
     std::vector<RegionRange> regionRanges() const;
-    /// The first one that contains the station.
+    /// The first region that contains the station.
     std::optional<uint32_t> regionIndexAt(double station) const;
     /// Of all regions.
     std::set<double> stations() const;
-    /// Whether the stations are those of the last build; 0 without stations.
+    /// Tells whether these are the stations of the last build; 0 without stations.
     uint64_t stationFingerprint() const;
 
-    void collectLocationKeys(std::vector<Guid>& keys) const;
-    Crvx::ErrorStatus relocateStationReferences(const RvcDbAlignment& alignment);
+    /// By which the alignment knows the places of regions and added stations.
+    std::vector<Guid> locationKeys() const;
+    void convertStationReferences(StationReferenceKind kind);
+    /// All stations stay, now on this one; the old one releases them.
+    void setAlignment(CxDbObjectId alignment, StationReferenceKind kind);
+    void relocateStationReferences(const RvcDbAlignment& alignment);
 
-    void fields(FieldList& file, StationReferenceKind kind, uint32_t index, bool partial);
+    /// The number, from 1, is for names that old drawings do not have. `partial`: see
+    /// RvcImpCorridor::isAttributeOptionSet.
+    void fields(FieldList& file, StationReferenceKind kind, bool partial, size_t number);
+
+private:
+    void fileRegions(FieldList& file, StationReferenceKind kind, bool partial);
+    void fileAddedStations(FieldList& file, bool partial);
 };

@@ -1,12 +1,14 @@
 // A corridor: assemblies applied along alignments, as an object of a drawing.
 //
 // Members that read give the answers of RvcImpCorridor. Members that write return at once when nothing would change;
-// else they record the change for undo and hand it on, which marks the corridor out of date. Nothing is rebuilt before
-// `rebuild`.
+// else they record the change for undo and hand it on, which marks the corridor out of date. Nothing is built before
+// the next rebuild.
+//
+// Baselines and regions are named by their places, offset baselines by the name of their assembly baseline. Where there
+// is none the answer is none, false or `noIndex`.
 #pragma once
 
 #include "roadway/corridor/model/imp_corridor.h"
-#include "roadway/corridor/persist/changes.h"
 
 class RvcVantrelRoadwayParams;
 
@@ -14,7 +16,7 @@ class RvcDbCorridor : public RvcDbBridgeImpl<RvcDbEntity, RvcImpCorridor> {
 public:
     static constexpr uint32_t noIndex = 0xFFFFFFFF;
 
-    /// Before each change, with the old state still in place. Gives write access.
+    /// Before each change, with the old state still in place.
     Crvx::ErrorStatus recordChange(ChangeCode code, const ChangeKeys& keys = {});
 
     // ---- The corridor
@@ -23,10 +25,7 @@ public:
     void setRebuildAutomatic(bool automatic);
     CxDbObjectId styleId() const override;
     CxDbObjectId codeSetStyleId() const;
-    /// See RvcImpCorridor::setCodeSetStyleId.
-    Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style, bool overwrite);
     bool isCodeOn(CodeKind kind, const std::string& code) const;
-    CxDbExtents extents() const;
 
     // ---- Baselines
     uint32_t baselineCount() const;
@@ -38,9 +37,8 @@ public:
     std::optional<std::vector<AddedStation>> getBaselineAdditionalStations(uint32_t baseline) const;
     uint32_t shownRegionCount(uint32_t baseline) const;
     uint32_t totalShownRegionCount() const;
-    std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
-    /// Its place. The source is an alignment or a feature line.
+    /// Its place. It runs along an alignment, or along a feature line from which its alignment is made.
     uint32_t addBaseline(CxDbObjectId source, bool isFeatureLine = false);
     bool deleteBaseline(uint32_t baseline);
     bool deleteBaselines(const std::vector<Guid>& guids);
@@ -50,8 +48,10 @@ public:
     // ---- Regions
     std::optional<uint32_t> regionCount(uint32_t baseline) const;
     std::optional<Guid> getRegionGuid(uint32_t baseline, uint32_t region) const;
+    std::optional<BuildState> regionState(uint32_t baseline, uint32_t region) const;
     bool regionHasResults(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
+    /// None: the region overrules nothing of the subassembly.
     std::optional<RvcVantrelRoadwayParams> getRegionSubassemblyParams(uint32_t baseline, uint32_t region,
                                                                       CxDbObjectId subassembly) const;
     bool deleteRegion(uint32_t baseline, uint32_t region);
@@ -59,7 +59,7 @@ public:
     bool setRegionTargetCurveMidOrdinate(uint32_t baseline, uint32_t region, double value);
     bool setRegionTargetCurveFrequency(uint32_t baseline, uint32_t region, double value);
 
-    // ---- Offset baselines, by the name of their assembly offset
+    // ---- Offset baselines
     std::optional<std::vector<std::string>> getRegionOffsetBaselineNames(uint32_t baseline, uint32_t region) const;
     std::optional<CxDbObjectId> getOffsetBaselineAlignmentId(uint32_t baseline, uint32_t region,
                                                              std::string_view name) const;
@@ -73,12 +73,14 @@ public:
     void setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,
                                      const std::set<std::pair<double, double>>& stations);
 
-    /// Adds an alignment station record; those of the same alignment whose stations it has too go.
+    /// See RvcImpCorridor.
     void addAlignmentStationRecord(RvcImpCorridor::POINT_RECORD record);
 
-    // ---- Host
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+
+private:
+    bool setRegionFrequency(ChangeCode code, double RvcImpCorridor::ASSEMBLY_STATIONS::*distance, uint32_t baseline,
+                            uint32_t region, double value);
 };
 
 /// All alignments that the corridor runs along, those of its offset baselines too.

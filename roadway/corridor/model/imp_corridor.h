@@ -12,8 +12,9 @@
 #pragma once
 
 #include "platform/base/entity.h"
-#include "platform/host/ge/matrix.h"
+#include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/station_range.h"
+#include "roadway/corridor/persist/changes.h"
 
 #include <limits>
 #include <map>
@@ -22,15 +23,7 @@
 #include <string>
 #include <vector>
 
-class RvcDbCorridor;
 struct AddedStation;
-
-/// How much has to be built again: of the corridor, of a baseline or of a region.
-enum class BuildState : uint32_t {
-    upToDate = 0,
-    partly = 1, // a corridor: some baselines; a baseline: the regions that are not up to date
-    outOfDate = 2,
-};
 
 enum class CodeKind : uint32_t { point = 1, link = 2, shape = 3 };
 
@@ -53,6 +46,7 @@ public:
         CxGePoint2d point;
         bool flag1 = false, flag2 = false, flag3 = false;
         bool fromAlignment = false, landFlag = false; // not filed
+        void fields(FieldList& file);
     };
     /// A stretch of an alignment that is given such a point.
     struct POINT_RECORD {
@@ -60,6 +54,7 @@ public:
         double start = 0, end = 0;
         CxDbObjectId alignmentId;
         std::vector<double> stations; // the geometry stations in between; not filed
+        void fields(FieldList& file);
     };
 
     RvcImpCorridor();
@@ -79,34 +74,33 @@ public:
     double surfaceSettingValue = 0;
     CxGePoint3d extentsMin, extentsMax;
     /// By the alignment of a baseline, then by station. Only the first map is filed.
-    using StationRecords = std::map<CxDbObjectId, std::map<double, STATION_RECORD>>;
+    using StationRecords = std::map<CxDbObjectId, std::map<double, STATION_RECORD, RvcGeUtils::FuzzyLess>>;
     StationRecords stationRecords, singleStationRecords;
     bool hasOldStationRecords = false; // read from an older drawing: compute them before the next use
     std::vector<POINT_RECORD> pointRecords;
 
     // ---- The corridor
-    /// The owner; null without one.
-    RvcDbCorridor* corridor() const;
-    /// Drawings that leave out what can be computed again say so.
+    /// Drawings that are kept small leave out what can be had from elsewhere: then the corridor has only results, no
+    /// assemblies and no parameters.
     bool isAttributeOptionSet() const;
     /// Styles that are null become the drawing's defaults.
     void ensureDefaultStyles();
     bool isCodeOn(CodeKind kind, const std::string& code) const;
     void setCodeOn(CodeKind kind, const std::string& code, bool on);
-    /// 3: there is no such object. Point codes that form feature lines take the styles of the set; without `overwrite`
-    /// only those that have none.
-    Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style, bool overwrite);
+    /// 3: there is no such object.
     Crvx::ErrorStatus setAuxiliaryObjectId(CxDbObjectId object);
 
     // ---- What is out of date
-    /// The baseline is to be built as a whole, and so some of the corridor.
+    /// As a whole.
     void markBaselineOutOfDate(uint32_t baseline);
-    /// A baseline that is to be built as a whole stays so when only some of its regions are.
-    void setBaselineStateWithUndo(uint32_t baseline, BuildState state);
-    /// After a change of the structure: the baseline and the corridor as a whole.
-    void structureChanged(uint32_t baseline);
+    /// Outdated as a whole it stays so when some of its regions are.
+    void setBaselineStateWithUndo(uint32_t baseline, BuildState newState);
+    /// After every change of what is built: the corridor is out of date, and so is the baseline when one is given.
+    void structureChanged(std::optional<uint32_t> baseline = {});
+    /// Records a change for undo, before it is made. Nothing without an owner.
+    void record(ChangeCode code, const ChangeKeys& keys);
 
-    // ---- Baselines
+    // ---- Baselines, see baseline_editing.cpp
     uint32_t baselineCount() const;
     BASELINE* baselineAt(uint32_t baseline);
     const BASELINE* baselineAt(uint32_t baseline) const;
@@ -114,10 +108,12 @@ public:
     /// Regions that are shown, of a baseline that is enabled.
     uint32_t shownRegionCount(uint32_t baseline) const;
     uint32_t totalShownRegionCount() const;
+    /// Its place.
     uint32_t addBaseline(CxDbObjectId source, CxDbObjectId profile, const Guid& guid, bool isFeatureLine);
     bool deleteBaseline(uint32_t baseline);
-    /// True when any was there.
+    /// True when there was one.
     bool deleteBaselines(const std::vector<Guid>& guids);
+    /// A feature line leaves the alignment as it is. On another alignment all stations stay.
     bool setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine);
     bool setBaselineProfileId(uint32_t baseline, CxDbObjectId profile);
     bool setBaselineName(uint32_t baseline, const std::string& name);
@@ -125,55 +121,71 @@ public:
     bool setBaselineEnabled(uint32_t baseline, bool enabled);
     void setAllEnabled(bool enabled, bool regionsToo);
     bool setBaselineAdditionalStations(uint32_t baseline, const std::vector<AddedStation>& stations);
-    /// By level the baselines that follow a feature line of this corridor. Those of a higher level come later.
-    std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
-    /// 0: it does not follow one.
-    int baselineDependencyLevel(uint32_t baseline) const;
-    void transformBaselines(const CxGeMatrix3d& transform);
+    /// Converts every station; all stay where they are.
+    void setStationReferenceKind(StationReferenceKind kind);
+    /// After the baseline's alignment was edited.
+    Crvx::ErrorStatus relocateBaselineStationReferences(uint32_t baseline, const RvcDbAlignment& alignment);
 
-    // ---- Regions
+    // ---- Regions, see region_editing.cpp
     ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region);
     const ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region) const;
-    /// See BASELINE::regionIndexAt.
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
     bool deleteRegion(uint32_t baseline, uint32_t region);
     bool setRegionVisible(uint32_t baseline, uint32_t region, bool visible);
-    /// An end that follows the alignment stands where that ends, whatever station is given.
+    /// One that follows the alignment stands at the end of that, whatever station is given.
     bool setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow);
     bool setRegionEndStation(uint32_t baseline, uint32_t region, double station, bool follow);
-    /// Any distance of ASSEMBLY_STATIONS.
     bool setRegionFrequency(uint32_t baseline, uint32_t region, double ASSEMBLY_STATIONS::*distance, double value);
     bool setRegionFrequencyOptionA(uint32_t baseline, uint32_t region, uint32_t options);
     bool setRegionFrequencyOptionB(uint32_t baseline, uint32_t region, uint32_t options);
-    /// Of the baseline, as far as they lie in the region.
+    /// Those of the baseline that lie in the region.
     std::optional<std::vector<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
-    bool setRegionAddedStations(uint32_t baseline, uint32_t region, const std::vector<AddedStation>& stations);
+    bool setRegionAddedStations(uint32_t baseline, uint32_t region, const std::vector<AddedStation>& wanted);
     bool isSingleBaselineCorridor(bool withoutOffsets) const;
 
-    // ---- Offset baselines
-    bool addOffsetBaselineInfo(uint32_t baseline, uint32_t region, const Guid& assemblyOffset, CxDbObjectId alignment,
+    // ---- Offset baselines, by the name of their assembly baseline
+    /// Over the whole region.
+    bool addOffsetBaselineInfo(uint32_t baseline, uint32_t region, const Guid& assemblyBaseline, CxDbObjectId alignment,
                                CxDbObjectId profile);
-    /// By the name of the assembly offset.
     OFFSET_BASELINE_INFO* findOffsetBaselineInfo(uint32_t baseline, uint32_t region, std::string_view name);
     const OFFSET_BASELINE_INFO* findOffsetBaselineInfo(uint32_t baseline, uint32_t region, std::string_view name) const;
-    std::optional<std::vector<std::string>> getRegionOffsetBaselineNames(uint32_t baseline, uint32_t region) const;
 
-    // ---- Stations on alignments
-    /// Places that the corridor gives up: the alignment need not keep them any more.
-    static Crvx::ErrorStatus releaseGeometryLocations(CxDbObjectId alignment, const std::vector<Guid>& keys);
-    /// Converts every station; all stay where they are.
-    void setStationReferenceKind(StationReferenceKind kind);
-    /// After the baseline's alignment was edited or replaced.
-    Crvx::ErrorStatus relocateBaselineStationReferences(uint32_t baseline, const RvcDbAlignment& alignment);
+    /// Where it really lies.
+    std::optional<StationSpan> offsetBaselineSpan(uint32_t baseline, uint32_t region, std::string_view name) const;
 
-    // ---- Fingerprints: whether what a region or a baseline was built from has changed
-    bool hasAlignmentChangedInRegion(const ASSEMBLY_INFO& region, const BASELINE& baseline) const;
-    bool hasProfileChangedInRegion(const ASSEMBLY_INFO& region, const BASELINE& baseline) const;
+    // ---- Fingerprints of what was built, see fingerprints.cpp
+    /// After a region was built. False: its alignment or its profile does not open.
+    bool storeRegionFingerprints(uint32_t baseline, uint32_t region);
     bool setRegionFingerprints(uint32_t baseline, uint32_t region, uint64_t alignment, uint64_t profile);
+    /// After a rebuild.
+    void storeBaselineStationFingerprints();
 
-    // ---- Framework
+    // ---- Records of alignments, see alignment_records.cpp
+    /// At most one of each kind that covers the station. Unless both bounds are 0 its own station must lie between
+    /// them.
+    std::vector<STATION_RECORD> findAlignmentRanges(CxDbObjectId alignment, double station, double above = 0,
+                                                    double below = 0) const;
+    /// Takes the place of those of the same alignment whose stations it has too. Without a geometry station in its
+    /// stretch it is not added.
+    void addAlignmentStationRecord(POINT_RECORD record);
+
     void collectReferences(ReferenceCollector& references) const override;
-    void fields(FieldList& file) override;
     void setDatabaseDefaults() override;
     Crvx::ErrorStatus erased(bool erasing) override;
+    void fields(FieldList& file) override;
+
+private:
+    std::set<std::string>* codesOff(CodeKind kind);
+    template <class Store> bool changeRegion(uint32_t baseline, uint32_t region, Store store);
+
+    // Some distances of regions are filed among the attributes.
+    void storeRegionCurveSettings();
+    void restoreRegionCurveSettings();
+    /// After reading: other stations than those of the last build make a baseline out of date.
+    void checkBaselineStationFingerprints();
+
+    void fileOptions(FieldList& file);
+    void fileStationRecords(FieldList& file);
+    void fileBaselines(FieldList& file, bool partial);
+    void repairGuids();
 };

@@ -7,25 +7,24 @@
 #include <memory>
 #include <utility>
 
-/// The assembly offset with that GUID runs along an alignment and a profile of its own, over a part of the region.
+/// One further baseline of the region's assembly. It runs along an alignment and a profile of its own, over a part of
+/// the region; without an alignment it lies beside the main baseline.
 struct RvcImpCorridor::OFFSET_BASELINE_INFO {
-    /// Lies at station 0 of the baseline's alignment and follows its region.
-    OFFSET_BASELINE_INFO(StationReferenceKind kind, CxDbObjectId baselineAlignment, const Guid& key = {})
-        : key(key),
-          range(kind, baselineAlignment) {}
+    /// It follows its region.
+    OFFSET_BASELINE_INFO(StationReferenceKind kind, CxDbObjectId baselineAlignment, StationSpan region = {})
+        : range(kind, baselineAlignment, region) {}
 
-    Guid key;
+    Guid key; // of the assembly baseline
     CxDbObjectId offsetAlignmentId, offsetProfileId;
-    /// From what the two were derived, or null.
-    CxDbObjectId creationAlignmentId, secondProfileId;
+    CxDbObjectId creationAlignmentId, secondProfileId; // what these two are made from, or null
     StationRange range;
-    /// Stations of the baseline with those of the offset alignment.
+    /// A station of the baseline, and that of the offset alignment beside it.
     std::set<std::pair<double, double>> stationValues;
     std::unique_ptr<RvcCorridorRegionSearch::Node> searchTree;
 
-    /// Where it really lies: inside its region.
-    double startStation(const StationRange& region) const;
-    double endStation(const StationRange& region) const;
-
-    void fields(FieldList& file, StationReferenceKind kind, CxDbObjectId baselineAlignment, bool partial);
+    /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
+    void fields(FieldList& file, StationReferenceKind kind, bool partial);
 };
+
+/// An alignment that the corridor keeps in step with another object is not listed for people.
+void markFollowingAlignment(CxDbObjectId alignment);

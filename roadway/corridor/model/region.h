@@ -2,73 +2,78 @@
 #pragma once
 
 #include "roadway/assembly/assembly_data.h"
+#include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/model/station_map.h"
 #include "roadway/subassembly/run/roadway_params.h"
 
 /// Where a region lies, and at how many stations it applies its assembly.
 struct RvcImpCorridor::ASSEMBLY_STATIONS {
-    ASSEMBLY_STATIONS(StationReferenceKind kind, CxDbObjectId baselineAlignment, double start, double end)
-        : range(kind, baselineAlignment, start, end) {}
-
     StationRange range;
     // Distances between stations
     double tangentFrequency = 20, curveFrequency = 10, spiralFrequency = 10, profileCurveFrequency = 10;
     double curveMidOrdinate = 0.2, targetCurveMidOrdinate = 0.2, targetCurveFrequency = 10;
-    /// Without one of the ways to sample curves it is given the last one.
-    void setFrequencyOptions(uint32_t options);
-    uint32_t frequencyOptions() const { return frequencyOptions_; }
-    uint32_t optionB = 0;
+    uint32_t frequencyOptions =
+        StationKind::increments | StationKind::rangeStart | StationKind::rangeEnd | StationKind::arcIncrements;
+    uint32_t optionB = 0;       // for the stations of targets
     Guid guid = Guid::create(); // of the region
     BuildState regionState = BuildState::upToDate;
-    std::vector<std::pair<double, std::string>> namedStations;
+    std::vector<AddedStation> namedStations; // of old drawings; now the baseline has them
 
-    void fields(FieldList& file, StationReferenceKind kind, CxDbObjectId baselineAlignment);
-
-private:
-    uint32_t frequencyOptions_ = 0x1061;
+    /// Sampled curves need a way to do it: without one it is by their increments.
+    void setFrequencyOptions(uint32_t options);
+    void fields(FieldList& file, StationReferenceKind kind);
 };
 
 struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
-    /// Copies what the assembly is now; an assembly that does not open leaves that empty.
-    ASSEMBLY_INFO(CxDbObjectId assembly, CxDbObjectId baselineAlignment, StationReferenceKind kind, double start = 0,
-                  double end = 0);
+    /// Reads the assembly; when that does not open, structure and names stay empty. Without a span the region reaches
+    /// from end to end of the baseline's alignment, and follows it.
+    ASSEMBLY_INFO(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
+                  std::optional<StationSpan> span = {});
 
     CxDbObjectId assemblyId;
-    RvcAssemblyData assemblyData; // as last read
+    // As the assembly was when it was last read
+    RvcAssemblyData assemblyData;
     std::string assemblyName, assemblyDescription;
+
     std::string name;
-    /// Of the stretches of the alignment and the profile that it was built from.
-    uint64_t alignmentFingerprint = 0, profileFingerprint = 0;
+    uint64_t alignmentFingerprint = 0, profileFingerprint = 0; // of what the region was built from
     ASSEMBLY_STATIONS stations;
-    std::vector<OFFSET_BASELINE_INFO> offsetBaselines;
-    /// What the region overrules.
-    std::map<CxDbObjectId, RvcVantrelRoadwayParams> subassemblyParams;
-    std::set<double> stationSet; // where the assembly was applied
+    std::vector<OFFSET_BASELINE_INFO> offsetBaselines;                 // one for each further baseline of the assembly
+    std::map<CxDbObjectId, RvcVantrelRoadwayParams> subassemblyParams; // what the region overrules
+    std::set<double> stationSet;                                       // where the assembly was applied
     bool shown = true;
-    uint32_t editFlags = 0; // 1: every station counts as edited
+    uint32_t editFlags = 0; // 1: every station counts as changed by hand
     std::unique_ptr<RvcCorridorRegionSearch::Node> searchTree;
 
-    /// False: the assembly does not open, and nothing changes.
+    /// False and unchanged: the assembly does not open.
     bool readAssembly();
-    /// Reads the assembly again and brings the offset baselines in line with it: those of assembly offsets that are
-    /// gone go, new ones come last. An assembly offset with a new name keeps its own.
-    void rebuildOffsetBaselines(CxDbObjectId baselineAlignment, StationReferenceKind kind);
+    /// Reads the assembly again and brings the offset baselines in line with it. Those that it still has stay as they
+    /// are, also under a new name; new ones come last. The alignment releases the others.
+    void rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment);
+    /// Under which people know them. One whose assembly baseline is gone has none.
     std::vector<std::string> offsetBaselineNames() const;
     const OFFSET_BASELINE_INFO* findOffsetBaseline(std::string_view name) const;
     OFFSET_BASELINE_INFO* findOffsetBaseline(std::string_view name);
 
-    /// The region's own ends, then those of its offset baselines.
+    /// Of the region's own ends, then of its offset baselines.
     void collectLocationKeys(std::vector<Guid>& keys) const;
     void convertStationReferences(StationReferenceKind kind, CxDbObjectId baselineAlignment);
     void relocateStationReferences(const RvcDbAlignment& alignment);
-    /// Cuts range, stations and results at the ends of the alignment.
+    /// Cuts the range, the stations and the results at the ends of the alignment.
     void trimToAlignment(const RvcDbAlignment& alignment);
 
-    /// Stores the result and notes the station.
+    /// Whether what it was built from is another one now, or missing.
+    bool hasAlignmentChanged(const BASELINE& baseline) const;
+    bool hasProfileChanged(const BASELINE& baseline) const;
+    /// It was built from what the alignment and the profile are now. False and unchanged: one of them is missing.
+    bool updateFingerprints(const BASELINE& baseline);
+
+    /// Also notes the station.
     void putStationData(double station, RvcRoadwayStateData data);
-    /// By hand, at that station or in the whole region.
+    /// By hand, there or in the whole region.
     bool isEditedAtStation(double station) const;
 
-    void fields(FieldList& file, StationReferenceKind kind, CxDbObjectId baselineAlignment, bool partial);
+    /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
+    void fields(FieldList& file, StationReferenceKind kind, bool partial);
 };

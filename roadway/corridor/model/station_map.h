@@ -4,8 +4,8 @@
 #include "roadway/corridor/model/imp_corridor.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
-/// No two stations lie within corridorTolerance of each other: to this map they are one, and look-ups find it from
-/// either. Results stay in place until they are replaced or removed.
+/// No two stations lie within corridorTolerance of each other: here they are one, and look-ups find it from either.
+/// Results stay in place until they are replaced or removed.
 class RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS {
 public:
     using StationData = std::map<double, RvcRoadwayStateData>;
@@ -21,10 +21,11 @@ public:
     RvcRoadwayStateData& setDataAtStation(double station, RvcRoadwayStateData data);
     bool removeDataAtStation(double station);
     /// Removes what lies outside, without tolerance.
-    void trimStationData(double from, double to);
+    void trimStationData(const StationSpan& span);
     void clearStationData() { data_.clear(); }
-    /// Before the region is built at these stations: keeps the results that users have marked, of those with run
-    /// parameters only these, and drops the others. A station whose result stays gets exactly its key in the set.
+    /// Before the assembly is applied at these stations: keeps the results that were changed by hand, of others with
+    /// run parameters only these, and drops the rest. The station of a result that stays is written into the set
+    /// exactly as it is here.
     void updateForStations(std::set<double>& stations);
 
     void fields(FieldList& file);

@@ -9,6 +9,20 @@
 /// Stations of a corridor that lie nearer to each other are the same one.
 constexpr double corridorTolerance = 0.0001;
 
+/// The first entry of a map or a set that lies within the tolerance of a station, or its end.
+template <class Stations> auto findStation(Stations& stations, double station, double tolerance = corridorTolerance) {
+    const auto stationOf = [](auto& entry) {
+        if constexpr (requires { entry.first; })
+            return entry.first;
+        else
+            return entry;
+    };
+    auto entry = stations.lower_bound(station - 2 * tolerance);
+    while (entry != stations.end() && station - stationOf(*entry) > tolerance)
+        ++entry;
+    return entry != stations.end() && stationOf(*entry) - station <= tolerance ? entry : stations.end();
+}
+
 /// How a corridor keeps the stations that it is given.
 enum class StationReferenceKind : uint32_t {
     geometryLocations = 1, // they move with the geometry of the baseline's alignment
@@ -18,27 +32,38 @@ enum class StationReferenceKind : uint32_t {
 std::unique_ptr<RvcHAStationReference> makeStationReference(StationReferenceKind kind, double station,
                                                             CxDbObjectId alignment);
 
+struct StationSpan {
+    double start = 0, end = 0;
+    bool operator==(const StationSpan&) const = default;
+};
+
 /// Both ends, and whether each follows what the range lies in: a region its baseline's alignment, an offset baseline
 /// its region.
+///
+/// An end that follows is kept where it belongs too, as long as whoever changes the outer range says so.
 class StationRange {
 public:
-    StationRange(StationReferenceKind kind, CxDbObjectId alignment, double start = 0, double end = 0);
+    explicit StationRange(StationReferenceKind kind, CxDbObjectId alignment = {}, StationSpan span = {});
 
     double start() const { return start_->station(); }
     double end() const { return end_->station(); }
     void setStart(double station) { start_->setStation(station); }
     void setEnd(double station) { end_->setStation(station); }
-    bool followStart = true, followEnd = true;
+    bool followsStart = true, followsEnd = true;
+
+    /// Where a region really lies. Without an alignment: as stored.
+    StationSpan on(const RvcDbAlignment* alignment) const;
+    /// Where an offset baseline really lies: never outside its region.
+    StationSpan in(const StationSpan& region) const;
 
     /// Appends the keys by which the alignment knows the two places.
     void collectLocationKeys(std::vector<Guid>& keys) const;
-    /// Makes both anew where they are now. Release the old keys first.
+    /// The same stations in the other kind. Release the old keys afterwards.
     void convert(StationReferenceKind kind, CxDbObjectId alignment);
     /// The alignment was edited, or is another one now. Ends that changed places are put in order again.
-    void follow(const RvcDbAlignment& alignment);
+    void relocate(const RvcDbAlignment& alignment);
 
-    /// The kind and the alignment are those of the corridor and the baseline that are being read.
-    void fields(FieldList& file, StationReferenceKind kind, CxDbObjectId alignment);
+    void fields(FieldList& file, StationReferenceKind kind);
 
 private:
     std::unique_ptr<RvcHAStationReference> start_, end_;

@@ -7,6 +7,13 @@
 #include <span>
 #include <string_view>
 
+/// How much has to be built again: of a corridor, of a baseline or of a region.
+enum class BuildState : uint32_t {
+    upToDate = 0,
+    partly = 1, // a corridor: some baselines; a baseline: the regions that are not up to date
+    outOfDate = 2,
+};
+
 /// The numbers only stand in undo records, never in drawings.
 enum class ChangeCode : uint32_t {
     rebuildAutomatic = 1,
@@ -145,7 +152,7 @@ enum class ChangeCode : uint32_t {
 struct ChangeKeys {
     uint32_t baseline = 0, region = 0;
     uint32_t index = 0;    // of a surface, a mask or a slope pattern; the kind of a code
-    uint32_t oldState = 0; // of a baseline
+    BuildState oldState{}; // of a baseline
     double station = 0;
     std::string_view name;       // of an assembly offset, a code or a surface
     std::span<const Guid> guids; // of baselines

@@ -1,0 +1,66 @@
+// What a corridor keeps about stretches of the alignments that it runs along.
+
+#include "platform/land/alignment.h"
+#include "roadway/corridor/model/imp_corridor.h"
+
+#include <algorithm>
+
+using namespace RvcGeUtils;
+using Records = std::map<double, RvcImpCorridor::STATION_RECORD, FuzzyLess>;
+
+void RvcImpCorridor::STATION_RECORD::fields(FieldList& file) {
+    file.value(station);
+    file.value(point);
+    file.value(start);
+    file.value(end);
+    for (bool* flag : {&flag1, &flag2, &flag3})
+        file.value(*flag);
+}
+
+void RvcImpCorridor::POINT_RECORD::fields(FieldList& file) {
+    file.value(point);
+    file.value(start);
+    file.value(end);
+    file.softPointer(alignmentId);
+}
+
+std::vector<RvcImpCorridor::STATION_RECORD> RvcImpCorridor::findAlignmentRanges(CxDbObjectId alignment, double station,
+                                                                                double above, double below) const {
+    const double t = CxGeContext::gTol.equalPoint;
+    const bool isBounded = !fuzzyEqual(above, 0, t) || !fuzzyEqual(below, 0, t);
+    const auto isWanted = [&](const Records::value_type& entry) {
+        const STATION_RECORD& record = entry.second;
+        return fuzzyLessThanEq(record.start, station, t) && fuzzyLessThanEq(station, record.end, t) &&
+               (!isBounded || (fuzzyLessThan(above, record.station, t) && fuzzyLessThan(record.station, below, t)));
+    };
+    std::vector<STATION_RECORD> found;
+    for (const StationRecords* all : {&stationRecords, &singleStationRecords}) {
+        const auto records = all->find(alignment);
+        if (records == all->end()) continue;
+        const auto record = std::ranges::find_if(records->second, isWanted);
+        if (record != records->second.end()) found.push_back(record->second);
+    }
+    return found;
+}
+
+void RvcImpCorridor::addAlignmentStationRecord(POINT_RECORD record) {
+    const auto alignment = open<RvcDbAlignment>(record.alignmentId, Access::read);
+    const auto fill = [&](POINT_RECORD& each) {
+        if (!alignment) return;
+        each.stations.clear();
+        for (const GeometryStation& joint : alignment->geometryStations(each.start, each.end))
+            each.stations.push_back(joint.station);
+    };
+    const auto isCovered = [&](double station) {
+        return std::ranges::any_of(
+            record.stations, [&](double other) { return fuzzyEqual(station, other, CxGeContext::gTol.equalPoint); });
+    };
+    fill(record);
+    if (record.stations.empty()) return;
+    std::erase_if(pointRecords, [&](POINT_RECORD& each) {
+        if (each.alignmentId != record.alignmentId) return false;
+        if (each.stations.empty()) fill(each);
+        return !each.stations.empty() && std::ranges::all_of(each.stations, isCovered);
+    });
+    pointRecords.push_back(std::move(record));
+}

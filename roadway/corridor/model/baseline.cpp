@@ -1,0 +1,129 @@
+#include "roadway/corridor/model/baseline.h"
+
+#include "platform/framework/texts.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/math/fuzzy.h"
+#include "roadway/frame/app.h"
+
+#include <algorithm>
+#include <bit>
+
+using Baseline = RvcImpCorridor::BASELINE;
+using Region = RvcImpCorridor::ASSEMBLY_INFO;
+
+namespace {
+
+/// What users added to a road was once kept by its regions.
+std::vector<AddedStation> addedStationsOf(const std::vector<Region>& regions) {
+    std::vector<AddedStation> all;
+    for (const Region& region : regions)
+        all.insert(all.end(), region.stations.namedStations.begin(), region.stations.namedStations.end());
+    std::ranges::stable_sort(all, {}, &AddedStation::station);
+    const auto isRepeated = [](const AddedStation& a, const AddedStation& b) {
+        return RvcGeUtils::fuzzyEqual(a.station, b.station, CxGeContext::gTol.equalPoint) &&
+               a.description == b.description;
+    };
+    all.erase(std::unique(all.begin(), all.end(), isRepeated), all.end());
+    return all;
+}
+
+} // namespace
+
+std::set<double> Baseline::stations() const {
+    std::set<double> all;
+    for (const Region& region : regions)
+        all.insert(region.stationSet.begin(), region.stationSet.end());
+    return all;
+}
+
+uint64_t Baseline::stationFingerprint() const {
+    uint64_t fingerprint = 0;
+    for (const Region& region : regions)
+        for (const double station : region.stationSet)
+            fingerprint ^= std::bit_cast<uint64_t>(station);
+    return fingerprint;
+}
+
+std::vector<Guid> Baseline::locationKeys() const {
+    std::vector<Guid> keys;
+    for (const Region& region : regions)
+        region.collectLocationKeys(keys);
+    addedStations.collectLocationKeys(keys);
+    return keys;
+}
+
+void Baseline::convertStationReferences(StationReferenceKind kind) {
+    for (Region& region : regions)
+        region.convertStationReferences(kind, alignmentId);
+    addedStations.convert(kind, alignmentId);
+}
+
+void Baseline::setAlignment(CxDbObjectId id, StationReferenceKind kind) {
+    const std::vector<Guid> keys = locationKeys();
+    const CxDbObjectId old = std::exchange(alignmentId, id);
+    convertStationReferences(kind);
+    releaseGeometryLocations(old, keys);
+    if (const auto alignment = open<RvcDbAlignment>(id, Access::read)) relocateStationReferences(*alignment);
+}
+
+void Baseline::relocateStationReferences(const RvcDbAlignment& alignment) {
+    for (Region& region : regions)
+        region.relocateStationReferences(alignment);
+    addedStations.updateFromAlignment(alignment);
+}
+
+void Baseline::fields(FieldList& file, StationReferenceKind kind, bool partial, size_t number) {
+    const uint16_t version = file.version();
+    if (version >= 1101) file.hardPointer(sourceId);
+    file.hardPointer(alignmentId);
+    file.hardPointer(profileId);
+    if (file.reading() && file.kind() == FilerKind::file && !sourceId.isNull()) markFollowingAlignment(alignmentId);
+
+    fileRegions(file, kind, partial);
+
+    file.valueSince(303, enabled, true);
+    if (version >= 1020)
+        file.valueAs<uint32_t>(buildState);
+    else {
+        bool isOutOfDate = buildState != BuildState::upToDate;
+        file.valueSince(536, isOutOfDate, true);
+        if (file.reading()) buildState = isOutOfDate ? BuildState::outOfDate : BuildState::upToDate;
+    }
+    if (file.reading() && file.kind() == FilerKind::file && buildState == BuildState::upToDate)
+        for (Region& region : regions)
+            region.updateFingerprints(*this);
+    file.valueSince(544, featureLinesPending, true);
+    file.valueSince(602, name, formatText(resourceText(roadwayAppName(), 1298), number));
+    file.valueSince(746, guid, Guid());
+    fileAddedStations(file, partial);
+}
+
+void Baseline::fileRegions(FieldList& file, StationReferenceKind kind, bool partial) {
+    const uint32_t count = file.count(regions.size());
+    if (!file.reading()) {
+        for (Region& region : regions)
+            region.fields(file, kind, partial);
+        return;
+    }
+    const auto alignment =
+        file.kind() == FilerKind::file ? open<RvcDbAlignment>(alignmentId, Access::read) : Opened<RvcDbAlignment>();
+    regions.clear();
+    for (uint32_t i = 0; i < count && file; ++i) {
+        Region& region = regions.emplace_back(kind, CxDbObjectId(), CxDbObjectId());
+        region.fields(file, kind, partial);
+        if (file.version() < 408) region.name = formatText(resourceText(roadwayAppName(), 1307), i + 1);
+        if (alignment) region.trimToAlignment(*alignment);
+    }
+}
+
+void Baseline::fileAddedStations(FieldList& file, bool partial) {
+    if (file.version() >= 1020) {
+        addedStations.fields(file, partial);
+    } else if (file.version() >= 801) {
+        std::vector<AddedStation> stations = addedStations.getStations();
+        file.list(stations);
+        if (file.reading()) addedStations.setStations(stations, alignmentId);
+    } else if (file.reading())
+        addedStations.setStations(addedStationsOf(regions), alignmentId);
+}

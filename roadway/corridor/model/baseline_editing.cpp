@@ -1,0 +1,146 @@
+// Adding, removing and changing the baselines of a corridor.
+
+#include "platform/land/alignment.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+
+#include <algorithm>
+
+uint32_t RvcImpCorridor::baselineCount() const { return static_cast<uint32_t>(baselines.size()); }
+
+const RvcImpCorridor::BASELINE* RvcImpCorridor::baselineAt(uint32_t index) const {
+    return index < baselines.size() ? &baselines[index] : nullptr;
+}
+
+RvcImpCorridor::BASELINE* RvcImpCorridor::baselineAt(uint32_t index) {
+    return const_cast<BASELINE*>(std::as_const(*this).baselineAt(index));
+}
+
+std::optional<uint32_t> RvcImpCorridor::baselineIndexFromGuid(const Guid& guid) const {
+    const auto found = std::ranges::find(baselines, guid, &BASELINE::guid);
+    if (found == baselines.end()) return {};
+    return static_cast<uint32_t>(found - baselines.begin());
+}
+
+uint32_t RvcImpCorridor::shownRegionCount(uint32_t index) const {
+    const BASELINE* baseline = baselineAt(index);
+    if (!baseline || !baseline->enabled) return 0;
+    return static_cast<uint32_t>(std::ranges::count(baseline->regions, true, &ASSEMBLY_INFO::shown));
+}
+
+uint32_t RvcImpCorridor::totalShownRegionCount() const {
+    uint32_t total = 0;
+    for (uint32_t i = 0; i < baselines.size(); ++i)
+        total += shownRegionCount(i);
+    return total;
+}
+
+uint32_t RvcImpCorridor::addBaseline(CxDbObjectId source, CxDbObjectId profile, const Guid& guid, bool isFeatureLine) {
+    BASELINE& baseline = baselines.emplace_back(stationReferenceKind, source, isFeatureLine);
+    baseline.profileId = profile;
+    baseline.guid = guid;
+    structureChanged();
+    return baselineCount() - 1;
+}
+
+bool RvcImpCorridor::deleteBaseline(uint32_t index) {
+    const BASELINE* baseline = baselineAt(index);
+    if (!baseline) return false;
+    releaseGeometryLocations(baseline->alignmentId, baseline->locationKeys());
+    baselines.erase(baselines.begin() + index);
+    structureChanged();
+    return true;
+}
+
+bool RvcImpCorridor::deleteBaselines(const std::vector<Guid>& guids) {
+    bool deleted = false;
+    for (const Guid& guid : guids)
+        if (const auto baseline = guid.isNull() ? std::nullopt : baselineIndexFromGuid(guid))
+            deleted |= deleteBaseline(*baseline);
+    return deleted;
+}
+
+bool RvcImpCorridor::setBaselineSource(uint32_t index, CxDbObjectId source, bool isFeatureLine) {
+    BASELINE* baseline = baselineAt(index);
+    if (!baseline) return false;
+    baseline->sourceId = isFeatureLine ? source : CxDbObjectId();
+    if (!isFeatureLine && source != baseline->alignmentId) baseline->setAlignment(source, stationReferenceKind);
+    structureChanged(index);
+    return true;
+}
+
+bool RvcImpCorridor::setBaselineProfileId(uint32_t index, CxDbObjectId profile) {
+    BASELINE* baseline = baselineAt(index);
+    if (!baseline) return false;
+    baseline->profileId = profile;
+    structureChanged(index);
+    return true;
+}
+
+bool RvcImpCorridor::setBaselineName(uint32_t index, const std::string& name) {
+    BASELINE* baseline = baselineAt(index);
+    if (baseline) baseline->name = name;
+    return baseline;
+}
+
+bool RvcImpCorridor::setBaselineGuid(uint32_t index, const Guid& guid) {
+    BASELINE* baseline = baselineAt(index);
+    if (baseline) baseline->guid = guid;
+    return baseline;
+}
+
+bool RvcImpCorridor::setBaselineEnabled(uint32_t index, bool enabled) {
+    BASELINE* baseline = baselineAt(index);
+    if (!baseline) return false;
+    if (baseline->enabled == enabled) return true;
+    baseline->enabled = enabled;
+    structureChanged(index);
+    return true;
+}
+
+void RvcImpCorridor::setAllEnabled(bool enabled, bool regionsToo) {
+    for (uint32_t b = 0; b < baselines.size(); ++b) {
+        setBaselineEnabled(b, enabled);
+        for (uint32_t r = 0; regionsToo && r < baselines[b].regions.size(); ++r)
+            setRegionVisible(b, r, enabled);
+    }
+}
+
+bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const std::vector<AddedStation>& stations) {
+    BASELINE* baseline = baselineAt(index);
+    if (!baseline) return false;
+    baseline->addedStations.setStations(stations, baseline->alignmentId);
+    structureChanged(index);
+    return true;
+}
+
+void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
+    if (kind == stationReferenceKind) return;
+    stationReferenceKind = kind;
+    for (BASELINE& baseline : baselines) {
+        const std::vector<Guid> keys = baseline.locationKeys();
+        baseline.convertStationReferences(kind);
+        releaseGeometryLocations(baseline.alignmentId, keys);
+    }
+}
+
+Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t index, const RvcDbAlignment& alignment) {
+    if (stationReferenceKind != StationReferenceKind::geometryLocations) return Crvx::eOk;
+    BASELINE* baseline = baselineAt(index);
+    if (!baseline) return Crvx::eInvalidInput;
+    record(ChangeCode::stationsFollowedAlignment, {.baseline = index});
+    baseline->relocateStationReferences(alignment);
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
+    if (const auto status = RvcImpEnt::erased(erasing)) return status;
+    if (stationReferenceKind != StationReferenceKind::geometryLocations) return Crvx::eOk;
+    if (!erasing) record(ChangeCode::wholeObject, {});
+    for (BASELINE& baseline : baselines)
+        if (erasing)
+            releaseGeometryLocations(baseline.alignmentId, baseline.locationKeys());
+        else // the alignment has let go of the old places
+            baseline.convertStationReferences(stationReferenceKind);
+    return Crvx::eOk;
+}

@@ -1,0 +1,111 @@
+// How a corridor is filed.
+
+#include "platform/base/style.h"
+#include "platform/host/db/database.h"
+#include "roadway/corridor/display/style_classes.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/frame/json_text.h"
+
+namespace {
+
+/// What some versions had and nobody needs.
+void passOverFlag(FieldList& file, uint16_t firstVersion, uint16_t lastVersion) {
+    if (file.version() >= firstVersion && file.version() <= lastVersion) file.value(false);
+}
+
+} // namespace
+
+void RvcImpCorridor::fields(FieldList& file) {
+    RvcImpEnt::fields(file);
+    const uint16_t version = file.version();
+    const bool partial = isAttributeOptionSet();
+    fileOptions(file);
+
+    bool wasOutOfDate = state != BuildState::upToDate;
+    if (!partial) {
+        file.value(rebuildAutomatic);
+        if (version >= 169) {
+            if (version < 1020) file.value(wasOutOfDate);
+            file.softPointers(modifiedAssemblyIds);
+        }
+    }
+    file.valueSinceAs<uint32_t>(1020, stationReferenceKind, StationReferenceKind::plainStations);
+    fileBaselines(file, partial);
+    passOverFlag(file, 215, 218);
+    if (version >= 465) {
+        file.value(extentsMin);
+        file.value(extentsMax);
+    }
+    if (!partial) file.valueSinceAs<uint32_t>(1020, state, wasOutOfDate ? BuildState::outOfDate : BuildState::upToDate);
+    if (file.reading()) {
+        restoreRegionCurveSettings();
+        checkBaselineStationFingerprints();
+    }
+    fileStationRecords(file);
+}
+
+void RvcImpCorridor::fileOptions(FieldList& file) {
+    const uint16_t version = file.version();
+    file.hardPointer(styleId);
+    if (version >= 180) file.hardPointer(codeSetStyleId);
+    if (version >= 190)
+        for (auto* codes : {&pointCodesOff, &linkCodesOff, &shapeCodesOff})
+            file.value(*codes);
+    if (file.reading() && file.kind() == FilerKind::file) ensureDefaultStyles();
+    passOverFlag(file, 182, 186);
+    file.valueSince(162, optionFlagA, false);
+    file.value(optionWord);
+}
+
+void RvcImpCorridor::fileBaselines(FieldList& file, bool partial) {
+    const uint32_t count = file.count(baselines.size());
+    if (file.reading()) {
+        baselines.clear();
+        for (uint32_t i = 0; i < count && file; ++i)
+            baselines.emplace_back(stationReferenceKind).fields(file, stationReferenceKind, partial, i + 1);
+        if (file.kind() == FilerKind::file) repairGuids();
+        return;
+    }
+    for (size_t i = 0; i < baselines.size(); ++i)
+        baselines[i].fields(file, stationReferenceKind, partial, i + 1);
+}
+
+/// Old drawings have no GUIDs: these come out the same each time that one is read.
+void RvcImpCorridor::repairGuids() {
+    const CxDbDatabase* drawing = database();
+    if (!drawing) return;
+    const CxDbObjectId corridor = entity()->objectId();
+    for (uint32_t b = 0; b < baselines.size(); ++b) {
+        BASELINE& baseline = baselines[b];
+        CxDbObjectIdArray objects{corridor, baseline.alignmentId, baseline.profileId};
+        if (baseline.guid.isNull()) baseline.guid = makeNameBasedGuid(*drawing, objects, {b});
+        for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
+            ASSEMBLY_INFO& region = baseline.regions[r];
+            if (!region.stations.guid.isNull()) continue;
+            objects.resize(3);
+            objects.push_back(region.assemblyId);
+            region.stations.guid = makeNameBasedGuid(*drawing, objects, {b, r});
+        }
+    }
+}
+
+void RvcImpCorridor::fileStationRecords(FieldList& file) {
+    if (file.version() >= 1210) {
+        file.softPointerMap(stationRecords);
+        file.value(pointRecords);
+        return;
+    }
+    if (file.version() < 1102) return;
+    // Records of another form: they are computed anew.
+    const uint32_t count = file.count(0);
+    for (uint32_t i = 0; i < count && file; ++i) {
+        CxDbObjectId alignment;
+        file.value(std::array<double, 6>{});
+        file.softPointer(alignment);
+    }
+    if (file.reading()) {
+        stationRecords.clear();
+        hasOldStationRecords = count > 0;
+    }
+}

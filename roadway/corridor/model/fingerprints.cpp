@@ -1,0 +1,86 @@
+// Whether a region or a baseline is still what it was when it was built.
+
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+
+#include <bit>
+
+using Region = RvcImpCorridor::ASSEMBLY_INFO;
+using Baseline = RvcImpCorridor::BASELINE;
+
+namespace {
+
+std::optional<uint64_t> alignmentFingerprintNow(const Region& region, const Baseline& baseline) {
+    const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+    if (!alignment) return {};
+    const StationSpan span = region.stations.range.on(alignment.get());
+    return alignment->fingerprint(span.start, span.end);
+}
+
+std::optional<uint64_t> profileFingerprintNow(const Region& region, const Baseline& baseline) {
+    const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read);
+    if (!profile) return {};
+    const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+    const StationSpan span = region.stations.range.on(alignment.get());
+    return profile->fingerprint(span.start, span.end);
+}
+
+} // namespace
+
+bool Region::hasAlignmentChanged(const Baseline& baseline) const {
+    return alignmentFingerprintNow(*this, baseline) != alignmentFingerprint;
+}
+
+bool Region::hasProfileChanged(const Baseline& baseline) const {
+    return profileFingerprintNow(*this, baseline) != profileFingerprint;
+}
+
+bool Region::updateFingerprints(const Baseline& baseline) {
+    const auto alignment = alignmentFingerprintNow(*this, baseline), profile = profileFingerprintNow(*this, baseline);
+    if (!alignment || !profile) return false;
+    alignmentFingerprint = *alignment;
+    profileFingerprint = *profile;
+    return true;
+}
+
+bool RvcImpCorridor::storeRegionFingerprints(uint32_t baselineIndex, uint32_t regionIndex) {
+    const ASSEMBLY_INFO* region = regionAt(baselineIndex, regionIndex);
+    if (!region) return false;
+    const BASELINE& baseline = baselines[baselineIndex];
+    const auto alignment = alignmentFingerprintNow(*region, baseline);
+    const auto profile = profileFingerprintNow(*region, baseline);
+    return alignment && profile && setRegionFingerprints(baselineIndex, regionIndex, *alignment, *profile);
+}
+
+bool RvcImpCorridor::setRegionFingerprints(uint32_t baseline, uint32_t regionIndex, uint64_t alignment,
+                                           uint64_t profile) {
+    ASSEMBLY_INFO* region = regionAt(baseline, regionIndex);
+    if (!region) return false;
+    record(ChangeCode::regionFingerprints, {.baseline = baseline, .region = regionIndex});
+    region->alignmentFingerprint = alignment;
+    region->profileFingerprint = profile;
+    return true;
+}
+
+void RvcImpCorridor::storeBaselineStationFingerprints() {
+    std::vector<double> fingerprints;
+    for (const BASELINE& baseline : baselines)
+        fingerprints.push_back(std::bit_cast<double>(baseline.stationFingerprint()));
+    setAttributeValue({attr::stationFingerprints, std::move(fingerprints)});
+}
+
+void RvcImpCorridor::checkBaselineStationFingerprints() {
+    const RvcAttribute* stored = attributes().find(attr::stationFingerprints);
+    const auto fingerprints = stored ? stored->get<std::vector<double>>() : std::nullopt;
+    if (!fingerprints) return;
+    for (size_t i = 0; i < baselines.size(); ++i) {
+        if (fingerprints->size() == baselines.size() &&
+            std::bit_cast<uint64_t>((*fingerprints)[i]) == baselines[i].stationFingerprint())
+            continue;
+        baselines[i].buildState = BuildState::outOfDate;
+        if (state == BuildState::upToDate) state = BuildState::outOfDate;
+    }
+}

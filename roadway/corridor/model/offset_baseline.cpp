@@ -1,0 +1,52 @@
+#include "roadway/corridor/model/offset_baseline.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+
+namespace {
+
+void filePairs(FieldList& file, std::set<std::pair<double, double>>& stations) {
+    const uint32_t count = file.count(stations.size());
+    const auto filePair = [&](std::pair<double, double> pair) {
+        file.value(pair.first);
+        file.valueSince(214, pair.second, pair.first);
+        return pair;
+    };
+    if (!file.reading()) {
+        for (const auto& pair : stations)
+            filePair(pair);
+        return;
+    }
+    stations.clear();
+    for (uint32_t i = 0; i < count && file; ++i)
+        stations.insert(filePair({}));
+}
+
+} // namespace
+
+void markFollowingAlignment(CxDbObjectId id) {
+    const auto alignment = open<RvcDbAlignment>(id, Access::write);
+    if (!alignment) return;
+    alignment->setAttribute({attr::belongsToOther, true});
+    alignment->setAttribute({attr::followsSource, true});
+}
+
+void RvcImpCorridor::OFFSET_BASELINE_INFO::fields(FieldList& file, StationReferenceKind kind, bool partial) {
+    if (!partial) file.value(key);
+    if (file.version() >= 1101) {
+        file.hardPointer(creationAlignmentId);
+        file.hardPointer(secondProfileId);
+    }
+    file.hardPointer(offsetAlignmentId);
+    file.hardPointer(offsetProfileId);
+    if (file.reading() && file.kind() == FilerKind::file) {
+        if (!creationAlignmentId.isNull()) markFollowingAlignment(offsetAlignmentId);
+        if (!secondProfileId.isNull())
+            if (const auto profile = open<RvcDbVAlignment>(offsetProfileId, Access::read))
+                markFollowingAlignment(profile->alignmentId());
+    }
+    if (partial) return;
+    range.fields(file, kind);
+    if (file.version() >= 210) filePairs(file, stationValues);
+}

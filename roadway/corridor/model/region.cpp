@@ -1,0 +1,177 @@
+#include "roadway/corridor/model/region.h"
+
+#include "platform/land/alignment.h"
+
+#include <algorithm>
+
+using Region = RvcImpCorridor::ASSEMBLY_INFO;
+using OffsetBaseline = RvcImpCorridor::OFFSET_BASELINE_INFO;
+
+namespace {
+
+StationSpan wholeOf(CxDbObjectId id) {
+    const auto alignment = open<RvcDbAlignment>(id, Access::read);
+    return alignment ? StationSpan{alignment->startStation(), alignment->endStation()} : StationSpan{};
+}
+
+} // namespace
+
+Region::ASSEMBLY_INFO(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
+                      std::optional<StationSpan> span)
+    : assemblyId(assembly),
+      stations{StationRange(kind, baselineAlignment, span ? *span : wholeOf(baselineAlignment))} {
+    stations.range.followsStart = stations.range.followsEnd = !span;
+    readAssembly();
+}
+
+bool Region::readAssembly() {
+    const auto assembly = open<RvcDbEntity>(assemblyId, Access::read);
+    if (!assembly) return false;
+    assemblyName = assembly->name();
+    assemblyDescription = assembly->description();
+    return true;
+}
+
+void Region::rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
+    if (!readAssembly()) return;
+    std::vector<Guid> released;
+    std::erase_if(offsetBaselines, [&](const OffsetBaseline& each) {
+        if (assemblyData.getOffsetBaselineByGuid(each.key)) return false;
+        each.range.collectLocationKeys(released);
+        return true;
+    });
+    releaseGeometryLocations(baselineAlignment, released);
+    for (const RvcAssemblyBaseline& wanted : assemblyData.offsetBaselines()) {
+        if (std::ranges::count(offsetBaselines, wanted.guid, &OffsetBaseline::key)) continue;
+        offsetBaselines.emplace_back(kind, baselineAlignment, StationSpan{stations.range.start(), stations.range.end()})
+            .key = wanted.guid;
+    }
+}
+
+std::vector<std::string> Region::offsetBaselineNames() const {
+    std::vector<std::string> names;
+    for (const OffsetBaseline& each : offsetBaselines)
+        if (const auto* baseline = assemblyData.getOffsetBaselineByGuid(each.key)) names.push_back(baseline->name);
+    return names;
+}
+
+const OffsetBaseline* Region::findOffsetBaseline(std::string_view name) const {
+    const RvcAssemblyBaseline* wanted = assemblyData.findOffsetBaseline(name);
+    if (!wanted) return nullptr;
+    const auto found = std::ranges::find(offsetBaselines, wanted->guid, &OffsetBaseline::key);
+    return found == offsetBaselines.end() ? nullptr : &*found;
+}
+
+OffsetBaseline* Region::findOffsetBaseline(std::string_view name) {
+    return const_cast<OffsetBaseline*>(std::as_const(*this).findOffsetBaseline(name));
+}
+
+void Region::collectLocationKeys(std::vector<Guid>& keys) const {
+    stations.range.collectLocationKeys(keys);
+    for (const OffsetBaseline& each : offsetBaselines)
+        each.range.collectLocationKeys(keys);
+}
+
+void Region::convertStationReferences(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
+    stations.range.convert(kind, baselineAlignment);
+    for (OffsetBaseline& each : offsetBaselines)
+        each.range.convert(kind, baselineAlignment);
+}
+
+void Region::relocateStationReferences(const RvcDbAlignment& alignment) {
+    StationRange& range = stations.range;
+    range.relocate(alignment);
+    if (range.followsStart) range.setStart(alignment.startStation());
+    if (range.followsEnd) range.setEnd(alignment.endStation());
+    for (OffsetBaseline& each : offsetBaselines)
+        each.range.relocate(alignment);
+}
+
+void Region::trimToAlignment(const RvcDbAlignment& alignment) {
+    StationRange& range = stations.range;
+    if (range.followsStart || range.start() < alignment.startStation()) range.setStart(alignment.startStation());
+    if (range.followsEnd || range.end() > alignment.endStation()) range.setEnd(alignment.endStation());
+    const StationSpan span{range.start(), range.end()};
+    std::erase_if(stationSet, [&](double station) { return station < span.start || station > span.end; });
+    trimStationData(span);
+}
+
+void Region::putStationData(double station, RvcRoadwayStateData data) {
+    setDataAtStation(station, std::move(data));
+    stationSet.insert(station);
+}
+
+bool Region::isEditedAtStation(double station) const {
+    constexpr uint32_t everywhere = 1;
+    if (editFlags & everywhere) return true;
+    const RvcRoadwayStateData* data = dataAtStation(station);
+    return data && data->isMarked();
+}
+
+void RvcImpCorridor::ASSEMBLY_STATIONS::setFrequencyOptions(uint32_t options) {
+    constexpr uint32_t ways = StationKind::midOrdinate | StationKind::forTargets | StationKind::arcIncrements;
+    frequencyOptions = options & ways ? options : options | StationKind::arcIncrements;
+}
+
+void RvcImpCorridor::ASSEMBLY_STATIONS::fields(FieldList& file, StationReferenceKind kind) {
+    range.fields(file, kind);
+    file.value(tangentFrequency);
+    file.valueSince(172, curveFrequency, 10);
+    file.value(frequencyOptions);
+    if (file.reading()) setFrequencyOptions(frequencyOptions);
+    if (file.version() >= 171) {
+        file.list(namedStations);
+        if (file.reading())
+            std::erase_if(namedStations, [&](const AddedStation& each) {
+                return (!range.followsStart && each.station < range.start()) ||
+                       (!range.followsEnd && each.station > range.end());
+            });
+    }
+    file.valueSince(225, spiralFrequency, 10);
+    file.valueSince(435, profileCurveFrequency, 10);
+    file.valueSince(746, guid, Guid());
+    file.valueSince(812, optionB, 0);
+    file.valueSinceAs<uint32_t>(1020, regionState, BuildState::upToDate);
+}
+
+void Region::fields(FieldList& file, StationReferenceKind kind, bool partial) {
+    ROADWAY_STATE_DATA_AT_STATIONS::fields(file);
+    if (!partial) {
+        file.hardPointer(assemblyId);
+        if (file.version() >= 212) {
+            file.value(assemblyData);
+            file.value(assemblyName);
+            file.value(assemblyDescription);
+        } else if (file.reading())
+            readAssembly();
+    }
+    stations.fields(file, kind);
+
+    const uint32_t count = file.count(offsetBaselines.size());
+    if (file.reading()) {
+        offsetBaselines.clear();
+        for (uint32_t i = 0; i < count && file; ++i)
+            offsetBaselines.emplace_back(kind, CxDbObjectId()).fields(file, kind, partial);
+    } else
+        for (OffsetBaseline& each : offsetBaselines)
+            each.fields(file, kind, partial);
+
+    if (file.kind() == FilerKind::undo) {
+        file.value(alignmentFingerprint);
+        file.value(profileFingerprint);
+        // Files have these among the attributes of the corridor.
+        file.value(stations.curveMidOrdinate);
+        file.value(stations.targetCurveMidOrdinate);
+        file.value(stations.targetCurveFrequency);
+    }
+    if (!partial) {
+        file.hardPointerMap(subassemblyParams);
+        if (file.version() >= 210)
+            file.list(stationSet);
+        else if (file.reading())
+            stationSet.clear();
+    }
+    file.valueSince(303, shown, true);
+    file.valueSince(400, editFlags, 0);
+    if (file.version() >= 408) file.value(name);
+}

@@ -1,0 +1,190 @@
+// Changing the regions of a corridor.
+
+#include "platform/land/alignment.h"
+#include "platform/math/fuzzy.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/baseline.h"
+
+#include <algorithm>
+
+const RvcImpCorridor::ASSEMBLY_INFO* RvcImpCorridor::regionAt(uint32_t baselineIndex, uint32_t region) const {
+    const BASELINE* baseline = baselineAt(baselineIndex);
+    return baseline && region < baseline->regions.size() ? &baseline->regions[region] : nullptr;
+}
+
+RvcImpCorridor::ASSEMBLY_INFO* RvcImpCorridor::regionAt(uint32_t baseline, uint32_t region) {
+    return const_cast<ASSEMBLY_INFO*>(std::as_const(*this).regionAt(baseline, region));
+}
+
+std::optional<uint32_t> RvcImpCorridor::regionIndexAtStation(uint32_t index, double station) const {
+    const BASELINE* baseline = baselineAt(index);
+    return baseline ? baseline->regionIndexAt(station) : std::nullopt;
+}
+
+bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) {
+    const ASSEMBLY_INFO* region = regionAt(baselineIndex, regionIndex);
+    if (!region) return false;
+    BASELINE& baseline = baselines[baselineIndex];
+    std::vector<Guid> keys;
+    region->collectLocationKeys(keys);
+    releaseGeometryLocations(baseline.alignmentId, keys);
+    baseline.regions.erase(baseline.regions.begin() + regionIndex);
+    structureChanged(baselineIndex);
+    return true;
+}
+
+template <class Store> bool RvcImpCorridor::changeRegion(uint32_t baseline, uint32_t index, Store store) {
+    ASSEMBLY_INFO* region = regionAt(baseline, index);
+    if (!region) return false;
+    store(*region);
+    structureChanged(baseline);
+    return true;
+}
+
+bool RvcImpCorridor::setRegionVisible(uint32_t baseline, uint32_t index, bool visible) {
+    const ASSEMBLY_INFO* region = regionAt(baseline, index);
+    if (region && region->shown == visible) return true;
+    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) { region.shown = visible; });
+}
+
+bool RvcImpCorridor::setRegionStartStation(uint32_t baseline, uint32_t index, double station, bool follow) {
+    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) {
+        StationRange& range = region.stations.range;
+        range.followsStart = follow;
+        const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
+        range.setStart(follow && alignment ? alignment->startStation() : station);
+    });
+}
+
+bool RvcImpCorridor::setRegionEndStation(uint32_t baseline, uint32_t index, double station, bool follow) {
+    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) {
+        StationRange& range = region.stations.range;
+        range.followsEnd = follow;
+        const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
+        range.setEnd(follow && alignment ? alignment->endStation() : station);
+    });
+}
+
+bool RvcImpCorridor::setRegionFrequency(uint32_t baseline, uint32_t index, double ASSEMBLY_STATIONS::*distance,
+                                        double value) {
+    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) { region.stations.*distance = value; });
+}
+
+bool RvcImpCorridor::setRegionFrequencyOptionA(uint32_t baseline, uint32_t index, uint32_t options) {
+    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) { region.stations.setFrequencyOptions(options); });
+}
+
+bool RvcImpCorridor::setRegionFrequencyOptionB(uint32_t baseline, uint32_t index, uint32_t options) {
+    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) { region.stations.optionB = options; });
+}
+
+// ---- Stations that users added
+
+namespace {
+
+bool isIn(const StationSpan& span, const AddedStation& added) {
+    return RvcGeUtils::fuzzyGreaterThanEq(added.station, span.start, corridorTolerance) &&
+           RvcGeUtils::fuzzyLessThanEq(added.station, span.end, corridorTolerance);
+}
+
+} // namespace
+
+std::optional<std::vector<AddedStation>> RvcImpCorridor::regionAddedStations(uint32_t baseline, uint32_t index) const {
+    const ASSEMBLY_INFO* region = regionAt(baseline, index);
+    if (!region) return {};
+    const StationSpan span = baselines[baseline].regionRanges()[index];
+    std::vector<AddedStation> stations = baselines[baseline].addedStations.getStations();
+    std::erase_if(stations, [&](const AddedStation& each) { return !isIn(span, each); });
+    return stations;
+}
+
+bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index,
+                                            const std::vector<AddedStation>& wanted) {
+    if (!regionAt(baseline, index)) return false;
+    const StationSpan span = baselines[baseline].regionRanges()[index];
+    std::vector<AddedStation> stations = baselines[baseline].addedStations.getStations();
+    std::erase_if(stations, [&](const AddedStation& each) { return isIn(span, each); });
+    std::ranges::copy_if(wanted, std::back_inserter(stations),
+                         [&](const AddedStation& each) { return isIn(span, each); });
+    return setBaselineAdditionalStations(baseline, stations);
+}
+
+// ---- Distances that are filed among the attributes
+
+namespace {
+
+struct FiledDistance {
+    uint32_t attribute;
+    double RvcImpCorridor::ASSEMBLY_STATIONS::*distance;
+    double otherwise; // of regions that the attribute does not reach
+};
+constexpr FiledDistance filedDistances[] = {
+    {attr::curveMidOrdinates, &RvcImpCorridor::ASSEMBLY_STATIONS::curveMidOrdinate, 0.1},
+    {attr::targetCurveMidOrdinates, &RvcImpCorridor::ASSEMBLY_STATIONS::targetCurveMidOrdinate, 0.1},
+    {attr::targetCurveFrequencies, &RvcImpCorridor::ASSEMBLY_STATIONS::targetCurveFrequency, 25},
+};
+
+} // namespace
+
+void RvcImpCorridor::storeRegionCurveSettings() {
+    for (const auto& [attribute, distance, otherwise] : filedDistances) {
+        std::vector<double> values;
+        for (const BASELINE& baseline : baselines)
+            for (const ASSEMBLY_INFO& region : baseline.regions)
+                values.push_back(region.stations.*distance);
+        setAttributeValue({attribute, std::move(values)});
+    }
+}
+
+void RvcImpCorridor::restoreRegionCurveSettings() {
+    for (const auto& [attribute, distance, otherwise] : filedDistances) {
+        const RvcAttribute* stored = attributes().find(attribute);
+        const auto values = stored ? stored->get<std::vector<double>>() : std::nullopt;
+        size_t next = 0;
+        for (BASELINE& baseline : baselines)
+            for (ASSEMBLY_INFO& region : baseline.regions) {
+                region.stations.*distance = values && next < values->size() ? (*values)[next] : otherwise;
+                ++next;
+            }
+    }
+}
+
+// ---- Offset baselines
+
+bool RvcImpCorridor::isSingleBaselineCorridor(bool withoutOffsets) const {
+    if (baselines.size() != 1) return false;
+    return !withoutOffsets || std::ranges::all_of(baselines[0].regions, [](const ASSEMBLY_INFO& region) {
+        return region.offsetBaselines.empty();
+    });
+}
+
+bool RvcImpCorridor::addOffsetBaselineInfo(uint32_t baseline, uint32_t index, const Guid& assemblyBaseline,
+                                           CxDbObjectId alignment, CxDbObjectId profile) {
+    ASSEMBLY_INFO* region = regionAt(baseline, index);
+    if (!region) return false;
+    const StationSpan span{region->stations.range.start(), region->stations.range.end()};
+    auto& added = region->offsetBaselines.emplace_back(stationReferenceKind, baselines[baseline].alignmentId, span);
+    added.key = assemblyBaseline;
+    added.offsetAlignmentId = alignment;
+    added.offsetProfileId = profile;
+    return true;
+}
+
+const RvcImpCorridor::OFFSET_BASELINE_INFO* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, uint32_t index,
+                                                                                   std::string_view name) const {
+    const ASSEMBLY_INFO* region = regionAt(baseline, index);
+    return region ? region->findOffsetBaseline(name) : nullptr;
+}
+
+RvcImpCorridor::OFFSET_BASELINE_INFO* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, uint32_t index,
+                                                                             std::string_view name) {
+    return const_cast<OFFSET_BASELINE_INFO*>(std::as_const(*this).findOffsetBaselineInfo(baseline, index, name));
+}
+
+std::optional<StationSpan> RvcImpCorridor::offsetBaselineSpan(uint32_t baseline, uint32_t index,
+                                                              std::string_view name) const {
+    const OFFSET_BASELINE_INFO* offset = findOffsetBaselineInfo(baseline, index, name);
+    if (!offset) return {};
+    const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
+    return offset->range.in(baselines[baseline].regions[index].stations.range.on(alignment.get()));
+}

@@ -1,0 +1,60 @@
+#include "roadway/corridor/model/station_range.h"
+
+#include "platform/land/alignment.h"
+
+#include <algorithm>
+#include <utility>
+
+std::unique_ptr<RvcHAStationReference> makeStationReference(StationReferenceKind kind, double station,
+                                                            CxDbObjectId alignment) {
+    if (kind == StationReferenceKind::geometryLocations)
+        return std::make_unique<RvcHAGeometryLocation>(station, alignment);
+    return std::make_unique<RvcHAStation>(station);
+}
+
+StationRange::StationRange(StationReferenceKind kind, CxDbObjectId alignment, StationSpan span)
+    : start_(makeStationReference(kind, span.start, alignment)),
+      end_(makeStationReference(kind, span.end, alignment)) {}
+
+StationSpan StationRange::on(const RvcDbAlignment* alignment) const {
+    return {followsStart && alignment ? alignment->startStation() : start(),
+            followsEnd && alignment ? alignment->endStation() : end()};
+}
+
+StationSpan StationRange::in(const StationSpan& region) const {
+    const auto inside = [&](double station) { return std::min(std::max(station, region.start), region.end); };
+    return {followsStart ? region.start : inside(start()), followsEnd ? region.end : inside(end())};
+}
+
+void StationRange::collectLocationKeys(std::vector<Guid>& keys) const {
+    for (const auto* end : {&start_, &end_})
+        if (const Guid key = (*end)->locationKey(); !key.isNull()) keys.push_back(key);
+}
+
+void StationRange::convert(StationReferenceKind kind, CxDbObjectId alignment) {
+    for (auto* end : {&start_, &end_})
+        *end = makeStationReference(kind, (*end)->station(), alignment);
+}
+
+void StationRange::relocate(const RvcDbAlignment& alignment) {
+    start_->follow(alignment);
+    end_->follow(alignment);
+    if (!followsStart && !followsEnd && start() > end()) std::swap(start_, end_);
+}
+
+void StationRange::fields(FieldList& file, StationReferenceKind kind) {
+    if (file.version() >= 1020) {
+        for (auto* end : {&start_, &end_}) {
+            if (file.reading()) *end = makeStationReference(kind, 0, {});
+            (*end)->fields(file);
+        }
+    } else {
+        for (auto* end : {&start_, &end_}) {
+            double station = (*end)->station();
+            file.value(station);
+            if (file.reading()) *end = std::make_unique<RvcHAStation>(station);
+        }
+    }
+    file.value(followsStart);
+    file.value(followsEnd);
+}

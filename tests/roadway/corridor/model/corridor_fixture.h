@@ -1,0 +1,47 @@
+// A corridor along the sample road, for tests of its data.
+#pragma once
+
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "tests/support/host_program.h"
+#include "tests/support/sample_road.h"
+
+#include <gtest/gtest.h>
+
+struct CorridorTest : testing::Test {
+    using Imp = RvcImpCorridor;
+
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const SampleRoad road = addSampleRoad(drawing); // from 0 to 230
+    const CxDbObjectId id = drawing.add(std::make_unique<RvcDbCorridor>())->objectId();
+    Opened<RvcDbCorridor> corridor = open<RvcDbCorridor>(id, Access::write);
+    Imp& model = corridor->imp();
+
+    /// On the sample road.
+    uint32_t addBaseline(std::vector<StationSpan> regions = {}) {
+        const uint32_t baseline = corridor->addBaseline(road.alignment);
+        model.baselines[baseline].profileId = road.profile;
+        for (const StationSpan& span : regions)
+            model.baselines[baseline].regions.emplace_back(model.stationReferenceKind, CxDbObjectId(), road.alignment,
+                                                           span);
+        return baseline;
+    }
+    /// As after a rebuild.
+    void settle() {
+        model.state = BuildState::upToDate;
+        for (Imp::BASELINE& baseline : model.baselines)
+            baseline.buildState = BuildState::upToDate;
+    }
+    StationSpan spanOf(uint32_t baseline, uint32_t region) const {
+        const StationRange& range = model.baselines[baseline].regions[region].stations.range;
+        return {range.start(), range.end()};
+    }
+    bool isReleased(const Guid& key) const {
+        return open<RvcDbAlignment>(road.alignment, Access::read)->isReleased(key);
+    }
+};
+
+inline void PrintTo(const StationSpan& span, std::ostream* out) { *out << span.start << " to " << span.end; }

@@ -1,0 +1,39 @@
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+namespace {
+
+constexpr auto none = std::optional<uint32_t>();
+
+TEST_F(CorridorTest, SharedBoundaryBelongsToTheEarlierRegion) {
+    struct Case {
+        std::vector<StationSpan> regions;
+        double station;
+        std::optional<uint32_t> region;
+    };
+    const Case cases[] = {
+        {{{0, 100}, {100, 200}}, 100, 0},
+        {{{0, 100}, {100, 200}}, 100.00005, 0},
+        {{{0, 100}, {100, 200}}, 100.0002, 1},
+        {{{0, 100}, {150, 200}}, 120, none},
+        {{{0, 100}, {150, 200}}, 149.99995, 1},
+        {{{10, 20}}, 9.99995, 0},
+        {{{10, 20}}, 20.00005, 0},
+        {{{10, 20}}, 9.9998, none},
+        {{{0, 100}, {100.00005, 200}}, 100.00006, 0},
+        {{{0, 100}, {100.00005, 200}}, 100.00012, 1},
+    };
+    for (const Case& each : cases)
+        EXPECT_EQ(corridor->regionIndexAtStation(addBaseline(each.regions), each.station), each.region) << each.station;
+}
+
+TEST_F(CorridorTest, RegionFollowsTheEndsOfItsAlignment) {
+    const uint32_t baseline = addBaseline({{50, 100}});
+    model.setRegionEndStation(baseline, 0, 0, true);
+    EXPECT_EQ(spanOf(baseline, 0), (StationSpan{50, 230}));
+    EXPECT_EQ(corridor->regionIndexAtStation(baseline, 225), 0u);
+
+    open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{0, 0}, 0, 0, {{400}}});
+    EXPECT_EQ(corridor->regionIndexAtStation(baseline, 390), 0u);
+}
+
+} // namespace
