@@ -1,0 +1,271 @@
+// An assembly: the cross-section of a road, put together from subassemblies, as an object of a drawing.
+//
+// Its structure says which subassemblies hang where. Applied at a station, it runs them one after the other; their
+// cross-sections end up in the roadway state of the drawing.
+//
+// Subassemblies are drawing objects of their own and belong to one assembly at most. Edits of the structure take them
+// in and let them go; an edit that is refused answers false, nothing or an empty name, and changes nothing.
+//
+// Where an operation takes the name of a baseline, the empty name means the main one.
+#pragma once
+
+#include "platform/base/entity.h"
+#include "platform/framework/marker_tables.h"
+#include "platform/framework/names.h"
+#include "roadway/assembly/assembly_data.h"
+#include "roadway/subassembly/code_switches.h"
+#include "roadway/subassembly/run/roadway_params.h"
+#include "roadway/subassembly/run/run_status.h"
+
+#include <memory>
+#include <optional>
+
+class AssemblyRun;
+class RvcDbAssembly;
+
+/// The kind of road that an assembly is made for. Numbers that drawings keep.
+enum class AssemblyType : uint32_t {
+    undividedCrowned = 1,
+    undividedPlanar = 2,
+    dividedCrowned = 3,
+    dividedPlanar = 4,
+    other = 5,
+    railway = 6,
+};
+
+enum class AssemblySide { right = 0, left = 1, none = 2, mixed = 3 };
+
+/// Where an assembly is applied, and with what.
+struct ApplyRequest {
+    /// By subassembly what a region aims at.
+    using Targets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
+
+    double station = 0;
+    CxDbObjectId alignmentId, profileId;
+    const Targets& targets;
+    const std::string baselineName = {}; // of the subassemblies that run
+    /// The superelevation of the alignment then lifts no groups.
+    bool suppressAxisOfRotation = false;
+};
+
+/// The data, and the work on it.
+class RvcImpAssembly : public RvcImpGeo {
+public:
+    /// What was drawn under a graphics marker.
+    struct GS_MARKER_INFO {
+        enum Kind : uint32_t { origin = 0, mainLine = 1, mainPoint = 2, offsetLine = 3, offsetPoint = 4 };
+        RvcAssemblyBaseline baseline;
+        bool isOffsetBaseline = false;
+        Kind kind = origin;
+    };
+
+    RvcImpAssembly();
+    ~RvcImpAssembly() override;
+
+    // ---- The data
+    CxDbObjectId styleId, codeSetStyleId;
+    RvcAssemblyData structure;
+    AssemblyType type = AssemblyType::other;
+    CodeSwitches codeSwitches; // for all its subassemblies
+    bool drawable = true;
+    bool rotatedForDisplay = false; // these two are not filed
+    bool insertionGripMovesBaseline = false;
+    MarkerTables<GS_MARKER_INFO> markers{0x5000000}; // not filed
+
+    /// The owner; null without one.
+    RvcDbAssembly* assembly() const;
+
+    // ---- Applying, see apply.cpp
+    Crvx::ErrorStatus applyAtStation(const ApplyRequest& request, RvcSubassemblyRunStatus& status) const;
+    /// Closes the subassemblies that were opened to be applied.
+    void endRun() const;
+
+    // ---- Framework
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+    void setDatabaseDefaults() override;
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
+    void list() const override;
+    void dropMarkers(int64_t viewKey) override { markers.drop(viewKey); }
+    Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;
+
+private:
+    mutable std::unique_ptr<AssemblyRun> run_;
+};
+
+class RvcDbAssembly : public RvcDbBridgeImpl<RvcDbGeo, RvcImpAssembly> {
+public:
+    using AttachTo = RvcAssemblyData::AttachTo;
+
+    // ---- Of a drawing; without one: of the working one
+    /// Named and styled as the settings of the command say; null without a drawing. Without a location it lies below
+    /// what is there.
+    static CxDbObjectId create(CxDbDatabase* database, const std::optional<CxGePoint3d>& location = {});
+    static CxDbObjectIdArray getAllAssemblyIds(CxDbDatabase* database = nullptr);
+    /// Letter case does not count.
+    static CxDbObjectId FindAssemblyByName(std::string_view name, CxDbDatabase* database = nullptr);
+    static NameIndex fillAssemblyNameMap(CxDbDatabase* database = nullptr);
+    struct InDrawing {
+        CxDbObjectId assembly;
+        CxDbObjectId block; // by which its drawing is attached; null: it lies in the given one
+    };
+    /// Of the drawing and of those that are attached to it.
+    static std::vector<InDrawing> collectAssembliesOfDatabases(CxDbDatabase& database);
+    /// What its commands remember.
+    static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
+
+    // ---- Applying
+    /// Runs the subassemblies of one baseline for the structure that the roadway state of the drawing holds; who calls
+    /// has described the place there. Their cross-sections and events stay there too, the last result code in `status`.
+    /// Always eOk.
+    ///
+    /// Subassemblies stay open until the assembly closes: keep it open for a whole region.
+    virtual Crvx::ErrorStatus applyAtStation(const ApplyRequest& request, RvcSubassemblyRunStatus& status) const;
+
+    // ---- Names. Unique in the drawing: "Road", "Road (2)"
+    std::string getName() const { return name(); }
+    /// Numbers a name that is taken. False: it is no valid name, and the old one stays.
+    bool setName(std::string_view name);
+    /// What `setName` would store; nothing when it would refuse.
+    std::optional<std::string> makeUniqueName(std::string_view name) const;
+
+    // ---- Structure: the answers are those of RvcAssemblyData
+    const RvcAssemblyData& getAssemblyData() const;
+    void setAssemblyData(const RvcAssemblyData& structure);
+    const RvcAssemblyBaseline& getMainBaseline() const { return getAssemblyData().getMainBaseline(); }
+    const RvcAssemblyBaseline* getOffsetBaseline(std::string_view name) const {
+        return getAssemblyData().findOffsetBaseline(name);
+    }
+    const RvcAssemblyBaseline* getOffsetBaselineByGuid(const Guid& guid) const {
+        return getAssemblyData().getOffsetBaselineByGuid(guid);
+    }
+    std::vector<std::string> getOffsetBaselineNames() const { return getAssemblyData().getOffsetBaselineNames(); }
+    uint32_t groupCount(std::string_view baseline = {}) const { return getAssemblyData().groupCount(baseline); }
+    std::vector<std::string> getGroupNames(std::string_view baseline = {}) const {
+        return getAssemblyData().getGroupNames(baseline);
+    }
+    CxDbObjectIdArray getGroupSubassemblyIds(std::string_view group, std::string_view baseline = {}) const {
+        return getAssemblyData().getGroupSubassemblyIds(group, baseline);
+    }
+    /// Of all baselines.
+    CxDbObjectIdArray getSubassemblyIdsByGroup() const { return getAssemblyData().getSubassemblyIds(); }
+    RvcAssemblyData::Place getSubassemblyEntry(CxDbObjectId subassembly) const {
+        return getAssemblyData().findSubassembly(subassembly);
+    }
+    /// Null: the assembly does not have the subassembly.
+    const RvcAssemblyBaseline* getBaselineOfSubassembly(CxDbObjectId subassembly) const {
+        return getSubassemblyEntry(subassembly).baseline;
+    }
+
+    /// The point at which a subassembly hangs.
+    struct Attachment {
+        CxDbObjectId parent; // null: it hangs from its baseline
+        uint32_t pointIndex = 0;
+    };
+    std::optional<Attachment> getAttachment(CxDbObjectId subassembly) const;
+    /// The parent, its parent, and so on up to the one that hangs from the baseline.
+    CxDbObjectIdArray getParentChain(CxDbObjectId subassembly) const;
+    /// What hangs from it.
+    CxDbObjectIdArray getAttachedSubassemblies(CxDbObjectId subassembly) const;
+    /// One of its subassemblies aims at the object.
+    bool refersToObject(CxDbObjectId object) const;
+
+    // ---- Editing the structure
+    /// Changes where a subassembly hangs.
+    bool setSubassemblyEntry(CxDbObjectId subassembly, const RvcAssemblyReferencePair& entry);
+    /// At the end of a group, hanging from the baseline.
+    bool addSubassembly(CxDbObjectId newId, std::string_view group, std::string_view baseline = {});
+    /// Hanging from an existing one.
+    bool attachSubassembly(CxDbObjectId newId, CxDbObjectId existingId, AttachTo at, int32_t pointIndex = 0);
+    /// Between an existing one and its parent or, below it, what hangs from it at that point.
+    bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
+    /// The old one is erased.
+    bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
+    /// Erases it; what hung from it stays where it is.
+    bool removeSubassembly(CxDbObjectId subassembly);
+
+    /// The name that the group would get, and gets; empty for a name that is not valid or without such a baseline.
+    std::string makeUniqueGroupName(std::string_view baseName, std::string_view baseline = {}) const;
+    std::string addGroup(std::string_view baseName, std::string_view baseline = {});
+    bool renameGroup(std::string_view oldName, std::string_view newName, std::string_view baseline = {});
+    /// The new position, or RvcAssemblyBaseline::notMoved.
+    uint32_t moveGroupUp(std::string_view group, std::string_view baseline = {});
+    uint32_t moveGroupDown(std::string_view group, std::string_view baseline = {});
+    bool removeGroupWithSubassemblies(std::string_view group, std::string_view baseline = {});
+
+    /// Gives the name that it got.
+    std::string addOffsetBaseline(std::string_view name, double offset, double elevation);
+    bool renameOffsetBaseline(std::string_view oldName, std::string_view newName);
+    /// Its subassemblies are erased, or stay in the drawing as they lie, each by itself.
+    bool removeOffsetBaseline(std::string_view name, bool eraseSubassemblies);
+
+    // ---- Layout: the assembly as it lies in the drawing
+    /// From the cross-section of a subassembly to its place in there. Projecting turns the plane of the cross-section
+    /// into that of the drawing: the offset becomes x, the elevation y. None: the assembly does not have it, or its
+    /// chain runs in a circle.
+    std::optional<CxGeMatrix3d> getSubassemblyPlacement(CxDbObjectId subassembly, bool projecting) const;
+    /// Runs the code of all subassemblies anew, by themselves.
+    void updateSubassemblyLayouts();
+    bool isLayoutOutOfDate() const { return layoutOutOfDate_; }
+    /// Finds the code files of all subassemblies and verifies them; `report` tells the user what is missing.
+    bool refreshSubassemblyLayouts(bool report) const;
+
+    // ---- All subassemblies at once
+    using Elements = std::map<CxDbObjectId, std::vector<uint32_t>>;
+    Elements getUncodedPoints() const;
+    Elements getUncodedLinks() const;
+    Elements getUncodedShapes() const;
+    bool hasUncodedPoints() const { return !getUncodedPoints().empty(); }
+    bool hasUncodedLinks() const { return !getUncodedLinks().empty(); }
+    bool hasUncodedShapes() const { return !getUncodedShapes().empty(); }
+    /// Each code once.
+    std::vector<std::string> getPointCodes() const;
+    std::vector<std::string> getLinkCodes() const;
+    std::vector<std::string> getShapeCodes() const;
+    /// Subassemblies without a side do not count; `none` when there is no other.
+    static AssemblySide getSide(const CxDbObjectIdArray& subassemblies);
+    AssemblySide getGroupSide(std::string_view group, std::string_view baseline = {}) const;
+    /// The settings of single labels.
+    void clearElementLabelSettings(ElementKind kind);
+    void clearAllElementLabelSettings();
+    bool hasElementLabelSettings(ElementKind kind) const;
+    bool hasAnyElementLabelSettings() const;
+
+    // ---- Display
+    CxDbObjectId styleId() const override;
+    /// 3 and unchanged: there is no such object.
+    Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
+    CxDbObjectId getCodeSetStyleId() const;
+    Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style);
+    bool isCodeVisible(ElementKind kind, std::string_view code) const;
+    void setCodeVisible(ElementKind kind, std::string_view code, bool visible);
+    AssemblyType assemblyType() const;
+    void setAssemblyType(AssemblyType type);
+    bool isDrawable() const;
+    void setDrawable(bool drawable);
+    bool isRotatedForDisplay() const;
+    void setRotatedForDisplay(bool rotated);
+    /// While the main baseline lies on the insertion point, one grip serves both.
+    bool insertionGripMovesBaseline() const;
+    void setInsertionGripMovesBaseline(bool on);
+    void setLocation(const CxGePoint3d& location);
+
+    /// What was drawn under a marker; null: nothing of this assembly.
+    const RvcImpAssembly::GS_MARKER_INFO* baselineAtGsMarker(int64_t marker) const;
+    void clearMarkerTables() { imp().markers.clear(); }
+
+    // ---- Host
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    void onRelated(const RelatedChange& change) override;
+    bool commandEnded(std::string_view command) override;
+    Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
+    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
+    Crvx::ErrorStatus subClose() override;
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+
+private:
+    bool layoutOutOfDate_ = false;
+};
