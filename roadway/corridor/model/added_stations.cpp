@@ -14,6 +14,15 @@ void AddedStation::fields(FieldList& file) {
     file.value(description);
 }
 
+void sortAddedStations(std::vector<AddedStation>& stations) {
+    std::ranges::stable_sort(stations, {}, &AddedStation::station);
+    const auto isRepeated = [](const AddedStation& a, const AddedStation& b) {
+        return RvcGeUtils::fuzzyEqual(a.station, b.station, CxGeContext::gTol.equalPoint) &&
+               a.description == b.description;
+    };
+    stations.erase(std::unique(stations.begin(), stations.end(), isRepeated), stations.end());
+}
+
 std::vector<AddedStation> RvcHAStationRefCollection::getStations() const {
     std::vector<AddedStation> stations;
     for (const Place& place : places_)

@@ -12,6 +12,9 @@ struct AddedStation {
     void fields(FieldList& file);
 };
 
+/// By station; of equal neighbours one stays.
+void sortAddedStations(std::vector<AddedStation>& stations);
+
 /// Keeps them as the corridor keeps all its stations.
 class RvcHAStationRefCollection {
 public:

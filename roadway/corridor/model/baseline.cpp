@@ -2,11 +2,8 @@
 
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/math/fuzzy.h"
 #include "roadway/frame/app.h"
 
-#include <algorithm>
 #include <bit>
 
 using Baseline = RvcImpCorridor::BASELINE;
@@ -19,12 +16,7 @@ std::vector<AddedStation> addedStationsOf(const std::vector<Region>& regions) {
     std::vector<AddedStation> all;
     for (const Region& region : regions)
         all.insert(all.end(), region.stations.namedStations.begin(), region.stations.namedStations.end());
-    std::ranges::stable_sort(all, {}, &AddedStation::station);
-    const auto isRepeated = [](const AddedStation& a, const AddedStation& b) {
-        return RvcGeUtils::fuzzyEqual(a.station, b.station, CxGeContext::gTol.equalPoint) &&
-               a.description == b.description;
-    };
-    all.erase(std::unique(all.begin(), all.end(), isRepeated), all.end());
+    sortAddedStations(all);
     return all;
 }
 

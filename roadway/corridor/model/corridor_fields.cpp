@@ -40,7 +40,7 @@ void RvcImpCorridor::fields(FieldList& file) {
     if (!partial) file.valueSinceAs<uint32_t>(1020, state, wasOutOfDate ? BuildState::outOfDate : BuildState::upToDate);
     if (file.reading()) {
         restoreRegionCurveSettings();
-        checkBaselineStationFingerprints();
+        if (file.kind() == FilerKind::file) checkBaselineStationFingerprints();
     }
     fileStationRecords(file);
 }

@@ -78,6 +78,7 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     if (baseline) markBaselineOutOfDate(*baseline);
     state = BuildState::outOfDate;
     storeRegionCurveSettings();
+    storeBaselineStationFingerprints();
 }
 
 namespace {

@@ -140,6 +140,7 @@ public:
     bool setRegionFrequencyOptionB(uint32_t baseline, uint32_t region, uint32_t options);
     /// Those of the baseline that lie in the region.
     std::optional<std::vector<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
+    /// In place of those.
     bool setRegionAddedStations(uint32_t baseline, uint32_t region, const std::vector<AddedStation>& wanted);
     bool isSingleBaselineCorridor(bool withoutOffsets) const;
 

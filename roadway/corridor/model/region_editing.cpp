@@ -104,8 +104,8 @@ bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index,
     const StationSpan span = baselines[baseline].regionRanges()[index];
     std::vector<AddedStation> stations = baselines[baseline].addedStations.getStations();
     std::erase_if(stations, [&](const AddedStation& each) { return isIn(span, each); });
-    std::ranges::copy_if(wanted, std::back_inserter(stations),
-                         [&](const AddedStation& each) { return isIn(span, each); });
+    stations.insert(stations.end(), wanted.begin(), wanted.end());
+    sortAddedStations(stations);
     return setBaselineAdditionalStations(baseline, stations);
 }
 

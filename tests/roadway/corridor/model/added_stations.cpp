@@ -17,8 +17,8 @@ TEST_F(CorridorTest, AddedStationsThatStayKeepTheirPlace) {
     EXPECT_FALSE(isReleased(keys.back()));
 
     EXPECT_EQ(model.regionAddedStations(baseline, 0), (Stations{{50, "Pipe"}, {100.00005, "Joint"}}));
-    model.setRegionAddedStations(baseline, 0, {{20, "Drain"}, {120, "elsewhere"}});
-    EXPECT_EQ(added.getStations(), (Stations{{150, "Bridge"}, {20, "Drain"}}));
+    model.setRegionAddedStations(baseline, 0, {{120, "Pier"}, {20, "Drain"}});
+    EXPECT_EQ(added.getStations(), (Stations{{150, "Bridge"}, {20, "Drain"}, {120, "Pier"}}));
     model.setBaselineAdditionalStations(baseline, {});
     EXPECT_EQ(added.getStations(), Stations());
 }

@@ -1,0 +1,154 @@
+#include "platform/host/db/clone.h"
+#include "platform/host/db/curve.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+struct CorridorFiling : CorridorTest {
+    const CxDbObjectId lane = drawing.add(std::make_unique<CxDbPoint>())->objectId();
+
+    CorridorFiling() {
+        corridor->setName("Main road");
+        corridor->setRebuildAutomatic(true);
+        model.setCodeOn(CodeKind::link, "Pave", false);
+        addBaseline({{0, 100}, {100, 200}});
+        addBaseline();
+        model.setBaselineAdditionalStations(0, {{50, "Culvert"}});
+        model.baselines[0].name = "Centre";
+        Imp::ASSEMBLY_INFO& region = model.baselines[0].regions[1];
+        region.name = "Bend";
+        region.assemblyData.addOffsetBaseline("Ditch", 8, 0);
+        model.addOffsetBaselineInfo(0, 1, region.assemblyData.offsetBaselines()[0].guid, road.alignment, road.profile);
+        region.offsetBaselines[0].stationValues = {{100, 100}, {110, 109}};
+        region.subassemblyParams[lane].addParam("Target", ParamKind::alignment)->set(road.alignment);
+        RvcRoadwayStateData result;
+        result.provideSubassemblyData(lane).addPoint(3.5, -0.1, "Edge");
+        region.putStationData(150, result);
+        corridor->setRegionCurveMidOrdinate(0, 1, 0.05);
+        model.stationRecords[road.alignment][5] = {.station = 5, .start = 0, .end = 10, .flag2 = true};
+        corridor->addAlignmentStationRecord({{1, 2, 3}, 90, 110, road.alignment});
+        model.storeBaselineStationFingerprints();
+        settle();
+    }
+};
+
+/// All that is filed, ids as handles.
+std::string bytesOf(CxDbObjectId id) {
+    std::string bytes;
+    std::vector<ObjectReference> references;
+    FieldList file(bytes, FilerKind::file, &references);
+    EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->dwgOutFields(file), Crvx::eOk);
+    for (const ObjectReference& each : references)
+        bytes += " " + each.id.handle().getIntoAsciiBuffer();
+    return bytes;
+}
+
+TEST_F(CorridorFiling, KeepsEverythingInTheDrawing) {
+    const std::string written = bytesOf(id);
+    corridor.close();
+    const auto read = reopened(drawing);
+    const CxDbObjectId again = read->getCxDbObjectId(id.handle());
+    EXPECT_EQ(bytesOf(again), written);
+
+    const auto opened = open<RvcDbCorridor>(again, Access::read);
+    const auto& region = opened->imp().baselines[0].regions[1];
+    EXPECT_EQ(region.stations.curveMidOrdinate, 0.05);
+    EXPECT_EQ(region.dataAtStation(150)->getAllPointCodes(), std::vector<std::string>{"Edge"});
+    EXPECT_FALSE(opened->isOutOfDate());
+}
+
+TEST_F(CorridorFiling, CloneNamesTheObjectsOfItsDrawing) {
+    corridor.close();
+    const auto other = writeOut({id});
+    const auto clones = objectsOf<RvcDbCorridor>(other.get());
+    ASSERT_EQ(clones.size(), 1u);
+    const auto clone = open<RvcDbCorridor>(clones[0], Access::read);
+    const auto& baseline = clone->imp().baselines[0];
+    const auto& region = baseline.regions[1];
+    const auto& [subassembly, params] = *region.subassemblyParams.begin();
+    const CxDbObjectId all[] = {baseline.alignmentId,
+                                baseline.profileId,
+                                region.offsetBaselines[0].offsetAlignmentId,
+                                subassembly,
+                                region.dataAtStation(150)->getKeyedSubassemblyIds()[0],
+                                clone->imp().stationRecords.begin()->first,
+                                *params.findParam("Target", ParamKind::alignment)->get<CxDbObjectId>()};
+    for (const CxDbObjectId each : all)
+        EXPECT_EQ(each.database(), other.get());
+}
+
+TEST_F(CorridorFiling, UndoBringsBackWhatWasDeleted) {
+    const std::string written = bytesOf(id);
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EDIT");
+        corridor->deleteRegion(0, 1);
+        corridor->deleteBaseline(0);
+        corridor->setRebuildAutomatic(false);
+    }
+    const std::string changed = bytesOf(id);
+    corridor.close();
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(bytesOf(id), written);
+    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
+    EXPECT_EQ(bytesOf(id), changed);
+}
+
+TEST_F(CorridorFiling, ReadsWhatOlderVersionsHad) {
+    corridor.close();
+    for (const uint16_t version : {1209, 1101, 1019, 800, 745, 500, 300, 200}) {
+        std::unique_ptr<CxDbDatabase> read;
+        {
+            const ObjectVersionScope older(version);
+            read = reopened(drawing);
+        }
+        const auto opened = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
+        ASSERT_TRUE(opened) << version;
+        const Imp& old = opened->imp();
+        ASSERT_EQ(old.baselines.size(), 2u) << version;
+        const auto& baseline = old.baselines[0];
+        ASSERT_EQ(baseline.regions.size(), 2u) << version;
+        const auto& region = baseline.regions[1];
+        EXPECT_EQ(region.stations.range.end(), 200) << version;
+        EXPECT_TRUE(region.dataAtStation(150)) << version;
+        EXPECT_FALSE(baseline.guid.isNull() || region.stations.guid.isNull()) << version;
+        EXPECT_EQ(baseline.name, version >= 602 ? "Centre" : "Baseline (1)") << version;
+        EXPECT_EQ(region.name, version >= 408 ? "Bend" : "Region (2)") << version;
+        EXPECT_EQ(old.stationReferenceKind,
+                  version >= 1020 ? StationReferenceKind::geometryLocations : StationReferenceKind::plainStations);
+        EXPECT_EQ(region.stations.curveMidOrdinate, 0.05) << version;
+    }
+}
+
+TEST_F(CorridorFiling, DamagedBytesGiveAStatus) {
+    std::string bytes;
+    FieldList out(bytes, FilerKind::file);
+    corridor->dwgOutFields(out);
+    for (size_t cut = 0; cut < bytes.size(); cut += 7) {
+        RvcDbCorridor read;
+        FieldList in(std::string_view(bytes).substr(0, cut), FilerKind::file);
+        EXPECT_NE(read.dwgInFields(in), Crvx::eOk) << cut;
+    }
+    for (size_t at = 0; at + 4 <= bytes.size(); at += 3) {
+        std::string damaged = bytes;
+        damaged.replace(at, 4, 4, '\xFF');
+        RvcDbCorridor read;
+        FieldList in(std::string_view(damaged), FilerKind::file);
+        read.dwgInFields(in); // whatever it says, it ends
+    }
+}
+
+TEST_F(CorridorFiling, RegionsAreCutAtTheEndsOfTheirAlignment) {
+    open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{0, 0}, 0, 20, {{100}}});
+    corridor.close();
+    const auto read = reopened(drawing);
+    const auto opened = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
+    const auto& regions = opened->imp().baselines[0].regions;
+    EXPECT_EQ(regions[0].stations.range.start(), 20);
+    EXPECT_EQ(regions[1].stations.range.end(), 120);
+    EXPECT_TRUE(regions[1].stationData().empty());
+    EXPECT_TRUE(opened->isOutOfDate()) << "stations are missing";
+}
+
+} // namespace
