@@ -1,6 +1,7 @@
 #include "roadway/frame/class_table.h"
 
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
 #include <vector>
@@ -51,8 +52,8 @@ constexpr ClassRecord table[] = {
     internal("RvcRoadwayEventReactor", "CxRxEventReactor", toCome),
     internal("RvcRoadwayServices", "CxRxService", noFactory),
     // Subassemblies
-    stored("RvcDbSubassembly", "RvcDbGeo", "RVC_SUBASSEMBLY", ofEntities, toCome, 1436, 1035),
-    internal("RvcImpSubassembly", "RvcImpGeo", toCome),
+    stored("RvcDbSubassembly", "RvcDbGeo", "RVC_SUBASSEMBLY", ofEntities, make<RvcDbSubassembly>, 1436, 1035),
+    internal("RvcImpSubassembly", "RvcImpGeo", make<RvcImpSubassembly>),
     stored("RvcDbSubAssemblyStyle", "RvcDbStyle", "RVC_SUBASSEMBLY_STYLE", ofStyles, toCome, 1437, 1036),
     stored("RvcDbViewSubassembly", "RvcDbDispRep", "RVC_DISP_REP_SUBASSEMBLY", none, toCome, 1438),
     internal("RvcDispRepTDataSubassembly", "TesDispRepTData", toCome),

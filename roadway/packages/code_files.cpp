@@ -53,12 +53,12 @@ RvcFilename GetTempFolderForPKTFile(bool unique) {
 
 bool GetInfoFromPKTFile(const RvcFilename& package, const CatalogueReader& read, bool removeFolder) {
     struct Unpacked {
-        RvcFilename folder = GetTempFolderForPKTFile(true);
-        bool isTemporary;
+        const RvcFilename folder = GetTempFolderForPKTFile(true);
+        bool isTemporary = true;
         ~Unpacked() {
             if (isTemporary) RvcWin32Utils::removeFolder(folder);
         }
-    } const unpacked{.isTemporary = removeFolder};
+    } unpacked;
 
     if (!RvcWin32Utils::extractPackage(package, unpacked.folder)) return false;
     const auto catalogues = RvcWin32Utils::entries(unpacked.folder, "*.atc");
@@ -66,6 +66,7 @@ bool GetInfoFromPKTFile(const RvcFilename& package, const CatalogueReader& read,
     if (catalogues.empty() || catalogues.front().isFolder || !catalogue.load(catalogues.front().path)) return false;
     try {
         read(unpacked.folder, catalogue);
+        unpacked.isTemporary = removeFolder;
         return true;
     } catch (const XmlError&) {
         return false;

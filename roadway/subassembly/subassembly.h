@@ -10,7 +10,9 @@
 
 #include "platform/base/entity.h"
 #include "platform/base/label_properties.h"
+#include "platform/base/name_templates.h"
 #include "platform/framework/marker_tables.h"
+#include "platform/framework/names.h"
 #include "platform/windows/filename.h"
 #include "roadway/subassembly/code_switches.h"
 #include "roadway/subassembly/run/runtime_params.h"
@@ -144,9 +146,11 @@ public:
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void list() const override;
     void dropMarkers(int64_t viewKey) override { markers.drop(viewKey); }
-    Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;
 
 private:
+    void takeOldName(const FieldList& file, std::string& name) const;
+    void fileCodeSetStyle(FieldList& file);
+    void fileKindOfCode(FieldList& file);
     void fileLabelSettings(FieldList& file);
 };
 
@@ -171,7 +175,8 @@ public:
     // ---- Of a drawing; without one: of the working one
     static CxDbObjectIdArray getAllSubassemblyIds(CxDbDatabase* database = nullptr);
     static CxDbObjectIdArray getUnattachedSubassemblyIds(CxDbDatabase* database = nullptr);
-    /// By `subassemblyName`; letter case does not count.
+    /// By `subassemblyName`.
+    static NameIndex collectSubassemblyNames(CxDbDatabase* database = nullptr);
     static CxDbObjectId findSubassemblyByName(std::string_view name, CxDbDatabase* database = nullptr);
     /// What its commands remember.
     static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
@@ -233,7 +238,8 @@ public:
     // ---- Help
     SubassemblyHelp getHelpInfo() const;
     void setHelpInfo(const SubassemblyHelp& help);
-    /// From the package that the code lies in; what that does not say stays as given.
+    /// From the package that the code lies in; what that does not say stays as given. The help file is there until
+    /// somebody asks again.
     SubassemblyHelp getHelpInfoFromPktFile(SubassemblyHelp otherwise = {}) const;
     void showHelp() const;
 
@@ -253,6 +259,7 @@ public:
     uint32_t pointCount() const { return subassemblyData().pointCount(); }
     uint32_t linkCount() const { return subassemblyData().linkCount(); }
     uint32_t shapeCount() const { return subassemblyData().shapeCount(); }
+    // Nothing: there is no such element
     std::optional<double> getPointOffset(uint32_t index) const;
     std::optional<double> getPointElevation(uint32_t index) const;
     std::optional<bool> getLinkOption(uint32_t index) const;
@@ -267,20 +274,30 @@ public:
     uint32_t layoutKind() const { return subassemblyData().layoutKind(); }
 
     // Each gives the place of the new element, or `noIndex`
-    uint32_t addPoint(double offset, double elevation, std::string_view code = {});
-    uint32_t addPoint(double x, double offset, double elevation, std::string_view code);
-    uint32_t addLink();
-    uint32_t addLink(uint32_t from, uint32_t to);
-    uint32_t addLink(std::string_view code, uint32_t flags);
-    uint32_t addLinkWithCodes(uint32_t from, uint32_t to, std::string_view code);
-    uint32_t addShape(std::string_view code = {});
-    uint32_t addShape(uint32_t link, std::string_view code = {});
-    uint32_t addPointToLink(uint32_t link, uint32_t point);
-    uint32_t addLinkToShape(uint32_t shape, uint32_t link);
-    bool removePoint(uint32_t index, bool dropEmpty);
-    bool removeLink(uint32_t index, bool dropEmpty);
-    bool removeShape(uint32_t index);
-    void clearLayoutGeometry();
+    uint32_t addPoint(double offset, double elevation, std::string_view code = {}) {
+        return changeLayout().addPoint(offset, elevation, code);
+    }
+    uint32_t addPoint(double x, double offset, double elevation, std::string_view code) {
+        return changeLayout().addPoint(x, offset, elevation, code);
+    }
+    uint32_t addLink() { return changeLayout().addLink(); }
+    uint32_t addLink(uint32_t from, uint32_t to) { return changeLayout().addLink(from, to); }
+    uint32_t addLink(std::string_view code, uint32_t flags) { return changeLayout().addLink(code, flags); }
+    uint32_t addLinkWithCodes(uint32_t from, uint32_t to, std::string_view code) {
+        return changeLayout().addLinkWithCodes(from, to, code);
+    }
+    uint32_t addShape(std::string_view code = {}) { return changeLayout().addShape(code); }
+    uint32_t addShape(uint32_t link, std::string_view code = {}) { return changeLayout().addShape(link, code); }
+    uint32_t addPointToLink(uint32_t link, uint32_t point) { return changeLayout().addPointToLink(link, point); }
+    uint32_t addLinkToShape(uint32_t shape, uint32_t link) { return changeLayout().addLinkToShape(shape, link); }
+    bool removePoint(uint32_t index, bool dropEmpty) {
+        return point(index) && changeLayout().removePoint(index, dropEmpty);
+    }
+    bool removeLink(uint32_t index, bool dropEmpty) {
+        return link(index) && changeLayout().removeLink(index, dropEmpty);
+    }
+    bool removeShape(uint32_t index) { return shape(index) && changeLayout().removeShape(index); }
+    void clearLayoutGeometry() { changeLayout().clear(); }
 
     /// False: there is no such element.
     bool updatePoint(uint32_t index, const Point& value);
@@ -289,19 +306,19 @@ public:
     bool setLinkOption(uint32_t index, bool on);
     bool setAttachPoint(bool isSet, uint32_t index);
     void setLayoutKind(uint32_t kind);
-    /// False also when nothing changes.
+    // These are false also when nothing changes
     bool setPointOffset(uint32_t index, double offset);
     bool setPointElevation(uint32_t index, double elevation);
-    bool addPointCode(uint32_t index, std::string_view code);
-    bool addLinkCode(uint32_t index, std::string_view code);
-    bool addShapeCode(uint32_t index, std::string_view code);
-    bool removePointCode(uint32_t index, std::string_view code);
-    bool removeLinkCode(uint32_t index, std::string_view code);
-    bool removeShapeCode(uint32_t index, std::string_view code);
+    bool addPointCode(uint32_t index, std::string_view code) { return addCode(layout().point(index), code); }
+    bool addLinkCode(uint32_t index, std::string_view code) { return addCode(layout().link(index), code); }
+    bool addShapeCode(uint32_t index, std::string_view code) { return addCode(layout().shape(index), code); }
+    bool removePointCode(uint32_t index, std::string_view code) { return removeCode(layout().point(index), code); }
+    bool removeLinkCode(uint32_t index, std::string_view code) { return removeCode(layout().link(index), code); }
+    bool removeShapeCode(uint32_t index, std::string_view code) { return removeCode(layout().shape(index), code); }
     /// Gives the codes and leaves the element without any.
-    CodeList takePointCodes(uint32_t index);
-    CodeList takeLinkCodes(uint32_t index);
-    CodeList takeShapeCodes(uint32_t index);
+    CodeList takePointCodes(uint32_t index) { return takeCodes(layout().point(index)); }
+    CodeList takeLinkCodes(uint32_t index) { return takeCodes(layout().link(index)); }
+    CodeList takeShapeCodes(uint32_t index) { return takeCodes(layout().shape(index)); }
     /// The points stay where they are in the drawing. False for a subassembly with code: its runs decide.
     bool moveLayoutOrigin(const CxGePoint3d& origin);
 
@@ -369,11 +386,30 @@ public:
     void clearAllElementLabelSettings();
 
     // ---- Host
-    int counterGroup() const override;
+    int counterGroup() const override { return CounterGroup::subassemblies; }
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    /// The name and the styles are refused when they do not exist; what else is known here is taken.
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     void onRelated(const RelatedChange& change) override;
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+
+private:
+    /// To look at what may have to change.
+    RvcSubassemblyData& layout() {
+        assertReadEnabled();
+        return imp().layoutData;
+    }
+    RvcSubassemblyData& changeLayout() {
+        assertWriteEnabled();
+        return imp().layoutData;
+    }
+    // Null: there is no such element
+    bool addCode(RvcSubassemblyElementData* element, std::string_view code);
+    bool removeCode(RvcSubassemblyElementData* element, std::string_view code);
+    CodeList takeCodes(RvcSubassemblyElementData* element);
+    template <class V> bool setParam(std::string_view name, ParamKind kind, const V& value);
 };
 
 /// The highest elevation among the points with the code "Crown"; nothing without such a point.

@@ -1,10 +1,11 @@
-// The classes of styles that corridors are drawn with.
+// The classes of styles that corridors and what they are made of are drawn with.
 #pragma once
 
 #include "platform/base/style.h"
 
 namespace styles {
 inline constexpr StyleClass corridor{"RvcDbCorridorStyle", 3762};
+inline constexpr StyleClass subassembly{"RvcDbSubAssemblyStyle", 282};
 /// How points, links and shapes look, by their codes.
 inline constexpr StyleClass codeSet{"RvcDbRoadwayStyleSet", 60100};
 } // namespace styles

@@ -16,6 +16,7 @@ constexpr uint32_t corridorLineNameTemplate = 0x0404A408;
 constexpr uint32_t corridorStyle = 0x10047500;
 constexpr uint32_t corridorSurfaceStyle = 0x1004A011;
 constexpr uint32_t codeSetStyle = 0x1004A201;
+constexpr uint32_t codeSetStyleName = 0x0404A202; // another way to say the same
 constexpr uint32_t extractedLineCodeSetStyle = 0x1004A623;
 
 constexpr uint32_t regionLockMode = 0x0D04A61A; // 1 geometry, 2 station

@@ -1,0 +1,101 @@
+// What a subassembly tells about itself, and what can be changed that way.
+#include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/style.h"
+#include "roadway/corridor/display/style_classes.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/subassembly/attribute_ids.h"
+#include "roadway/subassembly/subassembly.h"
+
+namespace {
+
+/// False: there is no such parameter.
+template <class V> bool answer(RvcAttribute& attribute, const std::optional<V>& value) {
+    return value && attribute.set(*value) == Crvx::eOk;
+}
+
+} // namespace
+
+bool RvcDbSubassembly::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    assertReadEnabled();
+    const RvcImpSubassembly& data = imp();
+    const std::string parameter = context.parameter ? context.parameter->name : "";
+    const auto is = [&](auto value) { return attribute.set(std::move(value)) == Crvx::eOk; };
+    switch (attribute.id()) {
+    case attr::name:
+        if (!data.subassemblyName.empty()) return is(nameHandle(data.subassemblyName));
+        break;
+    case attr::codeSetStyle: return is(data.codeSetStyleId);
+    case attr::codeSetStyleName: return is(nameOf(data.codeSetStyleId));
+
+    case attr::subassemblyClassName: return is(data.code.className);
+    case attr::subassemblyCodeFile: return is(data.code.assemblyPath.text());
+    case attr::subassemblyShortClassName: return is(data.code.className.substr(data.code.className.rfind('.') + 1));
+    case attr::subassemblyCodeKind: return is(static_cast<int32_t>(data.codeKind));
+    case attr::subassemblyClassId: return is(data.classId);
+    case attr::subassemblyEmbeddedProject: return is(data.useEmbeddedProject);
+    case attr::subassemblyResourceModule: return is(data.resourceModule);
+    case attr::subassemblyHelpFile: return is(data.help.file);
+    case attr::subassemblyHelpCommand: return is(data.help.command);
+    case attr::subassemblyHelpData: return is(data.help.data);
+
+    case attr::subassemblyLocalName: return is(data.localName);
+    case attr::subassemblyIsLeft: return getIntParam("Side") && is(side(true) == SubassemblySide::left);
+    case attr::subassemblyDefaultLoopOffset: return is(getDefaultLoop().offset);
+    case attr::subassemblyHasDefaultLoop: return is(data.defaultLoop.isOn);
+    case attr::subassemblyAuxiliaryString: return is(data.auxiliaryString);
+    case attr::subassemblyExtraOption: return is(data.extraOption);
+
+    case attr::parameterBool: return answer(attribute, getBoolParam(parameter));
+    case attr::parameterInteger: return answer(attribute, getIntParam(parameter));
+    case attr::parameterDouble: return answer(attribute, getDoubleParam(parameter));
+    case attr::parameterText: return answer(attribute, getStringParam(parameter));
+    case attr::parameterPoint: return answer(attribute, getPointParam(parameter));
+    }
+    return RvcDbBridgeImpl::getAttribute(attribute, context);
+}
+
+bool RvcDbSubassembly::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    const std::string text = attribute.get<std::string>().value_or("");
+    const bool on = attribute.get<bool>().value_or(false);
+    const SubassemblyCodeName code = getAssemblyAndClassName();
+    const SubassemblyHelp help = getHelpInfo();
+    const SubassemblyDefaultLoop loop = getDefaultLoop();
+    const auto changeStyle = [&](CxDbObjectId style) { return setCodeSetStyleId(style) == Crvx::eOk; };
+    switch (attribute.id()) {
+    case attr::name: return setSubassemblyName(nameText(attribute.get<NameHandle>().value_or(NameHandle{})));
+    case attr::codeSetStyle: return changeStyle(attribute.get<CxDbObjectId>().value_or(CxDbObjectId()));
+    case attr::codeSetStyleName: return changeStyle(findStyle(styles::codeSet, text, database()));
+
+    case attr::subassemblyClassName: setAssemblyAndClassName({code.assemblyPath, text}); break;
+    case attr::subassemblyCodeFile: setAssemblyAndClassName({text, code.className}); break;
+    case attr::subassemblyCodeKind:
+        setCodeKind(static_cast<SubassemblyCodeKind>(attribute.get<int32_t>().value_or(0)));
+        break;
+    case attr::subassemblyClassId: setClassId(attribute.get<Guid>().value_or(Guid())); break;
+    case attr::subassemblyEmbeddedProject: setUseEmbeddedProject(on); break;
+    case attr::subassemblyResourceModule: setResourceModule(text); break;
+    case attr::subassemblyHelpFile: setHelpInfo({text, help.command, help.data}); break;
+    case attr::subassemblyHelpCommand: setHelpInfo({help.file, text, help.data}); break;
+    case attr::subassemblyHelpData: setHelpInfo({help.file, help.command, text}); break;
+
+    case attr::subassemblyIsLeft: setSide(on ? SubassemblySide::left : SubassemblySide::right); break;
+    case attr::subassemblyDefaultLoopOffset:
+        setDefaultLoop({attribute.asDouble().value_or(loop.offset), loop.isOn});
+        break;
+    case attr::subassemblyHasDefaultLoop: setDefaultLoop({loop.offset, on}); break;
+    case attr::subassemblyAuxiliaryString: setAuxiliaryString(text); break;
+    case attr::subassemblyExtraOption: setExtraOption(on); break;
+    default: return RvcDbBridgeImpl::setAttribute(attribute, context);
+    }
+    return true;
+}
+
+void RvcDbSubassembly::listAttributeIds(std::vector<uint32_t>& ids) const {
+    RvcDbBridgeImpl::listAttributeIds(ids);
+    ids.insert(ids.end(),
+               {attr::subassemblyLocalName, attr::subassemblyClassName, attr::subassemblyShortClassName,
+                attr::subassemblyCodeFile, attr::subassemblyCodeKind, attr::subassemblyIsLeft,
+                attr::subassemblyDefaultLoopOffset, attr::subassemblyHasDefaultLoop, attr::subassemblyEmbeddedProject,
+                attr::subassemblyHelpFile, attr::subassemblyHelpCommand, attr::subassemblyHelpData});
+}

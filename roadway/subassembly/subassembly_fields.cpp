@@ -1,0 +1,126 @@
+// What a drawing keeps of a subassembly, in all versions that were ever written.
+#include "platform/base/attribute_ids.h"
+#include "platform/base/style.h"
+#include "platform/host/db/database.h"
+#include "roadway/corridor/display/style_classes.h"
+#include "roadway/subassembly/code_names.h"
+#include "roadway/subassembly/subassembly.h"
+
+namespace {
+
+constexpr std::string_view stockTexts = "RvcStockSubassemblyScriptsRC.dll",
+                           oldStockTexts = "VTRStockSubassemblyScriptsRC.dll";
+
+/// Something that old versions stored and nobody needs.
+template <class V> void passOver(FieldList& file) { file.value(V()); }
+void passOverPointer(FieldList& file) {
+    CxDbObjectId id;
+    file.hardPointer(id);
+}
+
+} // namespace
+
+void SubassemblyCodeName::fields(FieldList& file) {
+    file.value(assemblyPath);
+    file.value(className);
+}
+
+void SubassemblyHelp::fields(FieldList& file) {
+    for (std::string* text : {&this->file, &command, &data})
+        file.value(*text);
+}
+
+void RvcImpSubassembly::fields(FieldList& file) {
+    RvcImpGeo::fields(file);
+    const uint16_t version = file.version();
+    if (version < 930) takeOldName(file, subassemblyName);
+    if (version < 158 || !file) return;
+
+    if (version >= 930) file.value(subassemblyName);
+    if (version >= 347)
+        file.value(localName);
+    else
+        takeOldName(file, localName);
+    file.value(code);
+    if (version >= 220) file.value(help);
+    if (version >= 402) file.value(resourceModule);
+    const bool isStock = resourceModule.empty() || resourceModule == oldStockTexts;
+    if (file.reading() && file.kind() == FilerKind::file && isStock) resourceModule = stockTexts;
+
+    file.softPointer(assemblyId);
+    file.hardPointer(styleId);
+    file.value(layoutData);
+    if (file.reading() && entity() && !entity()->objectId().isNull()) layoutData.setSubassemblyId(entity()->objectId());
+    fileCodeSetStyle(file);
+    if (version >= 183) fileKindOfCode(file);
+    if (version >= 226) {
+        file.value(defaultLoop.offset);
+        file.value(defaultLoop.isOn);
+    } else if (file.reading()) {
+        defaultLoop = {0, layoutData.flagBit1()};
+    }
+    if (version >= 304) fileLabelSettings(file);
+    if (version >= 664) file.value(auxiliaryString);
+    if (version >= 705) file.value(extraOption);
+    if (version >= 921) file.value(drawable);
+}
+
+/// Subassemblies had one name only.
+void RvcImpSubassembly::takeOldName(const FieldList& file, std::string& name) const {
+    const RvcAttribute* stored = file.reading() ? attributes().find(attr::name) : nullptr;
+    if (stored) name = nameText(stored->get<NameHandle>().value_or(NameHandle{}));
+}
+
+void RvcImpSubassembly::fileCodeSetStyle(FieldList& file) {
+    const uint16_t version = file.version();
+    if (version < 180) {
+        if (file.reading()) codeSetStyleId = defaultStyle(styles::codeSet, database(), true);
+    } else {
+        file.hardPointer(codeSetStyleId);
+        if (version < 187)
+            for (int i = 0; i < 3; ++i)
+                passOverPointer(file);
+    }
+    if (version >= 190) file.value(codeSwitches);
+    if (version >= 182 && version <= 186) passOver<bool>(file);
+}
+
+void RvcImpSubassembly::fileKindOfCode(FieldList& file) {
+    const uint16_t version = file.version();
+    if (version >= 425) {
+        file.valueAs<int32_t>(codeKind);
+        file.value(classId);
+    } else {
+        bool hasNoCode = codeKind == SubassemblyCodeKind::none;
+        file.value(hasNoCode);
+        if (file.reading()) codeKind = hasNoCode ? SubassemblyCodeKind::none : SubassemblyCodeKind::macro;
+    }
+    if (version >= 219) file.value(useEmbeddedProject);
+}
+
+void RvcImpSubassembly::fileLabelSettings(FieldList& file) {
+    for (LabelSettings* settings : {&pointLabelSettings, &linkLabelSettings, &shapeLabelSettings}) {
+        const auto fileKey = [&](LabelKey& key) {
+            file.value(key.index);
+            if (settings == &linkLabelSettings) file.value(key.secondIndex);
+            fileCodeName(file, key.code);
+        };
+        const uint32_t count = file.count(settings->size());
+        if (!file.reading()) {
+            for (auto& [key, label] : *settings) {
+                LabelKey copy = key;
+                fileKey(copy);
+                file.value(label);
+            }
+            continue;
+        }
+        settings->clear();
+        for (uint32_t i = 0; i < count && file; ++i) {
+            LabelKey key;
+            RvcLabel label;
+            fileKey(key);
+            file.value(label);
+            if (file) settings->insert_or_assign(std::move(key), std::move(label));
+        }
+    }
+}

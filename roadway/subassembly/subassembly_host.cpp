@@ -1,0 +1,29 @@
+// What the host asks of a subassembly as of any entity.
+#include "platform/dotnet/loader.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/command_line.h"
+#include "roadway/subassembly/subassembly.h"
+
+Crvx::ErrorStatus RvcDbSubassembly::subGetClassID(Guid& id) const {
+    const std::optional<Guid> known = Guid::parse(resourceText("RvcRoadway130", 1017));
+    if (!known) return Crvx::eClassIdRefused;
+    id = *known;
+    return Crvx::eOk;
+}
+
+void RvcImpSubassembly::list() const {
+    const auto print = [](int32_t line, const std::string& value) {
+        cxutPrintf("%s", formatText(resourceText("RvcLand130", line), value).c_str());
+    };
+    print(1265, subassemblyName);
+    print(1295, localName);
+    if (subassembly()) print(1292, subassembly()->description());
+    switch (codeKind) {
+    case SubassemblyCodeKind::none: break;
+    case SubassemblyCodeKind::macro: print(1262, code.className); break;
+    case SubassemblyCodeKind::com: print(1268, RvcDotNetUtils::programId(classId)); break;
+    case SubassemblyCodeKind::dotNet: print(1293, code.className); break;
+    }
+    print(1286, nameOf(codeSetStyleId));
+    if (!assemblyId.isNull()) print(1255, nameOf(assemblyId));
+}

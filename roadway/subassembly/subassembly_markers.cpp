@@ -1,0 +1,112 @@
+// What can be picked of a drawn subassembly, and the settings of its single labels.
+#include "platform/land/entity.h"
+#include "roadway/subassembly/subassembly.h"
+
+// ---- Markers
+
+int64_t RvcImpSubassembly::addGsMarker(int64_t viewKey, GS_MARKER_INFO::Kind kind, uint32_t index, bool flag,
+                                       bool skip) {
+    if (!inWorkingModelSpace(viewKey, skip)) return 0;
+    return markers.add(viewKey, {.kind = kind, .index = index, .flag = flag});
+}
+
+const RvcImpSubassembly::GS_MARKER_INFO* RvcImpSubassembly::markerInfo(int64_t marker) const {
+    const auto* drawn = markers.current(viewKey());
+    const auto found = drawn ? drawn->find(marker) : decltype(drawn->find(marker)){};
+    return drawn && found != drawn->end() ? &found->second : nullptr;
+}
+
+std::optional<RvcDbSubassembly::PickedPoint> RvcDbSubassembly::pointAtGsMarker(int64_t marker) const {
+    const RvcImpSubassembly::GS_MARKER_INFO* piece = imp().markerInfo(marker);
+    if (!piece || piece->kind != RvcImpSubassembly::GS_MARKER_INFO::point) return {};
+    const Point* picked = imp().layoutData.point(piece->index);
+    if (!picked && !piece->flag) return {};
+    return PickedPoint{piece->index, piece->flag, picked ? *picked : Point()};
+}
+
+uint32_t RvcDbSubassembly::linkAtGsMarker(int64_t marker) const {
+    const RvcImpSubassembly::GS_MARKER_INFO* piece = imp().markerInfo(marker);
+    const bool isLink = piece && piece->kind == RvcImpSubassembly::GS_MARKER_INFO::link;
+    return isLink && imp().layoutData.link(piece->index) ? piece->index : noIndex;
+}
+
+uint32_t RvcDbSubassembly::shapeAtGsMarker(int64_t marker) const {
+    const RvcImpSubassembly::GS_MARKER_INFO* piece = imp().markerInfo(marker);
+    const bool isShape = piece && piece->kind == RvcImpSubassembly::GS_MARKER_INFO::shape;
+    return isShape && imp().layoutData.shape(piece->index) ? piece->index : noIndex;
+}
+
+// ---- Object snap
+
+CxGePoint3dArray RvcImpSubassembly::getOsnapPoints(int mode, int64_t marker) const {
+    const GS_MARKER_INFO* piece = markerInfo(marker);
+    if (!piece) return {};
+    const CxGePoint3d origin = location();
+    const auto placed = [&](const RvcSubassemblyPointData& point) -> CxGePoint3d {
+        return {origin.x + point.y, origin.y + point.z, origin.z};
+    };
+
+    if (mode == SnapRequest::node && piece->kind == GS_MARKER_INFO::point) {
+        if (piece->flag) return {origin};
+        const RvcSubassemblyPointData* point = layoutData.point(piece->index);
+        return point ? CxGePoint3dArray{placed(*point)} : CxGePoint3dArray();
+    }
+    const RvcSubassemblyLinkData* link = piece->kind == GS_MARKER_INFO::link ? layoutData.link(piece->index) : nullptr;
+    if (!link || mode == SnapRequest::node) return {};
+
+    CxGePoint3dArray ends;
+    for (const uint32_t index : link->pointIndices)
+        if (const RvcSubassemblyPointData* point = layoutData.point(index)) ends.push_back(placed(*point));
+    if (mode == SnapRequest::end) return ends;
+    CxGePoint3dArray middles;
+    for (size_t i = 1; i < ends.size(); ++i)
+        middles.push_back(ends[i - 1] + (ends[i] - ends[i - 1]) / 2);
+    return middles;
+}
+
+Crvx::ErrorStatus RvcDbSubassembly::subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const {
+    assertReadEnabled();
+    using enum SnapRequest::Mode;
+    if (request.mode != end && request.mode != middle && request.mode != node)
+        return RvcDbBridgeImpl::subGetOsnapPoints(request, points);
+    const CxGePoint3dArray found = imp().getOsnapPoints(request.mode, request.marker);
+    points.insert(points.end(), found.begin(), found.end());
+    return Crvx::eOk;
+}
+
+// ---- Settings of single labels
+
+RvcImpSubassembly::LabelSettings* RvcImpSubassembly::elementLabelSettings(ElementKind kind) {
+    switch (kind) {
+    case ElementKind::point: return &pointLabelSettings;
+    case ElementKind::link: return &linkLabelSettings;
+    case ElementKind::shape: return &shapeLabelSettings;
+    }
+    return nullptr;
+}
+
+const RvcImpSubassembly::LabelSettings* RvcImpSubassembly::elementLabelSettings(ElementKind kind) const {
+    return const_cast<RvcImpSubassembly*>(this)->elementLabelSettings(kind);
+}
+
+bool RvcDbSubassembly::hasElementLabelSettings(ElementKind kind) const {
+    assertReadEnabled();
+    const RvcImpSubassembly::LabelSettings* settings = imp().elementLabelSettings(kind);
+    return settings && !settings->empty();
+}
+
+bool RvcDbSubassembly::hasAnyElementLabelSettings() const {
+    using enum ElementKind;
+    return hasElementLabelSettings(point) || hasElementLabelSettings(link) || hasElementLabelSettings(shape);
+}
+
+void RvcDbSubassembly::clearElementLabelSettings(ElementKind kind) {
+    assertWriteEnabled();
+    recordGraphicsModified();
+    if (RvcImpSubassembly::LabelSettings* settings = imp().elementLabelSettings(kind)) settings->clear();
+}
+
+void RvcDbSubassembly::clearAllElementLabelSettings() {
+    for (const ElementKind kind : {ElementKind::point, ElementKind::link, ElementKind::shape})
+        clearElementLabelSettings(kind);
+}

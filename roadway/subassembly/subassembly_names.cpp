@@ -1,0 +1,96 @@
+// Names of subassemblies, and finding subassemblies by name.
+#include "platform/base/name_templates.h"
+#include "platform/framework/names.h"
+#include "platform/framework/texts.h"
+#include "platform/land/entity.h"
+#include "platform/windows/text.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <unordered_set>
+
+namespace {
+
+/// Of all subassemblies of the drawing but this one.
+std::unordered_set<std::string> otherNames(const RvcDbSubassembly& subassembly) {
+    std::unordered_set<std::string> names;
+    if (!subassembly.database()) return names;
+    for (const CxDbObjectId id : RvcDbSubassembly::getAllSubassemblyIds(subassembly.database())) {
+        if (id == subassembly.objectId()) continue;
+        if (const auto other = open<RvcDbSubassembly>(id, Access::read)) names.insert(other->subassemblyName());
+    }
+    return names;
+}
+
+/// The next free one of "Lane", "Lane (2)", "Lane (3)". A number that the name has already is counted on.
+std::string numbered(const std::string& name, const std::unordered_set<std::string>& taken) {
+    std::string base = name;
+    int64_t number = 2;
+    const size_t bracket = name.rfind(" (");
+    if (name.ends_with(')') && bracket != std::string::npos && bracket + 3 < name.size()) {
+        base = name.substr(0, bracket);
+        const int32_t last = RvcWin32Utils::leadingInteger(std::string_view(name).substr(bracket + 2));
+        if (last >= 1 && last < std::numeric_limits<int32_t>::max()) number = int64_t{last} + 1;
+    }
+    while (true) {
+        std::string candidate = base + " (" + std::to_string(number++) + ")";
+        if (!taken.contains(candidate)) return candidate;
+    }
+}
+
+} // namespace
+
+std::string RvcDbSubassembly::subassemblyName() const {
+    assertReadEnabled();
+    return imp().subassemblyName;
+}
+
+bool RvcDbSubassembly::isNameUnique(std::string_view name) const {
+    return !otherNames(*this).contains(std::string(name));
+}
+
+std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view name) const {
+    std::string wanted = expandTemplate(name, *this);
+    std::erase(wanted, '?');
+    if (!isValidName(wanted)) {
+        if (!subassemblyName().empty()) return {};
+        wanted = resourceText("RvcRoadway130", 1436);
+    }
+    if (imp().nameNumberingOff || !imp().assemblyId.isNull()) return wanted;
+    const std::unordered_set<std::string> taken = otherNames(*this);
+    return taken.contains(wanted) ? numbered(wanted, taken) : wanted;
+}
+
+bool RvcDbSubassembly::setSubassemblyName(std::string_view name) {
+    std::optional<std::string> unique = makeUniqueName(name);
+    if (unique) storeField(*this, imp().subassemblyName, std::move(*unique), Change::code);
+    return unique.has_value();
+}
+
+bool RvcDbSubassembly::isNameNumberingOff() const {
+    assertReadEnabled();
+    return imp().nameNumberingOff;
+}
+
+void RvcDbSubassembly::setNameNumberingOff(bool off) {
+    assertWriteEnabled(false);
+    imp().nameNumberingOff = off;
+}
+
+std::string RvcDbSubassembly::getLocalName() const {
+    assertReadEnabled();
+    return imp().localName;
+}
+
+void RvcDbSubassembly::setLocalName(const std::string& name) { storeField(*this, imp().localName, name, Change::code); }
+
+NameIndex RvcDbSubassembly::collectSubassemblyNames(CxDbDatabase* database) {
+    NameIndex names;
+    for (const CxDbObjectId id : getAllSubassemblyIds(database))
+        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read))
+            names.add(subassembly->subassemblyName(), id);
+    return names;
+}
+
+CxDbObjectId RvcDbSubassembly::findSubassemblyByName(std::string_view name, CxDbDatabase* database) {
+    return collectSubassemblyNames(database).find(name);
+}
