@@ -42,9 +42,9 @@ CxDbObjectId RvcDbCorridor::codeSetStyleId() const {
     return imp().codeSetStyleId;
 }
 
-bool RvcDbCorridor::isCodeOn(CodeKind kind, const std::string& code) const {
+bool RvcDbCorridor::isCodeOn(ElementKind kind, std::string_view code) const {
     assertReadEnabled();
-    return imp().isCodeOn(kind, code);
+    return imp().codeSwitches.isOn(kind, code);
 }
 
 Crvx::ErrorStatus RvcDbCorridor::subGetGeomExtents(CxDbExtents& extents) const {
@@ -169,6 +169,11 @@ std::optional<RvcVantrelRoadwayParams> RvcDbCorridor::getRegionSubassemblyParams
     if (!record) return {};
     const auto found = record->subassemblyParams.find(subassembly);
     return found == record->subassemblyParams.end() ? std::nullopt : std::optional(found->second);
+}
+
+bool RvcDbCorridor::hasUncodedElements(ElementKind kind) const {
+    assertReadEnabled();
+    return !imp().collectUncoded(kind).empty();
 }
 
 bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {

@@ -25,7 +25,7 @@ public:
     void setRebuildAutomatic(bool automatic);
     CxDbObjectId styleId() const override;
     CxDbObjectId codeSetStyleId() const;
-    bool isCodeOn(CodeKind kind, const std::string& code) const;
+    bool isCodeOn(ElementKind kind, std::string_view code) const;
 
     // ---- Baselines
     uint32_t baselineCount() const;
@@ -54,6 +54,10 @@ public:
     /// None: the region overrules nothing of the subassembly.
     std::optional<RvcVantrelRoadwayParams> getRegionSubassemblyParams(uint32_t baseline, uint32_t region,
                                                                       CxDbObjectId subassembly) const;
+    /// In any result.
+    bool hasUncodedPoints() const { return hasUncodedElements(ElementKind::point); }
+    bool hasUncodedLinks() const { return hasUncodedElements(ElementKind::link); }
+    bool hasUncodedShapes() const { return hasUncodedElements(ElementKind::shape); }
     bool deleteRegion(uint32_t baseline, uint32_t region);
     bool setRegionCurveMidOrdinate(uint32_t baseline, uint32_t region, double value);
     bool setRegionTargetCurveMidOrdinate(uint32_t baseline, uint32_t region, double value);
@@ -79,6 +83,7 @@ public:
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
 
 private:
+    bool hasUncodedElements(ElementKind kind) const;
     bool setRegionFrequency(ChangeCode code, double RvcImpCorridor::ASSEMBLY_STATIONS::*distance, uint32_t baseline,
                             uint32_t region, double value);
 };

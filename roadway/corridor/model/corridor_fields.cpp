@@ -50,7 +50,7 @@ void RvcImpCorridor::fileOptions(FieldList& file) {
     file.hardPointer(styleId);
     if (version >= 180) file.hardPointer(codeSetStyleId);
     if (version >= 190)
-        for (auto* codes : {&pointCodesOff, &linkCodesOff, &shapeCodesOff})
+        for (auto* codes : {&codeSwitches.pointsOff, &codeSwitches.linksOff, &codeSwitches.shapesOff})
             file.value(*codes);
     if (file.reading() && file.kind() == FilerKind::file) ensureDefaultStyles();
     passOverFlag(file, 182, 186);

@@ -31,29 +31,6 @@ void RvcImpCorridor::setDatabaseDefaults() {
     ensureDefaultStyles();
 }
 
-std::set<std::string>* RvcImpCorridor::codesOff(CodeKind kind) {
-    switch (kind) {
-    case CodeKind::point: return &pointCodesOff;
-    case CodeKind::link: return &linkCodesOff;
-    case CodeKind::shape: return &shapeCodesOff;
-    }
-    return nullptr;
-}
-
-bool RvcImpCorridor::isCodeOn(CodeKind kind, const std::string& code) const {
-    const std::set<std::string>* off = const_cast<RvcImpCorridor*>(this)->codesOff(kind);
-    return off && !off->contains(code);
-}
-
-void RvcImpCorridor::setCodeOn(CodeKind kind, const std::string& code, bool on) {
-    std::set<std::string>* off = codesOff(kind);
-    if (!off) return;
-    if (on)
-        off->erase(code);
-    else
-        off->insert(code);
-}
-
 Crvx::ErrorStatus RvcImpCorridor::setAuxiliaryObjectId(CxDbObjectId object) {
     if (!object.isValid()) return Crvx::eInvalidInput;
     auxiliaryObjectId = object;

@@ -15,6 +15,7 @@
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/station_range.h"
 #include "roadway/corridor/persist/changes.h"
+#include "roadway/subassembly/code_switches.h"
 
 #include <limits>
 #include <map>
@@ -24,8 +25,7 @@
 #include <vector>
 
 struct AddedStation;
-
-enum class CodeKind : uint32_t { point = 1, link = 2, shape = 3 };
+class RvcSubassemblyData;
 
 class RvcImpCorridor : public RvcImpEnt {
 public:
@@ -67,7 +67,7 @@ public:
     bool rebuildAutomatic = false;              // otherwise a change only marks the corridor out of date
     std::set<CxDbObjectId> modifiedAssemblyIds; // their regions are to be applied again
     CxDbObjectId styleId, codeSetStyleId;
-    std::set<std::string> pointCodesOff, linkCodesOff, shapeCodesOff;
+    CodeSwitches codeSwitches;
     CxDbObjectId auxiliaryObjectId; // not filed
     bool optionFlagA = false;       // for transitions
     uint32_t optionWord = 0;        // for transitions, zero or not
@@ -85,8 +85,6 @@ public:
     bool isAttributeOptionSet() const;
     /// Styles that are null become the drawing's defaults.
     void ensureDefaultStyles();
-    bool isCodeOn(CodeKind kind, const std::string& code) const;
-    void setCodeOn(CodeKind kind, const std::string& code, bool on);
     /// 3: there is no such object.
     Crvx::ErrorStatus setAuxiliaryObjectId(CxDbObjectId object);
 
@@ -144,6 +142,27 @@ public:
     bool setRegionAddedStations(uint32_t baseline, uint32_t region, const std::vector<AddedStation>& wanted);
     bool isSingleBaselineCorridor(bool withoutOffsets) const;
 
+    // ---- Results at a station, changed by hand, see station_edits.cpp. A rebuild keeps them. 24: there is no such
+    // element
+    struct StationElement {
+        uint32_t baseline = 0;
+        double station = 0;
+        CxDbObjectId subassembly;
+        uint32_t index = 0;
+        std::optional<uint32_t> region = {}; // of a picked one; else the region that the station belongs to
+    };
+    Crvx::ErrorStatus addCodeAtStation(ElementKind kind, const StationElement& element, std::string_view code);
+    Crvx::ErrorStatus clearCodesAtStation(ElementKind kind, const StationElement& element);
+    /// Shapes that are left without links go too.
+    Crvx::ErrorStatus removeLinkAtStation(const StationElement& link);
+    /// Links that are left without points go too.
+    Crvx::ErrorStatus removePointAtStation(const StationElement& point);
+    /// All points of the link, or only the given one when it has that.
+    Crvx::ErrorStatus movePointsAtStation(const StationElement& link, std::optional<uint32_t> point, double offset,
+                                          double elevation);
+    /// By subassembly the elements without a code, at the first station where it has any.
+    std::map<CxDbObjectId, std::vector<uint32_t>> collectUncoded(ElementKind kind) const;
+
     // ---- Offset baselines, by the name of their assembly baseline
     /// Over the whole region.
     bool addOffsetBaselineInfo(uint32_t baseline, uint32_t region, const Guid& assemblyBaseline, CxDbObjectId alignment,
@@ -176,7 +195,7 @@ public:
     void fields(FieldList& file) override;
 
 private:
-    std::set<std::string>* codesOff(CodeKind kind);
+    RvcSubassemblyData* resultAt(const StationElement& element);
     template <class Store> bool changeRegion(uint32_t baseline, uint32_t region, Store store);
 
     // Some distances of regions are filed among the attributes.

@@ -101,7 +101,7 @@ void Region::putStationData(double station, RvcRoadwayStateData data) {
     stationSet.insert(station);
 }
 
-bool Region::isEditedAtStation(double station) const {
+bool Region::hasStationEdits(double station) const {
     constexpr uint32_t everywhere = 1;
     if (editFlags & everywhere) return true;
     const RvcRoadwayStateData* data = dataAtStation(station);

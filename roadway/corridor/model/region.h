@@ -72,7 +72,8 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     /// Also notes the station.
     void putStationData(double station, RvcRoadwayStateData data);
     /// By hand, there or in the whole region.
-    bool isEditedAtStation(double station) const;
+    bool hasStationEdits(double station) const;
+    RvcRoadwayStateData::ElementsBySubassembly collectUncoded(ElementKind kind) const;
 
     /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial);

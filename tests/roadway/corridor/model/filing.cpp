@@ -11,7 +11,7 @@ struct CorridorFiling : CorridorTest {
     CorridorFiling() {
         corridor->setName("Main road");
         corridor->setRebuildAutomatic(true);
-        model.setCodeOn(CodeKind::link, "Pave", false);
+        model.codeSwitches.set(ElementKind::link, "Pave", false);
         addBaseline({{0, 100}, {100, 200}});
         addBaseline();
         model.setBaselineAdditionalStations(0, {{50, "Culvert"}});
