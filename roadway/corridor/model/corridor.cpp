@@ -183,6 +183,26 @@ bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
     return imp().deleteRegion(baseline, region);
 }
 
+bool RvcDbCorridor::setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow) {
+    assertReadEnabled();
+    const Imp::ASSEMBLY_INFO* record = imp().regionAt(baseline, region);
+    if (!record) return false;
+    const StationRange& range = record->stations.range;
+    if (range.start() == station && range.followsStart == follow) return true;
+    recordChange(ChangeCode::regionStart, {.baseline = baseline, .region = region});
+    return imp().setRegionStartStation(baseline, region, station, follow);
+}
+
+bool RvcDbCorridor::setRegionEndStation(uint32_t baseline, uint32_t region, double station, bool follow) {
+    assertReadEnabled();
+    const Imp::ASSEMBLY_INFO* record = imp().regionAt(baseline, region);
+    if (!record) return false;
+    const StationRange& range = record->stations.range;
+    if (range.end() == station && range.followsEnd == follow) return true;
+    recordChange(ChangeCode::regionEnd, {.baseline = baseline, .region = region});
+    return imp().setRegionEndStation(baseline, region, station, follow);
+}
+
 bool RvcDbCorridor::setRegionFrequency(ChangeCode code, double Imp::ASSEMBLY_STATIONS::*distance, uint32_t baseline,
                                        uint32_t region, double value) {
     assertReadEnabled();

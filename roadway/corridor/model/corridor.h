@@ -59,6 +59,9 @@ public:
     bool hasUncodedLinks() const { return hasUncodedElements(ElementKind::link); }
     bool hasUncodedShapes() const { return hasUncodedElements(ElementKind::shape); }
     bool deleteRegion(uint32_t baseline, uint32_t region);
+    /// See RvcImpCorridor.
+    bool setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow);
+    bool setRegionEndStation(uint32_t baseline, uint32_t region, double station, bool follow);
     bool setRegionCurveMidOrdinate(uint32_t baseline, uint32_t region, double value);
     bool setRegionTargetCurveMidOrdinate(uint32_t baseline, uint32_t region, double value);
     bool setRegionTargetCurveFrequency(uint32_t baseline, uint32_t region, double value);

@@ -1,0 +1,66 @@
+#include "roadway/corridor/model/region_ends.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/units.h"
+#include "platform/land/alignment.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+
+namespace {
+
+enum class End { start, end };
+
+RegionEndMove refusal(double station, const StationSpan& limits, const RvcDbAlignment* alignment,
+                      CxDbObjectId settings) {
+    const auto text = [&](double shown, uint32_t attribute, bool isLimit) {
+        ValueFormat format = valueFormat(attribute, settings);
+        if (isLimit) format.precision = 4; // as fine as corridorTolerance
+        return formatValue(shown, format);
+    };
+    const auto shown = [&](double raw) { return alignment ? alignment->displayStation(raw) : raw; };
+    return {false, text(station, attr::startStation, false),
+            text(shown(limits.start) + corridorTolerance, attr::startStation, true),
+            text(shown(limits.end) - corridorTolerance, attr::endStation, true)};
+}
+
+RegionEndMove moveEnd(End end, CxDbObjectId id, uint32_t b, uint32_t r, double station, CxDbObjectId settings) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    if (!corridor || !corridor->imp().regionAt(b, r)) return {};
+    const auto alignment = open<RvcDbAlignment>(*corridor->baselineAlignmentId(b), Access::read);
+    const std::vector<RegionRange> ranges = corridor->imp().baselines[b].regionRanges();
+
+    // At the end of the alignment there is no neighbour who needs a length.
+    const bool hasNeighbour = end == End::start ? r > 0 : r + 1 < ranges.size();
+    const double margin = hasNeighbour ? corridorTolerance : 0;
+    StationSpan limits = ranges[r], allowed;
+    if (end == End::start) {
+        limits.start = hasNeighbour ? ranges[r - 1].start : alignment ? alignment->startStation() : 0;
+        allowed = {limits.start + margin, limits.end - corridorTolerance};
+    } else {
+        limits.end = hasNeighbour ? ranges[r + 1].end : alignment ? alignment->endStation() : 0;
+        allowed = {limits.start + corridorTolerance, limits.end - margin};
+    }
+    if (!(station >= allowed.start && station <= allowed.end))
+        return refusal(station, limits, alignment.get(), settings);
+
+    const WriteAccess access(*corridor);
+    if (!access) return {};
+    if (end == End::start) {
+        if (hasNeighbour && ranges[r - 1].end > station) corridor->setRegionEndStation(b, r - 1, station, false);
+        return {corridor->setRegionStartStation(b, r, station, false)};
+    }
+    if (hasNeighbour && ranges[r + 1].start < station) corridor->setRegionStartStation(b, r + 1, station, false);
+    return {corridor->setRegionEndStation(b, r, station, false)};
+}
+
+} // namespace
+
+RegionEndMove setRegionStartStationChecked(CxDbObjectId corridor, uint32_t baseline, uint32_t region, double station,
+                                           CxDbObjectId settings) {
+    return moveEnd(End::start, corridor, baseline, region, station, settings);
+}
+
+RegionEndMove setRegionEndStationChecked(CxDbObjectId corridor, uint32_t baseline, uint32_t region, double station,
+                                         CxDbObjectId settings) {
+    return moveEnd(End::end, corridor, baseline, region, station, settings);
+}
