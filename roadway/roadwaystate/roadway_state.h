@@ -1,0 +1,24 @@
+// What subassembly code works on: it reads its place and its parameters here, and draws its cross-section into it.
+#pragma once
+
+#include "platform/base/entity.h"
+#include "roadway/roadwaystate/current_state.h"
+#include "roadway/roadwaystate/roadway_state_data.h"
+
+class RvcImpRoadwayState : public RvcImpRuntimeState {
+public:
+    RvcRoadwayStateData data; // of the assembly that is being applied
+    RvcCurrentRoadwayState context;
+};
+
+/// Every drawing has one. Runs must not overlap; a run leaves its results and its context until the next one.
+class RvcDbRoadwayState : public RvcDbBridgeImpl<RvcDbRuntimeState, RvcImpRoadwayState> {
+public:
+    explicit RvcDbRoadwayState(CxDbDatabase& drawing) : RvcDbBridgeImpl(drawing) {}
+    /// Null without a drawing.
+    static RvcDbRoadwayState* getRoadwayState(CxDbDatabase* drawing);
+
+    /// The subassembly gets a record when it has none.
+    void setSubassemblyId(CxDbObjectId subassembly);
+    void reset();
+};
