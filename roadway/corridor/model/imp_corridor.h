@@ -128,6 +128,8 @@ public:
     ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region);
     const ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
+    /// Before the region that has this place, or as the last one; gives its place. The baseline must exist.
+    uint32_t insertRegion(uint32_t baseline, ASSEMBLY_INFO region, uint32_t position);
     bool deleteRegion(uint32_t baseline, uint32_t region);
     bool setRegionVisible(uint32_t baseline, uint32_t region, bool visible);
     /// One that follows the alignment stands at the end of that, whatever station is given.
