@@ -42,6 +42,7 @@ public:
     std::optional<std::vector<AddedStation>> getBaselineAdditionalStations(uint32_t baseline) const;
     uint32_t shownRegionCount(uint32_t baseline) const;
     uint32_t totalShownRegionCount() const;
+    std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
     /// Its place. It runs along an alignment, or along a feature line from which its alignment is made.
     uint32_t addBaseline(CxDbObjectId source, bool isFeatureLine = false);

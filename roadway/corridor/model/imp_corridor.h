@@ -124,6 +124,12 @@ public:
     /// After the baseline's alignment was edited.
     Crvx::ErrorStatus relocateBaselineStationReferences(uint32_t baseline, const RvcDbAlignment& alignment);
 
+    /// The baseline of this corridor whose feature line this one runs along.
+    std::optional<uint32_t> followedBaseline(uint32_t baseline) const;
+    /// Those that run along such a line, by level: each comes after the one that it follows, as far as that has a lower
+    /// place.
+    std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
+
     // ---- Regions, see region_editing.cpp
     ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region);
     const ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region) const;
