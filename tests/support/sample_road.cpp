@@ -7,6 +7,11 @@
 
 namespace {
 
+SampleRoad addLine(CxDbDatabase& drawing, const AlignmentPath& path, const std::vector<ProfilePoint>& points) {
+    const CxDbObjectId alignment = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    return {alignment, drawing.add(std::make_unique<RvcDbVAlignment>(alignment, points))->objectId(), {}};
+}
+
 CxDbObjectId addGround(CxDbDatabase& drawing) {
     const CxDbObjectId id = RvcDbSurfaceTin::create(drawing, "Ground");
     const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
@@ -22,10 +27,14 @@ CxDbObjectId addGround(CxDbDatabase& drawing) {
 
 SampleRoad addSampleRoad(CxDbDatabase& drawing) {
     constexpr double bend = -1.0 / 300;
-    const AlignmentPath path{{0, 0}, 0, 0, {{150}, {60, 0, bend}, {150, bend, bend}, {60, bend, 0}, {180}}};
-    const CxDbObjectId alignment = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    SampleRoad road = addLine(drawing, {{0, 0}, 0, 0, {{150}, {60, 0, bend}, {150, bend, bend}, {60, bend, 0}, {180}}},
+                              {{0, 100}, {250, 110, 160}, {600, 103}});
+    road.ground = addGround(drawing);
+    return road;
+}
 
-    const std::vector<ProfilePoint> points{{0, 100}, {250, 110, 160}, {600, 103}};
-    const CxDbObjectId profile = drawing.add(std::make_unique<RvcDbVAlignment>(alignment, points))->objectId();
-    return {alignment, profile, addGround(drawing)};
+SampleRoad addShortRoad(CxDbDatabase& drawing) {
+    constexpr double bend = -1.0 / 200;
+    return addLine(drawing, {{0, 0}, 0, 0, {{100}, {50, 0, bend}, {80, bend, bend}}},
+                   {{0, 10}, {120, 13.6, 60}, {230, 12.5}});
 }

@@ -17,3 +17,8 @@ struct SampleRoad {
 };
 
 SampleRoad addSampleRoad(CxDbDatabase& drawing);
+
+/// A piece of road without ground, 230 long, for tests that only need a line: straight to the east for 100 from the
+/// origin, then a clothoid of 50 into a bend to the right with radius 200. It climbs by 3 % from elevation 10 and goes
+/// over into 1 % downhill around station 120.
+SampleRoad addShortRoad(CxDbDatabase& drawing);
