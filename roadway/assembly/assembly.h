@@ -43,7 +43,7 @@ struct ApplyRequest {
     double station = 0;
     CxDbObjectId alignmentId, profileId;
     const Targets& targets;
-    const std::string baselineName = {}; // of the subassemblies that run
+    std::string baselineName = {}; // of the subassemblies that run
     /// The superelevation of the alignment then lifts no groups.
     bool suppressAxisOfRotation = false;
 };
@@ -206,7 +206,9 @@ public:
     std::optional<CxGeMatrix3d> getSubassemblyPlacement(CxDbObjectId subassembly, bool projecting) const;
     /// Runs the code of all subassemblies anew, by themselves.
     void updateSubassemblyLayouts();
-    bool isLayoutOutOfDate() const { return layoutOutOfDate_; }
+    /// A subassembly has changed. The end of the command brings the layouts up to date; outside of commands somebody
+    /// has to do it.
+    bool isLayoutOutOfDate() const { return layoutState_ == LayoutState::outOfDate; }
     /// Finds the code files of all subassemblies and verifies them; `report` tells the user what is missing.
     bool refreshSubassemblyLayouts(bool report) const;
 
@@ -267,5 +269,9 @@ public:
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
 private:
-    bool layoutOutOfDate_ = false;
+    /// With its fields filled in; empty when it is no valid name.
+    std::string acceptedName(std::string_view name) const;
+
+    enum class LayoutState { upToDate, outOfDate, refreshing };
+    LayoutState layoutState_ = LayoutState::upToDate;
 };

@@ -69,12 +69,20 @@ public:
     bool insertSubassemblyAfter(CxDbObjectId newId, CxDbObjectId existingId);
     /// What hung from it stays in place, see RvcAssemblySAGroup.
     bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
+    // Where the existing one is; see RvcAssemblySAGroup.
+    bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
+    bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
 
     /// Of the main baseline, then of each further one; null ids too.
     CxDbObjectIdArray getSubassemblyIds() const;
     CxDbObjectIdArray getBaselineSubassemblyIds(std::string_view baseline) const;
     /// Under the empty name those of the main baseline.
     std::map<std::string, CxDbObjectIdArray> getSubassemblyIdsByBaseline() const;
+
+    // Of the layout of all subassemblies, each code once
+    std::vector<std::string> getPointCodes() const;
+    std::vector<std::string> getLinkCodes() const;
+    std::vector<std::string> getShapeCodes() const;
 
     bool operator==(const RvcAssemblyData&) const = default;
     void fields(FieldList& file);

@@ -1,10 +1,10 @@
 #include "roadway/assembly/baseline.h"
 
 #include "platform/host/db/field_list.h"
+#include "roadway/frame/numbered_name.h"
 #include "roadway/subassembly/subassembly_data.h"
 
 #include <algorithm>
-#include <charconv>
 
 void RvcAssemblyReferencePair::fields(FieldList& file) {
     for (RvcObjectReference* reference : {&subassembly, &parent}) {
@@ -91,25 +91,6 @@ void RvcAssemblySAGroup::fields(FieldList& file) {
 
 // ---- Baselines
 
-namespace {
-
-/// The number in parentheses at the end of "Lane (2)" and the text before it.
-struct NumberedName {
-    std::string_view base;
-    int64_t number = 1;
-};
-
-NumberedName takeApart(std::string_view name) {
-    const size_t blank = name.rfind(' ');
-    if (blank == name.npos || !name.ends_with(')') || name[blank + 1] != '(') return {name};
-    const std::string_view digits = name.substr(blank + 2, name.size() - blank - 3);
-    int32_t number = 0;
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    return {name.substr(0, blank), error == std::errc() && number > 0 ? number : 1};
-}
-
-} // namespace
-
 const RvcAssemblySAGroup* RvcAssemblyBaseline::findGroup(std::string_view groupName) const {
     const auto found = std::ranges::find(groups, groupName, &RvcAssemblySAGroup::name);
     return found == groups.end() ? nullptr : &*found;
@@ -127,12 +108,7 @@ std::vector<std::string> RvcAssemblyBaseline::getGroupNames() const {
 }
 
 std::string RvcAssemblyBaseline::makeUniqueGroupName(std::string_view baseName) const {
-    std::string candidate(baseName);
-    NumberedName numbered = takeApart(baseName);
-    while (findGroup(candidate)) {
-        candidate = std::string(numbered.base) + " (" + std::to_string(++numbered.number) + ")";
-    }
-    return candidate;
+    return numberedName(baseName, [this](const std::string& name) { return findGroup(name); });
 }
 
 std::string RvcAssemblyBaseline::addGroup(std::string_view baseName) {

@@ -40,6 +40,15 @@ struct RvcAssemblySAGroup {
     /// only the entry's own offsets are made up for.
     bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
 
+    // Edits of a chain, see chain_editing.cpp. What hung from one subassembly hangs from the new one then, at the end
+    // that its side asks for. False, and nothing changes, when the new one is there already or the old one is not.
+    bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
+    /// Above: between an existing subassembly and what it hangs from. Below: between it and what hangs from exactly
+    /// this point.
+    bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
+    /// Those of the listed ones that hang from the old parent. Nothing changes when the new parent does not open.
+    void reattachSubassemblies(CxDbObjectId oldParentId, CxDbObjectId newParentId, const CxDbObjectIdArray& ids);
+
     /// Null when the group does not have it.
     const RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id) const;
     RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id);
@@ -76,6 +85,10 @@ struct RvcAssemblyBaseline {
 
     /// A group that loses its last subassembly goes too.
     bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
+    /// In the first group that can.
+    bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
+    bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, std::string_view groupName,
+                           int32_t pointIndex);
     const RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id) const;
     bool setSubassemblyEntry(CxDbObjectId id, const RvcAssemblyReferencePair& entry);
     /// Group by group, null ids too.

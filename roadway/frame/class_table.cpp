@@ -1,5 +1,6 @@
 #include "roadway/frame/class_table.h"
 
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -61,8 +62,8 @@ constexpr ClassRecord table[] = {
     stored("RvcDbRoadwayState", "RvcDbRuntimeState", "RVC_ROADWAYSTATE", ofEntities, toCome, 1434, 1022),
     internal("RvcImpRoadwayState", "RvcImpRuntimeState", toCome),
     // Assemblies
-    stored("RvcDbAssembly", "RvcDbGeo", "RVC_ASSEMBLY", ofEntities, toCome, 1419, 1020),
-    internal("RvcImpAssembly", "RvcImpGeo", toCome),
+    stored("RvcDbAssembly", "RvcDbGeo", "RVC_ASSEMBLY", ofEntities, make<RvcDbAssembly>, 1419, 1020),
+    internal("RvcImpAssembly", "RvcImpGeo", make<RvcImpAssembly>),
     stored("RvcDbAssemblyStyle", "RvcDbStyle", "RVC_ASSEMBLY_STYLE", ofStyles, toCome, 1420, 1021),
     stored("RvcDbViewAssembly", "RvcDbDispRep", "RVC_DISP_REP_ASSEMBLY", none, toCome, 1421),
     internal("RvcDispRepTDataAssembly", "TesDispRepTData", toCome),

@@ -75,15 +75,20 @@ bool RvcRoadwayStateData::transformToAlignment(CxDbObjectId alignment, CxDbObjec
 
 std::optional<RvcRoadwayStateData::Shift>
 RvcRoadwayStateData::getSubassemblyOffsetElevation(CxDbObjectId id, CxDbObjectId profile, double station) const {
-    const auto shift = subassemblyShift(id);
+    if (profile.isNull()) return offsetElevationAbove({}, id);
+    const auto openProfile = open<RvcDbVAlignment>(profile, Access::read);
+    return openProfile ? offsetElevationAbove(openProfile->elevationAt(station), id) : std::nullopt;
+}
+
+std::optional<RvcRoadwayStateData::Shift>
+RvcRoadwayStateData::offsetElevationAbove(std::optional<double> profileElevation, CxDbObjectId id,
+                                          bool includeOffsetBaselines) const {
+    const auto shift = subassemblyShift(id, includeOffsetBaselines);
     if (!shift) return {};
     Shift place{shift->y, shift->z};
-    if (profile.isNull()) return place;
-    const auto openProfile = open<RvcDbVAlignment>(profile, Access::read);
-    if (!openProfile) return {};
-    if (const auto elevation = openProfile->elevationAt(station)) {
+    if (profileElevation) {
         const RvcSubassemblyData* section = getSubassemblyData(id);
-        place.elevation += *elevation + (section ? section->elevationOffset() : 0);
+        place.elevation += *profileElevation + (section ? section->elevationOffset() : 0);
     }
     return place;
 }

@@ -28,8 +28,8 @@ struct RvcCurrentRoadwayState {
     double station = 0;
     double regionStart = 0, regionEnd = 0;
     CxDbObjectId baselineAlignmentId;
-    CxDbObjectId alignmentId; // of an assembly offset its own, else that of the baseline
-    bool isOnOffsetBaseline = false;
+    CxDbObjectId alignmentId;        // from which offsets are measured
+    bool isOnOffsetBaseline = false; // it is the own one of an assembly offset
     CxDbObjectId profileId;
 
     // The assembly

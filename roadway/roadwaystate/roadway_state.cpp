@@ -11,6 +11,13 @@ void RvcDbRoadwayState::setSubassemblyId(CxDbObjectId subassembly) {
     imp().data.provideSubassemblyData(subassembly);
 }
 
+void RvcDbRoadwayState::saveSubassemblyParams() {
+    RvcCurrentRoadwayState& context = imp().context;
+    RvcVantrelRoadwayParams params;
+    imp().data.copyParams(context.subassemblyId, params, RvcRoadwayStateData::ParamSource::merged);
+    context.paramSets[context.subassemblyId] = std::move(params);
+}
+
 void RvcDbRoadwayState::reset() {
     RvcDbRuntimeState::reset();
     imp().data.clear();

@@ -20,5 +20,7 @@ public:
 
     /// The subassembly gets a record when it has none.
     void setSubassemblyId(CxDbObjectId subassembly);
+    /// For those that run after it: all parameters of the current subassembly go to the parameter sets.
+    void saveSubassemblyParams();
     void reset();
 };

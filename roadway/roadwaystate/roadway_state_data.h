@@ -157,6 +157,9 @@ public:
                               bool includeOffsetBaselines, bool elevationOnly);
     /// The place of a subassembly in the assembly; with a profile the elevation is that of the drawing.
     std::optional<Shift> getSubassemblyOffsetElevation(CxDbObjectId id, CxDbObjectId profile, double station) const;
+    /// The same for a profile that was asked already; without a value there is none.
+    std::optional<Shift> offsetElevationAbove(std::optional<double> profileElevation, CxDbObjectId id,
+                                              bool includeOffsetBaselines = false) const;
     /// The first hit of a sloped ray, in the coordinates of the assembly, going back from the last record.
     std::optional<CxGePoint3d> findLinkIntersection(const CxGePoint3d& start, bool toTheRight, double slope,
                                                     std::string_view code) const;

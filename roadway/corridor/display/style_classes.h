@@ -6,6 +6,7 @@
 namespace styles {
 inline constexpr StyleClass corridor{"RvcDbCorridorStyle", 3762};
 inline constexpr StyleClass subassembly{"RvcDbSubAssemblyStyle", 282};
+inline constexpr StyleClass assembly{"RvcDbAssemblyStyle", 280};
 /// How points, links and shapes look, by their codes.
 inline constexpr StyleClass codeSet{"RvcDbRoadwayStyleSet", 60100};
 } // namespace styles

@@ -1,0 +1,20 @@
+// Applying the assembly of a region where its further baselines run.
+#pragma once
+
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/imp_corridor.h"
+
+/// Applies one further baseline of an assembly beside a station of the main one: straight across, where its own
+/// alignment runs. Without such an alignment it lies along the main one. `request` is that of the main baseline, and
+/// the roadway state still describes its station; afterwards it describes the one on the offset alignment.
+///
+/// Nothing happens where the offset baseline does not reach. Gives the station at which it was applied.
+std::optional<double> applyOffsetAtStation(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
+                                           const RvcDbAssembly& assembly, const ApplyRequest& request,
+                                           RvcSubassemblyRunStatus& status);
+
+/// The same in a rebuild: the offset baseline remembers the station, the extents of the corridor grow, and the roadway
+/// state describes the main station again.
+void applyOffsetAtStationForRebuild(RvcImpCorridor::OFFSET_BASELINE_INFO& offset, RvcImpCorridor& corridor,
+                                    const RvcDbAssembly& assembly, const ApplyRequest& request,
+                                    RvcSubassemblyRunStatus& status);

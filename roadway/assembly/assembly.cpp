@@ -1,0 +1,249 @@
+#include "roadway/assembly/assembly.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/style.h"
+#include "platform/framework/relations.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/command_line.h"
+#include "platform/host/db/database.h"
+#include "platform/land/entity.h"
+#include "roadway/assembly/assembly_run.h"
+#include "roadway/assembly/attribute_ids.h"
+#include "roadway/corridor/display/style_classes.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <algorithm>
+#include <array>
+
+RvcImpAssembly::RvcImpAssembly() = default;
+RvcImpAssembly::~RvcImpAssembly() = default;
+
+RvcDbAssembly* RvcImpAssembly::assembly() const { return static_cast<RvcDbAssembly*>(entity()); }
+
+// ---- Display
+
+namespace {
+
+constexpr int32_t drawableChange = 1; // the only change with a record of its own
+
+Crvx::ErrorStatus storeStyle(RvcDbAssembly& assembly, CxDbObjectId& stored, CxDbObjectId style) {
+    if (style == stored) return Crvx::eOk;
+    if (!style.isAlive()) return Crvx::eInvalidInput;
+    storeField(assembly, stored, style, Change::settings);
+    assembly.recordGraphicsModified();
+    return Crvx::eOk;
+}
+
+} // namespace
+
+CxDbObjectId RvcDbAssembly::styleId() const {
+    assertReadEnabled();
+    return imp().styleId;
+}
+
+Crvx::ErrorStatus RvcDbAssembly::setStyleId(CxDbObjectId style) { return storeStyle(*this, imp().styleId, style); }
+
+CxDbObjectId RvcDbAssembly::getCodeSetStyleId() const {
+    assertReadEnabled();
+    return imp().codeSetStyleId;
+}
+
+Crvx::ErrorStatus RvcDbAssembly::setCodeSetStyleId(CxDbObjectId style) {
+    return storeStyle(*this, imp().codeSetStyleId, style);
+}
+
+bool RvcDbAssembly::isCodeVisible(ElementKind kind, std::string_view code) const {
+    assertReadEnabled();
+    return imp().codeSwitches.isOn(kind, code);
+}
+
+void RvcDbAssembly::setCodeVisible(ElementKind kind, std::string_view code, bool visible) {
+    if (isCodeVisible(kind, code) == visible) return;
+    assertWriteEnabled();
+    imp().codeSwitches.set(kind, code, visible);
+}
+
+AssemblyType RvcDbAssembly::assemblyType() const {
+    assertReadEnabled();
+    return imp().type;
+}
+
+void RvcDbAssembly::setAssemblyType(AssemblyType type) { storeField(*this, imp().type, type); }
+
+bool RvcDbAssembly::isDrawable() const {
+    assertReadEnabled();
+    return imp().drawable;
+}
+
+void RvcDbAssembly::setDrawable(bool drawable) {
+    if (isDrawable() == drawable) return;
+    assertWriteEnabled(false);
+    if (UndoRecord record = undoRecord(desc<RvcDbAssembly>())) {
+        record.file().value(drawableChange);
+        record.file().value(imp().drawable);
+    }
+    changed(Change::state);
+    recordGraphicsModified();
+    imp().drawable = drawable;
+}
+
+Crvx::ErrorStatus RvcDbAssembly::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
+    if (addressee != desc<RvcDbAssembly>()) return RvcDbBridgeImpl::applyPartialUndo(file, addressee);
+    int32_t code = 0;
+    bool old = false;
+    file.value(code);
+    if (code != drawableChange) return Crvx::eNotImplemented;
+    file.value(old);
+    if (file) setDrawable(old);
+    return file.status();
+}
+
+bool RvcDbAssembly::isRotatedForDisplay() const {
+    assertReadEnabled();
+    return imp().rotatedForDisplay;
+}
+
+void RvcDbAssembly::setRotatedForDisplay(bool rotated) {
+    assertWriteEnabled(false);
+    imp().rotatedForDisplay = rotated;
+}
+
+bool RvcDbAssembly::insertionGripMovesBaseline() const {
+    assertReadEnabled();
+    return imp().insertionGripMovesBaseline;
+}
+
+void RvcDbAssembly::setInsertionGripMovesBaseline(bool on) {
+    if (insertionGripMovesBaseline() == on) return;
+    assertWriteEnabled(false);
+    imp().insertionGripMovesBaseline = on;
+}
+
+void RvcDbAssembly::setLocation(const CxGePoint3d& location) {
+    storeField(*this, imp().storedLocation, location, Change::geometry);
+}
+
+const RvcImpAssembly::GS_MARKER_INFO* RvcDbAssembly::baselineAtGsMarker(int64_t marker) const {
+    assertReadEnabled();
+    const auto* records = imp().markers.current(imp().viewKey());
+    const auto found = records ? records->find(marker) : decltype(records->end())();
+    return records && found != records->end() ? &found->second : nullptr;
+}
+
+Crvx::ErrorStatus RvcImpAssembly::objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& found) const {
+    const Crvx::ErrorStatus status = RvcImpGeo::objectsAt(marker, ofClass, found);
+    if (status && status != Crvx::eNoStyleAtMarker) return status;
+    const GS_MARKER_INFO* drawn = assembly() ? assembly()->baselineAtGsMarker(marker) : nullptr;
+    const auto style = open<RvcDbStyle>(styleId, Access::read);
+    if (!drawn || !style) return status;
+    constexpr std::array pieces{attr::markerAtOrigin, attr::markerAtMainBaseline, attr::markerAtMainBaselineOrigin,
+                                attr::markerAtOffsetBaseline, attr::markerAtOffsetBaselineOrigin};
+    const CxDbObjectId piece = valueOf(*style, pieces[drawn->kind], CxDbObjectId());
+    if (!piece.isAlive() || (ofClass && !piece.runtimeClass()->derivesFrom(ofClass))) return status;
+    if (std::ranges::find(found, piece) == found.end()) found.push_back(piece);
+    return Crvx::eOk;
+}
+
+// ---- Attributes
+
+bool RvcDbAssembly::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    switch (attribute.id()) {
+    case attr::assemblyStyle: return attribute.set(styleId()) == Crvx::eOk;
+    case attr::codeSetStyle: return attribute.set(getCodeSetStyleId()) == Crvx::eOk;
+    case attr::codeSetStyleName: return attribute.set(nameOf(getCodeSetStyleId())) == Crvx::eOk;
+    case attr::assemblyType: return attribute.set(static_cast<int32_t>(assemblyType())) == Crvx::eOk;
+    }
+    return RvcDbBridgeImpl::getAttribute(attribute, context);
+}
+
+bool RvcDbAssembly::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    const CxDbObjectId object = attribute.get<CxDbObjectId>().value_or(CxDbObjectId());
+    switch (attribute.id()) {
+    case attr::name: {
+        const auto unique = makeUniqueName(nameText(attribute.get<NameHandle>().value_or(NameHandle{})));
+        return unique && RvcDbBridgeImpl::setAttribute({attr::name, nameHandle(*unique)}, context);
+    }
+    case attr::assemblyStyle: return setStyleId(object) == Crvx::eOk;
+    case attr::codeSetStyle: return setCodeSetStyleId(object) == Crvx::eOk;
+    case attr::codeSetStyleName:
+        return setCodeSetStyleId(findStyle(styles::codeSet, attribute.get<std::string>().value_or(""), database())) ==
+               Crvx::eOk;
+    case attr::assemblyType:
+        setAssemblyType(static_cast<AssemblyType>(attribute.get<int32_t>().value_or(0)));
+        return true;
+    }
+    return RvcDbBridgeImpl::setAttribute(attribute, context);
+}
+
+void RvcDbAssembly::listAttributeIds(std::vector<uint32_t>& ids) const {
+    RvcDbBridgeImpl::listAttributeIds(ids);
+    ids.insert(ids.end(), {attr::nextNumber, attr::parentAttributes, attr::assemblyStyle, attr::codeSetStyle});
+}
+
+// ---- Changes of subassemblies
+
+namespace {
+
+/// These commands only hide and show what is there.
+bool onlyShowsOrHides(std::string_view command) {
+    constexpr std::string_view commands[] = {"TESISOLATEOBJECTS", "ISOLATEOBJECTS", "TESUNISOLATEOBJECTS",
+                                             "UNISOLATEOBJECTS", "TESHIDEOBJECTS"};
+    return std::ranges::find(commands, command) != std::end(commands);
+}
+
+} // namespace
+
+void RvcDbAssembly::onRelated(const RelatedChange& change) {
+    RvcDbBridgeImpl::onRelated(change);
+    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
+    const auto* subassembly = dynamic_cast<const RvcDbSubassembly*>(&change.source);
+    const bool idsAreInFlux = isCxDbObjectIdsInFlux() || change.source.isCxDbObjectIdsInFlux();
+    if (!subassembly || isUndoing() || change.source.isUndoing() || idsAreInFlux) return;
+
+    const CxDbObjectId id = subassembly->objectId();
+    if (change.kind == RelatedChange::Kind::erased) {
+        const WriteAccess access(*this);
+        RvcAssemblyData structure = getAssemblyData();
+        if (!access || !structure.removeSubassembly(id, &subassembly->subassemblyData())) return;
+        setAssemblyData(structure);
+    } else if (layoutState_ == LayoutState::refreshing || onlyShowsOrHides(CommandScope::name())) {
+        return;
+    }
+    layoutState_ = LayoutState::outOfDate;
+    CommandScope::defer(objectId());
+}
+
+bool RvcDbAssembly::commandEnded(std::string_view) {
+    if (!isLayoutOutOfDate()) return true;
+    const WriteAccess access(*this);
+    if (!access) return false;
+    assertWriteEnabled();
+    updateSubassemblyLayouts();
+    return true;
+}
+
+// ---- Host
+
+Crvx::ErrorStatus RvcDbAssembly::subClose() {
+    imp().endRun();
+    return RvcDbBridgeImpl::subClose();
+}
+
+Crvx::ErrorStatus RvcDbAssembly::subGetClassID(Guid& id) const {
+    const std::optional<Guid> known = Guid::parse(resourceText("RvcRoadway130", 1004));
+    if (!known) return Crvx::eClassIdRefused;
+    id = *known;
+    return Crvx::eOk;
+}
+
+void RvcImpAssembly::list() const {
+    if (!assembly()) return;
+    const std::pair<int32_t, std::string> lines[] = {{1265, assembly()->name()},
+                                                     {1292, assembly()->description()},
+                                                     {1263, nameOf(styleId)},
+                                                     {1286, nameOf(codeSetStyleId)}};
+    for (const auto& [text, value] : lines)
+        cxutPrintf("%s", formatText(resourceText("RvcLand130", text), value).c_str());
+}

@@ -1,0 +1,185 @@
+// Edits of an assembly's structure, and what becomes of the subassemblies that come and go.
+#include "platform/base/name_templates.h"
+#include "platform/host/db/database.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/subassembly/subassembly.h"
+
+namespace {
+
+/// Edits a copy, and takes it over when the edit says so.
+template <class Edit> bool editStructure(RvcDbAssembly& assembly, Edit edit) {
+    RvcAssemblyData structure = assembly.getAssemblyData();
+    const bool isDone = edit(structure);
+    if (isDone) assembly.setAssemblyData(structure);
+    return isDone;
+}
+
+/// The same for edits that bring a subassembly in. One that belongs to an assembly is refused.
+template <class Edit> bool takeIn(RvcDbAssembly& assembly, CxDbObjectId newId, Edit edit) {
+    if (assembly.objectId().isNull() || newId.database() != assembly.database()) return false;
+    const auto subassembly = open<RvcDbSubassembly>(newId, Access::write);
+    if (!subassembly || !subassembly->assemblyId().isNull() || assembly.getSubassemblyEntry(newId)) return false;
+
+    // It looks up its place in the structure, so that comes first.
+    const RvcAssemblyData before = assembly.getAssemblyData();
+    if (!editStructure(assembly, edit)) return false;
+    const bool isTaken = subassembly->attachToAssembly(assembly);
+    if (!isTaken) assembly.setAssemblyData(before);
+    return isTaken;
+}
+
+void eraseAll(const CxDbObjectIdArray& ids) {
+    for (const CxDbObjectId id : ids) {
+        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::write)) subassembly->erase();
+    }
+}
+
+/// What hangs from it stays where it is.
+bool takeOut(RvcAssemblyData& structure, CxDbObjectId id) {
+    const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+    return structure.removeSubassembly(id, subassembly ? &subassembly->subassemblyData() : nullptr);
+}
+
+} // namespace
+
+const RvcAssemblyData& RvcDbAssembly::getAssemblyData() const {
+    assertReadEnabled();
+    return imp().structure;
+}
+
+void RvcDbAssembly::setAssemblyData(const RvcAssemblyData& structure) {
+    if (structure == getAssemblyData()) return;
+    assertWriteEnabled();
+    changed(Change::settings, Change::assemblyStructure);
+    imp().structure = structure;
+}
+
+// ---- Subassemblies
+
+bool RvcDbAssembly::setSubassemblyEntry(CxDbObjectId subassembly, const RvcAssemblyReferencePair& entry) {
+    return editStructure(*this, [&](auto& structure) { return structure.setSubassemblyEntry(subassembly, entry); });
+}
+
+bool RvcDbAssembly::addSubassembly(CxDbObjectId newId, std::string_view group, std::string_view baseline) {
+    return takeIn(*this, newId, [&](auto& structure) { return structure.addSubassembly(newId, group, baseline); });
+}
+
+bool RvcDbAssembly::attachSubassembly(CxDbObjectId newId, CxDbObjectId existingId, AttachTo at, int32_t pointIndex) {
+    return takeIn(*this, newId,
+                  [&](auto& structure) { return structure.attachSubassembly(newId, existingId, at, pointIndex); });
+}
+
+bool RvcDbAssembly::insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex) {
+    return takeIn(*this, newId,
+                  [&](auto& structure) { return structure.insertSubassembly(existingId, newId, below, pointIndex); });
+}
+
+bool RvcDbAssembly::replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId) {
+    if (!takeIn(*this, newId, [&](auto& structure) { return structure.replaceSubassembly(oldId, newId); }))
+        return false;
+    eraseAll({oldId});
+    return true;
+}
+
+bool RvcDbAssembly::removeSubassembly(CxDbObjectId subassembly) {
+    if (!editStructure(*this, [&](auto& structure) { return takeOut(structure, subassembly); })) return false;
+    eraseAll({subassembly});
+    return true;
+}
+
+// ---- Groups
+
+std::string RvcDbAssembly::makeUniqueGroupName(std::string_view baseName, std::string_view baseline) const {
+    const std::string name = acceptedName(baseName);
+    return name.empty() ? name : getAssemblyData().makeUniqueGroupName(name, baseline);
+}
+
+std::string RvcDbAssembly::addGroup(std::string_view baseName, std::string_view baseline) {
+    std::string name = acceptedName(baseName);
+    if (name.empty()) return name;
+    editStructure(*this, [&](auto& structure) { return !(name = structure.addGroup(name, baseline)).empty(); });
+    return name;
+}
+
+bool RvcDbAssembly::renameGroup(std::string_view oldName, std::string_view newName, std::string_view baseline) {
+    return isValidName(newName) &&
+           editStructure(*this, [&](auto& structure) { return structure.renameGroup(oldName, newName, baseline); });
+}
+
+uint32_t RvcDbAssembly::moveGroupUp(std::string_view group, std::string_view baseline) {
+    uint32_t place = RvcAssemblyBaseline::notMoved;
+    editStructure(*this, [&](auto& structure) {
+        place = structure.moveGroupUp(group, baseline);
+        return place != RvcAssemblyBaseline::notMoved;
+    });
+    return place;
+}
+
+uint32_t RvcDbAssembly::moveGroupDown(std::string_view group, std::string_view baseline) {
+    uint32_t place = RvcAssemblyBaseline::notMoved;
+    editStructure(*this, [&](auto& structure) {
+        place = structure.moveGroupDown(group, baseline);
+        return place != RvcAssemblyBaseline::notMoved;
+    });
+    return place;
+}
+
+bool RvcDbAssembly::removeGroupWithSubassemblies(std::string_view group, std::string_view baseline) {
+    const RvcAssemblyBaseline* found = getAssemblyData().findBaseline(baseline);
+    if (!found || !found->findGroup(group)) return false;
+    const CxDbObjectIdArray ids = getGroupSubassemblyIds(group, baseline);
+    editStructure(*this, [&](auto& structure) {
+        for (const CxDbObjectId id : ids)
+            if (!id.isNull()) takeOut(structure, id);
+        structure.removeGroup(group, baseline); // unless it went with its last subassembly
+        return true;
+    });
+    eraseAll(ids);
+    return true;
+}
+
+// ---- Further baselines
+
+std::string RvcDbAssembly::addOffsetBaseline(std::string_view name, double offset, double elevation) {
+    std::string unique = acceptedName(name);
+    if (unique.empty()) return unique;
+    editStructure(*this, [&](auto& structure) {
+        unique = structure.addOffsetBaseline(unique, offset, elevation);
+        return true;
+    });
+    return unique;
+}
+
+bool RvcDbAssembly::renameOffsetBaseline(std::string_view oldName, std::string_view newName) {
+    if (oldName == newName) return getOffsetBaseline(oldName);
+    if (!isValidName(newName) || getOffsetBaseline(newName)) return false;
+    return editStructure(*this, [&](auto& structure) { return structure.renameOffsetBaseline(oldName, newName); });
+}
+
+bool RvcDbAssembly::removeOffsetBaseline(std::string_view name, bool eraseSubassemblies) {
+    const RvcAssemblyBaseline* baseline = getOffsetBaseline(name);
+    if (!baseline) return false;
+
+    struct Released {
+        Opened<RvcDbSubassembly> subassembly;
+        CxGePoint3d location;
+    };
+    std::vector<Released> released;
+    for (const CxDbObjectId id : baseline->getSubassemblyIds()) {
+        auto subassembly = open<RvcDbSubassembly>(id, Access::write);
+        if (!subassembly) continue;
+        const CxGePoint3d location = subassembly->location();
+        released.push_back({std::move(subassembly), location});
+    }
+    editStructure(*this, [&](auto& structure) { return structure.removeOffsetBaseline(name); });
+    for (Released& each : released) {
+        if (eraseSubassemblies) {
+            each.subassembly->erase();
+            continue;
+        }
+        each.subassembly->detachFromAssembly();
+        each.subassembly->imp().storedLocation = each.location;
+        each.subassembly->setSubassemblyName(each.subassembly->subassemblyName());
+    }
+    return true;
+}

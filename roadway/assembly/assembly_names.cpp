@@ -1,0 +1,103 @@
+// Names of assemblies, finding them, and making new ones.
+#include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/references.h"
+#include "platform/base/settings.h"
+#include "platform/host/db/clone.h"
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/assembly/attribute_ids.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/frame/numbered_name.h"
+
+// ---- Names
+
+std::string RvcDbAssembly::acceptedName(std::string_view name) const {
+    const std::string written = expandTemplate(name, *this);
+    return isValidName(written) ? written : std::string();
+}
+
+std::optional<std::string> RvcDbAssembly::makeUniqueName(std::string_view name) const {
+    const std::string wanted = acceptedName(name);
+    if (wanted.empty()) return {};
+    NameIndex others;
+    for (const CxDbObjectId id : getAllAssemblyIds(database())) {
+        if (id != objectId()) others.add(nameOf(id), id);
+    }
+    return numberedName(wanted, [&](const std::string& candidate) { return !others.find(candidate).isNull(); });
+}
+
+bool RvcDbAssembly::setName(std::string_view name) { return setValue(*this, attr::name, nameHandle(name)); }
+
+Opened<CxDbObject> RvcDbAssembly::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
+    Opened<CxDbObject> clone = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
+    if (auto* assembly = dynamic_cast<RvcDbAssembly*>(clone.get())) assembly->setName(assembly->name());
+    return clone;
+}
+
+// ---- Of a drawing
+
+CxDbObjectIdArray RvcDbAssembly::getAllAssemblyIds(CxDbDatabase* database) {
+    return objectsOf<RvcDbAssembly>(database);
+}
+
+NameIndex RvcDbAssembly::fillAssemblyNameMap(CxDbDatabase* database) {
+    NameIndex names;
+    for (const CxDbObjectId id : getAllAssemblyIds(database))
+        names.add(nameOf(id), id);
+    return names;
+}
+
+CxDbObjectId RvcDbAssembly::FindAssemblyByName(std::string_view name, CxDbDatabase* database) {
+    return findByName(name, desc<RvcDbAssembly>(), database);
+}
+
+std::vector<RvcDbAssembly::InDrawing> RvcDbAssembly::collectAssembliesOfDatabases(CxDbDatabase& database) {
+    std::vector<InDrawing> found;
+    for (const RelatedDrawing& related : relatedDrawings(database)) {
+        for (const CxDbObjectId id : getAllAssemblyIds(related.drawing))
+            found.push_back({id, related.block});
+    }
+    return found;
+}
+
+CxDbObjectId RvcDbAssembly::featureSettingsId(CxDbDatabase* database) {
+    return commandSettings(database, "RvcAssembly");
+}
+
+// ---- Making one
+
+namespace {
+
+constexpr std::string_view creationSettings = "RvcAssembly\\RvcCreateAssembly";
+
+/// Below all assemblies; without any below the roads or surfaces.
+CxGePoint3d freePlace(CxDbDatabase& database) {
+    for (const CxRxClass* objects : {desc<RvcDbAssembly>(), desc<RvcDbAlignment>(), desc<RvcDbSurfaceTin>()}) {
+        CxDbExtents all;
+        for (const CxDbObjectId id : objectsOf(objects, &database)) {
+            const auto entity = open<CxDbEntity>(id, Access::read);
+            if (const auto extents = entity ? entity->getGeomExtents() : std::nullopt) all.addExt(*extents);
+        }
+        if (!all.isEmpty()) return {all.centre().x, all.minPoint().y - 10, 0};
+    }
+    return {};
+}
+
+} // namespace
+
+CxDbObjectId RvcDbAssembly::create(CxDbDatabase* database, const std::optional<CxGePoint3d>& location) {
+    if (!database || commandSettings(database, creationSettings).isNull()) return {};
+    const CxGePoint3d place = location ? *location : freePlace(*database);
+    const auto assembly = database->add(std::make_unique<RvcDbAssembly>());
+    if (!assembly) return {};
+    assembly->setDatabaseDefaults(database);
+    assembly->setLocation(place);
+    assembly->setName(setting(database, creationSettings, attr::assemblyNameTemplate, std::string()));
+    assembly->setLayer("0");
+    assembly->setStyleId(setting(database, creationSettings, attr::assemblyStyle, CxDbObjectId()));
+    assembly->setCodeSetStyleId(setting(database, creationSettings, attr::codeSetStyle, CxDbObjectId()));
+    return assembly->objectId();
+}

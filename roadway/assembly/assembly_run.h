@@ -1,0 +1,32 @@
+// The subassemblies of an assembly, open to be run at many stations.
+#pragma once
+
+#include "platform/host/db/open.h"
+#include "roadway/assembly/assembly_data.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+/// What the stations at which one structure is applied share. It keeps the subassemblies open.
+class AssemblyRun {
+public:
+    struct Member {
+        RvcAssemblyReferencePair entry;
+        std::string groupName, name;
+        Opened<RvcDbSubassembly> subassembly; // may have failed
+
+        CxDbObjectId id() const { return entry.subassembly.id(); }
+    };
+
+    /// Of one baseline, in the order in which they run. An empty name is the main one.
+    const std::vector<Member>& members(const RvcAssemblyData& structure, const std::string& baselineName);
+
+private:
+    struct Baseline {
+        RvcAssemblyData structure; // that the members were taken from
+        std::vector<Member> members;
+    };
+    std::map<std::string, Baseline> baselines_;
+};

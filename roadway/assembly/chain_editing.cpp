@@ -1,0 +1,128 @@
+// Replacing and inserting subassemblies where others hang from them.
+#include "platform/host/db/open.h"
+#include "platform/math/fuzzy.h"
+#include "roadway/assembly/assembly_data.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using Point = RvcSubassemblyPointData;
+
+/// The outermost points of a cross-section. Of several at one offset the highest counts, of equally high ones the
+/// first.
+struct Ends {
+    struct End {
+        double offset = 0, elevation = 0;
+        int32_t index = 0;
+    };
+    End left, right;
+
+    explicit Ends(const std::vector<Point>& points) {
+        if (points.empty()) return;
+        left = right = {points[0].y, points[0].z, 0};
+        const double tolerance = CxGeContext::gTol.equalPoint;
+        using namespace RvcGeUtils;
+        const auto take = [&](End& end, const Point& point, int32_t index, bool isFartherOut) {
+            if (isFartherOut)
+                end = {point.y, point.z, index};
+            else if (fuzzyGreaterThan(point.z, end.elevation, tolerance))
+                end = {end.offset, point.z, index};
+        };
+        for (int32_t i = 1; i < std::ssize(points); ++i) {
+            const double offset = points[i].y;
+            if (fuzzyLessThanEq(offset, left.offset, tolerance))
+                take(left, points[i], i, fuzzyLessThan(offset, left.offset, tolerance));
+            else if (fuzzyGreaterThanEq(offset, right.offset, tolerance))
+                take(right, points[i], i, fuzzyGreaterThan(offset, right.offset, tolerance));
+        }
+    }
+};
+
+/// To which side a cross-section without a side runs from its first point.
+bool runsToTheLeft(const std::vector<Point>& points, const Ends& ends) {
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    const auto any = [&](auto isBeyond) {
+        return std::ranges::any_of(points,
+                                   [&](const Point& point) { return isBeyond(point.y, points[0].y, tolerance); });
+    };
+    const bool left = any(RvcGeUtils::fuzzyLessThan), right = any(RvcGeUtils::fuzzyGreaterThan);
+    return left == right ? std::abs(ends.left.offset) > std::abs(ends.right.offset) : left;
+}
+
+} // namespace
+
+void RvcAssemblySAGroup::reattachSubassemblies(CxDbObjectId oldParentId, CxDbObjectId newParentId,
+                                               const CxDbObjectIdArray& ids) {
+    const auto newParent = open<RvcDbSubassembly>(newParentId, Access::read);
+    if (!newParent) return;
+    const std::vector<Point>& points = newParent->subassemblyData().points();
+    const Ends ends(points);
+    const SubassemblySide parentSide = newParent->side(true);
+
+    const auto hangsLeft = [&](CxDbObjectId id) {
+        const auto child = open<RvcDbSubassembly>(id, Access::read);
+        if (!child) return false;
+        const SubassemblySide own = child->side(true);
+        const SubassemblySide side = own == SubassemblySide::undetermined ? parentSide : own;
+        return side == SubassemblySide::undetermined ? runsToTheLeft(points, ends) : side == SubassemblySide::left;
+    };
+    for (RvcAssemblyReferencePair& entry : entries) {
+        const CxDbObjectId id = entry.subassembly.id();
+        if (entry.parent.id() != oldParentId || std::ranges::find(ids, id) == ids.end()) continue;
+        entry.parent = RvcObjectReference(newParentId);
+        entry.pointIndex = (hangsLeft(id) ? ends.left : ends.right).index;
+    }
+}
+
+bool RvcAssemblySAGroup::replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId) {
+    RvcAssemblyReferencePair* replaced = findSubassemblyEntry(oldId);
+    if (!replaced || findSubassemblyEntry(newId)) return false;
+    replaced->subassembly = RvcObjectReference(newId);
+    reattachSubassemblies(oldId, newId, getSubassemblyIds());
+    return true;
+}
+
+bool RvcAssemblySAGroup::insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below,
+                                           int32_t pointIndex) {
+    const auto existing = std::ranges::find(entries, existingId, [](auto& entry) { return entry.subassembly.id(); });
+    if (existing == entries.end() || findSubassemblyEntry(newId)) return false;
+
+    const RvcObjectReference parent = below ? existing->subassembly : existing->parent;
+    CxDbObjectIdArray handedOver;
+    if (below) {
+        for (const RvcAssemblyReferencePair& entry : entries) {
+            if (entry.parent == parent && entry.pointIndex == pointIndex) handedOver.push_back(entry.subassembly.id());
+        }
+    } else {
+        handedOver.push_back(existingId);
+    }
+    const auto place = below ? existing + 1 : parent.isEmpty() ? entries.begin() : existing;
+    entries.insert(place, {.subassembly = RvcObjectReference(newId), .parent = parent, .pointIndex = pointIndex});
+    reattachSubassemblies(parent.id(), newId, handedOver);
+    return true;
+}
+
+// ---- Finding the group
+
+bool RvcAssemblyBaseline::replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId) {
+    return std::ranges::any_of(groups, [&](auto& group) { return group.replaceSubassembly(oldId, newId); });
+}
+
+bool RvcAssemblyBaseline::insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below,
+                                            std::string_view groupName, int32_t pointIndex) {
+    RvcAssemblySAGroup* group = findGroup(groupName);
+    return group && group->insertSubassembly(existingId, newId, below, pointIndex);
+}
+
+bool RvcAssemblyData::replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId) {
+    const Place place = findSubassembly(oldId);
+    return place && changeGroup(place).replaceSubassembly(oldId, newId);
+}
+
+bool RvcAssemblyData::insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex) {
+    const Place place = findSubassembly(existingId);
+    return place && changeGroup(place).insertSubassembly(existingId, newId, below, pointIndex);
+}

@@ -1,0 +1,75 @@
+// What drawings remember for the commands of assemblies.
+#include "platform/base/attribute_definitions.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/assembly/attribute_ids.h"
+#include "roadway/corridor/display/style_classes.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/frame/command_group.h"
+
+namespace {
+
+AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
+                               ValueKind kind) {
+    return {.id = id, .name = name, .displayName = {displayName}, .description = {description}, .kind = kind};
+}
+
+AttributeDefinition typeDefinition() {
+    AttributeDefinition row = definition(attr::assemblyType, "AssemblyType", 1492, 1486, ValueKind::choice);
+    using enum AssemblyType;
+    const std::pair<AssemblyType, int32_t> types[] = {
+        {undividedCrowned, 1488}, {undividedPlanar, 1489}, {dividedCrowned, 1490},
+        {dividedPlanar, 1491},    {other, 1487},           {railway, 1504}};
+    for (const auto& [type, text] : types)
+        row.choices.push_back({static_cast<int32_t>(type), {text}});
+    return row;
+}
+
+constexpr auto nameTemplate = ValueKind::nameTemplate;
+
+const AttributeDefinition definitions[] = {
+    definition(attr::assemblyNameTemplate, "AssemblyNameTemplate", 1048, 1316, nameTemplate),
+    definition(attr::offsetBaselineNameTemplate, "AssemblyOffsetBaselineNameTemplate", 1049, 1317, nameTemplate),
+    definition(attr::assemblyGroupNameTemplate, "AssemblyGroupNameTemplate", 1047, 1315, nameTemplate),
+    definition(attr::assemblyStyle, "AssemblyStyle", 1050, 1318, ValueKind::style),
+    typeDefinition(),
+};
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
+
+// ---- What a drawing begins with
+
+const SettingDefault name{attr::assemblyNameTemplate, defaults::Template{"@1510@ - (${0400101E})"}};
+const SettingDefault style{attr::assemblyStyle, defaults::Reference{[](CxDbDatabase* database) {
+                               return defaultStyle(styles::assembly, database, true);
+                           }}};
+
+const SettingDefault folderDefaults[] = {
+    name,
+    {attr::offsetBaselineNameTemplate, defaults::Template{"@1512@ - (${0400101E})"}},
+    {attr::assemblyGroupNameTemplate, defaults::Template{"@1511@ - (${0400101E})"}},
+    style,
+    {attr::codeSetStyle,
+     defaults::Reference{[](CxDbDatabase* database) { return defaultStyle(styles::codeSet, database, true); }}},
+    {attr::assemblyType, static_cast<int32_t>(AssemblyType::other)},
+};
+const SettingDefault creationDefaults[] = {name, style, {attr::oldAssemblyOption, defaults::Removed{}}};
+
+template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
+
+const CommandGroup::Command commands[] = {
+    {"RvcAssembly", fill<folderDefaults>},
+    {"RvcAddAssemblyOffset"},
+    {"RvcCreateAssembly", fill<creationDefaults>},
+    {"RvcCreateAssemblyStyle"},
+    {"RvcCreateAssemblyTool"},
+    {"RvcEditAssemblyProperties"},
+    {"RvcEditAssemblyStyle"},
+    {"RvcInsAssemblyToMSpace"},
+    {"RvcRemAllAsmsFromMSpace"},
+    {"RvcRemAssemblyFromMSpace"},
+    {"RvcRemoveAssemblyOffset"},
+    {"RvcRenameAssemblyGroupsToSide"},
+    {"RvcRenameSubassembliesToMacro"},
+};
+const CommandGroup group("RvcCsiAssembly", "RvcAssembly", commands);
+
+} // namespace

@@ -1,0 +1,108 @@
+#include "roadway/assembly/axis_of_rotation.h"
+
+#include "platform/base/event_log.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "tests/roadway/assembly/assembly_fixture.h"
+
+namespace {
+
+/// Two lanes of 3 and 2 on each side that lean by 4 % to the right, as in a curve to the right.
+struct AxisOfRotationTest : AssemblyTest {
+    CxDbObjectId alignment =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{200}}}))->objectId();
+    CxDbObjectId profile =
+        drawing.add(std::make_unique<RvcDbVAlignment>(alignment, std::vector<ProfilePoint>{{0, 10}, {200, 10}}))
+            ->objectId();
+    CxDbObjectId right, farRight, left, farLeft;
+    std::map<CxDbObjectId, std::vector<double>> elevations; // at which each has run
+
+    AxisOfRotationTest() {
+        RvcAssemblyData structure;
+        structure.addGroup("Right");
+        structure.addGroup("Left");
+        const auto addLane = [&](const char* group, double width, CxDbObjectId from) {
+            const CxDbObjectId id = addSubassembly("Lane", lane(width));
+            if (from.isNull())
+                structure.addSubassembly(id, group);
+            else
+                structure.attachSubassembly(id, from, RvcAssemblyData::AttachTo::lastPoint);
+            return id;
+        };
+        right = addLane("Right", 3, {});
+        farRight = addLane("Right", 2, right);
+        left = addLane("Left", -3, {});
+        farLeft = addLane("Left", -2, left);
+        open<RvcDbAssembly>(assemblyId, Access::write)->setAssemblyData(structure);
+    }
+    CodedSubassembly::Code lane(double width) {
+        return [this, width](RvcImpRoadwayState& state, RvcSubassemblyData& section) {
+            elevations[state.context.subassemblyId].push_back(state.context.elevation);
+            section.addPoint(0, 0);
+            section.addPoint(width, width * -0.04);
+            state.context.axisOfRotation.isSet = state.context.axisOfRotation.hasPivot = true;
+        };
+    }
+    RvcImpRoadwayState& apply(int mode, uint32_t road = AxisOfRotation::undivided, bool suppress = false) {
+        open<RvcDbAlignment>(alignment, Access::write)
+            ->setSuperelevation({.stations = {{0, 1, {0, 0, 0.04, 0.04}, {0, 0, -0.04, -0.04}}},
+                                 .mode = mode,
+                                 .road = road,
+                                 .shape = AxisOfRotation::plane});
+        RvcImpRoadwayState& state = prepareState();
+        RvcSubassemblyRunStatus status;
+        eventLog(&drawing).clear();
+        open<RvcDbAssembly>(assemblyId, Access::read)
+            ->applyAtStation({.station = 100,
+                              .alignmentId = alignment,
+                              .profileId = profile,
+                              .targets = noTargets,
+                              .suppressAxisOfRotation = suppress},
+                             status);
+        return state;
+    }
+};
+
+} // namespace
+
+TEST_F(AxisOfRotationTest, LiftsTheRoadUntilItsAxisLiesOnTheProfile) {
+    using Axis = AxisOfRotation;
+    const struct {
+        int mode;
+        uint32_t road;
+        double right, left;
+    } cases[] = {
+        {Axis::centre, Axis::undivided, 0, 0},
+        {Axis::leftEdge, Axis::undivided, -0.2, -0.2}, // 5 x 4 % above the baseline
+        {Axis::rightEdge, Axis::undivided, 0.2, 0.2},
+        {Axis::innerEdge, Axis::undivided, 0.2, 0.2},
+        {Axis::outerEdge, Axis::undivided, -0.2, -0.2},
+        {Axis::centreOfEachRoadway, Axis::undivided, 0, 0}, // only for divided roads
+        {Axis::centreOfEachRoadway, Axis::divided, 0.1, -0.1},
+        {Axis::innerEdge, Axis::divided, 0.2, 0}, // the edge at the baseline
+        {Axis::unusable, Axis::undivided, 0, 0},
+    };
+    for (const auto& [mode, road, onRight, onLeft] : cases) {
+        const RvcImpRoadwayState& state = apply(mode, road);
+        for (const CxDbObjectId id : {right, farRight})
+            EXPECT_NEAR(state.data.getSubassemblyData(id)->elevationOffset(), onRight, 1e-12) << mode;
+        for (const CxDbObjectId id : {left, farLeft})
+            EXPECT_NEAR(state.data.getSubassemblyData(id)->elevationOffset(), onLeft, 1e-12) << mode;
+    }
+}
+
+TEST_F(AxisOfRotationTest, LiftedSubassembliesRunAgainWhereTheyLie) {
+    apply(AxisOfRotation::rightEdge);
+    ASSERT_EQ(elevations[farRight].size(), 2);
+    EXPECT_NEAR(elevations[farRight][0], 10 - 0.12, 1e-12);
+    EXPECT_NEAR(elevations[farRight][1], 10 - 0.12 + 0.2, 1e-12);
+    EXPECT_TRUE(eventLog(&drawing).empty());
+}
+
+TEST_F(AxisOfRotationTest, SuppressingItIsSaid) {
+    const RvcImpRoadwayState& state = apply(AxisOfRotation::rightEdge, AxisOfRotation::undivided, true);
+    EXPECT_EQ(state.data.getSubassemblyData(right)->elevationOffset(), 0);
+    ASSERT_EQ(eventLog(&drawing).size(), 1);
+    EXPECT_EQ(eventLog(&drawing)[0].message,
+              "The axis of rotation is not used at station 0+100.00 of \"\" (corridor \"\"): the assembly has offsets.");
+}
