@@ -61,6 +61,11 @@ void setLinearUnit(CxDbDatabase& database, Unit unit) {
 
 bool isMetric(const CxDbDatabase* database) { return isMetricUnit(linearUnit(database)); }
 
+double drawingLength(const CxDbDatabase* database, double metres, double feet) {
+    const Unit linear = linearUnit(database);
+    return isMetricUnit(linear) ? convertUnits(metres, unit::metre, linear) : convertUnits(feet, unit::foot, linear);
+}
+
 double plotSize(const CxDbDatabase* database, double millimetres, double inches) {
     const Unit linear = linearUnit(database);
     return sectionScale * (isMetricUnit(linear) ? convertUnits(millimetres / 1000, unit::metre, linear)

@@ -134,10 +134,7 @@ struct DefaultWriter {
         if (isAbsent()) write(isMetric(settings.database()) ? pair.metric : pair.other);
     }
     void operator()(const defaults::Length& length) const {
-        if (!isAbsent()) return;
-        const Unit unit = linearUnit(settings.database());
-        write(isMetric(settings.database()) ? convertUnits(length.metres, unit::metre, unit)
-                                            : convertUnits(length.feet, unit::foot, unit));
+        if (isAbsent()) write(drawingLength(settings.database(), length.metres, length.feet));
     }
     void operator()(const defaults::Template& pattern) const {
         if (isAbsent()) write(withTexts(pattern.text));

@@ -28,6 +28,8 @@ Unit linearUnit(const CxDbDatabase* database);
 void setLinearUnit(CxDbDatabase& database, Unit unit);
 /// Metre and kilometre; every other unit is imperial.
 bool isMetric(const CxDbDatabase* database);
+/// A length in drawing units. The first counts in metric drawings, the second in others.
+double drawingLength(const CxDbDatabase* database, double metres, double feet);
 /// A size on paper in drawing units, at the scale 1:100 in which cross-sections are plotted. The first counts in metric
 /// drawings, the second in others.
 double plotSize(const CxDbDatabase* database, double millimetres, double inches);

@@ -3,12 +3,38 @@
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
+#include "platform/surface/surface_entity.h"
+
+namespace {
+
+SampleRoad addLine(CxDbDatabase& drawing, const AlignmentPath& path, const std::vector<ProfilePoint>& points) {
+    const CxDbObjectId alignment = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    return {alignment, drawing.add(std::make_unique<RvcDbVAlignment>(alignment, points))->objectId(), {}};
+}
+
+CxDbObjectId addGround(CxDbDatabase& drawing) {
+    const CxDbObjectId id = RvcDbSurfaceTin::create(drawing, "Ground");
+    const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
+    RvcSurfaceTin& ground = surface->editSurface();
+    constexpr double north = 200, south = -500;
+    const CxGePoint3dArray ridge{{250, south, 112}, {250, north, 112}};
+    ground.addBreakline(ridge);
+    ground.addPointArray(CxGePoint3dArray{{-150, south, 94}, {-150, north, 94}, {750, south, 98}, {750, north, 98}});
+    return id;
+}
+
+} // namespace
 
 SampleRoad addSampleRoad(CxDbDatabase& drawing) {
-    constexpr double bend = -1.0 / 200;
-    const AlignmentPath path{{0, 0}, 0, 0, {{100}, {50, 0, bend}, {80, bend, bend}}};
-    const CxDbObjectId alignment = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    constexpr double bend = -1.0 / 300;
+    SampleRoad road = addLine(drawing, {{0, 0}, 0, 0, {{150}, {60, 0, bend}, {150, bend, bend}, {60, bend, 0}, {180}}},
+                              {{0, 100}, {250, 110, 160}, {600, 103}});
+    road.ground = addGround(drawing);
+    return road;
+}
 
-    const std::vector<ProfilePoint> points{{0, 10}, {120, 13.6, 60}, {230, 12.5}};
-    return {alignment, drawing.add(std::make_unique<RvcDbVAlignment>(alignment, points))->objectId()};
+SampleRoad addShortRoad(CxDbDatabase& drawing) {
+    constexpr double bend = -1.0 / 200;
+    return addLine(drawing, {{0, 0}, 0, 0, {{100}, {50, 0, bend}, {80, bend, bend}}},
+                   {{0, 10}, {120, 13.6, 60}, {230, 12.5}});
 }

@@ -100,6 +100,11 @@ uint32_t RvcDbCorridor::totalShownRegionCount() const {
     return imp().totalShownRegionCount();
 }
 
+std::map<int, std::vector<uint32_t>> RvcDbCorridor::getBaselineDependencyLevels() const {
+    assertReadEnabled();
+    return imp().getBaselineDependencyLevels();
+}
+
 uint32_t RvcDbCorridor::addBaseline(CxDbObjectId source, bool isFeatureLine) {
     const Guid guid = Guid::create();
     recordChange(ChangeCode::baselineAdded, {.guids = {&guid, 1}});

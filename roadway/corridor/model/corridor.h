@@ -10,11 +10,16 @@
 
 #include "roadway/corridor/model/imp_corridor.h"
 
+class RvcAssemblyData;
 class RvcVantrelRoadwayParams;
+struct RvcRegionFrequency;
 
 class RvcDbCorridor : public RvcDbBridgeImpl<RvcDbEntity, RvcImpCorridor> {
 public:
     static constexpr uint32_t noIndex = 0xFFFFFFFF;
+
+    /// Without a drawing: those of the working one.
+    static CxDbObjectIdArray getAllCorridorIds(CxDbDatabase* database = nullptr);
 
     /// Before each change, with the old state still in place.
     Crvx::ErrorStatus recordChange(ChangeCode code, const ChangeKeys& keys = {});
@@ -37,6 +42,7 @@ public:
     std::optional<std::vector<AddedStation>> getBaselineAdditionalStations(uint32_t baseline) const;
     uint32_t shownRegionCount(uint32_t baseline) const;
     uint32_t totalShownRegionCount() const;
+    std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
     /// Its place. It runs along an alignment, or along a feature line from which its alignment is made.
     uint32_t addBaseline(CxDbObjectId source, bool isFeatureLine = false);
@@ -58,6 +64,21 @@ public:
     bool hasUncodedPoints() const { return hasUncodedElements(ElementKind::point); }
     bool hasUncodedLinks() const { return hasUncodedElements(ElementKind::link); }
     bool hasUncodedShapes() const { return hasUncodedElements(ElementKind::shape); }
+    /// New regions; each gives its place. Without a span a region follows the alignment from end to end. Past the last
+    /// region it becomes the last one.
+    uint32_t insertRegion(uint32_t baseline, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
+                          uint32_t position = noIndex);
+    uint32_t insertRegionWithRange(uint32_t baseline, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
+                                   const StationSpan& span, uint32_t position = noIndex);
+    /// Into the gap beside a region; on a baseline without regions from end to end.
+    uint32_t insertRegionAfter(uint32_t baseline, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
+                               uint32_t region);
+    uint32_t insertRegionBefore(uint32_t baseline, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
+                                uint32_t region);
+    /// Without an assembly in the drawing. `noIndex` also for a corridor in a drawing, unless that leaves assemblies
+    /// out (see RvcImpCorridor::isAttributeOptionSet).
+    uint32_t insertRegionFromAssemblyData(uint32_t baseline, const RvcRegionFrequency& frequency,
+                                          const RvcAssemblyData& assembly, uint32_t position = noIndex);
     bool deleteRegion(uint32_t baseline, uint32_t region);
     /// See RvcImpCorridor.
     bool setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow);
@@ -87,6 +108,8 @@ public:
 
 private:
     bool hasUncodedElements(ElementKind kind) const;
+    uint32_t insert(uint32_t baseline, RvcImpCorridor::ASSEMBLY_INFO region, const RvcRegionFrequency& frequency,
+                    uint32_t position);
     bool setRegionFrequency(ChangeCode code, double RvcImpCorridor::ASSEMBLY_STATIONS::*distance, uint32_t baseline,
                             uint32_t region, double value);
 };

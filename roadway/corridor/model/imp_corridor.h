@@ -124,10 +124,18 @@ public:
     /// After the baseline's alignment was edited.
     Crvx::ErrorStatus relocateBaselineStationReferences(uint32_t baseline, const RvcDbAlignment& alignment);
 
+    /// The baseline of this corridor whose feature line this one runs along.
+    std::optional<uint32_t> followedBaseline(uint32_t baseline) const;
+    /// Those that run along such a line, by level: each comes after the one that it follows, as far as that has a lower
+    /// place.
+    std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
+
     // ---- Regions, see region_editing.cpp
     ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region);
     const ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
+    /// Before the region that has this place, or as the last one; gives its place. The baseline must exist.
+    uint32_t insertRegion(uint32_t baseline, ASSEMBLY_INFO region, uint32_t position);
     bool deleteRegion(uint32_t baseline, uint32_t region);
     bool setRegionVisible(uint32_t baseline, uint32_t region, bool visible);
     /// One that follows the alignment stands at the end of that, whatever station is given.

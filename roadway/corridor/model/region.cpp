@@ -19,7 +19,7 @@ StationSpan wholeOf(CxDbObjectId id) {
 Region::ASSEMBLY_INFO(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
                       std::optional<StationSpan> span)
     : assemblyId(assembly),
-      stations{StationRange(kind, baselineAlignment, span ? *span : wholeOf(baselineAlignment))} {
+      stations(StationRange(kind, baselineAlignment, span ? *span : wholeOf(baselineAlignment))) {
     stations.range.followsStart = stations.range.followsEnd = !span;
     readAssembly();
 }
@@ -33,7 +33,10 @@ bool Region::readAssembly() {
 }
 
 void Region::rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
-    if (!readAssembly()) return;
+    if (readAssembly()) matchOffsetBaselines(kind, baselineAlignment);
+}
+
+void Region::matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
     std::vector<Guid> released;
     std::erase_if(offsetBaselines, [&](const OffsetBaseline& each) {
         if (assemblyData.getOffsetBaselineByGuid(each.key)) return false;
@@ -107,6 +110,15 @@ bool Region::hasStationEdits(double station) const {
     const RvcRoadwayStateData* data = dataAtStation(station);
     return data && data->isMarked();
 }
+
+RvcImpCorridor::ASSEMBLY_STATIONS::ASSEMBLY_STATIONS(StationRange range)
+    : RvcRegionFrequency{.tangentFrequency = 20,
+                         .curveFrequency = 10,
+                         .spiralFrequency = 10,
+                         .targetCurveFrequency = 10,
+                         .frequencyOptions = StationKind::increments | StationKind::rangeStart | StationKind::rangeEnd |
+                                             StationKind::arcIncrements},
+      range(std::move(range)) {}
 
 void RvcImpCorridor::ASSEMBLY_STATIONS::setFrequencyOptions(uint32_t options) {
     constexpr uint32_t ways = StationKind::midOrdinate | StationKind::forTargets | StationKind::arcIncrements;

@@ -4,24 +4,27 @@
 #include "roadway/assembly/assembly_data.h"
 #include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/offset_baseline.h"
+#include "roadway/corridor/model/region_frequency.h"
 #include "roadway/corridor/model/station_map.h"
 #include "roadway/subassembly/run/roadway_params.h"
 
 /// Where a region lies, and at how many stations it applies its assembly.
-struct RvcImpCorridor::ASSEMBLY_STATIONS {
+struct RvcImpCorridor::ASSEMBLY_STATIONS : RvcRegionFrequency {
+    explicit ASSEMBLY_STATIONS(StationRange range);
+
     StationRange range;
-    // Distances between stations
-    double tangentFrequency = 20, curveFrequency = 10, spiralFrequency = 10, profileCurveFrequency = 10;
-    double curveMidOrdinate = 0.2, targetCurveMidOrdinate = 0.2, targetCurveFrequency = 10;
-    uint32_t frequencyOptions =
-        StationKind::increments | StationKind::rangeStart | StationKind::rangeEnd | StationKind::arcIncrements;
-    uint32_t optionB = 0;       // for the stations of targets
     Guid guid = Guid::create(); // of the region
     BuildState regionState = BuildState::upToDate;
     std::vector<AddedStation> namedStations; // of old drawings; now the baseline has them
 
+    /// As given, the options too.
+    void setFrequency(const RvcRegionFrequency& frequency) { RvcRegionFrequency::operator=(frequency); }
     /// Sampled curves need a way to do it: without one it is by their increments.
     void setFrequencyOptions(uint32_t options);
+    /// At which the region samples its baseline, in a range that both may end in. Ascending, no two within
+    /// corridorTolerance.
+    std::set<double> computeStations(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
+                                     const StationSpan& span) const;
     void fields(FieldList& file, StationReferenceKind kind);
 };
 
@@ -51,6 +54,8 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     /// Reads the assembly again and brings the offset baselines in line with it. Those that it still has stay as they
     /// are, also under a new name; new ones come last. The alignment releases the others.
     void rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment);
+    /// The same with the structure as it is here.
+    void matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment);
     /// Under which people know them. One whose assembly baseline is gone has none.
     std::vector<std::string> offsetBaselineNames() const;
     const OFFSET_BASELINE_INFO* findOffsetBaseline(std::string_view name) const;

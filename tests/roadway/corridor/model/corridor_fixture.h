@@ -1,4 +1,4 @@
-// A corridor along the sample road, for tests of its data.
+// A corridor along a short road, for tests of its data.
 #pragma once
 
 #include "platform/host/db/database.h"
@@ -15,12 +15,12 @@ struct CorridorTest : testing::Test {
 
     const LoadedModule module;
     CxDbDatabase drawing;
-    const SampleRoad road = addSampleRoad(drawing); // from 0 to 230
+    const SampleRoad road = addShortRoad(drawing); // from 0 to 230
     const CxDbObjectId id = drawing.add(std::make_unique<RvcDbCorridor>())->objectId();
     Opened<RvcDbCorridor> corridor = open<RvcDbCorridor>(id, Access::write);
     Imp& model = corridor->imp();
 
-    /// On the sample road.
+    /// On the road.
     uint32_t addBaseline(std::vector<StationSpan> regions = {}) {
         const uint32_t baseline = corridor->addBaseline(road.alignment);
         model.baselines[baseline].profileId = road.profile;

@@ -1,9 +1,33 @@
+#include "platform/land/feature_line.h"
 #include "platform/land/profile.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 #include <functional>
 
 namespace {
+
+struct FollowingLine : RvcDbFeatureLine, CorridorFollower {
+    FollowingLine(CxDbObjectId corridor, uint32_t baseline) : corridor(corridor), baseline(baseline) {}
+    CxDbObjectId getCorridorId() const override { return corridor; }
+    uint32_t getBaselineIndex() const override { return baseline; }
+    CxDbObjectId corridor;
+    uint32_t baseline;
+};
+
+TEST_F(CorridorTest, BaselinesComeAfterThoseThatTheyFollow) {
+    registerClass({"FollowingLine", "RvcDbFeatureLine"});
+    const auto addFollowing = [&](CxDbObjectId followed, uint32_t baseline) {
+        const auto line = drawing.add(std::make_unique<FollowingLine>(followed, baseline));
+        corridor->addBaseline(line->objectId(), true);
+    };
+    addBaseline();
+    addFollowing(id, 0);
+    addFollowing(id, 3);
+    addFollowing(id, 1);
+    addFollowing(road.alignment, 0); // not this corridor
+    EXPECT_EQ(corridor->getBaselineDependencyLevels(), (std::map<int, std::vector<uint32_t>>{{1, {1, 2}}, {2, {3}}}));
+}
 
 TEST_F(CorridorTest, EveryChangeOfTheStructureMarksWhatIsOutOfDate) {
     struct Case {

@@ -1,0 +1,63 @@
+#include "roadway/corridor/model/region_frequency.h"
+
+#include "platform/base/settings.h"
+#include "platform/land/alignment_path.h"
+#include "roadway/frame/corridor_settings.h"
+
+namespace {
+
+struct Distance {
+    uint32_t attribute;
+    double RvcRegionFrequency::*value;
+};
+constexpr Distance distances[] = {
+    {attr::alongTangents, &RvcRegionFrequency::tangentFrequency},
+    {attr::alongCurves, &RvcRegionFrequency::curveFrequency},
+    {attr::curveMidOrdinate, &RvcRegionFrequency::curveMidOrdinate},
+    {attr::alongSpirals, &RvcRegionFrequency::spiralFrequency},
+    {attr::alongProfileCurves, &RvcRegionFrequency::profileCurveFrequency},
+    {attr::alongTargetCurves, &RvcRegionFrequency::targetCurveFrequency},
+    {attr::targetCurveMidOrdinate, &RvcRegionFrequency::targetCurveMidOrdinate},
+};
+
+struct Switch {
+    uint32_t attribute;
+    uint32_t RvcRegionFrequency::*word;
+    uint32_t option;
+};
+constexpr Switch switches[] = {
+    {attr::atGeometryPoints, &RvcRegionFrequency::frequencyOptions, StationKind::geometry},
+    {attr::atSuperelevation, &RvcRegionFrequency::frequencyOptions, StationKind::superelevation},
+    {attr::atProfileGeometry, &RvcRegionFrequency::frequencyOptions, StationKind::profileGeometry},
+    {attr::atProfileExtremes, &RvcRegionFrequency::frequencyOptions, StationKind::profileExtremes},
+    {attr::atTargetGeometry, &RvcRegionFrequency::optionB, TargetStations::geometry},
+    {attr::atTargetEnds, &RvcRegionFrequency::optionB, TargetStations::besideEnds},
+};
+
+} // namespace
+
+void RvcRegionFrequency::readFromSettings(CxDbObjectId id) {
+    const auto settings = open<RvcDbSettings>(id, Access::read);
+    if (!settings) return;
+    const auto read = [&]<class V>(uint32_t attribute, V otherwise) {
+        RvcAttribute answer(attribute);
+        return settings->getAttribute(answer) ? answer.get<V>().value_or(otherwise) : otherwise;
+    };
+    for (const auto& [attribute, value] : distances)
+        this->*value = read(attribute, this->*value);
+
+    const int32_t curves = read(attr::curveOption, 0), targetCurves = read(attr::targetCurveOption, 0);
+    frequencyOptions = optionB = 0;
+    if (curves != 0) frequencyOptions |= StationKind::midOrdinate;
+    if (curves != 1) frequencyOptions |= StationKind::arcIncrements;
+    if (targetCurves == 1) optionB |= TargetStations::increments;
+    if (targetCurves == 2) optionB |= TargetStations::midOrdinate;
+    for (const auto& [attribute, word, option] : switches)
+        if (read(attribute, false)) this->*word |= option;
+}
+
+RvcRegionFrequency RvcRegionFrequency::ofDrawing(CxDbDatabase* database) {
+    RvcRegionFrequency frequency;
+    frequency.readFromSettings(commandSettings(database, createCorridorSettings));
+    return frequency;
+}

@@ -1,0 +1,38 @@
+// At how many stations a region applies its assembly.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+
+#include <cstdint>
+#include <string_view>
+
+class CxDbDatabase;
+
+/// The path of the settings from which new regions take their frequencies.
+inline constexpr std::string_view createCorridorSettings = "RvcCorridor\\RvcCreateCorridor";
+
+/// Which stations of targets a region takes over, in `RvcRegionFrequency::optionB`.
+namespace TargetStations {
+enum : uint32_t {
+    geometry = 0x1,
+    besideEnds = 0x4, // just before the first end and just after the second
+    increments = 0x8,
+    midOrdinate = 0x10,
+};
+}
+
+/// What new regions are made with, and what one region hands to another.
+struct RvcRegionFrequency {
+    // Distances between stations
+    double tangentFrequency = 25, curveFrequency = 25, spiralFrequency = 25, profileCurveFrequency = 10;
+    double curveMidOrdinate = 0.2, targetCurveMidOrdinate = 0.2, targetCurveFrequency = 25;
+    uint32_t frequencyOptions = 0; // of StationKind
+    uint32_t optionB = 0;          // of TargetStations
+
+    /// Unchanged when there are no such settings.
+    void readFromSettings(CxDbObjectId settings);
+    /// As the command that makes corridors has it. Without a drawing: of the working one.
+    static RvcRegionFrequency ofDrawing(CxDbDatabase* database = nullptr);
+
+    bool operator==(const RvcRegionFrequency&) const = default;
+};

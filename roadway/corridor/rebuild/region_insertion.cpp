@@ -1,0 +1,88 @@
+// Making the regions of a corridor.
+
+#include "platform/land/alignment.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+
+#include <algorithm>
+
+using Region = RvcImpCorridor::ASSEMBLY_INFO;
+
+namespace {
+
+/// Between a region and its neighbour, or the end of the alignment. None: there is no such region.
+std::optional<StationSpan> gapBeside(const RvcImpCorridor::BASELINE& baseline, uint32_t region, bool after) {
+    const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+    StationSpan gap;
+    if (alignment) gap = {alignment->startStation(), alignment->endStation()};
+    const std::vector<RegionRange> regions = baseline.regionRanges();
+    if (regions.empty()) return gap;
+    if (region >= regions.size()) return {};
+    const size_t next = after ? region + 1 : region;
+    if (next > 0) gap.start = regions[next - 1].end;
+    if (next < regions.size()) gap.end = regions[next].start;
+    return gap;
+}
+
+} // namespace
+
+uint32_t RvcImpCorridor::insertRegion(uint32_t index, ASSEMBLY_INFO region, uint32_t position) {
+    BASELINE& baseline = baselines[index];
+    position = std::min(position, static_cast<uint32_t>(baseline.regions.size()));
+    region.matchOffsetBaselines(stationReferenceKind, baseline.alignmentId);
+    baseline.regions.insert(baseline.regions.begin() + position, std::move(region));
+    structureChanged(index);
+    return position;
+}
+
+uint32_t RvcDbCorridor::insert(uint32_t baseline, Region region, const RvcRegionFrequency& frequency,
+                               uint32_t position) {
+    region.stations.setFrequency(frequency);
+    position = std::min(position, static_cast<uint32_t>(imp().baselines[baseline].regions.size()));
+    recordChange(ChangeCode::regionAdded, {.baseline = baseline, .region = position});
+    return imp().insertRegion(baseline, std::move(region), position);
+}
+
+uint32_t RvcDbCorridor::insertRegion(uint32_t index, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
+                                     uint32_t position) {
+    assertReadEnabled();
+    const auto* baseline = imp().baselineAt(index);
+    if (!baseline) return noIndex;
+    return insert(index, Region(imp().stationReferenceKind, assembly, baseline->alignmentId), frequency, position);
+}
+
+uint32_t RvcDbCorridor::insertRegionWithRange(uint32_t index, CxDbObjectId assembly,
+                                              const RvcRegionFrequency& frequency, const StationSpan& span,
+                                              uint32_t position) {
+    assertReadEnabled();
+    const auto* baseline = imp().baselineAt(index);
+    if (!baseline) return noIndex;
+    return insert(index, Region(imp().stationReferenceKind, assembly, baseline->alignmentId, span), frequency,
+                  position);
+}
+
+uint32_t RvcDbCorridor::insertRegionAfter(uint32_t index, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
+                                          uint32_t region) {
+    assertReadEnabled();
+    const auto* baseline = imp().baselineAt(index);
+    const auto gap = baseline ? gapBeside(*baseline, region, true) : std::nullopt;
+    return gap ? insertRegionWithRange(index, assembly, frequency, *gap, region + 1) : noIndex;
+}
+
+uint32_t RvcDbCorridor::insertRegionBefore(uint32_t index, CxDbObjectId assembly, const RvcRegionFrequency& frequency,
+                                           uint32_t region) {
+    assertReadEnabled();
+    const auto* baseline = imp().baselineAt(index);
+    const auto gap = baseline ? gapBeside(*baseline, region, false) : std::nullopt;
+    return gap ? insertRegionWithRange(index, assembly, frequency, *gap, region) : noIndex;
+}
+
+uint32_t RvcDbCorridor::insertRegionFromAssemblyData(uint32_t index, const RvcRegionFrequency& frequency,
+                                                     const RvcAssemblyData& assembly, uint32_t position) {
+    assertReadEnabled();
+    const auto* baseline = imp().baselineAt(index);
+    if (!baseline || (!objectId().isNull() && !imp().isAttributeOptionSet())) return noIndex;
+    Region region(imp().stationReferenceKind, {}, baseline->alignmentId);
+    region.assemblyData = assembly;
+    return insert(index, std::move(region), frequency, position);
+}

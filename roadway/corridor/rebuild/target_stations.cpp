@@ -1,0 +1,75 @@
+#include "roadway/corridor/rebuild/target_stations.h"
+
+#include "platform/base/units.h"
+#include "platform/land/alignment.h"
+
+#include <algorithm>
+
+namespace {
+
+struct KindOfOption {
+    uint32_t option, kinds;
+};
+constexpr KindOfOption kindsOfOptions[] = {
+    {TargetStations::midOrdinate, StationKind::midOrdinate | StationKind::forTargets},
+    {TargetStations::geometry, StationKind::geometry | StationKind::forTargets},
+    {TargetStations::increments, StationKind::increments | StationKind::arcIncrements | StationKind::forTargets},
+};
+
+uint32_t kindsOf(uint32_t options) {
+    uint32_t kinds = 0;
+    for (const KindOfOption& each : kindsOfOptions)
+        if (options & each.option) kinds |= each.kinds;
+    return kinds;
+}
+
+} // namespace
+
+RvcTargetStationCollector::RvcTargetStationCollector(const RvcDbAlignment& baseline, const StationSpan& region,
+                                                     const RvcRegionFrequency& frequency, std::set<double>& stations)
+    : baseline_(baseline),
+      region_(region),
+      frequency_(frequency),
+      stations_(stations),
+      kinds_(kindsOf(frequency.optionB)),
+      margin_(frequency.optionB & TargetStations::besideEnds ? drawingLength(baseline.database(), 0.003, 0.01) : 0) {}
+
+bool RvcTargetStationCollector::addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within,
+                                                     const RvcDbAlignment* offset) {
+    bool added = false;
+    if (kinds_) {
+        const StationSpan inside{std::max(within.start, region_.start), std::min(within.end, region_.end)};
+        for (const double station :
+             target.sampleStations(kinds_, frequency_.targetCurveFrequency, frequency_.targetCurveMidOrdinate))
+            if (const auto there = baselineStation(target, station, offset)) added |= add(*there, inside);
+    }
+    if (margin_ > 0) added |= addBesideEnds(target, within, offset);
+    return added;
+}
+
+std::optional<double> RvcTargetStationCollector::baselineStation(const RvcDbAlignment& target, double station,
+                                                                 const RvcDbAlignment* offset) const {
+    auto point = target.pointAt(station);
+    if (point && offset) {
+        const auto across = offset->stationOffsetOf(*point);
+        point = across ? offset->pointAt(across->station) : std::nullopt;
+    }
+    const auto there = point ? baseline_.stationOffsetOf(*point) : std::nullopt;
+    return there ? std::optional(there->station) : std::nullopt;
+}
+
+bool RvcTargetStationCollector::add(double station, const StationSpan& within) {
+    return within.start < station && station < within.end && stations_.insert(station).second;
+}
+
+bool RvcTargetStationCollector::addBesideEnds(const RvcDbAlignment& target, const StationSpan& within,
+                                              const RvcDbAlignment* offset) {
+    const StationSpan inside{std::max(within.start - 2 * margin_, region_.start),
+                             std::min(within.end + 2 * margin_, region_.end)};
+    std::set<double> ends;
+    for (const double end : {target.startStation(), target.endStation()})
+        if (const auto there = baselineStation(target, end, offset)) ends.insert(*there);
+    if (ends.empty()) return false;
+    const bool before = add(*ends.begin() - margin_, inside), after = add(*ends.rbegin() + margin_, inside);
+    return before || after;
+}

@@ -1,0 +1,37 @@
+// The stations of a region at which something happens to its targets.
+#pragma once
+
+#include "roadway/corridor/model/region_frequency.h"
+#include "roadway/corridor/model/station_range.h"
+
+#include <optional>
+#include <set>
+
+class RvcDbAlignment;
+
+/// Each target that is handed in adds stations to the region's, as the options of the region say: where its own
+/// geometry changes, along its curves, and beside its ends. They always lie inside the region, never on its ends.
+class RvcTargetStationCollector {
+public:
+    /// All three must outlive it.
+    RvcTargetStationCollector(const RvcDbAlignment& baseline, const StationSpan& region,
+                              const RvcRegionFrequency& frequency, std::set<double>& stations);
+
+    /// Only stations between the given ones count. Through `offset`, if any: straight across to it first, from there to
+    /// the baseline. True when any station was added.
+    bool addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within,
+                              const RvcDbAlignment* offset = nullptr);
+
+private:
+    std::optional<double> baselineStation(const RvcDbAlignment& target, double station,
+                                          const RvcDbAlignment* offset) const;
+    bool add(double station, const StationSpan& within);
+    bool addBesideEnds(const RvcDbAlignment& target, const StationSpan& within, const RvcDbAlignment* offset);
+
+    const RvcDbAlignment& baseline_;
+    const StationSpan region_;
+    const RvcRegionFrequency& frequency_;
+    std::set<double>& stations_;
+    uint32_t kinds_;
+    double margin_;
+};

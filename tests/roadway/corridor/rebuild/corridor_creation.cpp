@@ -1,0 +1,20 @@
+#include "roadway/corridor/rebuild/corridor_creation.h"
+
+#include "platform/base/style.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+TEST(CorridorCreation, AddsACorridorWithTheDefaultsOfItsDrawing) {
+    const LoadedModule module;
+    CxDbDatabase drawing, other;
+    RvcCorridorCreationRecord record{.name = "Main road", .layer = "0", .database = &drawing};
+    EXPECT_TRUE(record.execute().isNull());
+
+    record.setStyleId(defaultStyle(styles::marker, &other, true));
+    EXPECT_TRUE(record.styleId.isNull());
+    record.setStyleId(defaultStyle(styles::marker, &drawing, true));
+    const auto corridor = open<RvcDbCorridor>(record.execute(), Access::read);
+    ASSERT_TRUE(corridor);
+    EXPECT_EQ(corridor->name(), "Main road");
+    EXPECT_EQ(corridor->styleId(), record.styleId);
+    EXPECT_EQ(RvcDbCorridor::getAllCorridorIds(&drawing), CxDbObjectIdArray{corridor->objectId()});
+}

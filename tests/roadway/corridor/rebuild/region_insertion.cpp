@@ -1,0 +1,48 @@
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+namespace {
+
+struct RegionInsertion : CorridorTest {
+    const RvcRegionFrequency frequency;
+    std::vector<StationSpan> spans() const {
+        std::vector<StationSpan> all;
+        for (const RegionRange& range : model.baselines[0].regionRanges())
+            all.push_back(range);
+        return all;
+    }
+};
+
+TEST_F(RegionInsertion, TakesThePlaceThatWasAskedForOrTheLastOne) {
+    addBaseline({{0, 10}, {10, 20}});
+    EXPECT_EQ(corridor->insertRegionWithRange(0, {}, frequency, {20, 30}), 2u);
+    EXPECT_EQ(corridor->insertRegionWithRange(0, {}, frequency, {1, 2}, 0), 0u);
+    EXPECT_EQ(corridor->insertRegionWithRange(0, {}, frequency, {30, 40}, 17), 4u);
+    EXPECT_EQ(corridor->insertRegionWithRange(1, {}, frequency, {0, 1}), RvcDbCorridor::noIndex);
+    EXPECT_EQ(spans(), (std::vector<StationSpan>{{1, 2}, {0, 10}, {10, 20}, {20, 30}, {30, 40}}));
+}
+
+TEST_F(RegionInsertion, FillsTheGapBesideARegion) {
+    addBaseline({{50, 100}, {120, 200}});
+    EXPECT_EQ(corridor->insertRegionAfter(0, {}, frequency, 1), 2u);
+    EXPECT_EQ(corridor->insertRegionAfter(0, {}, frequency, 0), 1u);
+    EXPECT_EQ(corridor->insertRegionBefore(0, {}, frequency, 0), 0u);
+    EXPECT_EQ(spans(), (std::vector<StationSpan>{{0, 50}, {50, 100}, {100, 120}, {120, 200}, {200, 230}}));
+    EXPECT_EQ(corridor->insertRegionAfter(0, {}, frequency, 9), RvcDbCorridor::noIndex);
+}
+
+TEST_F(RegionInsertion, WithoutARangeFollowsTheAlignment) {
+    addBaseline();
+    corridor->insertRegion(0, {}, frequency);
+    EXPECT_EQ(spans(), (std::vector<StationSpan>{{0, 230}}));
+    EXPECT_TRUE(model.baselines[0].regions[0].stations.range.followsEnd);
+}
+
+TEST_F(RegionInsertion, MakesTheCorridorOutOfDate) {
+    addBaseline();
+    settle();
+    corridor->insertRegion(0, {}, frequency);
+    EXPECT_EQ(model.state, BuildState::outOfDate);
+    EXPECT_EQ(model.baselines[0].buildState, BuildState::outOfDate);
+}
+
+} // namespace

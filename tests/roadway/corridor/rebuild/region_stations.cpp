@@ -1,0 +1,74 @@
+#include "platform/base/event_log.h"
+#include "platform/land/profile.h"
+#include "roadway/corridor/rebuild/target_stations.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+namespace {
+
+struct RegionStations : CorridorTest {
+    const Opened<RvcDbAlignment> alignment = open<RvcDbAlignment>(road.alignment, Access::read);
+    Imp::ASSEMBLY_STATIONS stations{StationRange(StationReferenceKind::plainStations)};
+};
+
+// The straight ends at 100, the clothoid at 150; the arc goes on to 230.
+TEST_F(RegionStations, AreSampledAlongEachKindOfCurve) {
+    stations.tangentFrequency = 25;
+    stations.spiralFrequency = 30;
+    stations.curveFrequency = 40;
+    EXPECT_EQ(stations.computeStations(*alignment, nullptr, {45, 210}),
+              (std::set<double>{45, 50, 75, 100, 120, 150, 160, 200, 210}));
+}
+
+TEST_F(RegionStations, ComeFromTheProfileToo) {
+    stations.tangentFrequency = stations.spiralFrequency = stations.curveFrequency = 1000;
+    stations.profileCurveFrequency = 20; // its curve reaches from 90 to 150
+    const auto profile = open<RvcDbVAlignment>(road.profile, Access::read);
+    EXPECT_EQ(stations.computeStations(*alignment, profile.get(), {0, 230}), (std::set<double>{0, 100, 120, 140, 230}));
+}
+
+TEST_F(RegionStations, EndWithTheAlignmentAndSaySo) {
+    EXPECT_EQ(*stations.computeStations(*alignment, nullptr, {200, 300}).rbegin(), 230);
+    ASSERT_EQ(eventLog(&drawing).size(), 1u);
+    EXPECT_EQ(eventLog(&drawing)[0].kind, RvcEvent::warning);
+}
+
+/// A straight beside the first stretch of the road, from station 20 to 80, with a corner at 50.
+struct TargetStationsTest : RegionStations {
+    const RvcDbAlignment target{AlignmentPath{{20, 5}, 0, 0, {{30}, {30, 0, 0, 0.001}}}};
+    std::set<double> collected;
+
+    std::set<double> collect(uint32_t options, const StationSpan& within) {
+        stations.optionB = options;
+        RvcTargetStationCollector collector(*alignment, {0, 100}, stations, collected);
+        const bool added = collector.addAlignmentStations(target, within);
+        EXPECT_EQ(added, !collected.empty());
+        return collected;
+    }
+};
+
+TEST_F(TargetStationsTest, AreWhereItsGeometryChanges) {
+    const std::set<double> found = collect(TargetStations::geometry, {20, 100});
+    ASSERT_EQ(found.size(), 2u); // its first end lies on the end of the range
+    EXPECT_NEAR(*found.begin(), 50, 1e-9);
+    EXPECT_NEAR(*found.rbegin(), 80, 1e-3);
+}
+
+TEST_F(TargetStationsTest, LieJustBesideItsEnds) {
+    const std::set<double> found = collect(TargetStations::besideEnds, {0, 100});
+    ASSERT_EQ(found.size(), 2u);
+    EXPECT_NEAR(*found.begin(), 20 - 0.003, 1e-9);
+    EXPECT_NEAR(*found.rbegin(), 80 + 0.003, 1e-4);
+}
+
+TEST_F(TargetStationsTest, AreNoneWhenTheRegionWantsNone) { EXPECT_TRUE(collect(0, {0, 100}).empty()); }
+
+TEST(RegionFrequency, ComesFromTheSettingsOfTheDrawing) {
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const RvcRegionFrequency frequency = RvcRegionFrequency::ofDrawing(&drawing);
+    EXPECT_EQ(frequency.tangentFrequency, 25);
+    EXPECT_TRUE(frequency.frequencyOptions & StationKind::arcIncrements);
+    EXPECT_TRUE(frequency.frequencyOptions & StationKind::geometry);
+}
+
+} // namespace
