@@ -2,12 +2,14 @@
 
 #include "platform/base/application.h"
 #include "platform/base/attribute_definitions.h"
+#include "platform/base/protocols.h"
 #include "platform/framework/registry.h"
 #include "platform/host/rx/linker.h"
 #include "platform/windows/environment.h"
 #include "roadway/frame/app.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/subassembly/code_names.h"
+#include "roadway/subassembly/subassembly.h"
 
 #include <exception>
 #include <ranges>
@@ -29,6 +31,18 @@ void defineAttributes() {
         RvcAttributeInitializer::run(owner);
 }
 
+/// Panels ask it which properties of subassemblies they show.
+void installExtensions() {
+    announceApplication(roadwayAppName());
+    desc<RvcDbSubassembly>()->addX(desc<CxDbPropertyFilterCustomizationPE>(),
+                                   std::make_unique<CxDbPropertyFilterCustomizationPERvc>());
+}
+
+void removeExtensions() {
+    desc<RvcDbSubassembly>()->delX(desc<CxDbPropertyFilterCustomizationPE>());
+    withdrawApplication(roadwayAppName());
+}
+
 struct Step {
     std::string_view what;
     void (*load)();
@@ -44,8 +58,7 @@ constexpr Step steps[] = {
     {"read the code names of subassemblies", loadCodeNameTable},
     {"answer the land library about corridors, section corridors and intersections", toCome},
     {"define attributes", defineAttributes},
-    {"install protocol extensions and dynamic properties", [] { announceApplication(roadwayAppName()); },
-     [] { withdrawApplication(roadwayAppName()); }},
+    {"install protocol extensions and dynamic properties", installExtensions, removeExtensions},
     {"register the labels of intersections and section corridors", toCome},
     {"offer corridors to the project store", toCome},
     {"offer points of corridors", toCome},

@@ -14,6 +14,7 @@ Parts takeApart(std::string_view name) {
     const size_t blank = name.rfind(' ');
     if (blank == name.npos || !name.ends_with(')') || name[blank + 1] != '(') return {name};
     const std::string_view digits = name.substr(blank + 2, name.size() - blank - 3);
+    if (digits.empty()) return {name};
     int32_t number = 0;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
     return {name.substr(0, blank), error == std::errc() && number > 0 ? number : 1};

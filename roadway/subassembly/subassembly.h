@@ -112,6 +112,8 @@ public:
     /// plane of the drawing: the offset becomes x, the elevation y.
     std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
     CxGePoint3d location() const;
+    /// Within its assembly when it hangs from one, unless that attachment is to be kept.
+    void moveBy(const CxGeVector3d& offset, bool keepAttachment);
 
     // ---- Layout
     /// See RvcSubassemblyData::resetRunData. Pruning forgets the switches of codes that the new geometry does not have.
@@ -344,6 +346,9 @@ public:
     /// from an assembly already. The assembly must have it in its structure, see RvcDbAssembly.
     virtual bool attachToAssembly(const RvcDbAssembly& assembly);
     virtual void detachFromAssembly();
+    /// It was moved away from where it hangs.
+    bool hasAttachmentShift() const;
+    void resetAttachmentShift();
     CxGePoint3d location() const override;
     std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
     /// From the parameter "Side"; without one from the geometry, unless that is not to be asked.
@@ -394,6 +399,12 @@ public:
     void onRelated(const RelatedChange& change) override;
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    /// Only moves: turning and scaling have no meaning for a cross-section.
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+    Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
+    Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
+    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
 
 private:
     /// To look at what may have to change.

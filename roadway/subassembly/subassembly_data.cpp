@@ -356,9 +356,7 @@ void RvcSubassemblyData::fields(FieldList& file) {
         file.value(flag);
         setFlagBit2(flag);
     }
-    RvcSubassemblyRunStatus status{.code = runStatus_->code};
-    file.value(status.code);
-    if (file.reading()) setRunStatus(status);
+    fileRunStatus(file);
     file.value(layoutKind_);
     if (version >= 166 && version < 226) {
         double unused = 0;
@@ -374,6 +372,20 @@ void RvcSubassemblyData::fields(FieldList& file) {
         }
         file.value(attachPointIndex_);
     }
+}
+
+/// Drawings keep the code alone; copies and undo records all of it.
+void RvcSubassemblyData::fileRunStatus(FieldList& file) {
+    RvcSubassemblyRunStatus status{.code = runStatus_->code};
+    file.value(status.code);
+    if (file.kind() != FilerKind::file && status.code != 0) {
+        if (!file.reading()) status = *runStatus_;
+        file.value(status.severity);
+        file.value(status.message);
+        file.value(status.detail);
+        file.value(status.reported);
+    }
+    if (file.reading()) setRunStatus(status);
 }
 
 void RvcSubassemblyData::fileParams(FieldList& file) {

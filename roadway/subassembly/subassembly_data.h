@@ -229,6 +229,7 @@ private:
     }
     void setFlag(uint32_t flag, bool on) { flags_ = on ? flags_ | flag : flags_ & ~flag; }
     void fileParams(FieldList& file);
+    void fileRunStatus(FieldList& file);
 
     std::vector<Point> points_;
     std::vector<Link> links_;

@@ -3,7 +3,7 @@
 #include "platform/framework/names.h"
 #include "platform/framework/texts.h"
 #include "platform/land/entity.h"
-#include "platform/windows/text.h"
+#include "roadway/frame/numbered_name.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <unordered_set>
@@ -19,22 +19,6 @@ std::unordered_set<std::string> otherNames(const RvcDbSubassembly& subassembly) 
         if (const auto other = open<RvcDbSubassembly>(id, Access::read)) names.insert(other->subassemblyName());
     }
     return names;
-}
-
-/// The next free one of "Lane", "Lane (2)", "Lane (3)". A number that the name has already is counted on.
-std::string numbered(const std::string& name, const std::unordered_set<std::string>& taken) {
-    std::string base = name;
-    int64_t number = 2;
-    const size_t bracket = name.rfind(" (");
-    if (name.ends_with(')') && bracket != std::string::npos && bracket + 3 < name.size()) {
-        base = name.substr(0, bracket);
-        const int32_t last = RvcWin32Utils::leadingInteger(std::string_view(name).substr(bracket + 2));
-        if (last >= 1 && last < std::numeric_limits<int32_t>::max()) number = int64_t{last} + 1;
-    }
-    while (true) {
-        std::string candidate = base + " (" + std::to_string(number++) + ")";
-        if (!taken.contains(candidate)) return candidate;
-    }
 }
 
 } // namespace
@@ -57,7 +41,7 @@ std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view nam
     }
     if (imp().nameNumberingOff || !imp().assemblyId.isNull()) return wanted;
     const std::unordered_set<std::string> taken = otherNames(*this);
-    return taken.contains(wanted) ? numbered(wanted, taken) : wanted;
+    return numberedName(wanted, [&](const std::string& candidate) { return taken.contains(candidate); });
 }
 
 bool RvcDbSubassembly::setSubassemblyName(std::string_view name) {

@@ -2,6 +2,7 @@
 #include "platform/framework/texts.h"
 #include "platform/land/entity.h"
 #include "platform/math/fuzzy.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/subassembly/subassembly.h"
 
 CxDbObjectId RvcDbSubassembly::assemblyId() const {
@@ -9,7 +10,15 @@ CxDbObjectId RvcDbSubassembly::assemblyId() const {
     return imp().assemblyId;
 }
 
-bool RvcDbSubassembly::attachToAssembly(const RvcDbAssembly& /*assembly*/) { return false; }
+bool RvcDbSubassembly::attachToAssembly(const RvcDbAssembly& assembly) {
+    if (!assemblyId().isNull() || assembly.objectId().isNull()) return false;
+    assertWriteEnabled();
+    imp().assemblyId = assembly.objectId();
+    setCodeSetStyleId(assembly.getCodeSetStyleId());
+    if (const auto placement = assembly.getSubassemblyPlacement(objectId(), true))
+        imp().storedLocation = *placement * CxGePoint3d();
+    return true;
+}
 
 void RvcDbSubassembly::detachFromAssembly() { storeField(*this, imp().assemblyId, CxDbObjectId()); }
 
@@ -24,6 +33,11 @@ CxGePoint3d RvcDbSubassembly::location() const {
 }
 
 std::optional<CxGeMatrix3d> RvcImpSubassembly::getPlacement(bool projecting) const {
+    if (!assemblyId.isNull()) {
+        const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
+        return assembly && entity() ? assembly->getSubassemblyPlacement(entity()->objectId(), projecting)
+                                    : std::nullopt;
+    }
     CxGeMatrix3d placement = CxGeMatrix3d::translation(storedLocation - CxGePoint3d());
     if (projecting) {
         // (along, offset, elevation) becomes (offset, elevation, 0)
@@ -77,4 +91,10 @@ void RvcDbSubassembly::setDefaultLoop(const SubassemblyDefaultLoop& loop) {
     if (loop.isOn == old.isOn && RvcGeUtils::fuzzyEqual(loop.offset, old.offset, CxGeContext::gTol.equalPoint)) return;
     assertWriteEnabled();
     imp().defaultLoop = {side(true) == SubassemblySide::left ? -loop.offset : loop.offset, loop.isOn};
+}
+
+Crvx::ErrorStatus RvcDbSubassembly::subGetGeomExtents(CxDbExtents& extents) const {
+    extents = subassemblyData().getExtents(getPlacement(true).value_or(CxGeMatrix3d()));
+    extents.addPoint(location());
+    return Crvx::eOk;
 }

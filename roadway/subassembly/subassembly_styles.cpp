@@ -6,6 +6,7 @@
 #include "platform/host/db/audit.h"
 #include "platform/host/db/database.h"
 #include "platform/land/entity.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -38,7 +39,8 @@ Crvx::ErrorStatus RvcDbSubassembly::setCodeSetStyleId(CxDbObjectId style) {
 }
 
 bool RvcDbSubassembly::isCodeSwitchOn(ElementKind kind, std::string_view code) const {
-    assertReadEnabled();
+    if (const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read))
+        return assembly->isCodeVisible(kind, code);
     return imp().codeSwitches.isOn(kind, code);
 }
 
@@ -79,10 +81,12 @@ void RvcImpSubassembly::setDatabaseDefaults() {
 Crvx::ErrorStatus RvcImpSubassembly::audit(CxDbAuditInfo& info) {
     ReferenceAudit audit(info, RvcImpGeo::audit(info));
     if (!entity()) return audit.result();
-    const CxRxClass* codeSet = cxrxFindCxRxClass(styles::codeSet.className);
+    const CxRxClass* codeSet = descriptorNamed(styles::codeSet.className);
     audit.check(codeSetStyleId, codeSet, [&] {
         entity()->assertWriteEnabled();
-        codeSetStyleId = defaultStyle(styles::codeSet, database(), true);
+        const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
+        codeSetStyleId = assembly ? assembly->getCodeSetStyleId() : CxDbObjectId();
+        if (checkReference(codeSetStyleId, codeSet)) codeSetStyleId = defaultStyle(styles::codeSet, database(), true);
         return !codeSetStyleId.isNull();
     });
     return audit.result();
@@ -106,5 +110,15 @@ void RvcImpSubassembly::collectReferences(ReferenceCollector& references) const 
 void RvcDbSubassembly::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
-    if (change.source.objectId() != imp().assemblyId || change.source.isUndoing()) return;
+    if (change.source.objectId() != imp().assemblyId) return;
+    // Undo takes back what followed from a change too.
+    if (change.source.isUndoing() || change.source.isCxDbObjectIdsInFlux()) return;
+
+    if (change.kind == RelatedChange::Kind::erased) {
+        if (const WriteAccess writing(*this); writing) erase();
+    } else if (const auto* assembly = dynamic_cast<RvcDbAssembly*>(&change.source)) {
+        const CxDbObjectId style = assembly->getCodeSetStyleId();
+        if (style == imp().codeSetStyleId) return;
+        if (const WriteAccess writing(*this); writing) setCodeSetStyleId(style);
+    }
 }

@@ -13,7 +13,7 @@ TEST_F(SubassemblyNames, AreNumberedWhileTheyAreTaken) {
         {"Curb (0)", "Curb (2)"},
         {"Ditch ()", "Ditch () (2)"},
         {"Wall)", "Wall) (2)"},
-        {"Berm (2147483647)", "Berm (2)"},
+        {"Berm (2147483647)", "Berm (2147483648)"},
         {"lane", "lane"}, // letter case counts
         {"?Lane?", "Lane (3)"},
     };

@@ -1,0 +1,93 @@
+// Moving and copying subassemblies.
+//
+// One that hangs from an assembly moves within it: its entry there has a shift. What a copying command does with the
+// new copies concerns their own location only.
+#include "platform/framework/subentity_services.h"
+#include "platform/host/db/clone.h"
+#include "platform/host/rx/services.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/subassembly/subassembly.h"
+
+namespace {
+
+/// No command, or one that places copies.
+bool placesCopies(std::string_view command) {
+    constexpr std::string_view commands[] = {
+        "", "INSERT", "COPY", "BLOCK", "EXPLODE", "RVCCREATEASSEMBLYTOOL", "PASTECLIP", "PASTEBLOCK", "PASTEORIG"};
+    return std::ranges::count(commands, command);
+}
+
+/// Parts of the assembly are selected and move by themselves.
+bool hasSelectedParts(CxDbObjectId assembly) {
+    auto* services = service<RvcSubEntServices>();
+    return services && services->selection(assembly, false);
+}
+
+} // namespace
+
+void RvcImpSubassembly::moveBy(const CxGeVector3d& offset, bool keepAttachment) {
+    if (offset.isZero()) return;
+    const CxGePoint3d target = location() + offset;
+    if (!keepAttachment && !assemblyId.isNull()) {
+        const auto assembly = open<RvcDbAssembly>(assemblyId, Access::write);
+        const auto place = assembly ? assembly->getSubassemblyEntry(entity()->objectId()) : RvcAssemblyData::Place();
+        if (place) {
+            RvcAssemblyReferencePair entry = *place.entry;
+            entry.offset += offset.x;
+            entry.elevation += offset.y;
+            assembly->setSubassemblyEntry(entity()->objectId(), entry);
+            return;
+        }
+    }
+    entity()->assertWriteEnabled();
+    storedLocation = target;
+}
+
+Crvx::ErrorStatus RvcDbSubassembly::subTransformBy(const CxGeMatrix3d& transform) {
+    if (!assemblyId().isNull() && CommandScope::worksOn(assemblyId())) return Crvx::eOk; // it moves along
+    assertWriteEnabled();
+    const CxGeVector3d offset = transform.getCoordSystem().origin - CxGePoint3d();
+    if (placesCopies(CommandScope::name()))
+        imp().storedLocation = location() + offset;
+    else
+        imp().moveBy(offset, hasSelectedParts(assemblyId()));
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbSubassembly::subGetGripPoints(const GripRequest&, std::vector<Grip>& grips) const {
+    grips.push_back({location(), nullptr});
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbSubassembly::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {
+    if (grips.empty() || offset.isZero()) return Crvx::eOk;
+    assertWriteEnabled();
+    imp().moveBy(offset, false);
+    return Crvx::eOk;
+}
+
+bool RvcDbSubassembly::hasAttachmentShift() const {
+    const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read);
+    const auto place = assembly ? assembly->getSubassemblyEntry(objectId()) : RvcAssemblyData::Place();
+    return place && (place.entry->offset != 0 || place.entry->elevation != 0);
+}
+
+void RvcDbSubassembly::resetAttachmentShift() {
+    if (!hasAttachmentShift()) return;
+    const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::write);
+    if (!assembly) return;
+    RvcAssemblyReferencePair entry = *assembly->getSubassemblyEntry(objectId()).entry;
+    entry.offset = entry.elevation = 0;
+    assembly->setSubassemblyEntry(objectId(), entry);
+}
+
+Opened<CxDbObject> RvcDbSubassembly::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
+    Opened<CxDbObject> made = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
+    auto* clone = dynamic_cast<RvcDbSubassembly*>(made.get());
+    if (!clone) return made;
+    const bool mayStandAlone = ids.context == CloneContext::copy || ids.context == CloneContext::object;
+    if ((mayStandAlone || ids.from != ids.to) && !ids.covers(assemblyId())) clone->detachFromAssembly();
+    if (clone->assemblyId().isNull()) clone->imp().storedLocation = location();
+    clone->setSubassemblyName(clone->subassemblyName());
+    return made;
+}

@@ -1,0 +1,104 @@
+#include "platform/host/db/clone.h"
+#include "roadway/assembly/assembly.h"
+#include "tests/roadway/subassembly/subassembly_fixture.h"
+
+namespace {
+
+struct SubassemblyInAssembly : SubassemblyTest {
+    CxDbObjectId road, lane;
+
+    SubassemblyInAssembly() {
+        lane = addLane("Lane", {1, 2, 0})->objectId();
+        const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+        road = assembly->objectId();
+        assembly->setDatabaseDefaults(&drawing);
+        assembly->setLocation({100, 50, 0});
+        EXPECT_TRUE(assembly->addSubassembly(lane, assembly->addGroup("Right")));
+    }
+
+    CxGePoint3d placeOf(CxDbObjectId id) { return open<RvcDbSubassembly>(id, Access::read)->location(); }
+    void move(CxDbObjectId id, const CxGeVector3d& offset, const char* command, const CxDbObjectIdArray& objects) {
+        const CommandScope scope(drawing, command, objects);
+        for (const CxDbObjectId each : objects)
+            if (each == id) open<CxDbEntity>(each, Access::write)->subTransformBy(CxGeMatrix3d::translation(offset));
+    }
+};
+
+} // namespace
+
+TEST_F(SubassemblyInAssembly, HangsThereAndNowhereElse) {
+    EXPECT_EQ(placeOf(lane), (CxGePoint3d{100, 50, 0}));
+    EXPECT_TRUE(RvcDbSubassembly::getUnattachedSubassemblyIds().empty());
+    open<RvcDbAssembly>(road, Access::write)->setCodeVisible(ElementKind::link, "Top", false);
+    EXPECT_FALSE(open<RvcDbSubassembly>(lane, Access::read)->isCodeSwitchOn(ElementKind::link, "Top"));
+
+    const auto other = drawing.add(std::make_unique<RvcDbAssembly>());
+    other->setCodeSetStyleId(drawing.layers());
+    const std::string before = content();
+    EXPECT_FALSE(open<RvcDbSubassembly>(lane, Access::write)->attachToAssembly(*other));
+    EXPECT_EQ(content(), before);
+}
+
+TEST_F(SubassemblyInAssembly, TakesOverTheStyleOfItsCodes) {
+    const auto styleOfLane = [&] { return open<RvcDbSubassembly>(lane, Access::read)->codeSetStyleId(); };
+    const CxDbObjectId before = styleOfLane(), style = drawing.currentLayer(); // any object serves
+    {
+        const CommandScope command(drawing);
+        open<RvcDbAssembly>(road, Access::write)->setCodeSetStyleId(style);
+    }
+    EXPECT_EQ(styleOfLane(), style);
+    drawing.undo().undo();
+    EXPECT_EQ(styleOfLane(), before);
+    drawing.undo().redo();
+    EXPECT_EQ(styleOfLane(), style);
+}
+
+TEST_F(SubassemblyInAssembly, GoesAndComesBackWithIt) {
+    const std::string before = content();
+    {
+        const CommandScope command(drawing);
+        open<RvcDbAssembly>(road, Access::write)->erase();
+    }
+    EXPECT_TRUE(lane.isErased());
+    drawing.undo().undo();
+    EXPECT_FALSE(lane.isErased());
+    EXPECT_EQ(content(), before);
+}
+
+TEST_F(SubassemblyInAssembly, MovesWithinIt) {
+    const auto shifted = [&] { return open<RvcDbSubassembly>(lane, Access::read)->hasAttachmentShift(); };
+    move(lane, {3, 4, 5}, "MOVE", {road, lane}); // the assembly carries it
+    EXPECT_FALSE(shifted());
+    move(lane, {3, 4, 5}, "MOVE", {lane});
+    EXPECT_EQ(placeOf(lane), (CxGePoint3d{103, 54, 0}));
+    EXPECT_TRUE(shifted());
+
+    const auto opened = open<RvcDbSubassembly>(lane, Access::write);
+    const std::vector<Grip> grips(3);
+    opened->subMoveGripPointsAt(grips, {1, 1, 0});
+    EXPECT_EQ(placeOf(lane), (CxGePoint3d{104, 55, 0}));
+    opened->resetAttachmentShift();
+    EXPECT_EQ(placeOf(lane), (CxGePoint3d{100, 50, 0}));
+}
+
+TEST_F(SubassemblyInAssembly, IsCopiedAloneOrWithIt) {
+    move(lane, {3, 4, 0}, "MOVE", {lane});
+    const CxDbObjectId alone = cloneObjects({lane}).find(lane);
+    EXPECT_EQ(placeOf(alone), placeOf(lane));
+    EXPECT_TRUE(open<RvcDbSubassembly>(alone, Access::read)->assemblyId().isNull());
+    EXPECT_EQ(nameOf(alone), "Lane (2)");
+    move(alone, {1, 0, 0}, "COPY", {alone});
+    EXPECT_EQ(placeOf(alone), (CxGePoint3d{104, 54, 0}));
+
+    const IdMap copies = cloneObjects({lane, road});
+    const auto together = open<RvcDbSubassembly>(copies.find(lane), Access::read);
+    EXPECT_EQ(together->assemblyId(), copies.find(road));
+    EXPECT_EQ(together->location(), placeOf(lane));
+    EXPECT_EQ(together->subassemblyData().subassemblyId(), together->objectId());
+    EXPECT_EQ(together->subassemblyName(), "Lane");
+
+    const auto elsewhere = writeOut({lane});
+    const auto written = objectsOf<RvcDbSubassembly>(elsewhere.get());
+    ASSERT_EQ(written.size(), 1u);
+    EXPECT_EQ(placeOf(written[0]), placeOf(lane));
+}
