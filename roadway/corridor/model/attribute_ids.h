@@ -25,6 +25,7 @@ constexpr uint32_t regionLockMode = 0x0D04A61A; // 1 geometry, 2 station
 constexpr uint32_t curveMidOrdinates = 0x0C04A61E;
 constexpr uint32_t targetCurveMidOrdinates = 0x0C04A620;
 constexpr uint32_t targetCurveFrequencies = 0x0C04A621;
+constexpr uint32_t transitionGroups = 0x0404A628; // as JSON text
 constexpr uint32_t stationFingerprints = 0x0C04A622;
 
 } // namespace attr

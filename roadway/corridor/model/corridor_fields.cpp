@@ -43,6 +43,7 @@ void RvcImpCorridor::fields(FieldList& file) {
         if (file.kind() == FilerKind::file) checkBaselineStationFingerprints();
     }
     fileStationRecords(file);
+    fileTransitionGroups(file);
 }
 
 void RvcImpCorridor::fileOptions(FieldList& file) {

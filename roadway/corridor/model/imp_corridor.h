@@ -16,6 +16,7 @@
 #include "roadway/corridor/model/station_range.h"
 #include "roadway/corridor/persist/changes.h"
 #include "roadway/subassembly/code_switches.h"
+#include "roadway/transitions/transition.h"
 
 #include <limits>
 #include <map>
@@ -197,6 +198,19 @@ public:
     /// stretch it is not added.
     void addAlignmentStationRecord(POINT_RECORD record);
 
+    // ---- Transitions by the GUID of their baseline, see transitions/corridor_transitions.cpp. Drawings keep them as
+    // the text of an attribute
+    /// Empty for a baseline without any.
+    const RvcCorridorTransitionGroupVector& transitionGroupsForBaseline(const Guid& baseline) const;
+    /// Groups of other baselines are passed over. False: the corridor has no such baseline.
+    bool setTransitionGroupsForBaseline(const Guid& baseline, RvcCorridorTransitionGroupVector groups);
+    /// Of all its baselines, in their order.
+    RvcCorridorTransitionGroupVector allTransitionGroups() const;
+    /// The ends of transitions that lie inside a region.
+    std::set<double> regionTransitionStations(uint32_t baseline, uint32_t region) const;
+    /// From the attribute.
+    void loadTransitionGroups();
+
     void collectReferences(ReferenceCollector& references) const override;
     void setDatabaseDefaults() override;
     Crvx::ErrorStatus erased(bool erasing) override;
@@ -214,6 +228,10 @@ private:
 
     void fileOptions(FieldList& file);
     void fileStationRecords(FieldList& file);
+    void fileTransitionGroups(FieldList& file);
+    void saveTransitionGroups();
     void fileBaselines(FieldList& file, bool partial);
     void repairGuids();
+
+    std::map<Guid, RvcCorridorTransitionGroupVector> transitionGroups_;
 };

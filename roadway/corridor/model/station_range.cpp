@@ -1,9 +1,29 @@
 #include "roadway/corridor/model/station_range.h"
 
 #include "platform/land/alignment.h"
+#include "platform/math/fuzzy.h"
 
 #include <algorithm>
 #include <utility>
+
+std::optional<StationSpan> intersectRanges(const StationSpan& a, const StationSpan& b) {
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    if (!RvcGeUtils::fuzzyLessThan(b.start, a.end, tolerance) ||
+        !RvcGeUtils::fuzzyGreaterThan(b.end, a.start, tolerance))
+        return {};
+    return StationSpan{std::max(a.start, b.start), std::min(a.end, b.end)};
+}
+
+void mergeStationRanges(std::vector<StationSpan>& spans) {
+    std::ranges::sort(spans, {}, &StationSpan::start);
+    std::vector<StationSpan> merged;
+    for (const StationSpan& span : spans)
+        if (merged.empty() || RvcGeUtils::fuzzyGreaterThan(span.start, merged.back().end, corridorTolerance))
+            merged.push_back(span);
+        else
+            merged.back().end = std::max(merged.back().end, span.end);
+    spans = std::move(merged);
+}
 
 std::unique_ptr<RvcHAStationReference> makeStationReference(StationReferenceKind kind, double station,
                                                             CxDbObjectId alignment) {

@@ -4,6 +4,7 @@
 #include "platform/land/station_reference.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 /// Stations of a corridor that lie nearer to each other are the same one.
@@ -36,6 +37,10 @@ struct StationSpan {
     double start = 0, end = 0;
     bool operator==(const StationSpan&) const = default;
 };
+/// What both cover. None when they only touch, within the point tolerance.
+std::optional<StationSpan> intersectRanges(const StationSpan& a, const StationSpan& b);
+/// In order; those that overlap or touch become one.
+void mergeStationRanges(std::vector<StationSpan>& spans);
 
 /// Both ends, and whether each follows what the range lies in: a region its baseline's alignment, an offset baseline
 /// its region.

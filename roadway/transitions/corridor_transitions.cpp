@@ -1,0 +1,95 @@
+// The transitions of a corridor.
+
+#include "platform/math/fuzzy.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/transitions/transition_json.h"
+
+const RvcCorridorTransitionGroupVector& RvcImpCorridor::transitionGroupsForBaseline(const Guid& baseline) const {
+    static const RvcCorridorTransitionGroupVector none;
+    const auto found = transitionGroups_.find(baseline);
+    return found == transitionGroups_.end() ? none : found->second;
+}
+
+bool RvcImpCorridor::setTransitionGroupsForBaseline(const Guid& baseline, RvcCorridorTransitionGroupVector groups) {
+    if (!baselineIndexFromGuid(baseline)) return false;
+    std::erase_if(groups, [&](const RvcCorridorTransitionGroup& group) { return group.baseline != baseline; });
+    transitionGroups_[baseline] = std::move(groups);
+    saveTransitionGroups();
+    return true;
+}
+
+RvcCorridorTransitionGroupVector RvcImpCorridor::allTransitionGroups() const {
+    RvcCorridorTransitionGroupVector all;
+    for (const BASELINE& baseline : baselines)
+        std::ranges::copy(transitionGroupsForBaseline(baseline.guid), std::back_inserter(all));
+    return all;
+}
+
+std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uint32_t region) const {
+    const ASSEMBLY_INFO* record = regionAt(baseline, region);
+    if (!record) return {};
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    const double start = record->stations.range.start(), end = record->stations.range.end();
+    std::set<double> stations;
+    for (const RvcCorridorTransitionGroup& group : transitionGroupsForBaseline(baselines[baseline].guid))
+        for (const RvcCorridorTransition& transition : group.transitions) {
+            if (!transition.isComplete()) continue;
+            for (const double station : {*transition.startStation, *transition.endStation})
+                if (RvcGeUtils::fuzzyGreaterThan(station, start, tolerance) &&
+                    RvcGeUtils::fuzzyLessThan(station, end, tolerance))
+                    stations.insert(station);
+        }
+    return stations;
+}
+
+void RvcImpCorridor::saveTransitionGroups() {
+    RvcCorridorTransitionDataCodecJson codec(database());
+    codec.groups = allTransitionGroups();
+    setAttributeValue(RvcAttribute(attr::transitionGroups, codec.encode(false)));
+}
+
+void RvcImpCorridor::loadTransitionGroups() {
+    RvcCorridorTransitionDataCodecJson codec(database());
+    if (const RvcAttribute* text = attributes().find(attr::transitionGroups))
+        codec.decode(text->get<std::string>().value_or(""));
+    transitionGroups_.clear();
+    for (RvcCorridorTransitionGroup& group : codec.groups)
+        transitionGroups_[group.baseline].push_back(std::move(group));
+}
+
+/// A drawing has the text alone, in which subassemblies are handles of that drawing. So whoever copies or translates
+/// the corridor takes their ids beside it, and the text is written anew when these have changed.
+void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
+    if (file.reading()) loadTransitionGroups();
+    if (file.kind() == FilerKind::file) return;
+    bool translated = false;
+    for (const BASELINE& baseline : baselines) {
+        const auto found = transitionGroups_.find(baseline.guid);
+        if (found == transitionGroups_.end()) continue;
+        for (RvcCorridorTransitionGroup& group : found->second)
+            for (auto& [region, subassembly] : group.saByRegion) {
+                const CxDbObjectId old = subassembly;
+                file.softPointer(subassembly);
+                translated |= subassembly != old;
+            }
+    }
+    if (translated && file.kind() == FilerKind::idTranslation) saveTransitionGroups();
+}
+
+const RvcCorridorTransitionGroupVector& RvcDbCorridor::getTransitionGroups(const Guid& baseline) const {
+    assertReadEnabled();
+    return imp().transitionGroupsForBaseline(baseline);
+}
+
+bool RvcDbCorridor::setTransitionGroups(const Guid& baseline, RvcCorridorTransitionGroupVector groups) {
+    assertWriteEnabled(false);
+    return imp().setTransitionGroupsForBaseline(baseline, std::move(groups));
+}
+
+Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
+    const Crvx::ErrorStatus status = RvcDbBridgeImpl::applyPartialUndo(file, addressee);
+    if (addressee == desc<RvcDbEntity>()) imp().loadTransitionGroups();
+    return status;
+}

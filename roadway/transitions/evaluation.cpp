@@ -1,0 +1,107 @@
+#include "roadway/transitions/evaluation.h"
+
+#include "platform/math/fuzzy.h"
+
+#include <cmath>
+
+using namespace RvcGeUtils;
+
+namespace RvcCorridorTransitionUtils {
+
+namespace {
+
+double square(double x) { return x * x; }
+double cube(double x) { return x * x * x; }
+
+/// Cut off towards zero, but not for the sake of a rounding error of the curve.
+int32_t wholeNumber(double value) {
+    const double nearest = std::round(value);
+    return static_cast<int32_t>(fuzzyEqual(value, nearest, 1e-6) ? nearest : std::trunc(value));
+}
+
+/// For the subassemblies that the group drives in the region.
+void store(ValuesBySubassembly& values, const RvcCorridorTransitionGroup& group, const Guid& region,
+           const std::string& parameter, const RvcCorridorTransitionValue& value) {
+    const auto [begin, end] = group.saByRegion.equal_range(region);
+    for (auto binding = begin; binding != end; ++binding)
+        values[binding->second].insert_or_assign(parameter, value);
+}
+
+} // namespace
+
+std::optional<double> evaluateCurve(const StationSpan& span, double station, double startValue, double endValue,
+                                    RvcTransitionType type) {
+    const double d = endValue - startValue;
+    const double t = (station - span.start) / (span.end - span.start);
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    switch (type) {
+    case RvcTransitionType::linear: return d * t + startValue;
+    case RvcTransitionType::bayTaper:
+        if (fuzzyLessThan(t, 1.0 / 3, tolerance)) return t * t * 9 * (d * 0.25) + startValue;
+        if (!fuzzyLessThan(t, 2.0 / 3, tolerance)) return endValue - square(1 - t) * 9 * (d * 0.25);
+        return (3 * t - 1) * (d * 0.5) + (d * 0.25 + startValue);
+    case RvcTransitionType::cubicIn: return endValue - cube(1 - t) * d;
+    case RvcTransitionType::cubicOut: return cube(t) * d + startValue;
+    case RvcTransitionType::parabolicIn: return endValue - square(1 - t) * d;
+    case RvcTransitionType::parabolicOut: return square(t) * d + startValue;
+    case RvcTransitionType::reverseParabolic:
+        if (fuzzyLessThan(t, 0.5, tolerance)) return square(2 * t) * (d * 0.5) + startValue;
+        return endValue - square(2 * (1 - t)) * (d * 0.5);
+    }
+    return {};
+}
+
+std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransition& transition, double station) {
+    if (!transition.isComplete()) return {};
+    const StationSpan span = *transition.span();
+    if (fuzzyLessThan(station, span.start, corridorTolerance) || fuzzyGreaterThan(station, span.end, corridorTolerance))
+        return {};
+
+    const double startValue = transition.startValue->asDouble(), endValue = transition.endValue->asDouble();
+    if (transition.startValue->type() == ParamType::real) {
+        const auto value = evaluateCurve(span, station, startValue, endValue, transition.transitionType);
+        return value ? std::optional<RvcCorridorTransitionValue>(*value) : std::nullopt;
+    }
+    // A station that was stored a little short of an end has the whole number of that end.
+    const double inside = std::clamp(station, span.start, span.end);
+    const double exact = fuzzyEqual(inside, span.end, corridorTolerance)     ? span.end
+                         : fuzzyEqual(inside, span.start, corridorTolerance) ? span.start
+                                                                             : inside;
+    const auto value = evaluateCurve(span, exact, startValue, endValue, transition.transitionType);
+    return value ? std::optional<RvcCorridorTransitionValue>(wholeNumber(*value)) : std::nullopt;
+}
+
+ValuesBySubassembly valuesAtStation(double station, const Guid& region,
+                                    const RvcCorridorTransitionGroupVector& groups) {
+    ValuesBySubassembly values;
+    for (const RvcCorridorTransitionGroup& group : groups) {
+        if (!group.saByRegion.contains(region)) continue;
+        for (const RvcCorridorTransition& transition : group.transitions)
+            if (const auto value = valueAtStation(transition, station))
+                store(values, group, region, transition.param, *value);
+    }
+    return values;
+}
+
+RvcCorridorTransitionStationValues evaluateGroups(const std::set<double>& stations, bool addEnds,
+                                                  const std::function<Guid(double)>& regionAt,
+                                                  const RvcCorridorTransitionGroupVector& groups) {
+    RvcCorridorTransitionStationValues values;
+    for (const RvcCorridorTransitionGroup& group : groups)
+        for (const RvcCorridorTransition& transition : group.transitions) {
+            if (!transition.isComplete()) continue;
+            const StationSpan span = *transition.span();
+            std::set<double> inside(stations.lower_bound(span.start - corridorTolerance),
+                                    stations.upper_bound(span.end + corridorTolerance));
+            if (addEnds) inside.insert({span.start, span.end});
+            for (const double station : inside) {
+                const auto value = valueAtStation(transition, station);
+                const Guid region = value ? regionAt(station) : Guid();
+                if (value && group.saByRegion.contains(region))
+                    store(values[station], group, region, transition.param, *value);
+            }
+        }
+    return values;
+}
+
+} // namespace RvcCorridorTransitionUtils

@@ -1,0 +1,36 @@
+// Which values transitions give to the parameters of subassemblies.
+//
+// A rebuild asks at each station for the values of one region; an editor compares those of a whole baseline before and
+// after a change. Where several transitions drive the same parameter at a station, the last one in the list holds.
+#pragma once
+
+#include "roadway/transitions/transition.h"
+
+#include <functional>
+#include <set>
+
+class RvcDbCorridor;
+
+namespace RvcCorridorTransitionUtils {
+
+using ValuesByParameter = std::map<std::string, RvcCorridorTransitionValue>;
+using ValuesBySubassembly = std::map<CxDbObjectId, ValuesByParameter>;
+using RvcCorridorTransitionStationValues = std::map<double, ValuesBySubassembly>;
+
+/// The value on the way from one station to another. Stations a little outside are answered by the same formula. None
+/// for a type that does not exist.
+std::optional<double> evaluateCurve(const StationSpan& span, double station, double startValue, double endValue,
+                                    RvcTransitionType type);
+
+/// Of a complete transition, up to 0.0001 beyond its ends. Whole numbers are cut off towards zero.
+std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransition& transition, double station);
+
+/// For the region that is being built. Empty: no transition has a say there.
+ValuesBySubassembly valuesAtStation(double station, const Guid& region, const RvcCorridorTransitionGroupVector& groups);
+
+/// At many stations, each in the region that `regionAt` tells. With `addEnds` also at the ends of each transition.
+RvcCorridorTransitionStationValues evaluateGroups(const std::set<double>& stations, bool addEnds,
+                                                  const std::function<Guid(double)>& regionAt,
+                                                  const RvcCorridorTransitionGroupVector& groups);
+
+} // namespace RvcCorridorTransitionUtils

@@ -1,0 +1,123 @@
+#include "roadway/transitions/transition.h"
+
+#include "platform/framework/texts.h"
+#include "platform/math/fuzzy.h"
+#include "platform/windows/text.h"
+
+using namespace RvcGeUtils;
+
+namespace {
+
+double pointTolerance() { return CxGeContext::gTol.equalPoint; }
+
+template <class Value, class Equal>
+bool areEqual(const std::optional<Value>& a, const std::optional<Value>& b, Equal equal) {
+    return a && b ? equal(*a, *b) : a.has_value() == b.has_value();
+}
+
+/// In one group for each parameter, in the order in which the parameters first occur.
+RvcCorridorTransitionGroupVector splitByParameter(RvcCorridorTransitionGroup group) {
+    RvcCorridorTransitionGroupVector split;
+    for (RvcCorridorTransition& transition : std::exchange(group.transitions, {})) {
+        auto place = std::ranges::find(split, transition.param, [](auto& each) { return each.parameterAt(0); });
+        if (place == split.end()) {
+            place = split.insert(place, group);
+            if (split.size() > 1) {
+                place->id = Guid::create();
+                place->name = formatText("%s(%d)", group.name, static_cast<int32_t>(split.size() - 1));
+            }
+        }
+        place->transitions.push_back(std::move(transition));
+    }
+    if (split.empty()) split.push_back(std::move(group));
+    return split;
+}
+
+} // namespace
+
+bool RvcCorridorTransitionValue::isEqualTo(const RvcCorridorTransitionValue& other) const {
+    if (type() != other.type()) return false;
+    return type() == ParamType::integer ? value_ == other.value_
+                                        : fuzzyEqual(asDouble(), other.asDouble(), pointTolerance());
+}
+
+bool RvcCorridorTransition::hasMissingFields() const {
+    return !startStation || !endStation || !startValue || !endValue || param.empty();
+}
+
+std::optional<StationSpan> RvcCorridorTransition::span() const {
+    if (!startStation || !endStation || !fuzzyGreaterThan(*endStation, *startStation, corridorTolerance)) return {};
+    return StationSpan{*startStation, *endStation};
+}
+
+bool RvcCorridorTransition::isComplete() const {
+    return !hasMissingFields() && span() && startValue->type() == endValue->type();
+}
+
+std::optional<StationSpan> RvcCorridorTransition::overlapWith(const RvcCorridorTransition& other) const {
+    const auto own = span(), theirs = other.span();
+    if (!own || !theirs) return {};
+    return intersectRanges(*own, *theirs);
+}
+
+std::vector<StationSpan>
+RvcCorridorTransition::overlapsWithTransitions(std::span<const RvcCorridorTransition> others) const {
+    std::vector<StationSpan> overlaps;
+    for (const RvcCorridorTransition& other : others)
+        if (const auto overlap = overlapWith(other)) overlaps.push_back(*overlap);
+    mergeStationRanges(overlaps);
+    return overlaps;
+}
+
+std::vector<StationSpan> RvcCorridorTransition::uncoveredRanges(std::span<const StationSpan> covered) const {
+    const auto own = span();
+    if (!own) return {};
+    std::vector<StationSpan> gaps;
+    double reached = own->start;
+    for (const StationSpan& each : covered) {
+        if (fuzzyGreaterThanEq(each.start, own->end, corridorTolerance)) break;
+        if (fuzzyGreaterThan(each.start, reached, corridorTolerance)) gaps.push_back({reached, each.start});
+        reached = std::max(reached, each.end);
+    }
+    if (fuzzyLessThan(reached, own->end, corridorTolerance)) gaps.push_back({reached, own->end});
+    return gaps;
+}
+
+bool RvcCorridorTransition::isEqual(const RvcCorridorTransition& other, bool withBindings) const {
+    const auto sameStation = [](double a, double b) { return fuzzyEqual(a, b, pointTolerance()); };
+    const auto sameValue = [](auto& a, auto& b) { return a.isEqualTo(b); };
+    return id == other.id && param == other.param && areEqual(startStation, other.startStation, sameStation) &&
+           areEqual(endStation, other.endStation, sameStation) && areEqual(startValue, other.startValue, sameValue) &&
+           areEqual(endValue, other.endValue, sameValue) && transitionType == other.transitionType &&
+           saSide == other.saSide && (!withBindings || saByRegion == other.saByRegion);
+}
+
+const std::string& RvcCorridorTransitionGroup::parameterAt(size_t transition) const {
+    static const std::string none;
+    return transition < transitions.size() ? transitions[transition].param : none;
+}
+
+bool RvcCorridorTransitionGroup::equals(const RvcCorridorTransitionGroup& other, bool withBindings) const {
+    return id == other.id && name == other.name && nameType == other.nameType && comment == other.comment &&
+           stationLock == other.stationLock && baseline == other.baseline && saName == other.saName &&
+           (!withBindings || saByRegion == other.saByRegion) &&
+           std::ranges::equal(transitions, other.transitions,
+                              [&](auto& a, auto& b) { return a.isEqual(b, withBindings); });
+}
+
+void normalizeTransitionGroups(RvcCorridorTransitionGroupVector& groups) {
+    RvcCorridorTransitionGroupVector normal;
+    for (RvcCorridorTransitionGroup& group : groups)
+        std::ranges::move(splitByParameter(std::move(group)), std::back_inserter(normal));
+    groups = std::move(normal);
+}
+
+std::string RvcTransitionCodecVersion::toString() const { return formatText("%d.%d", major, minor); }
+
+RvcTransitionCodecVersion RvcTransitionCodecVersion::fromString(std::string_view text) {
+    const size_t stop = text.find('.');
+    if (stop == std::string_view::npos) return {};
+    const auto major = RvcWin32Utils::toInteger(text.substr(0, stop)),
+               minor = RvcWin32Utils::toInteger(text.substr(stop + 1));
+    return major && minor ? RvcTransitionCodecVersion{*major, *minor} : RvcTransitionCodecVersion{};
+}

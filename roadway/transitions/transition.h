@@ -1,0 +1,129 @@
+// How a parameter of a subassembly changes along a baseline of a corridor.
+//
+// A group names a subassembly and drives one of its parameters; each of its transitions leads the value from one
+// station to another along a curve. Which subassembly object that is in each region stands in the group's region
+// bindings.
+//
+// All of these are plain values. Stations are those of the baseline.
+#pragma once
+
+#include "platform/base/parameters.h"
+#include "platform/windows/guid.h"
+#include "roadway/corridor/model/station_range.h"
+
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <variant>
+#include <vector>
+
+/// Drawings and exchange files have these numbers.
+enum class RvcTransitionType : int32_t {
+    linear = 0,
+    bayTaper = 1, // parabola, line, parabola, a third each
+    cubicIn = 2,
+    cubicOut = 3,
+    parabolicIn = 4,
+    parabolicOut = 5,
+    reverseParabolic = 6, // two parabolas that meet in the middle
+};
+enum class RvcTransitionSide : int32_t { right = 0, left = 1, none = 2 };
+
+/// A whole number or a real one, as the parameter has it.
+class RvcCorridorTransitionValue {
+public:
+    RvcCorridorTransitionValue(int32_t value) : value_(value) {}
+    RvcCorridorTransitionValue(double value = 0) : value_(value) {}
+
+    /// `integer` or `real`.
+    ParamType type() const { return std::holds_alternative<int32_t>(value_) ? ParamType::integer : ParamType::real; }
+    /// Of both.
+    double asDouble() const {
+        return std::visit([](auto value) { return static_cast<double>(value); }, value_);
+    }
+    /// False and unchanged: the parameter holds another type.
+    bool applyToParamValue(RvcVantrelParamValue& parameter) const {
+        return std::visit([&](auto value) { return parameter.set(value); }, value_);
+    }
+    /// Real numbers within the point tolerance. Values of different types are never equal.
+    bool isEqualTo(const RvcCorridorTransitionValue& other) const;
+
+private:
+    std::variant<int32_t, double> value_;
+};
+
+/// By the GUID of a region the subassemblies of its assembly that are driven there.
+using RegionBindings = std::multimap<Guid, CxDbObjectId>;
+
+struct RvcCorridorTransition {
+    Guid id = Guid::create();
+    RegionBindings saByRegion; // in no exchange file
+    std::string param;
+    std::optional<double> startStation, endStation;
+    std::optional<RvcCorridorTransitionValue> startValue, endValue;
+    RvcTransitionType transitionType = RvcTransitionType::linear;
+    RvcTransitionSide saSide = RvcTransitionSide::none;
+
+    /// Only then it has an effect: from a station to a later one, from a value to another of the same type.
+    bool isComplete() const;
+    /// Does not look at the order of the stations and the types of the values.
+    bool hasMissingFields() const;
+    /// None unless the end lies behind the start.
+    std::optional<StationSpan> span() const;
+
+    /// The stretch that both cover; none when they only touch.
+    std::optional<StationSpan> overlapWith(const RvcCorridorTransition& other) const;
+    /// What the others cover of this one, joined and in order.
+    std::vector<StationSpan> overlapsWithTransitions(std::span<const RvcCorridorTransition> others) const;
+    /// What the spans, in the order of their starts, leave of this one.
+    std::vector<StationSpan> uncoveredRanges(std::span<const StationSpan> covered) const;
+
+    /// Stations and real values within the point tolerance.
+    bool isEqual(const RvcCorridorTransition& other, bool withBindings) const;
+    bool operator==(const RvcCorridorTransition& other) const { return isEqual(other, true); }
+};
+
+struct RvcCorridorTransitionGroup {
+    enum class NameType : int32_t {
+        subassembly = 0, // `saName` is the name of the subassembly
+        code = 1,        // that of the class or macro of its code
+    };
+
+    Guid id = Guid::create();
+    RegionBindings saByRegion;
+    std::string name, comment;
+    bool stationLock = false;
+    Guid baseline;
+    std::string saName;
+    NameType nameType = NameType::subassembly;
+    std::vector<RvcCorridorTransition> transitions;
+
+    /// "" for a place without a transition.
+    const std::string& parameterAt(size_t transition) const;
+    bool equals(const RvcCorridorTransitionGroup& other, bool withBindings) const;
+    bool operator==(const RvcCorridorTransitionGroup& other) const { return equals(other, true); }
+};
+using RvcCorridorTransitionGroupVector = std::vector<RvcCorridorTransitionGroup>;
+
+/// Every group then drives one parameter: the transitions of others go into groups of their own behind it, "Name(1)",
+/// "Name(2)" and so on.
+void normalizeTransitionGroups(RvcCorridorTransitionGroupVector& groups);
+
+/// Of the exchange formats. Read is what lies from `current` on, below `limit`.
+struct RvcTransitionCodecVersion {
+    int32_t major = 0, minor = 0;
+
+    static const RvcTransitionCodecVersion current, limit;
+    bool isReadable() const { return *this >= current && *this < limit; }
+
+    std::string toString() const;
+    /// 0.0 for any text but two numbers with a full stop between them.
+    static RvcTransitionCodecVersion fromString(std::string_view text);
+    auto operator<=>(const RvcTransitionCodecVersion&) const = default;
+};
+inline constexpr RvcTransitionCodecVersion RvcTransitionCodecVersion::current{1, 0};
+inline constexpr RvcTransitionCodecVersion RvcTransitionCodecVersion::limit{2, 0};
+
+/// The description of stations that a baseline was given for a transition; letter case does not count.
+constexpr std::string_view corridorTransitionStationText = "Corridor Transition Station";

@@ -1,0 +1,140 @@
+#include "roadway/transitions/transition_json.h"
+
+#include "roadway/frame/json_text.h"
+
+using qjx::Dom;
+using qjx::member;
+
+namespace {
+
+template <class Value> Value numberOf(const Dom& object, std::string_view name) {
+    return static_cast<Value>(static_cast<int32_t>(qjx::asInt(member(object, name))));
+}
+
+Guid guidOf(const Dom& object, std::string_view name, const Guid& otherwise = {}) {
+    const Guid guid = guidFromString(member(object, name)).value_or(Guid());
+    return guid.isNull() ? otherwise : guid;
+}
+
+Dom textOf(const Guid& guid) {
+    Dom text;
+    guidToJson(text, guid);
+    return text;
+}
+
+Dom writeBindings(const RegionBindings& bindings) {
+    Dom list = Dom::array();
+    for (const auto& [region, subassembly] : bindings)
+        list.push_back({{"_k", textOf(region)}, {"_v", subassembly.handle().value}});
+    return list;
+}
+
+RegionBindings readBindings(const Dom& list, const CxDbDatabase* drawing) {
+    RegionBindings bindings;
+    for (const Dom& entry : list)
+        bindings.emplace(guidOf(entry, "_k"),
+                         drawing ? objectIdFromJsonHandle(member(entry, "_v"), *drawing) : CxDbObjectId());
+    return bindings;
+}
+
+Dom writeGroup(const RvcCorridorTransitionGroup& group) {
+    Dom transitions = Dom::array();
+    for (const RvcCorridorTransition& transition : group.transitions)
+        transitions.push_back(writeTransitionJson(transition));
+    return {{"id", textOf(group.id)},
+            {"name", group.name},
+            {"name-type", static_cast<int32_t>(group.nameType)},
+            {"comment", group.comment},
+            {"station-lock", group.stationLock},
+            {"baseline", textOf(group.baseline)},
+            {"sa", group.saName},
+            {"transitions", std::move(transitions)},
+            {"mmap-sa-by-region", writeBindings(group.saByRegion)}};
+}
+
+RvcCorridorTransitionGroup readGroup(const Dom& object, const CxDbDatabase* drawing) {
+    RvcCorridorTransitionGroup group;
+    group.id = guidOf(object, "id", group.id);
+    group.name = qjx::asString(member(object, "name"));
+    group.nameType = numberOf<RvcCorridorTransitionGroup::NameType>(object, "name-type");
+    group.comment = qjx::asString(member(object, "comment"));
+    group.stationLock = qjx::asBool(member(object, "station-lock"));
+    group.baseline = guidOf(object, "baseline");
+    group.saName = qjx::asString(member(object, "sa"));
+    for (const Dom& transition : member(object, "transitions"))
+        group.transitions.push_back(readTransitionJson(transition));
+    group.saByRegion = readBindings(member(object, "mmap-sa-by-region"), drawing);
+    return group;
+}
+
+std::optional<double> readStation(const Dom& object, std::string_view name) {
+    if (!object.is_object() || !object.contains(name)) return {};
+    return qjx::asDouble(member(object, name));
+}
+
+std::optional<RvcCorridorTransitionValue> readOptionalValue(const Dom& object, std::string_view name) {
+    if (!object.is_object() || !object.contains(name)) return {};
+    return readTransitionValueJson(member(object, name)).value_or(0.0);
+}
+
+} // namespace
+
+Dom writeTransitionValueJson(const RvcCorridorTransitionValue& value) {
+    Dom object{{"type", static_cast<int32_t>(value.type())}};
+    if (value.type() == ParamType::integer)
+        object["value"] = static_cast<int32_t>(value.asDouble());
+    else
+        object["value"] = value.asDouble();
+    return object;
+}
+
+std::optional<RvcCorridorTransitionValue> readTransitionValueJson(const Dom& object) {
+    const Dom& value = member(object, "value");
+    switch (numberOf<ParamType>(object, "type")) {
+    case ParamType::integer: return static_cast<int32_t>(qjx::asInt(value));
+    case ParamType::real: return qjx::asDouble(value);
+    default: return {};
+    }
+}
+
+Dom writeTransitionJson(const RvcCorridorTransition& transition) {
+    Dom object{{"id", textOf(transition.id)}, {"param", transition.param}};
+    if (transition.startStation) object["start-station"] = *transition.startStation;
+    if (transition.endStation) object["end-station"] = *transition.endStation;
+    if (transition.startValue) object["start-value"] = writeTransitionValueJson(*transition.startValue);
+    if (transition.endValue) object["end-value"] = writeTransitionValueJson(*transition.endValue);
+    object["transition-type"] = static_cast<int32_t>(transition.transitionType);
+    object["sa-side"] = static_cast<int32_t>(transition.saSide);
+    return object;
+}
+
+RvcCorridorTransition readTransitionJson(const Dom& object) {
+    RvcCorridorTransition transition;
+    transition.id = guidOf(object, "id");
+    transition.param = qjx::asString(member(object, "param"));
+    transition.startStation = readStation(object, "start-station");
+    transition.endStation = readStation(object, "end-station");
+    transition.startValue = readOptionalValue(object, "start-value");
+    transition.endValue = readOptionalValue(object, "end-value");
+    transition.transitionType = numberOf<RvcTransitionType>(object, "transition-type");
+    transition.saSide = numberOf<RvcTransitionSide>(object, "sa-side");
+    return transition;
+}
+
+void RvcCorridorTransitionDataCodecJson::decode(std::string_view text) {
+    const Dom document = parseJsonFromString(text);
+    if (!RvcTransitionCodecVersion::fromString(qjx::asString(member(document, "version"))).isReadable()) return;
+    RvcCorridorTransitionGroupVector read;
+    for (const Dom& group : member(document, "transition-groups"))
+        read.push_back(readGroup(group, drawing_));
+    normalizeTransitionGroups(read);
+    groups = std::move(read);
+}
+
+std::string RvcCorridorTransitionDataCodecJson::encode(bool pretty) const {
+    Dom list = Dom::array();
+    for (const RvcCorridorTransitionGroup& group : groups)
+        list.push_back(writeGroup(group));
+    return jsonToString({{"version", RvcTransitionCodecVersion::current.toString()}, {"transition-groups", list}},
+                        pretty);
+}

@@ -1,0 +1,40 @@
+// Transitions as JSON text: what a corridor keeps them in, and what people exchange.
+//
+//     {"version": "1.0", "transition-groups": [{"id": "{...}", "name": "Bus bay", "transitions": [...], ...}]}
+//
+// Reading is tolerant: a member that is missing or of another type has a default. Subassemblies stand in the text as
+// handles of their drawing.
+#pragma once
+
+#include "platform/json/dom.h"
+#include "roadway/transitions/transition.h"
+
+/// What the exchange formats have in common.
+class RvcCorridorTransitionDataCodec {
+public:
+    virtual ~RvcCorridorTransitionDataCodec() = default;
+
+    RvcCorridorTransitionGroupVector groups;
+    /// In place of the groups; a text that is refused changes nothing.
+    virtual void decode(std::string_view text) = 0;
+    virtual std::string encode(bool pretty) const = 0;
+};
+
+class RvcCorridorTransitionDataCodecJson : public RvcCorridorTransitionDataCodec {
+public:
+    /// Handles are looked up in the drawing; without one, bindings name nothing.
+    explicit RvcCorridorTransitionDataCodecJson(const CxDbDatabase* drawing) : drawing_(drawing) {}
+
+    /// Refuses what is no object and what has no version that can be read.
+    void decode(std::string_view text) override;
+    std::string encode(bool pretty) const override;
+
+private:
+    const CxDbDatabase* drawing_;
+};
+
+qjx::Dom writeTransitionJson(const RvcCorridorTransition& transition);
+RvcCorridorTransition readTransitionJson(const qjx::Dom& object);
+qjx::Dom writeTransitionValueJson(const RvcCorridorTransitionValue& value);
+/// None for a value of another type than a whole or a real number.
+std::optional<RvcCorridorTransitionValue> readTransitionValueJson(const qjx::Dom& object);

@@ -1,0 +1,78 @@
+#include "platform/host/db/clone.h"
+#include "platform/host/db/curve.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+struct CorridorTransitions : CorridorTest {
+    const CxDbObjectId lane = drawing.add(std::make_unique<CxDbPoint>())->objectId();
+    const uint32_t line = addBaseline({{0, 100}, {100, 200}});
+    const Guid guid = model.baselines[line].guid;
+
+    RvcCorridorTransitionGroup group(double start, double end) const {
+        RvcCorridorTransitionGroup group;
+        group.baseline = guid;
+        group.saByRegion.emplace(model.baselines[line].regions[0].stations.guid, lane);
+        RvcCorridorTransition& transition = group.transitions.emplace_back();
+        transition.param = "Width";
+        transition.startStation = start;
+        transition.endStation = end;
+        transition.startValue = transition.endValue = 1.0;
+        return group;
+    }
+};
+
+TEST_F(CorridorTransitions, BelongToTheirBaseline) {
+    RvcCorridorTransitionGroup foreign = group(1, 2);
+    foreign.baseline = Guid::create();
+    EXPECT_TRUE(corridor->setTransitionGroups(guid, {group(50, 150), foreign}));
+    EXPECT_EQ(corridor->getTransitionGroups(guid).size(), 1u);
+    EXPECT_FALSE(corridor->setTransitionGroups(foreign.baseline, {foreign}));
+    EXPECT_TRUE(corridor->getTransitionGroups(foreign.baseline).empty());
+}
+
+TEST_F(CorridorTransitions, AddStationsInsideRegions) {
+    corridor->setTransitionGroups(guid, {group(50, 150), group(150, 200)});
+    EXPECT_EQ(model.regionTransitionStations(line, 0), (std::set<double>{50}));
+    EXPECT_EQ(model.regionTransitionStations(line, 1), (std::set<double>{150}));
+    EXPECT_TRUE(model.regionTransitionStations(line, 2).empty());
+}
+
+TEST_F(CorridorTransitions, ComeBackWithTheDrawingAndWithUndo) {
+    {
+        const CommandScope command(drawing);
+        corridor->setTransitionGroups(guid, {group(50, 150)});
+    }
+    const auto stored = corridor->getTransitionGroups(guid);
+    {
+        const CommandScope command(drawing);
+        corridor->setTransitionGroups(guid, {});
+    }
+    corridor.close();
+    drawing.undo().undo();
+    EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->getTransitionGroups(guid), stored);
+
+    const auto read = reopened(drawing);
+    const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
+    ASSERT_EQ(again->getTransitionGroups(guid).size(), 1u);
+    EXPECT_EQ(again->getTransitionGroups(guid)[0].saByRegion.begin()->second, read->getCxDbObjectId(lane.handle()));
+}
+
+TEST_F(CorridorTransitions, DriveTheCopiedSubassemblyInAnotherDrawing) {
+    corridor->setTransitionGroups(guid, {group(50, 150)});
+    corridor.close();
+    CxDbDatabase other;
+    for (int i = 0; i < 5; ++i)
+        other.add(std::make_unique<CxDbPoint>()); // so that handles differ
+    const IdMap ids = cloneObjects({lane, id}, other.modelSpace());
+    ASSERT_FALSE(ids.find(lane).isNull());
+    const auto read = reopened(other);
+    const auto copy = open<RvcDbCorridor>(read->getCxDbObjectId(ids.find(id).handle()), Access::read);
+    ASSERT_TRUE(copy);
+    ASSERT_EQ(copy->getTransitionGroups(guid).size(), 1u);
+    EXPECT_EQ(copy->getTransitionGroups(guid)[0].saByRegion.begin()->second,
+              read->getCxDbObjectId(ids.find(lane).handle()));
+}
+
+} // namespace
