@@ -18,6 +18,15 @@ void storeField(TesDbEntity& entity, V& field, std::type_identity_t<V> value, st
     field = std::move(value);
 }
 
+/// The same for a style, after which the entity is drawn anew. 3 and unchanged: its drawing has no such object.
+inline Crvx::ErrorStatus storeStyle(TesDbEntity& entity, CxDbObjectId& stored, CxDbObjectId style) {
+    if (style == stored) return Crvx::eOk;
+    if (!style.isAlive() || (entity.database() && entity.database() != style.database())) return Crvx::eInvalidInput;
+    storeField(entity, stored, style, Change::settings);
+    entity.recordGraphicsModified();
+    return Crvx::eOk;
+}
+
 /// Whether a change may concern geometry: it says so, or says nothing.
 inline bool saysGeometry(const ChangeList& changes) { return changes.empty() || hasChange(changes, Change::geometry); }
 

@@ -28,14 +28,6 @@ namespace {
 
 constexpr int32_t drawableChange = 1; // the only change with a record of its own
 
-Crvx::ErrorStatus storeStyle(RvcDbAssembly& assembly, CxDbObjectId& stored, CxDbObjectId style) {
-    if (style == stored) return Crvx::eOk;
-    if (!style.isAlive()) return Crvx::eInvalidInput;
-    storeField(assembly, stored, style, Change::settings);
-    assembly.recordGraphicsModified();
-    return Crvx::eOk;
-}
-
 } // namespace
 
 CxDbObjectId RvcDbAssembly::styleId() const {

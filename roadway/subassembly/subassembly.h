@@ -126,7 +126,6 @@ public:
     /// 0: nothing that is drawn there can be picked.
     int64_t addGsMarker(int64_t viewKey, GS_MARKER_INFO::Kind kind, uint32_t index, bool flag = false,
                         bool skip = false);
-    void clearGsMarkerMaps() { markers.clear(); }
     CxGePoint3dArray getOsnapPoints(int mode, int64_t marker) const;
 
     // ---- Settings of single labels
@@ -374,6 +373,7 @@ public:
     void setRotatedForDisplay(bool rotated);
 
     // ---- What was drawn under a marker
+    void clearGsMarkerMaps() { imp().markers.clear(); }
     struct PickedPoint {
         uint32_t index;
         bool isDefaultLoop;

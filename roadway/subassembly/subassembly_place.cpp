@@ -11,7 +11,7 @@ CxDbObjectId RvcDbSubassembly::assemblyId() const {
 }
 
 bool RvcDbSubassembly::attachToAssembly(const RvcDbAssembly& assembly) {
-    if (!assemblyId().isNull() || assembly.objectId().isNull()) return false;
+    if (!assemblyId().isNull() || assembly.objectId().isNull() || assembly.database() != database()) return false;
     assertWriteEnabled();
     imp().assemblyId = assembly.objectId();
     setCodeSetStyleId(assembly.getCodeSetStyleId());

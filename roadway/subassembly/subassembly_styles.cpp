@@ -10,18 +10,6 @@
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
 
-namespace {
-
-Crvx::ErrorStatus storeStyle(RvcDbSubassembly& subassembly, CxDbObjectId& stored, CxDbObjectId style) {
-    if (style == stored) return Crvx::eOk;
-    if (!style.isAlive()) return Crvx::eInvalidInput;
-    storeField(subassembly, stored, style, Change::settings);
-    subassembly.recordGraphicsModified();
-    return Crvx::eOk;
-}
-
-} // namespace
-
 CxDbObjectId RvcDbSubassembly::styleId() const {
     assertReadEnabled();
     return imp().styleId;

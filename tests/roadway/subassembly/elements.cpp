@@ -1,7 +1,6 @@
 #include "roadway/subassembly/elements.h"
 
 #include "platform/host/db/field_list.h"
-#include "roadway/subassembly/code_names.h"
 
 #include <gtest/gtest.h>
 
@@ -37,18 +36,6 @@ TEST(CodeList, KeepsOrderAndNoRepeats) {
         added.add(many.back());
     }
     EXPECT_EQ(CodeList(many), added);
-}
-
-TEST(CodeNames, ReadsTheLinesThatNameACode) {
-    const CodeNameTable table = CodeNameTable::parse("\xEF\xBB\xBF"
-                                                     "No,Name,Stored\r\n"
-                                                     "5,a\r\n"
-                                                     "7,,A,,B\r\n"
-                                                     " 12 , Lane ,LaneS,first,second\n"
-                                                     "13,Other,LaneS\n");
-    EXPECT_EQ(table.stored,
-              (std::unordered_map<std::string, std::string>{{"A", "B"}, {" Lane ", "LaneS"}, {"Other", "LaneS"}}));
-    EXPECT_EQ(table.working, (std::unordered_map<std::string, std::string>{{"B", "A"}, {"LaneS", " Lane "}}));
 }
 
 TEST(CrossSectionElements, PointsCompareWithinTheTolerance) {

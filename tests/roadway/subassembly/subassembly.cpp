@@ -1,6 +1,8 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include "platform/host/db/polyline.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/subassembly/attribute_ids.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -186,4 +188,36 @@ TEST_F(Subassembly, SnapsToThePickedPiece) {
     EXPECT_EQ(lane->pointAtGsMarker(point1)->index, 1u);
     EXPECT_FALSE(lane->pointAtGsMarker(top));
     EXPECT_EQ(lane->linkAtGsMarker(point1), noIndex);
+}
+
+TEST_F(Subassembly, AnswersAttributesAndTakesThem) {
+    auto lane = addLane();
+    lane->setAssemblyAndClassName({"Lanes.dll", "Subassembly.Lane"});
+    lane->setHelpInfo({"a", "b", "c"});
+    EXPECT_EQ(valueOf(*lane, attr::subassemblyShortClassName, ""), "Lane");
+    EXPECT_TRUE(setValue(*lane, attr::subassemblyHelpCommand, "x"));
+    EXPECT_EQ(lane->getHelpInfo(), (SubassemblyHelp{"a", "x", "c"}));
+
+    RvcAttribute isLeft(attr::subassemblyIsLeft);
+    EXPECT_FALSE(lane->getAttribute(isLeft)); // it has no side
+    addParam(*lane, "Side", ParamKind::integer);
+    EXPECT_TRUE(setValue(*lane, attr::subassemblyIsLeft, true));
+    EXPECT_EQ(lane->side(), left);
+    EXPECT_EQ(lane->getDefaultLoop().offset, -10);
+
+    const CxDbObjectId style = drawing.currentLayer(); // any object serves
+    lane->setCodeSetStyleId(style);
+    EXPECT_FALSE(setValue(*lane, attr::codeSetStyleName, "no such style"));
+    CxDbDatabase other;
+    EXPECT_EQ(lane->setCodeSetStyleId(other.currentLayer()), Crvx::eInvalidInput);
+    EXPECT_EQ(lane->codeSetStyleId(), style);
+}
+
+TEST(CrownElevation, IsThatOfTheHighestCrown) {
+    RvcSubassemblyData section;
+    section.addPoint(0, 99, "crown");
+    EXPECT_FALSE(getCrownElevation(section));
+    for (const double elevation : {10.0, 12.5, 11.0})
+        section.addPoint(0, elevation, "Crown");
+    EXPECT_EQ(getCrownElevation(section), 12.5);
 }
