@@ -201,13 +201,16 @@ UndoPause::~UndoPause() {
     stack_.clearWhenIdle();
 }
 
-Transaction::Transaction(CxDbDatabase& drawing) : stack_(drawing.undo()), mark_(stack_.mark()) {
+Transaction::Transaction(CxDbDatabase& drawing) : stack_(drawing.undo()), mark_(stack_.mark()), epoch_(stack_.epoch_) {
     ++stack_.transactions_;
     ++stack_.epoch_; // what changes from here on is filed anew
 }
 
 Transaction::~Transaction() {
     if (!committed_) stack_.rollBack(mark_);
+    // Without a change in it, what the command has filed before still serves. Code that runs at each station of a long
+    // road would otherwise make the road be filed as often.
+    if (stack_.mark() == mark_ && stack_.epoch_ == epoch_ + 1) stack_.epoch_ = epoch_;
     --stack_.transactions_;
     stack_.clearWhenIdle();
 }

@@ -117,7 +117,7 @@ private:
 };
 
 /// Changes that all stay or all go: without `commit` everything since its beginning is undone at its end, without a
-/// redo. Transactions nest; an inner commit belongs to the outer one.
+/// redo. Transactions nest; an inner commit belongs to the outer one. One without changes costs next to nothing.
 class Transaction {
 public:
     explicit Transaction(CxDbDatabase& drawing);
@@ -129,7 +129,7 @@ public:
 
 private:
     UndoStack& stack_;
-    uint64_t mark_;
+    uint64_t mark_, epoch_;
     bool committed_ = false;
 };
 

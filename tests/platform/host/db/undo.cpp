@@ -8,6 +8,15 @@
 
 #include <map>
 
+/// Counts how often it is filed.
+struct CountedSign : TestSign {
+    int filings = 0;
+    void fields(FieldList& file) override {
+        TestSign::fields(file);
+        ++filings;
+    }
+};
+
 namespace {
 
 class Undo : public testing::Test {
@@ -116,6 +125,21 @@ TEST_F(Undo, AnUncommittedTransactionLeavesNoTrace) {
     EXPECT_TRUE(added.isErased());
     EXPECT_EQ(drawing.undo().redoCount(), 0u);
     EXPECT_EQ(drawing.undo().undoCount(), 1u);
+}
+
+TEST_F(Undo, IdleTransactionsLetNothingBeFiledAgain) {
+    registerClass({"CountedSign", "TestSign", "COUNTED", 25, 0, make<CountedSign>});
+    const auto sign = drawing.add(std::make_unique<CountedSign>());
+    const auto filingsFor = [&](const char* text) {
+        const int before = sign->filings;
+        sign->setText(text);
+        return sign->filings - before;
+    };
+    { const Transaction idle(drawing); }
+    EXPECT_EQ(filingsFor("after an idle one"), 0) << "the addition is undone as a whole";
+    Transaction busy(drawing);
+    EXPECT_EQ(filingsFor("inside"), 1);
+    busy.commit();
 }
 
 TEST_F(Undo, TransactionsWorkWhileUndoIsPaused) {
