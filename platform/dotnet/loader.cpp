@@ -65,7 +65,7 @@ fs::path realPlace(const RvcFilename& file) {
     return error ? fs::path() : place;
 }
 
-bool isTrusted(const fs::path& place) {
+bool isTrustedPlace(const fs::path& place) {
     std::vector<fs::path> folders = loader().trusted;
     for (const char* variable : {"RVCCONTENT_DIR", "INSTALL_DIR"})
         folders.push_back(realPlace(RvcWin32Utils::environment(variable).value_or("")));
@@ -145,7 +145,7 @@ Search searchClass(const RvcFilename& file, std::string_view className) {
         return {nullptr, formatText("\"%s\" is no subassembly code.", file.name())};
     const fs::path place = realPlace(code);
     if (place.empty()) return {nullptr, formatText("\"%s\" is missing.", code.text())};
-    if (!isTrusted(place))
+    if (!isTrustedPlace(place))
         return {nullptr, formatText("\"%s\" does not lie in a folder that is trusted to run code.", code.text())};
 
     auto loaded = loader().files.find(code.key());
@@ -223,6 +223,11 @@ void RvcDotNetUtils::InvalidateZBRSubassembly(const RvcFilename& file) {
     const auto isMeant = [&](const RvcFilename& entry) { return file.empty() || runnableFile(entry).key() == key; };
     std::erase_if(loader().files, [&](const auto& entry) { return isMeant(entry.first); });
     std::erase_if(loader().found, [&](const auto& entry) { return isMeant(entry.first.first); });
+}
+
+bool RvcDotNetUtils::isTrusted(const RvcFilename& file) {
+    const fs::path place = realPlace(file);
+    return !place.empty() && isTrustedPlace(place);
 }
 
 void RvcDotNetUtils::trust(const RvcFilename& folder) {

@@ -31,6 +31,8 @@ Outcome VerifySubassembly(const RvcFilename& file, std::string_view className, s
 /// The next call loads the file again; an empty name means all files.
 void InvalidateZBRSubassembly(const RvcFilename& file = {});
 
+/// Whether code may run from this file, or from anything in this folder; false while it is missing.
+bool isTrusted(const RvcFilename& file);
 /// For this process only.
 void trust(const RvcFilename& folder);
 /// Code that is linked into the process stands in for this file.

@@ -42,7 +42,8 @@ std::string CalculateMD5Hash(const RvcFilename& file);
 /// Where packages are unpacked, below the temporary folder of the user; a new one every time when it is to be unique.
 RvcFilename GetTempFolderForPKTFile(bool unique);
 /// Unpacks a package and hands its folder and its catalogue on. False: it is damaged or has no catalogue that can be
-/// read, or `read` misses something in it and throws an XmlError. The folder stays only when it was read and is to stay.
+/// read, or `read` misses something in it and throws an XmlError. The folder stays only when it was read and is to
+/// stay.
 using CatalogueReader = std::function<void(const RvcFilename& folder, const XmlDocument& catalogue)>;
 bool GetInfoFromPKTFile(const RvcFilename& package, const CatalogueReader& read, bool removeFolder = true);
 

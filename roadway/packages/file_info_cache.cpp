@@ -76,7 +76,7 @@ void RvcSAFileInfoCache::clearAllCache(bool force) {
 void RvcSAFileInfoCache::clearCacheToSyncManualChanges() {
     clearAllCache(false);
     for (Record& record : records_) {
-        record.isExamined = false;
+        record.isExamined = record.isNotedMissing = false;
         record.written.reset();
         if (record.callback != record.name) record.callback.reset(); // what was found elsewhere is looked for again
     }

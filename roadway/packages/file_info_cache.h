@@ -11,6 +11,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 
 class CxDbDatabase;
 
@@ -34,6 +35,9 @@ public:
     void cacheCallbackPath(const RvcFilename& name, const RvcFilename& path) { of(name).callback = path; }
     /// Null: nobody has looked yet. Empty: nothing was found.
     const RvcFilename* findCallbackPath(const RvcFilename& name);
+
+    /// True at the first time: for those who tell the user that the file is missing.
+    bool noteMissing(const RvcFilename& name) { return !std::exchange(of(name).isNotedMissing, true); }
 
     /// Watches packages and code pairs for as long as the drawing is open that uses them.
     void watchCodeFile(const RvcFilename& name, CxDbDatabase& drawing);
@@ -61,6 +65,7 @@ private:
         std::optional<Digest> digest;        // of the actual file
         std::optional<uint64_t> written;     // of the file of this name itself; 0: missing
         bool isExamined = false;             // for changes since the last synchronisation
+        bool isNotedMissing = false;
         std::optional<uint64_t> watch;
         std::set<const CxDbDatabase*> users; // of the watch
     };

@@ -5,8 +5,12 @@
 #include "roadway/roadwaystate/current_state.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
+/// What the code runs for.
+enum class RunMode : uint32_t { layout = 1, corridor = 2 };
+
 class RvcImpRoadwayState : public RvcImpRuntimeState {
 public:
+    RunMode runMode = RunMode::layout;
     RvcRoadwayStateData data; // of the assembly that is being applied
     RvcCurrentRoadwayState context;
 };
@@ -23,4 +27,8 @@ public:
     /// For those that run after it: all parameters of the current subassembly go to the parameter sets.
     void saveSubassemblyParams();
     void reset();
+
+    /// How the current subassembly has run. What is to be reported goes to the event log too, with the place at which
+    /// it happened; some codes lead the user to the code of the subassembly.
+    void logEvent(const RvcSubassemblyRunStatus& status);
 };

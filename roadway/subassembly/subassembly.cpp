@@ -9,7 +9,9 @@
 #include "platform/math/fuzzy.h"
 #include "platform/windows/files.h"
 #include "roadway/packages/file_info_cache.h"
+#include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/attribute_ids.h"
+#include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/tool_catalogue.h"
 
 #include <numeric>
@@ -169,20 +171,18 @@ bool RvcDbSubassembly::isExtraOption() const {
 void RvcDbSubassembly::setExtraOption(bool on) { storeField(*this, imp().extraOption, on); }
 
 bool RvcDbSubassembly::isCodeFileChanged() const {
-    const std::string current = RvcSAFileInfoCache::Instance().getHashForFile(getAssemblyAndClassName().assemblyPath);
+    const std::string current = RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*this));
     return !current.empty() && current != storedCodeFileHash();
 }
 
 std::string RvcDbSubassembly::storedCodeFileHash() const { return valueOf(*this, attr::subassemblyCodeHash, ""); }
 
 void RvcDbSubassembly::recordCodeFileHash() {
-    setValue(*this, attr::subassemblyCodeHash,
-             RvcSAFileInfoCache::Instance().getHashForFile(getAssemblyAndClassName().assemblyPath));
+    setValue(*this, attr::subassemblyCodeHash, RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*this)));
 }
 
 RvcDbSubassembly::CodeFileState RvcDbSubassembly::getCodeFileState() const {
-    const RvcFilename file = getAssemblyAndClassName().assemblyPath;
-    if (!hasNoCode() && !RvcWin32Utils::fileExists(file)) return CodeFileState::missing;
+    if (!verifyCode(false, true)) return CodeFileState::missing;
     return !storedCodeFileHash().empty() && isCodeFileChanged() ? CodeFileState::changed : CodeFileState::asStored;
 }
 
@@ -196,18 +196,26 @@ std::optional<RvcDbSubassembly::CodeUpgrade> RvcDbSubassembly::getCodeUpgradeSta
     return {};
 }
 
-RvcDbSubassembly::CodeUpgrade RvcDbSubassembly::upgradeStockCode() {
-    return getCodeUpgradeState().value_or(CodeUpgrade::failed);
-}
+RvcDbSubassembly::CodeUpgrade RvcDbSubassembly::upgradeStockCode() { return convertStockMacroToDotNet(*this); }
 
-void RvcDbSubassembly::upgradeSubassemblyParams() { assertWriteEnabled(); }
+void RvcDbSubassembly::upgradeSubassemblyParams() { initParamsFromCode(*this); }
 
-bool RvcDbSubassembly::verifyCode(bool /*report*/, bool /*resolve*/) { return hasNoCode(); }
+bool RvcDbSubassembly::verifyCode(bool report, bool resolve) const { return ::verifyCode(*this, report, resolve); }
 
 // ---- Running the code
 
-Crvx::ErrorStatus RvcDbSubassembly::runInLayout() { return Crvx::eNotImplemented; }
+Crvx::ErrorStatus RvcDbSubassembly::runInLayout() {
+    assertWriteEnabled();
+    changed(Change::geometry);
+    return runLayoutScript(*this);
+}
 
-Crvx::ErrorStatus RvcDbSubassembly::runForRoadwayState(const std::string&, const ParamSets&) const {
-    return Crvx::eNotImplemented;
+Crvx::ErrorStatus RvcDbSubassembly::runForRoadwayState(const std::string& baselineName,
+                                                       const ParamSets& paramSets) const {
+    const Crvx::ErrorStatus status = runScript(*this, baselineName, paramSets);
+    if (status == Crvx::eOk || !hasNoCode()) return status;
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
+    if (!state) return status;
+    state->imp().data.setSubassemblyData(objectId(), imp().layoutData);
+    return Crvx::eOk;
 }

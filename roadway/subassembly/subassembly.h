@@ -88,6 +88,9 @@ public:
     CodeSwitches codeSwitches;
     SubassemblyCodeKind codeKind = SubassemblyCodeKind::dotNet;
     SubassemblyCodeName code;
+    mutable struct {
+        RvcFilename stored, place;
+    } foundCode;  // where the stored path leads for this drawing, see resolveCodeFile; not filed
     Guid classId; // of the code, for SubassemblyCodeKind::com
     SubassemblyHelp help;
     std::string subassemblyName; // beside the entity's own name
@@ -234,7 +237,7 @@ public:
     /// Takes over which parameters the code asks for.
     void upgradeSubassemblyParams();
     /// Whether the code can be run; `resolve` looks for the file first, `report` tells the user.
-    bool verifyCode(bool report, bool resolve);
+    bool verifyCode(bool report, bool resolve) const;
 
     // ---- Help
     SubassemblyHelp getHelpInfo() const;

@@ -24,9 +24,9 @@ Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly);
 // ---- Finding the code
 /// Where the code file lies now; the stored path when it is nowhere. The drawing stays as it is. A look-up in memory
 /// once the path is known.
-RvcFilename resolveCodeFile(const RvcDbSubassembly& subassembly);
-/// Whether the code could be run; nothing is drawn.
-bool verifyCode(const RvcDbSubassembly& subassembly, bool report);
+const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly);
+/// Whether the code could be run; nothing is drawn. Without `resolve` it must lie where the drawing says.
+bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve = true);
 /// Stores where the code was found, and the help and the texts beside it.
 void adoptCodeFile(RvcDbSubassembly& subassembly);
 /// From a macro of the stock library to the class that does the same.
@@ -42,4 +42,4 @@ Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassem
 void initParamsFromCode(RvcDbSubassembly& subassembly);
 /// The same after a change of the code file, and more closely: values that are of another type now are converted, and
 /// texts, order and choices follow the code. True when anything has changed.
-bool readSubassemblyToolParams(CxDbObjectId subassembly);
+bool readSubassemblyToolParams(RvcDbSubassembly& subassembly);

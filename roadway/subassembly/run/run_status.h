@@ -5,8 +5,18 @@
 #include <string>
 
 struct RvcSubassemblyRunStatus {
-    /// Codes that subassembly code answers. The higher a stop code, the more it stops.
     enum Code : uint32_t {
+        // Of the module, when code cannot be run
+        macroFailed = 0x80040007, // also for COM classes
+        noMacroName = 0x80040008,
+        noRoadwayState = 0x80040009,
+        macroRequestFailed = 0x8004000A, // for parameters
+        codeFound = 0x80040011,          // elsewhere than the drawing says: all is well
+        noComClass = 0x80040021,
+        codeFailed = 0x80040022,
+        noMacros = 0x80040028,
+
+        // Of subassembly code. The higher a stop code, the more it stops.
         stopGroup = 0x8004000B, // the rest of its group, and what hangs from it
         stopGroupToo = 0x8004000C,
         stopStation = 0x8004000D,  // the assembly offsets at the station too

@@ -1,0 +1,68 @@
+// What a run of subassembly code tells the user.
+#include "platform/base/attribute_ids.h"
+#include "platform/base/event_log.h"
+#include "platform/base/settings.h"
+#include "platform/base/units.h"
+#include "platform/framework/texts.h"
+#include "roadway/frame/app.h"
+#include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/subassembly.h"
+
+namespace {
+
+using Status = RvcSubassemblyRunStatus;
+
+std::string objectName(CxDbObjectId id, std::string otherwise = {}) {
+    const auto entity = open<RvcDbEntity>(id, Access::read);
+    return entity ? entity->name() : otherwise;
+}
+
+std::string joined(std::string first, std::string_view between, const std::string& second) {
+    if (!first.empty() && !second.empty()) first += between;
+    return first + second;
+}
+
+/// For a subassembly that runs by itself.
+std::string shortText(const Status& status) {
+    const std::string code = getRoadwayErrorMessage(status.code);
+    const std::string text = status.message.empty() ? code : code + " [" + status.message + "]";
+    return text.empty() ? "" : formatText(resourceText("RvcRoadway130", 1369), text, status.detail);
+}
+
+/// With the place in the corridor.
+std::string longText(const Status& status, const RvcDbRoadwayState& state) {
+    const RvcCurrentRoadwayState& context = state.imp().context;
+    const auto formatted = [settings = commandSettings(state.database(), "", false)](double value, uint32_t attribute) {
+        return formatValue(value, valueFormat(attribute, settings));
+    };
+    constexpr int32_t ofDotNetCode = 1367, ofOtherCode = 1368;
+
+    const auto subassembly = open<RvcDbSubassembly>(context.subassemblyId, Access::read);
+    const bool isDotNet = subassembly && subassembly->codeKind() == SubassemblyCodeKind::dotNet;
+    return formatText(resourceText("RvcRoadway130", isDotNet ? ofDotNetCode : ofOtherCode),
+                      formatted(context.station, attr::station),
+                      joined(getRoadwayErrorMessage(status.code), "\r\n", status.message),
+                      formatted(context.offset, attr::offset), formatted(context.elevation, attr::surfaceElevation),
+                      objectName(context.corridorId, context.corridorName), objectName(context.baselineAlignmentId),
+                      objectName(context.alignmentId), objectName(context.profileId), objectName(context.assemblyId),
+                      context.baselineName, context.groupName, subassembly ? subassembly->subassemblyName() : "",
+                      state.className, state.codeFile, state.className, status.detail);
+}
+
+} // namespace
+
+void RvcDbRoadwayState::logEvent(const RvcSubassemblyRunStatus& status) {
+    if (RvcSubassemblyData* record = imp().data.getSubassemblyData(imp().context.subassemblyId))
+        record->setRunStatus(status);
+    if (!status.reported) return;
+
+    RvcEvent event{RvcEvent::information, resourceText("RvcRoadway130", 1366)};
+    if (status.severity == 2) event.kind = RvcEvent::warning;
+    if (status.severity == 3) event.kind = RvcEvent::error;
+    event.message = imp().runMode == RunMode::layout ? shortText(status) : longText(status, *this);
+    if (status.code == Status::macroFailed || status.code == Status::noMacroName || status.code == Status::codeFailed) {
+        event.message = "[" + className + "]" + event.message;
+        event.place = {.kind = EventPlace::code, .text = codeFile, .secondText = codeFile};
+    }
+    postEvent(std::move(event), database());
+}

@@ -1,0 +1,26 @@
+// Calling the code of a subassembly, of whichever kind.
+#pragma once
+
+#include "platform/host/status.h"
+#include "roadway/subassembly/run/run_status.h"
+
+#include <string_view>
+
+class RvcDbRoadwayState;
+class RvcDbSubassembly;
+
+struct CodeAnswer {
+    Crvx::ErrorStatus status = Crvx::eOk; // see run_code.h
+    RvcSubassemblyRunStatus event = {};   // of a failure
+};
+
+/// The methods are those of SubassemblyCode. The subassembly is the current one of the state.
+CodeAnswer callCode(const RvcDbSubassembly& subassembly, RvcDbRoadwayState& state, std::string_view method);
+
+/// The macro under the name by which the host runs it, its project loaded from the content folder or from where the
+/// drawing says. Projects run from trusted folders only.
+struct LoadedMacro {
+    std::string name;              // empty: it cannot be run
+    RvcSubassemblyRunStatus event; // why
+};
+LoadedMacro loadMacroProject(const RvcDbSubassembly& subassembly, const std::string& macro);

@@ -1,0 +1,180 @@
+// The parameters that subassembly code declares, and those that a subassembly has.
+#include "platform/host/db/database.h"
+#include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/run/call_code.h"
+#include "roadway/subassembly/run/run_code.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <set>
+
+namespace {
+
+constexpr ParamKind valueKinds[] = {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text,
+                                    ParamKind::point};
+constexpr std::string_view keptName = "Version";
+
+/// A parameter that the user gives.
+struct Parameter {
+    std::string name;
+    ParamKind kind;
+    RvcVantrelParamValue value;
+};
+
+/// Each name once.
+std::vector<Parameter> inputsOf(const RvcVantrelRoadwayParams& params) {
+    std::vector<Parameter> inputs;
+    std::set<std::string_view> names;
+    for (const ParamKind kind : valueKinds)
+        for (const auto& [name, value] : params.map(kind).values())
+            if (Usage::admits(Usage::input, value.usage) && names.insert(name).second)
+                inputs.push_back({name, kind, value});
+    return inputs;
+}
+
+const Parameter* find(const std::vector<Parameter>& parameters, std::string_view name) {
+    const auto found = std::ranges::find(parameters, name, &Parameter::name);
+    return found == parameters.end() ? nullptr : &*found;
+}
+
+/// What the code declares now; none when it does not answer.
+std::optional<std::vector<Parameter>> declaredInputs(const RvcDbSubassembly& subassembly) {
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    const bool answered =
+        state && queryMetadata(subassembly, RvcSubassemblyMetadataRequest::inputParameters) == Crvx::eOk;
+    const RvcSubassemblyData* record =
+        answered ? state->imp().data.getSubassemblyData(subassembly.objectId()) : nullptr;
+    auto inputs = record ? std::optional(inputsOf(record->params())) : std::nullopt;
+    if (state) state->reset();
+    for (Parameter& input : inputs ? *inputs : std::vector<Parameter>()) {
+        ParamDescription description = input.value.description();
+        description.displayName = localisedText(description.displayName, subassembly.getResourceModule());
+        input.value.describe(std::move(description));
+    }
+    return inputs;
+}
+
+int32_t truncated(double value) {
+    constexpr double lowest = std::numeric_limits<int32_t>::min(), highest = std::numeric_limits<int32_t>::max();
+    return std::isnan(value) ? 0 : static_cast<int32_t>(std::clamp(value, lowest, highest));
+}
+
+/// The old value as far as the new type can hold it.
+void convert(const RvcVantrelParamValue& from, RvcVantrelParamValue& to) {
+    const auto wasBool = from.get<bool>();
+    const auto wasInteger = from.get<int32_t>();
+    const auto wasReal = from.get<double>();
+    const auto number = wasBool      ? std::optional<double>(*wasBool)
+                        : wasInteger ? std::optional<double>(*wasInteger)
+                                     : wasReal;
+    if (!number) return;
+    if (to.type() == ParamType::boolean) to.set(std::abs(*number) > 1e-5);
+    if (to.type() == ParamType::integer) to.set(truncated(*number));
+    if (to.type() == ParamType::real) to.set(*number);
+}
+
+/// Texts, order, use and choices as the code has them; a value that is no choice any more becomes the first one.
+void follow(const RvcVantrelParamValue& declared, bool ordered, RvcVantrelParamValue& value) {
+    ParamDescription description = value.description();
+    description.displayName = declared.description().displayName;
+    if (ordered) description.order = declared.description().order;
+    if (declared.usage) value.usage = declared.usage;
+    if (const auto& choices = declared.description().choices; !choices.empty()) {
+        description.choices = choices;
+        if (std::ranges::find(choices, value.get<int32_t>(), &ParamChoice::value) == choices.end())
+            value.set(choices.front().value);
+    }
+    if (description != value.description()) value.describe(std::move(description));
+}
+
+/// A name of older code: the length of a slope for a rise of one.
+void splitSlopeWidth(RvcVantrelRoadwayParams& params, double length) {
+    RvcVantrelParamValue* slope = params.getParam("DaylightSlope", ParamKind::real);
+    RvcVantrelParamValue* width = params.getParam("DaylightWidth", ParamKind::real);
+    if (!slope || !width) return;
+    if (length != 0) slope->set(1 / length);
+    width->set(length);
+}
+
+void remove(RvcVantrelRoadwayParams& params, const Parameter& old) {
+    params.deleteParam(old.name, old.kind);
+    const auto length = old.value.get<double>();
+    if (old.name == "DaylightSlopeWidth" && length) splitSlopeWidth(params, *length);
+}
+
+/// False: they are the old ones.
+bool store(RvcDbSubassembly& subassembly, const RvcVantrelRoadwayParams& params) {
+    if (params == subassembly.subassemblyData().params()) return false;
+    subassembly.assertWriteEnabled();
+    subassembly.imp().layoutData.setParams(params, Usage::both, Usage::both, false);
+    return true;
+}
+
+} // namespace
+
+Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassemblyMetadataRequest request) {
+    constexpr std::array methods{"GetLogicalNames", "GetInputParameters", "GetOutputParameters"};
+    if (subassembly.hasNoCode()) return Crvx::eOk;
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    if (!state) return Crvx::eNoState;
+
+    state->imp().runMode = RunMode::layout;
+    state->setSubassemblyId(subassembly.objectId());
+    RvcSubassemblyData& record = *state->imp().data.getSubassemblyData(subassembly.objectId());
+    record.clear();
+    record.clearParams(false);
+    record.clearParams(true);
+    const CodeAnswer answer = callCode(subassembly, *state, methods.at(static_cast<size_t>(request)));
+    // The other failures will be told by a run
+    const uint32_t code = answer.event.code;
+    if (code == RvcSubassemblyRunStatus::macroRequestFailed || code == RvcSubassemblyRunStatus::noComClass)
+        state->logEvent(answer.event);
+    return answer.status;
+}
+
+void initParamsFromCode(RvcDbSubassembly& subassembly) {
+    const auto declared = declaredInputs(subassembly);
+    if (!declared) return;
+    RvcVantrelRoadwayParams params = subassembly.subassemblyData().params();
+    const std::vector<Parameter> old = inputsOf(params);
+    int16_t order = 100;
+    for (const auto& [name, kind, value] : *declared) {
+        if (params.findParam(name, kind)) continue;
+        RvcVantrelParamValue added = value;
+        ParamDescription description = value.description();
+        description.order = order++;
+        added.describe(std::move(description));
+        *params.addParam(name, kind) = std::move(added);
+    }
+    for (const Parameter& parameter : old)
+        if (parameter.name != keptName && !find(*declared, parameter.name)) remove(params, parameter);
+    store(subassembly, params);
+}
+
+bool readSubassemblyToolParams(RvcDbSubassembly& subassembly) {
+    if (!subassembly.isCodeFileChanged()) return false;
+    const auto declared = declaredInputs(subassembly);
+    if (!declared || declared->empty()) return false;
+    const bool ordered =
+        std::ranges::any_of(*declared, [](const Parameter& row) { return row.value.description().order != 0; });
+
+    RvcVantrelRoadwayParams params = subassembly.subassemblyData().params();
+    const std::vector<Parameter> old = inputsOf(params);
+    for (const Parameter& row : *declared) {
+        RvcVantrelParamValue value = row.value;
+        if (const Parameter* known = find(old, row.name)) {
+            if (known->kind == row.kind)
+                value = known->value;
+            else
+                convert(known->value, value);
+            params.deleteParam(known->name, known->kind);
+        }
+        follow(row.value, ordered, value);
+        *params.addParam(row.name, row.kind) = std::move(value);
+    }
+    for (const Parameter& parameter : old)
+        if (parameter.name != keptName && !find(*declared, parameter.name)) remove(params, parameter);
+    return store(subassembly, params);
+}

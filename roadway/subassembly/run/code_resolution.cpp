@@ -1,0 +1,153 @@
+// Where the code of a subassembly lies, and whether it can be run.
+#include "platform/dotnet/loader.h"
+#include "platform/dotnet/macro_host.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
+#include "platform/host/reset.h"
+#include "platform/json/dom.h"
+#include "platform/windows/environment.h"
+#include "platform/windows/files.h"
+#include "roadway/packages/change_tracker.h"
+#include "roadway/packages/code_files.h"
+#include "roadway/packages/file_info_cache.h"
+#include "roadway/packages/folder_variables.h"
+#include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/attribute_ids.h"
+#include "roadway/subassembly/run/call_code.h"
+#include "roadway/subassembly/run/run_code.h"
+
+#include <utility>
+
+using namespace RvcZBRSubassemblyPathUtils;
+using Status = RvcSubassemblyRunStatus;
+
+namespace {
+
+constexpr const char* stockLibrary = "VTRStockSubassemblies.dll";
+
+RvcSAFileInfoCache& cache() { return RvcSAFileInfoCache::Instance(); }
+bool exists(const RvcFilename& file) { return !cache().getActualSAFilenameForRunScript(file).empty(); }
+
+/// The code file along the paths that the drawing keeps relative to itself and to known folders.
+std::optional<RvcFilename> alongKnownFolders(const RvcDbSubassembly& subassembly) {
+    const std::string paths = valueOf(subassembly, attr::subassemblyCodePaths, "");
+    const CxDbDatabase* drawing = subassembly.database();
+    if (paths.empty() || !drawing || drawing->fileName().empty()) return std::nullopt;
+
+    const auto variables = makeFolderVariableList(drawing->fileName());
+    const std::string name = subassembly.imp().code.assemblyPath.name();
+    for (const qjx::Dom& path : qjx::FromString(paths)) {
+        const auto expanded = RvcWin32Utils::expand(qjx::asString(path), variables);
+        if (expanded && sameText(RvcFilename(*expanded).name(), name) && exists(*expanded)) return *expanded;
+    }
+    return std::nullopt;
+}
+
+bool isRunnable(const RvcDbSubassembly& subassembly, const RvcFilename& file) {
+    if (subassembly.codeKind() == SubassemblyCodeKind::dotNet)
+        return bool(RvcDotNetUtils::VerifySubassembly(cache().getActualSAFilenameForRunScript(file),
+                                                      subassembly.imp().code.className, "Draw"));
+    return subassembly.codeKind() == SubassemblyCodeKind::macro && macroHost() && RvcDotNetUtils::isTrusted(file);
+}
+
+/// The first copy in the content folder that has the class: of the file itself, else the stock library.
+std::optional<RvcFilename> inContentFolder(const RvcDbSubassembly& subassembly, const RvcFilename& content,
+                                           const RvcFilename& file) {
+    for (const std::string& name : {file.name(), std::string(stockLibrary)})
+        for (const RvcFilename& copy : RvcWin32Utils::findFiles(content, name))
+            if (isRunnable(subassembly, copy)) return copy;
+    return std::nullopt;
+}
+
+void reportFoundCode(const RvcDbSubassembly& subassembly, const RvcFilename& file) {
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    if (state) state->logEvent({Status::codeFound, 1, "", file.text() + "!" + subassembly.imp().code.className, true});
+}
+
+/// Records where the code for a path lies; an empty place when it is nowhere.
+void search(const RvcDbSubassembly& subassembly, const RvcFilename& start) {
+    const bool isThere = exists(start);
+    cache().cacheCallbackPath(start, isThere ? start : RvcFilename());
+    const RvcFilename content = RvcWin32Utils::environment("RVCCONTENT_DIR").value_or("");
+    const bool isGenerated = IsPKTFile(start) || IsXamlFile(cache().getActualSAFilenameForRunScript(start));
+    if (isGenerated || content.empty() || (isThere && start.key().starts_with(content.key()))) return;
+
+    if (const auto copy = inContentFolder(subassembly, content, start)) {
+        recordResolvedCodeFile(cache(), start, *copy);
+        reportFoundCode(subassembly, *copy);
+    }
+}
+
+/// The user hears of it once.
+void noteNetworkLocation(const RvcFilename& file) {
+    struct Noted {
+        bool is = false;
+    };
+    if (file.isOnNetwork() && !std::exchange(globalState<Noted>().is, true))
+        RvcSAChangeTracker::Instance().markNetworkLocationDetected();
+}
+
+/// The file of this name beside the code, or below the installation; the old one when there is none.
+std::string moved(const std::string& file, const RvcFilename& code) {
+    const std::string name = RvcFilename(file).name();
+    if (name.empty()) return file;
+    if (const RvcFilename beside = code.folder() / name; RvcWin32Utils::fileExists(beside)) return beside.text();
+    const auto installed = RvcWin32Utils::findFiles(RvcWin32Utils::environment("INSTALL_DIR").value_or(""), name);
+    return installed.empty() ? file : installed.front().text();
+}
+
+} // namespace
+
+const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly) {
+    const RvcFilename& stored = subassembly.imp().code.assemblyPath;
+    auto& found = subassembly.imp().foundCode;
+    const RvcFilename* place = found.stored == stored ? cache().findCallbackPath(found.place) : nullptr;
+    if (!place) {
+        found = {stored, alongKnownFolders(subassembly).value_or(stored)};
+        if (!cache().findCallbackPath(found.place)) search(subassembly, found.place);
+        place = cache().findCallbackPath(found.place);
+        noteNetworkLocation(found.place);
+    }
+    if (!place || place->empty()) return stored;
+    if (CxDbDatabase* drawing = subassembly.database()) cache().watchCodeFile(*place, *drawing);
+    return *place;
+}
+
+bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve) {
+    if (subassembly.hasNoCode()) return true;
+    if (subassembly.codeKind() == SubassemblyCodeKind::com) return false;
+    const RvcFilename& file = resolve ? resolveCodeFile(subassembly) : subassembly.imp().code.assemblyPath;
+    if (!exists(file)) {
+        if (report) RvcSAChangeTracker::Instance().addMissingSA(subassembly.objectId());
+        return false;
+    }
+    const bool isMacro = subassembly.codeKind() == SubassemblyCodeKind::macro;
+    if (isMacro && !macroHost()) return false;
+    const std::string& className = subassembly.imp().code.className;
+    if (isMacro ? !loadMacroProject(subassembly, className).name.empty() : isRunnable(subassembly, file)) return true;
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    if (report && state) state->logEvent({Status::codeFailed, 2, file.text() + "!" + className, "", true});
+    return false;
+}
+
+void adoptCodeFile(RvcDbSubassembly& subassembly) {
+    const RvcFilename file = resolveCodeFile(subassembly);
+    const SubassemblyCodeName code = subassembly.getAssemblyAndClassName();
+    if (file == code.assemblyPath) return;
+    subassembly.setAssemblyAndClassName({file, code.className});
+    subassembly.setResourceModule(moved(subassembly.getResourceModule(), file));
+    SubassemblyHelp help = subassembly.getHelpInfo();
+    help.file = moved(help.file, file);
+    subassembly.setHelpInfo(help);
+}
+
+RvcDbSubassembly::CodeUpgrade convertStockMacroToDotNet(RvcDbSubassembly& subassembly) {
+    if (const auto state = subassembly.getCodeUpgradeState()) return *state;
+    const std::string macro = subassembly.getAssemblyAndClassName().className;
+    const std::string className = "Subassembly." + macro.substr(macro.rfind('.') + 1);
+    const RvcFilename library = RvcFilename(RvcWin32Utils::environment("RVCCONTENT_DIR").value_or("")) / stockLibrary;
+    if (!RvcDotNetUtils::VerifySubassembly(library, className, "Draw")) return RvcDbSubassembly::CodeUpgrade::failed;
+    subassembly.setCodeKind(SubassemblyCodeKind::dotNet);
+    subassembly.setAssemblyAndClassName({library, className});
+    return RvcDbSubassembly::CodeUpgrade::done;
+}

@@ -1,0 +1,120 @@
+#include "roadway/subassembly/run/section_code.h"
+
+#include "platform/land/alignment.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/roadwaystate/roadway_state.h"
+
+#include <stdexcept>
+
+namespace Subassembly {
+
+RvcVantrelParamValue& Declaration::add(std::string_view name, ParamKind kind, uint32_t usage) {
+    RvcVantrelParamValue& value = *record_.setRunParam(name, kind, false);
+    value.usage = usage;
+    ParamDescription description = value.description();
+    description.displayName = name;
+    description.order = ++count_;
+    value.describe(std::move(description));
+    return value;
+}
+
+void Declaration::add(const Choice& choice) {
+    RvcVantrelParamValue& value = add(choice.name, ParamKind::integer, Usage::input);
+    value.set(choice.otherwise);
+    ParamDescription description = value.description();
+    for (const std::string_view text : choice.values)
+        if (!text.empty())
+            description.choices.push_back(
+                {std::string(text), std::string(text), static_cast<int32_t>(description.choices.size())});
+    value.describe(std::move(description));
+}
+
+void Declaration::add(const Target& target) {
+    add(target.name, ParamKind::integer, Usage::input).set(static_cast<int32_t>(target.kind));
+}
+
+CrossSection::CrossSection(RvcSubassemblyData& record, const Place& place)
+    : record_(record),
+      place_(place),
+      direction_((*this)[side] == 1 ? -1 : 1) {
+    if (const auto alignment = open<RvcDbAlignment>(place.alignment, Access::read))
+        frame_ = alignment->frameAt(place.station);
+}
+
+CrossSection::Point CrossSection::point(double offset, double elevation, const CodeList& codes) {
+    const uint32_t index = record_.addPoint(direction_ * offset, elevation);
+    record_.point(index)->codes = codes;
+    return {offset, elevation, index};
+}
+
+uint32_t CrossSection::link(const Point& from, const Point& to, const CodeList& codes) {
+    const uint32_t index = record_.addLink(from.index, to.index);
+    if (index == noIndex) throw std::invalid_argument("A link needs two points of its cross-section.");
+    record_.link(index)->codes = codes;
+    return index;
+}
+
+uint32_t CrossSection::shape(std::span<const uint32_t> links, const CodeList& codes) {
+    const uint32_t index = record_.addShape();
+    record_.shape(index)->linkIndices = IndexList(links);
+    record_.shape(index)->codes = codes;
+    return index;
+}
+
+std::optional<CrossSlopes> CrossSection::superelevation(AlignmentSide side) const {
+    const auto alignment = open<RvcDbAlignment>(place_.alignment, Access::read);
+    return alignment ? alignment->crossSlopesAt(place_.station, side) : std::nullopt;
+}
+
+std::optional<CrossSlopes> CrossSection::superelevation() const {
+    return superelevation(direction_ < 0 ? AlignmentSide::left : AlignmentSide::right);
+}
+
+CxDbObjectId CrossSection::object(const Target& target, ParamKind kind) const {
+    const auto found = record_.findParam(target.name, kind);
+    return found ? found.value->get<CxDbObjectId>().value_or(CxDbObjectId()) : CxDbObjectId();
+}
+
+CxGePoint3d CrossSection::inDrawing(double offset, double elevation) const {
+    CxGePoint3d point = AlignmentCurve::offsetPoint(*frame_, place_.offset + direction_ * offset);
+    point.z = place_.elevation + elevation;
+    return point;
+}
+
+std::optional<double> CrossSection::ground(const Target& surface, double offset) const {
+    const auto ground = open<RvcDbSurfaceTin>(object(surface, ParamKind::surface), Access::read);
+    if (!ground || !frame_) return std::nullopt;
+    const auto elevation = ground->elevationAt(inDrawing(offset, 0));
+    return elevation ? std::optional(*elevation - place_.elevation) : std::nullopt;
+}
+
+std::optional<CrossSection::Point> CrossSection::meet(const Target& surface, const Point& from, double slope) const {
+    const auto ground = open<RvcDbSurfaceTin>(object(surface, ParamKind::surface), Access::read);
+    if (!ground || !frame_) return std::nullopt;
+    const CxGePoint3d start = inDrawing(from.offset, from.elevation);
+    const CxGeVector3d along{direction_ * frame_->direction.y, -direction_ * frame_->direction.x, slope};
+    const auto hit = ground->surface().firstHit(start, along);
+    if (!hit) return std::nullopt;
+    const double distance = std::hypot(hit->x - start.x, hit->y - start.y);
+    return Point{from.offset + distance, hit->z - place_.elevation, noIndex};
+}
+
+bool Code::run(std::string_view method, CxDbObject& roadwayState) {
+    RvcImpRoadwayState& state = static_cast<RvcDbRoadwayState&>(roadwayState).imp();
+    const RvcCurrentRoadwayState& context = state.context;
+    RvcSubassemblyData& record = state.data.provideSubassemblyData(context.subassemblyId);
+    if (method == "Draw") {
+        const bool isOnRoad = state.runMode == RunMode::corridor;
+        CrossSection section(record, {isOnRoad ? context.alignmentId : CxDbObjectId(), context.station, context.offset,
+                                      context.elevation});
+        draw(section);
+        return true;
+    }
+    Declaration declare(record);
+    if (method == "GetLogicalNames") targets(declare);
+    if (method == "GetInputParameters") inputs(declare);
+    if (method == "GetOutputParameters") outputs(declare);
+    return true;
+}
+
+} // namespace Subassembly

@@ -1,0 +1,172 @@
+// What subassembly code is written with.
+//
+// A class names its parameters and draws with them:
+//
+//     using namespace Subassembly;
+//     constexpr Input<double> width{"Width", 3.5}, slope{"Slope", -0.02};
+//     const CodeList crown{"Crown"}, edge{"ETW"}, top{"Top", "Pave"};
+//
+//     struct Lane : Code {
+//         void inputs(Declaration& declare) const override { declare(side, width, slope); }
+//         void draw(CrossSection& section) const override {
+//             const double end = section[width];
+//             section.link(section.point(0, 0, crown), section.point(end, end * section[slope], edge), top);
+//         }
+//     };
+//
+// and its file offers it as {"Subassembly.Lane", makeCode<Lane>}, see platform/dotnet/subassembly_code.h.
+//
+// Code that cannot draw throws; the message goes to the event log, and nothing of what it has drawn is kept.
+#pragma once
+
+#include "platform/dotnet/subassembly_code.h"
+#include "platform/land/alignment_path.h"
+#include "roadway/subassembly/subassembly_data.h"
+
+#include <array>
+#include <initializer_list>
+#include <memory>
+#include <optional>
+#include <string_view>
+
+namespace Subassembly {
+
+// ---- Parameters. They are constants: a class declares them, and reads them from its cross-section.
+
+/// A value that the user gives: bool, int32_t, double or std::string_view.
+template <class Value> struct Input {
+    std::string_view name;
+    Value otherwise = {}; ///< until the user gives one
+};
+/// One of up to four named values, as its number in the list.
+struct Choice {
+    std::string_view name;
+    std::array<std::string_view, 4> values;
+    int32_t otherwise = 0;
+};
+/// A value that the code gives.
+template <class Value> struct Output { std::string_view name; };
+/// Something in the drawing that the user can aim the subassembly at, for each region of a corridor.
+struct Target {
+    enum Kind : int32_t { surface = 1, alignment = 2, profile = 3, offset = 4, elevation = 5 };
+    std::string_view name;
+    Kind kind;
+};
+
+/// Of nearly every subassembly. What it draws is mirrored on the left.
+inline constexpr Choice side{"Side", {"Right", "Left"}};
+
+/// Takes the parameters of a class, in the order in which people read them.
+class Declaration {
+public:
+    explicit Declaration(RvcSubassemblyData& record) : record_(record) {}
+    template <class... Parameters> void operator()(const Parameters&... parameters) { (add(parameters), ...); }
+
+private:
+    template <class Value> void add(const Input<Value>& input);
+    template <class Value> void add(const Output<Value>& output);
+    void add(const Choice& choice);
+    void add(const Target& target);
+    RvcVantrelParamValue& add(std::string_view name, ParamKind kind, uint32_t usage);
+
+    RvcSubassemblyData& record_;
+    int16_t count_ = 0;
+};
+
+// ---- Drawing
+
+/// The cross-section of one run. Everything is measured from the point where the subassembly hangs: elevations upwards,
+/// offsets away from there, to the right or, on the left side, to the left.
+class CrossSection {
+public:
+    /// Where that point lies.
+    struct Place {
+        CxDbObjectId alignment; // null while the subassembly is laid out by itself
+        double station = 0, offset = 0, elevation = 0;
+    };
+    CrossSection(RvcSubassemblyData& record, const Place& place);
+
+    template <class Value> Value operator[](const Input<Value>& input) const;
+    int32_t operator[](const Choice& choice) const { return (*this)[Input<int32_t>{choice.name, choice.otherwise}]; }
+    template <class Value> void set(const Output<Value>& output, Value value);
+
+    struct Point {
+        double offset, elevation;
+        uint32_t index;
+    };
+    Point point(double offset, double elevation, const CodeList& codes = {});
+    /// The links give their position.
+    uint32_t link(const Point& from, const Point& to, const CodeList& codes = {});
+    /// The area that links enclose, in their order around it.
+    uint32_t shape(std::span<const uint32_t> links, const CodeList& codes);
+    uint32_t shape(std::initializer_list<uint32_t> links, const CodeList& codes) {
+        return shape(std::span(links.begin(), links.size()), codes);
+    }
+    void addCode(uint32_t link, std::string_view code) { record_.addLinkCode(link, code); }
+    /// What follows hangs here, whatever point it was given.
+    void attachAt(const Point& point) { record_.setAttachPoint(true, point.index); }
+
+    /// False in a layout: then there is nothing around the subassembly.
+    bool isOnRoad() const { return frame_.has_value(); }
+    /// Of the alignment, on one side of it. None: it has no superelevation.
+    std::optional<CrossSlopes> superelevation(AlignmentSide side) const;
+    std::optional<CrossSlopes> superelevation() const;
+
+    /// The elevation of a surface at an offset. None: no surface was chosen, or it has none there.
+    std::optional<double> ground(const Target& surface, double offset) const;
+    /// Where a slope, as rise per length, leads from a point to a surface. Only offset and elevation are set.
+    std::optional<Point> meet(const Target& surface, const Point& from, double slope) const;
+
+private:
+    CxDbObjectId object(const Target& target, ParamKind kind) const;
+    CxGePoint3d inDrawing(double offset, double elevation) const;
+
+    RvcSubassemblyData& record_;
+    Place place_;
+    double direction_; // 1 to the right, -1 to the left
+    std::optional<AlignmentFrame> frame_;
+};
+
+// ---- Classes
+
+class Code : public SubassemblyCode {
+public:
+    virtual void targets(Declaration&) const {}
+    virtual void inputs(Declaration&) const {}
+    virtual void outputs(Declaration&) const {}
+    virtual void draw(CrossSection& section) const = 0;
+
+    bool run(std::string_view method, CxDbObject& roadwayState) final;
+};
+
+template <class Code> std::unique_ptr<SubassemblyCode> makeCode() { return std::make_unique<Code>(); }
+
+// ---- Of the templates above
+
+template <class Value> constexpr ParamKind paramKindOf = ParamKind::text;
+template <> inline constexpr ParamKind paramKindOf<bool> = ParamKind::boolean;
+template <> inline constexpr ParamKind paramKindOf<int32_t> = ParamKind::integer;
+template <> inline constexpr ParamKind paramKindOf<double> = ParamKind::real;
+
+template <class Value> void Declaration::add(const Input<Value>& input) {
+    add(input.name, paramKindOf<Value>, Usage::input).set(input.otherwise);
+}
+template <class Value> void Declaration::add(const Output<Value>& output) {
+    add(output.name, paramKindOf<Value>, Usage::output);
+}
+
+template <class Value> Value CrossSection::operator[](const Input<Value>& input) const {
+    using Held = std::conditional_t<std::same_as<Value, std::string_view>, std::string, Value>;
+    const auto found = record_.findParam(input.name, paramKindOf<Value>);
+    const Held* value = found ? found.value->template getIf<Held>() : nullptr;
+    return value ? Value(*value) : input.otherwise;
+}
+template <class Value> void CrossSection::set(const Output<Value>& output, Value value) {
+    const auto known = record_.findParam(output.name, paramKindOf<Value>);
+    if (known && known.value->template get<Value>() == value) return; // parameters stay shared between stations
+    auto* held = record_.setRunParam(output.name, paramKindOf<Value>, false);
+    held->usage = Usage::output;
+    held->set(value);
+}
+
+} // namespace Subassembly

@@ -1,0 +1,67 @@
+// Two lanes that fall away from the crown at which they hang.
+#include "subassemblies/pavement.h"
+#include "subassemblies/stock.h"
+
+namespace {
+
+struct Lane {
+    Input<double> width, slope, baseSlope;
+    Output<double> slopeUsed;
+    AlignmentSide side;
+    double direction;
+};
+const Lane lanes[] = {
+    {{"LeftLaneWidth", 3.5},
+     {"DefaultLeftSlope", -0.02},
+     {"BaseLeftSlope", -0.02},
+     {"Left Lane Slope"},
+     AlignmentSide::left,
+     -1},
+    {{"RightLaneWidth", 3.5},
+     {"DefaultRightSlope", -0.02},
+     {"BaseRightSlope", -0.02},
+     {"Right Lane Slope"},
+     AlignmentSide::right,
+     1},
+};
+constexpr Input<double> pave1{"Pave1Depth", 0.04}, pave2{"Pave2Depth", 0.08}, base{"BaseDepth", 0.2},
+    subBase{"SubBaseDepth", 0.3};
+
+struct CrownedLane : Code {
+    void inputs(Declaration& declare) const override {
+        for (const Lane& lane : lanes)
+            declare(lane.width, lane.slope, lane.baseSlope);
+        declare(pave1, pave2, base, subBase);
+    }
+    void outputs(Declaration& declare) const override { declare(lanes[0].slopeUsed, lanes[1].slopeUsed); }
+
+    /// Points 0, 1 and 2 are the crown and the left and right edge of the surface.
+    void draw(CrossSection& section) const override {
+        const Pavement pavement({section[pave1], section[pave2], section[base], section[subBase]});
+        const auto crown = section.point(0, 0, Pavement::crown[0]);
+
+        struct Edge {
+            Pavement::Point point;
+            double baseRise;
+        };
+        const auto edge = [&](const Lane& lane) {
+            const double width = section[lane.width];
+            const auto superelevation = section.superelevation(lane.side);
+            const double slope = superelevation ? superelevation->outsideLane : section[lane.slope];
+            section.set(lane.slopeUsed, slope);
+            return Edge{section.point(lane.direction * width, width * slope, Pavement::lane[0]),
+                        superelevation ? 0 : width * (section[lane.baseSlope] - slope)};
+        };
+        const Edge left = edge(lanes[0]), right = edge(lanes[1]);
+
+        const Pavement::End middle = pavement.below(section, crown, Pavement::crown);
+        for (const auto& [point, baseRise] : {left, right}) {
+            const auto links = pavement.fill(section, middle, pavement.below(section, point, Pavement::lane, baseRise));
+            section.addCode(links.bottom, "Datum");
+        }
+    }
+};
+
+} // namespace
+
+const SubassemblyClass crownedLane{"Subassembly.CrownedLane", makeCode<CrownedLane>};

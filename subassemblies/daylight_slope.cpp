@@ -1,0 +1,31 @@
+// The slope from the edge of the road to the ground: up in a cut, down on a fill.
+#include "subassemblies/stock.h"
+
+namespace {
+
+constexpr Target ground{"Ground", Target::surface};
+constexpr Input<double> cutSlope{"CutSlope", 0.5}, fillSlope{"FillSlope", 0.5}; // height per length
+constexpr Input<double> layoutWidth{"LayoutWidth", 3};                          // while there is no ground
+
+const CodeList cutHinge{"Hinge", "Hinge_Cut"}, fillHinge{"Hinge", "Hinge_Fill"}, cutEnd{"Daylight", "Daylight_Cut"},
+    fillEnd{"Daylight", "Daylight_Fill"}, soil{"Top", "Datum", "Slope_Link"};
+
+struct DaylightSlope : Code {
+    void targets(Declaration& declare) const override { declare(ground); }
+    void inputs(Declaration& declare) const override { declare(side, cutSlope, fillSlope, layoutWidth); }
+
+    void draw(CrossSection& section) const override {
+        const bool isCut = section.ground(ground, 0).value_or(0) > 0;
+        const double slope = isCut ? section[cutSlope] : -section[fillSlope];
+        const auto hinge = section.point(0, 0, isCut ? cutHinge : fillHinge);
+        const double width = section[layoutWidth];
+        const auto end =
+            section.isOnRoad() ? section.meet(ground, hinge, slope) : CrossSection::Point{width, width * slope};
+        if (!end) throw std::runtime_error("The slope does not reach the ground.");
+        section.link(hinge, section.point(end->offset, end->elevation, isCut ? cutEnd : fillEnd), soil);
+    }
+};
+
+} // namespace
+
+const SubassemblyClass daylightSlope{"Subassembly.DaylightSlope", makeCode<DaylightSlope>};

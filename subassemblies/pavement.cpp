@@ -1,0 +1,43 @@
+#include "subassemblies/pavement.h"
+
+using namespace Subassembly;
+
+namespace {
+
+const CodeList surface{"Top", "Pave"};
+const std::array<CodeList, 5> bottoms{{{}, {"Pave1"}, {"Pave2"}, {"Base"}, {"SubBase"}}}, &materials = bottoms;
+constexpr size_t base = 3;
+
+} // namespace
+
+const Pavement::Codes Pavement::crown{{{"Crown"}, {"Crown_Pave1"}, {"Crown_Pave2"}, {"Crown_Base"}, {"Crown_Sub"}}};
+const Pavement::Codes Pavement::lane{{{"ETW"}, {"ETW_Pave1"}, {"ETW_Pave2"}, {"ETW_Base"}, {"ETW_Sub"}}};
+const Pavement::Codes Pavement::shoulder{{{"EPS"}, {"EPS_Pave1"}, {"EPS_Pave2"}, {"EPS_Base_In"}, {"EPS_Sub_In"}}};
+
+Pavement::Pavement(const std::array<double, 4>& depths) {
+    double bottom = 0;
+    for (size_t i = 0; i < depths.size(); ++i)
+        if (depths[i] > 0) layers_[count_++] = {i + 1, bottom += depths[i]};
+}
+
+Pavement::End Pavement::below(CrossSection& section, const Point& surface, const Codes& codes, double baseRise) const {
+    End end{surface};
+    for (size_t i = 0; i < count_; ++i) {
+        const auto& [number, bottom] = layers_[i];
+        const double elevation = surface.elevation - bottom + (number >= base ? baseRise : 0);
+        end[i + 1] = section.point(surface.offset, std::min(elevation, end[i].elevation), codes[number]);
+    }
+    return end;
+}
+
+Pavement::Sides Pavement::fill(CrossSection& section, const End& inner, const End& outer) const {
+    Sides sides{section.link(inner[0], outer[0], surface), {}};
+    for (size_t i = 1; i <= count_; ++i) {
+        const size_t number = layers_[i - 1].number;
+        const uint32_t above = sides.bottom, outside = section.link(outer[i - 1], outer[i]);
+        sides.bottom = section.link(inner[i], outer[i], bottoms[number]);
+        section.shape({above, outside, sides.bottom, section.link(inner[i - 1], inner[i])}, materials[number]);
+        sides.outside.push_back(outside);
+    }
+    return sides;
+}

@@ -1,0 +1,40 @@
+// The layers below the surface of a road.
+#pragma once
+
+#include "roadway/subassembly/run/section_code.h"
+
+#include <array>
+
+/// Two courses of pavement, base and sub-base, between two ends. Layers without depth are left out.
+class Pavement {
+public:
+    using Point = Subassembly::CrossSection::Point;
+    /// The names of the points at an end: the surface, then the bottom of each layer.
+    using Codes = std::array<CodeList, 5>;
+    static const Codes crown, lane, shoulder;
+
+    /// Depths from the top down.
+    explicit Pavement(const std::array<double, 4>& depths);
+
+    /// A point of the surface and those below it.
+    using End = std::array<Point, 5>;
+    /// Base and sub-base may lean otherwise than the surface; here they then lie higher by `baseRise`.
+    End below(Subassembly::CrossSection& section, const Point& surface, const Codes& codes, double baseRise = 0) const;
+
+    const Point& bottom(const End& end) const { return end[count_]; }
+
+    struct Sides {
+        uint32_t bottom;   // the lowest link; without layers the surface itself
+        IndexList outside; // the upright links at the outer end, from the top down
+    };
+    /// Links and shapes from end to end.
+    Sides fill(Subassembly::CrossSection& section, const End& inner, const End& outer) const;
+
+private:
+    struct Layer {
+        size_t number; // in the tables of codes
+        double bottom; // below the surface
+    };
+    std::array<Layer, 4> layers_;
+    size_t count_ = 0;
+};

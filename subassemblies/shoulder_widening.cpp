@@ -1,0 +1,66 @@
+// A paved shoulder, and the slope beside it down to the bottom of the sub-base.
+#include "subassemblies/pavement.h"
+#include "subassemblies/stock.h"
+
+namespace {
+
+constexpr Input<double> width{"ShoulderWidth", 1.5}, slope{"ShoulderSlope", -0.04};
+constexpr Choice superelevationSlope{"UseSuperelevationSlope", {"No", "SO", "SI"}};      // outside or inside shoulder
+constexpr Choice holdSlope{"HoldDaylightSlope", {"False", "True"}, 1};                   // else the width is held
+constexpr Input<double> sideSlope{"DaylightSlope", 0.25}, sideWidth{"DaylightWidth", 4}; // the slope as fall per length
+constexpr Choice leanSubBase{"SuperelevateSubBase", {"No", "Yes"}, 1};                   // along with the surface
+constexpr Input<double> subBaseSlope{"SubbaseSlope", -0.04};
+constexpr Input<double> pave1{"Pave1Depth", 0.04}, pave2{"Pave2Depth", 0.08}, base{"BaseDepth", 0.2},
+    subBase{"SubbaseDepth", 0.3};
+constexpr Output<double> slopeUsed{"Daylight Slope"}, endOffset{"Daylight Offset"}, endElevation{"Daylight Elevation"};
+
+const CodeList footCodes{"Daylight_Sub"}, unpaved{"Top"}, datum{"SubBase", "Datum"}, material{"SubBase"};
+
+double surfaceSlope(const CrossSection& section) {
+    const auto slopes = section[superelevationSlope] ? section.superelevation() : std::nullopt;
+    if (!slopes) return section[slope];
+    return section[superelevationSlope] == 1 ? slopes->outsideShoulder : slopes->insideShoulder;
+}
+
+struct ShoulderWidening : Code {
+    void inputs(Declaration& declare) const override {
+        declare(side, width, superelevationSlope, slope, holdSlope, sideSlope, sideWidth, leanSubBase, subBaseSlope,
+                pave1, pave2, base, subBase);
+    }
+    void outputs(Declaration& declare) const override { declare(slopeUsed, endOffset, endElevation); }
+
+    /// Points 0, 1 and 2 are the edge of the lane, the edge of the shoulder and the foot of the slope beside it.
+    void draw(CrossSection& section) const override {
+        const double lean = surfaceSlope(section), bottomLean = section[leanSubBase] ? lean : section[subBaseSlope];
+        const double depth = section[pave1] + section[pave2] + section[base] + section[subBase];
+        const auto inner = section.point(0, 0, Pavement::lane[0]);
+        const auto edge = section.point(section[width], section[width] * lean, Pavement::shoulder[0]);
+
+        // The slope ends where it meets the bottom of the sub-base
+        const double height = edge.elevation + depth - edge.offset * bottomLean;
+        const double approach = section[sideSlope] + bottomLean; // per length
+        const double reach = section[holdSlope] && approach > 0 ? height / approach : section[sideWidth];
+        const double end = edge.offset + reach;
+        const auto foot = section.point(end, end * bottomLean - depth, footCodes);
+        section.set(slopeUsed, (foot.elevation - edge.elevation) / reach);
+        section.set(endOffset, foot.offset);
+        section.set(endElevation, foot.elevation);
+
+        const Pavement pavement({section[pave1], section[pave2], section[base]});
+        const auto innerEnd = pavement.below(section, inner, Pavement::lane);
+        const auto links = pavement.fill(section, innerEnd, pavement.below(section, edge, Pavement::shoulder));
+        const auto corner = section.point(0, -depth, Pavement::lane[4]);
+
+        IndexList subBaseLinks{links.bottom};
+        for (size_t i = links.outside.size(); i-- > 0;)
+            subBaseLinks.push_back(links.outside[i]);
+        subBaseLinks.push_back(section.link(edge, foot, unpaved));
+        subBaseLinks.push_back(section.link(corner, foot, datum));
+        subBaseLinks.push_back(section.link(pavement.bottom(innerEnd), corner));
+        section.shape(subBaseLinks, material);
+    }
+};
+
+} // namespace
+
+const SubassemblyClass shoulderWidening{"Subassembly.ShoulderWidening", makeCode<ShoulderWidening>};

@@ -1,0 +1,8 @@
+// The classes of the stock library, each in the file of its name.
+#pragma once
+
+#include "roadway/subassembly/run/section_code.h"
+
+using namespace Subassembly;
+
+extern const SubassemblyClass crownedLane, shoulderWidening, ditch, daylightSlope;

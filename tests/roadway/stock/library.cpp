@@ -1,0 +1,14 @@
+#include "platform/windows/environment.h"
+#include "tests/roadway/subassembly/subassembly_fixture.h"
+
+using StockLibrary = SubassemblyTest;
+
+TEST_F(StockLibrary, RunsFromItsFile) {
+    RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
+    const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
+    const CxDbObjectId id = RvcDbSubassembly::createInDatabase("Subassembly.CrownedLane", library, "", "", &drawing);
+    const auto lane = open<RvcDbSubassembly>(id, Access::read);
+    ASSERT_TRUE(lane);
+    EXPECT_EQ(lane->getPointOffset(1), -3.5);
+    EXPECT_EQ(lane->getDoubleParam("LeftLaneWidth"), 3.5);
+}

@@ -1,0 +1,143 @@
+#include "roadway/subassembly/run/run_code.h"
+
+#include "platform/base/event_log.h"
+#include "platform/dotnet/loader.h"
+#include "platform/windows/environment.h"
+#include "platform/windows/files.h"
+#include "roadway/packages/change_tracker.h"
+#include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/run/section_code.h"
+#include "tests/roadway/subassembly/subassembly_fixture.h"
+#include "tests/support/scratch_folder.h"
+
+#include <limits>
+
+using namespace Subassembly;
+using Status = RvcSubassemblyRunStatus;
+
+namespace {
+
+constexpr Input<double> width{"Width", 3};
+constexpr Output<double> area{"Area"};
+
+/// Does what its input "Fault" says.
+struct Lane : Code {
+    static constexpr Choice fault{"Fault", {"None", "NoPoint", "NoNumber", "NoLink"}};
+
+    void inputs(Declaration& declare) const override { declare(side, width, fault); }
+    void draw(CrossSection& section) const override {
+        const auto edge = section.point(section[width], 0, {"ETW"});
+        section.set(area, 2 * section[width]);
+        switch (section[fault]) {
+        case 1: section.link(edge, {0, 0, 7}); break;
+        case 2: section.point(std::numeric_limits<double>::quiet_NaN(), 0); break;
+        case 3: section.shape({7}, {"Pave1"}); break;
+        }
+    }
+};
+
+class RunCode : public SubassemblyTest {
+protected:
+    RunCode() {
+        RvcWin32Utils::setEnvironment("RVCCONTENT_DIR", (folder.path() / "content").string());
+        code = folder.write("content/Lane.dll", "stands for the classes below");
+        RvcDotNetUtils::offer(code, {{"Lane", makeCode<Lane>, laneId}});
+        lane = drawing.add(std::make_unique<RvcDbSubassembly>());
+        lane->setAssemblyAndClassName({code, "Lane"});
+        lane->upgradeSubassemblyParams();
+        state = RvcDbRoadwayState::getRoadwayState(&drawing);
+    }
+    const std::vector<RvcEvent>& events() { return eventLog(&drawing); }
+
+    const Guid laneId{{4, 2}};
+    const ScratchFolder folder;
+    RvcFilename code;
+    Opened<RvcDbSubassembly> lane;
+    RvcDbRoadwayState* state;
+};
+
+} // namespace
+
+TEST_F(RunCode, LayoutRunsBecomeTheLayout) {
+    ASSERT_TRUE(lane->setDoubleParam("Width", 4));
+    lane->setSide(SubassemblySide::left);
+    ASSERT_EQ(lane->runInLayout(), Crvx::eOk);
+    EXPECT_EQ(lane->getPointOffset(0), -4);
+    EXPECT_EQ(lane->getDoubleParam("Width"), 4);
+    EXPECT_EQ(lane->getDoubleParam("Area"), 8);
+    EXPECT_FALSE(lane->isCodeFileChanged()) << "this code counts as run";
+    EXPECT_TRUE(events().empty());
+}
+
+TEST_F(RunCode, CorridorRunsLeaveTheSubassemblyAlone) {
+    const auto status = runScript(*lane, "", {});
+    ASSERT_EQ(status, Crvx::eOk);
+    const RvcSubassemblyData& section = *state->imp().data.getSubassemblyData(lane->objectId());
+    EXPECT_EQ(section.point(0)->y, 3);
+    EXPECT_EQ(lane->pointCount(), 0u);
+    lane->setCodeKind(SubassemblyCodeKind::none);
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eInvalidInput);
+}
+
+TEST_F(RunCode, FailuresLeaveTheDrawingAsItWas) {
+    ASSERT_EQ(lane->runInLayout(), Crvx::eOk);
+    const RvcSubassemblyData before = lane->subassemblyData();
+    for (const int fault : {1, 2, 3}) {
+        lane->setIntParam("Fault", fault);
+        lane->setDoubleParam("Width", 5);
+        eventLog(&drawing).clear();
+        EXPECT_EQ(lane->runInLayout(), Crvx::eCodeFailed);
+        EXPECT_EQ(lane->subassemblyData().points(), before.points());
+        EXPECT_EQ(lane->getRunStatus().code, Status::codeFailed);
+        ASSERT_EQ(events().size(), 1u) << fault;
+        EXPECT_EQ(events()[0].kind, RvcEvent::warning);
+
+        EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
+        EXPECT_EQ(state->imp().data.getPointCount(lane->objectId()), 0u);
+    }
+    lane->setIntParam("Fault", 0);
+    EXPECT_EQ(lane->runInLayout(), Crvx::eOk);
+    EXPECT_EQ(lane->getRunStatus().code, 0u);
+}
+
+TEST_F(RunCode, MissingFilesAreToldOnce) {
+    lane->setAssemblyAndClassName({"C:\\gone\\Other.dll", "Lane"});
+    EXPECT_EQ(lane->runInLayout(), Crvx::eInvalidInput);
+    EXPECT_EQ(lane->getRunStatus().code, Status::codeFailed);
+    for (int station = 0; station < 3; ++station)
+        EXPECT_EQ(runScript(*lane, "", {}), Crvx::eInvalidInput);
+    EXPECT_EQ(events().size(), 1u);
+
+    RvcSAChangeTracker::Instance().startTracking();
+    EXPECT_EQ(lane->runInLayout(), Crvx::eInvalidInput);
+    EXPECT_EQ(events().size(), 1u) << "whoever tracks tells the user";
+    EXPECT_TRUE(RvcSAChangeTracker::Instance().missing().contains(lane->objectId()));
+}
+
+TEST_F(RunCode, MovedFilesAreFoundInTheContentFolder) {
+    const RvcFilename stored = "C:\\old\\Lane.dll";
+    lane->setAssemblyAndClassName({stored, "Lane"});
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    EXPECT_EQ(lane->getAssemblyAndClassName().assemblyPath, stored) << "a corridor run only reads it";
+    EXPECT_EQ(lane->runInLayout(), Crvx::eOk);
+    EXPECT_EQ(lane->getAssemblyAndClassName().assemblyPath.name(), "Lane.dll");
+    EXPECT_TRUE(RvcWin32Utils::fileExists(lane->getAssemblyAndClassName().assemblyPath));
+    ASSERT_EQ(events().size(), 1u);
+    EXPECT_EQ(events()[0].kind, RvcEvent::information);
+}
+
+TEST_F(RunCode, ComClassesMustBeRegistered) {
+    lane->setCodeKind(SubassemblyCodeKind::com);
+    EXPECT_EQ(lane->runInLayout(), Crvx::eInvalidInput);
+    EXPECT_EQ(lane->getRunStatus().code, Status::noComClass);
+    lane->setClassId(laneId);
+    EXPECT_EQ(lane->runInLayout(), Crvx::eOk);
+    EXPECT_EQ(lane->getPointOffset(0), 3);
+}
+
+TEST_F(RunCode, MacrosNeedAHost) {
+    lane->setCodeKind(SubassemblyCodeKind::macro);
+    EXPECT_EQ(lane->runInLayout(), Crvx::eCodeFailed);
+    EXPECT_EQ(lane->getRunStatus().code, Status::macroFailed);
+    EXPECT_EQ(events().size(), 1u);
+}
