@@ -74,6 +74,7 @@ void RvcImpSubassembly::takeOldName(const FieldList& file, std::string& name) co
 void RvcImpSubassembly::fileCodeSetStyle(FieldList& file) {
     const uint16_t version = file.version();
     if (version < 180) {
+        // The style itself stood here, and nothing behind it: it is left unread.
         if (file.reading()) codeSetStyleId = defaultStyle(styles::codeSet, database(), true);
     } else {
         file.hardPointer(codeSetStyleId);

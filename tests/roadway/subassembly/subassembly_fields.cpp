@@ -47,8 +47,8 @@ TEST_F(SubassemblyFields, OfEveryVersionComeBackAsFarAsItHeldThem) {
     source->linkLabelSettings[{1, 2, "Top"}];
     source->layoutData.addPoint(3, 1, "Crown");
 
-    for (const uint16_t version : {180, 181, 182, 183, 186, 187, 189, 190, 218, 219, 220, 225, 226, 303, 304,
-                                   346, 347, 401, 402, 424, 425, 663, 664, 704, 705, 920, 921, 929, 930, 1210}) {
+    for (const uint16_t version : {158, 179, 180, 181, 182, 183, 186, 187, 189, 190, 218, 219, 220, 225, 226, 303,
+                                   304, 346, 347, 401, 402, 424, 425, 663, 664, 704, 705, 920, 921, 929, 930, 1210}) {
         SCOPED_TRACE(version);
         const auto read = refiled(source, version);
         const auto since = [&](uint16_t first, auto value, auto otherwise) {
