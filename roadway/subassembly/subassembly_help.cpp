@@ -5,6 +5,7 @@
 #include "platform/windows/files.h"
 #include "platform/xml/document.h"
 #include "roadway/packages/code_files.h"
+#include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/subassembly.h"
 
 SubassemblyHelp RvcDbSubassembly::getHelpInfo() const {
@@ -17,7 +18,7 @@ void RvcDbSubassembly::setHelpInfo(const SubassemblyHelp& help) { storeField(*th
 SubassemblyHelp RvcDbSubassembly::getHelpInfoFromPktFile(SubassemblyHelp otherwise) const {
     // Whoever shows the help needs the file longer than this call.
     static RvcFilename unpacked;
-    const RvcFilename package = getAssemblyAndClassName().assemblyPath;
+    const RvcFilename package = resolveCodeFile(*this);
     if (!RvcZBRSubassemblyPathUtils::IsPKTFile(package)) return otherwise;
     if (!unpacked.empty()) RvcWin32Utils::removeFolder(std::exchange(unpacked, {}));
 

@@ -2,27 +2,13 @@
 
 #include "platform/windows/files.h"
 #include "platform/xml/document.h"
-#include "tests/support/scratch_folder.h"
-
-#include <gtest/gtest.h>
-#include <zip.h>
+#include "tests/support/package.h"
 
 using namespace RvcZBRSubassemblyPathUtils;
 
 namespace {
 
 const std::string title = "0123456789abcdefABCDEF0123456789";
-
-/// A package with these files.
-RvcFilename package(const ScratchFolder& folder, const std::vector<std::pair<std::string, std::string>>& files) {
-    const RvcFilename name = folder / "Road.pkt";
-    std::filesystem::remove(name.local());
-    zip_t* archive = zip_open(name.local().c_str(), ZIP_CREATE, nullptr);
-    for (const auto& [file, content] : files)
-        zip_file_add(archive, file.c_str(), zip_source_buffer(archive, content.data(), content.size(), 0), 0);
-    EXPECT_EQ(zip_close(archive), 0);
-    return name;
-}
 
 std::string catalogue(const std::string& subassembly) {
     return "<ToolCatalog><Tools><Tool><Data><RvcDbSubassembly>" + subassembly +
@@ -76,26 +62,26 @@ TEST(CodeFiles, PackagesTellWhatTheyHold) {
     const std::string version = "<Version>2.1</Version>";
 
     const auto whole =
-        GetSAInfoFromPKTFile(package(folder, {{"a.atc", catalogue(code + version)}, {"Lane.xaml", "x"}}));
+        GetSAInfoFromPKTFile(writePackage(folder, {{"a.atc", catalogue(code + version)}, {"Lane.xaml", "x"}}));
     EXPECT_TRUE(whole);
     EXPECT_EQ(whole.assembly, "C:\\made\\Lane.dll");
     EXPECT_EQ(whole.className, "Subassembly.Lane");
     EXPECT_EQ(whole.version, "2.1");
 
-    const auto withoutDefinition = GetSAInfoFromPKTFile(package(folder, {{"a.atc", catalogue(code + version)}}));
+    const auto withoutDefinition = GetSAInfoFromPKTFile(writePackage(folder, {{"a.atc", catalogue(code + version)}}));
     EXPECT_FALSE(withoutDefinition);
     EXPECT_EQ(withoutDefinition.version, "2.1");
 
     EXPECT_FALSE(GetSAInfoFromPKTFile(
-        package(folder, {{"a.atc", catalogue("<DotNetClass>Lane</DotNetClass>")}, {"Lane.xaml", "x"}})));
-    EXPECT_FALSE(GetSAInfoFromPKTFile(package(folder, {{"Lane.xaml", "x"}})));
-    EXPECT_FALSE(GetSAInfoFromPKTFile(package(folder, {{"a.atc", "no catalogue"}})));
-    EXPECT_FALSE(GetSAInfoFromPKTFile(package(folder, {{"../a.atc", catalogue(code)}, {"Lane.xaml", "x"}})));
+        writePackage(folder, {{"a.atc", catalogue("<DotNetClass>Lane</DotNetClass>")}, {"Lane.xaml", "x"}})));
+    EXPECT_FALSE(GetSAInfoFromPKTFile(writePackage(folder, {{"Lane.xaml", "x"}})));
+    EXPECT_FALSE(GetSAInfoFromPKTFile(writePackage(folder, {{"a.atc", "no catalogue"}})));
+    EXPECT_FALSE(GetSAInfoFromPKTFile(writePackage(folder, {{"../a.atc", catalogue(code)}, {"Lane.xaml", "x"}})));
 }
 
 TEST(CodeFiles, UnpackedPackagesGoUnlessTheyAreKept) {
     const ScratchFolder folder;
-    const RvcFilename file = package(folder, {{"a.atc", catalogue("")}});
+    const RvcFilename file = writePackage(folder, {{"a.atc", catalogue("")}});
     RvcFilename unpacked;
     const auto read = [&](const RvcFilename& place, const XmlDocument&) { unpacked = place; };
     EXPECT_TRUE(GetInfoFromPKTFile(file, read));

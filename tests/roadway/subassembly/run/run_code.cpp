@@ -58,6 +58,18 @@ protected:
 
 } // namespace
 
+TEST_F(RunCode, NewSubassembliesRunOnce) {
+    const auto count = [] { return RvcDbSubassembly::getAllSubassemblyIds().size(); };
+    const size_t before = count();
+    const auto made = open<RvcDbSubassembly>(
+        RvcDbSubassembly::createInDatabase("Lane", code, "Texts.dll", "", &drawing), Access::read);
+    ASSERT_TRUE(made);
+    EXPECT_EQ(made->getPointOffset(0), 3);
+    EXPECT_EQ(RvcDbSubassembly::createInDatabase("Unknown", code, "", "", &drawing), CxDbObjectId());
+    EXPECT_EQ(RvcDbSubassembly::createInDatabase("Lane", code, "", "", nullptr), CxDbObjectId());
+    EXPECT_EQ(count(), before + 1);
+}
+
 TEST_F(RunCode, LayoutRunsBecomeTheLayout) {
     ASSERT_TRUE(lane->setDoubleParam("Width", 4));
     lane->setSide(SubassemblySide::left);
