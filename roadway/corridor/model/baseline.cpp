@@ -73,6 +73,7 @@ void Baseline::fields(FieldList& file, StationReferenceKind kind, bool partial, 
     if (file.reading() && file.kind() == FilerKind::file && !sourceId.isNull()) markFollowingAlignment(alignmentId);
 
     fileRegions(file, kind, partial);
+    file.list(featureLines);
 
     file.valueSince(303, enabled, true);
     if (version >= 1020)

@@ -1,6 +1,7 @@
 // The line along which a corridor applies its assemblies.
 #pragma once
 
+#include "roadway/corridor/features/feature_lines.h"
 #include "roadway/corridor/model/region.h"
 
 /// Where a region really lies. Stations compare with corridorTolerance.
@@ -21,6 +22,7 @@ struct RvcImpCorridor::BASELINE {
     CxDbObjectId sourceId; // the feature line that the alignment is made from, or null
     CxDbObjectId alignmentId, profileId;
     std::vector<ASSEMBLY_INFO> regions;
+    std::vector<BASELINE_FEATURE_LINES> featureLines; // of the last build
     bool enabled = true;
     std::string name;
     Guid guid = Guid::create(); // stays through edits, saving and undo

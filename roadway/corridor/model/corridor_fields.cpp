@@ -21,6 +21,8 @@ void RvcImpCorridor::fields(FieldList& file) {
     const uint16_t version = file.version();
     const bool partial = isAttributeOptionSet();
     fileOptions(file);
+    file.map(featureLineCodes);
+    fileSurfaces(file, partial);
 
     bool wasOutOfDate = state != BuildState::upToDate;
     if (!partial) {

@@ -5,6 +5,7 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "roadway/corridor/display/style_classes.h"
+#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 

@@ -13,6 +13,7 @@
 
 #include "platform/base/entity.h"
 #include "platform/math/fuzzy.h"
+#include "roadway/corridor/features/feature_line_codes.h"
 #include "roadway/corridor/model/station_range.h"
 #include "roadway/corridor/persist/changes.h"
 #include "roadway/subassembly/code_switches.h"
@@ -72,7 +73,11 @@ public:
     CxDbObjectId auxiliaryObjectId; // not filed
     bool optionFlagA = false;       // for transitions
     uint32_t optionWord = 0;        // for transitions, zero or not
-    double surfaceSettingValue = 0;
+    RvcFeatureLineCodeMap featureLineCodes;
+    std::vector<SURFACE_DEFINITION> surfaceDefinitions;
+    std::map<std::string, std::vector<MASK_DEFINITION>, std::less<>> surfaceMasks; // by the name of the surface
+    double surfaceSettingValue = 0;                                                // kept for others
+    std::vector<SLOPEPATTERN_DEFINITION> slopePatterns;
     CxGePoint3d extentsMin, extentsMax;
     /// By the alignment of a baseline, then by station. Only the first map is filed.
     using StationRecords = std::map<CxDbObjectId, std::map<double, STATION_RECORD, RvcGeUtils::FuzzyLess>>;
@@ -227,6 +232,7 @@ private:
     void checkBaselineStationFingerprints();
 
     void fileOptions(FieldList& file);
+    void fileSurfaces(FieldList& file, bool partial);
     void fileStationRecords(FieldList& file);
     void fileTransitionGroups(FieldList& file);
     void saveTransitionGroups();

@@ -1,0 +1,20 @@
+// What a corridor does with each point code that its cross-sections have.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+#include "platform/quantities/pay_item.h"
+
+#include <map>
+#include <vector>
+
+struct FeatureLineCodeInfo {
+    bool isShown = true;  // its feature lines are drawn
+    bool isFormed = true; // it has feature lines
+    CxDbObjectId styleId;
+    std::vector<RvcPayItemId> payItems;
+
+    void fields(FieldList& file);
+};
+
+/// By code, as it is called here: these names are stored as they are.
+using RvcFeatureLineCodeMap = std::map<std::string, FeatureLineCodeInfo, std::less<>>;

@@ -1,0 +1,66 @@
+// The feature lines of a corridor: which points of its cross-sections belong together along the road.
+#pragma once
+
+#include "roadway/corridor/model/imp_corridor.h"
+
+#include <span>
+
+/// Joins the points that carry one code from station to station. Where a code ends for a while the line has a gap:
+/// it falls into pieces.
+struct RvcCorridorFeatureLine {
+    struct FEATURE_LINE_POINT_INFO {
+        double station = 0; // on the alignment along which the line was formed
+        CxGePoint3d location;
+        bool endsPiece = false; // the line has a gap behind this point
+        double offset = 0;      // from that alignment, positive to the right; lines out of a drawing do not know it
+
+        bool operator==(const FEATURE_LINE_POINT_INFO&) const = default;
+        void fields(FieldList& file);
+    };
+    using Point = FEATURE_LINE_POINT_INFO;
+    std::vector<Point> points;
+
+    /// None of them is empty.
+    std::vector<std::span<const Point>> pieces() const;
+    void transformBy(const CxGeMatrix3d& matrix);
+
+    bool operator==(const RvcCorridorFeatureLine&) const = default;
+    void fields(FieldList& file) { file.list(points); }
+};
+
+/// The baseline of an assembly whose points make a set of feature lines.
+struct FeatureLineOwner {
+    bool isMain = true;
+    CxDbObjectId
+        alignmentId; // along which the lines run; null: an assembly offset beside the alignment of the baseline
+    Guid guid;       // of the assembly baseline
+
+    /// The main one is known by being it, an assembly offset by its alignment, without one by its GUID.
+    bool isSameAs(const FeatureLineOwner& other) const;
+};
+
+/// The lines of one assembly baseline along a baseline of the corridor.
+struct RvcImpCorridor::BASELINE_FEATURE_LINES {
+    FeatureLineOwner owner;
+    std::map<std::string, std::vector<RvcCorridorFeatureLine>, std::less<>> linesByCode;
+
+    void transformBy(const CxGeMatrix3d& matrix);
+    void fields(FieldList& file);
+};
+
+/// Names one feature line of a corridor.
+struct FeatureLineAddress {
+    uint32_t baseline = 0;
+    FeatureLineOwner owner;
+    std::string code;
+    uint32_t line = 0; // among those with this code
+};
+
+/// A stretch of a feature line, as masks and slope patterns use it.
+struct RvcFeatureLineReference {
+    FeatureLineAddress address;
+    bool isReversed = false; // walked from its last point to its first
+    StationSpan span;
+    bool fromStart = false, toEnd = false; // then that station of the span does not count
+    std::string offsetName;                // of an assembly offset without an alignment
+};

@@ -1,0 +1,144 @@
+#include "roadway/corridor/features/surface_definitions.h"
+
+#include "roadway/subassembly/code_names.h"
+
+using Surface = RvcImpCorridor::SURFACE_DEFINITION;
+using Mask = RvcImpCorridor::MASK_DEFINITION;
+using Pattern = RvcImpCorridor::SLOPEPATTERN_DEFINITION;
+
+namespace {
+
+/// Of names that mean the same in here the first one counts.
+void fileCodes(FieldList& file, Surface::Codes& codes) {
+    const uint32_t count = file.count(codes.size());
+    if (!file.reading()) {
+        for (auto& [code, option] : codes) {
+            fileCodeName(file, code);
+            file.value(option);
+        }
+        return;
+    }
+    codes.clear();
+    for (uint32_t i = 0; i < count && file; ++i) {
+        std::string code;
+        fileCodeName(file, code);
+        bool option = false;
+        file.value(option);
+        codes.try_emplace(std::move(code), option);
+    }
+}
+
+void fileOwnerFlag(FieldList& file, FeatureLineOwner& owner) {
+    bool isOffset = !owner.isMain;
+    file.value(isOffset);
+    owner.isMain = !isOffset;
+}
+
+/// As a mask stores it.
+void fileMaskReference(FieldList& file, RvcFeatureLineReference& reference) {
+    const uint16_t version = file.version();
+    FeatureLineAddress& address = reference.address;
+    file.value(address.baseline);
+    file.value(address.line);
+    fileCodeName(file, address.code);
+    file.value(reference.isReversed);
+    file.valueSince(223, reference.span.start, 0);
+    file.valueSince(223, reference.span.end, 0);
+    file.valueSince(223, reference.fromStart, true);
+    file.valueSince(223, reference.toEnd, true);
+    if (version < 318) return;
+    fileOwnerFlag(file, address.owner);
+    file.softPointer(address.owner.alignmentId);
+    file.value(address.owner.guid);
+    file.value(reference.offsetName);
+}
+
+void filePatternLine(FieldList& file, RvcFeatureLineReference& reference) {
+    file.value(reference.address.baseline);
+    file.value(reference.address.line);
+    file.value(reference.address.code);
+    file.value(reference.isReversed);
+}
+
+void filePatternOwner(FieldList& file, FeatureLineOwner& owner) {
+    fileOwnerFlag(file, owner);
+    if (owner.isMain) return;
+    file.hardPointer(owner.alignmentId);
+    if (file.kind() == FilerKind::undo) file.value(owner.guid);
+}
+
+} // namespace
+
+void Surface::fields(FieldList& file) {
+    const uint16_t version = file.version();
+    const bool isForFile = file.kind() == FilerKind::file;
+    file.valueSince(436, guid, guid);
+    if (version >= 443) {
+        CxDbObjectId none;
+        file.softPointer(keepsSurface || !isForFile || file.reading() ? surfaceEntityId : none);
+    }
+    if (version >= 196) file.optional(surface);
+    file.value(name);
+    if (!isForFile) file.value(description);
+    file.value(keepsSurface);
+    file.value(secondFlag);
+    file.hardPointer(styleId);
+    file.hardPointer(secondId);
+    if (version >= 201) file.hardPointer(renderMaterialId);
+    fileCodes(file, linkCodes);
+    fileCodes(file, pointCodes);
+    if (version >= 166) fileCodes(file, featureLineCodes);
+    file.valueSinceAs<uint32_t>(551, linkMergeMode, LinkMerge::none);
+}
+
+void Mask::fields(FieldList& file) {
+    const uint16_t version = file.version();
+    file.value(name);
+    file.value(description);
+    file.hardPointer(renderMaterialId);
+    file.value(flags);
+    if (file.reading()) {
+        polygon.clear();
+        references.clear();
+    }
+    if (version >= 407 && flags & isPolygon) file.list(polygon);
+    if (followsLines()) {
+        const uint32_t count = file.count(references.size());
+        for (uint32_t i = 0; i < count && file; ++i) {
+            if (file.reading()) references.emplace_back();
+            fileMaskReference(file, references[i]);
+        }
+    }
+    if (version >= 746 && flags & isCorridorExtents) file.value(std::vector<CxGePoint3d>());
+    if (version >= 206 && version <= 222) {
+        file.value(std::array<double, 2>{});
+        file.value(std::array<bool, 2>{true, true});
+    }
+}
+
+void Pattern::fields(FieldList& file) {
+    const uint16_t version = file.version();
+    if (version < 206) {
+        file.value(std::string());
+        file.value(std::string());
+    } else
+        filePatternLine(file, upper);
+    if (version >= 211) filePatternLine(file, lower);
+    if (version >= 1000) {
+        filePatternOwner(file, upper.address.owner);
+        filePatternOwner(file, lower.address.owner);
+    }
+    file.hardPointer(styleId);
+    file.value(span.start);
+    file.value(span.end);
+    file.value(fromStart);
+    file.value(toEnd);
+}
+
+void RvcImpCorridor::fileSurfaces(FieldList& file, bool partial) {
+    file.list(surfaceDefinitions);
+    if (!partial) file.valueSince(168, surfaceSettingValue, 0);
+    if (file.version() < 201) return;
+    file.map(surfaceMasks);
+    file.list(slopePatterns);
+}
