@@ -1,0 +1,72 @@
+#include "platform/math/outlines.h"
+
+#include "platform/math/plan_box.h"
+
+#include <boost/polygon/polygon.hpp>
+
+#include <map>
+
+namespace {
+
+namespace grid = boost::polygon;
+using GridPoint = grid::point_data<int>;
+
+/// Whole numbers, with which polygons can be united without any rounding.
+class Grid {
+public:
+    explicit Grid(std::span<const RvcGeUtils::Outline> outlines) {
+        for (const auto& outline : outlines)
+            for (const CxGePoint2d& point : outline)
+                box_.add(point);
+        const double size = std::max(box_.high.x - box_.low.x, box_.high.y - box_.low.y);
+        step_ = size > 0 ? size / (1 << 30) : 1;
+    }
+    GridPoint toGrid(const CxGePoint2d& point) {
+        const GridPoint place(static_cast<int>(std::lround((point.x - box_.low.x) / step_)),
+                              static_cast<int>(std::lround((point.y - box_.low.y) / step_)));
+        exact_.emplace(place, point);
+        return place;
+    }
+    CxGePoint2d fromGrid(const GridPoint& place) const {
+        const auto found = exact_.find(place);
+        return found != exact_.end() ? found->second
+                                     : CxGePoint2d{box_.low.x + place.x() * step_, box_.low.y + place.y() * step_};
+    }
+
+private:
+    PlanBox box_;
+    double step_;
+    std::map<GridPoint, CxGePoint2d> exact_;
+};
+
+} // namespace
+
+std::vector<RvcGeUtils::Outline> RvcGeUtils::uniteOutlines(std::span<const Outline> outlines) {
+    Grid places(outlines);
+    grid::polygon_set_data<int> ground;
+    for (const Outline& outline : outlines) {
+        std::vector<GridPoint> points;
+        for (const CxGePoint2d& point : outline)
+            points.push_back(places.toGrid(point));
+        if (points.size() < 3) continue;
+        // A set keeps what runs one way round. The parts of a polygon that crosses itself run both ways.
+        for (const auto way : {grid::COUNTERCLOCKWISE, grid::CLOCKWISE}) {
+            grid::polygon_set_data<int> parts;
+            parts.insert_vertex_sequence(points.begin(), points.end(), way, false);
+            parts.clean();
+            ground.insert(parts);
+        }
+    }
+
+    std::vector<grid::polygon_with_holes_data<int>> pieces;
+    ground.get(pieces);
+    std::vector<Outline> united;
+    for (const auto& piece : pieces) {
+        Outline& ring = united.emplace_back();
+        for (const GridPoint& place : piece)
+            ring.push_back(places.fromGrid(place));
+        if (ring.size() > 1 && ring.front() == ring.back()) ring.pop_back();
+        if (grid::winding(piece) == grid::CLOCKWISE) std::reverse(ring.begin(), ring.end());
+    }
+    return united;
+}

@@ -1,0 +1,60 @@
+#include "platform/math/outlines.h"
+
+#include "platform/math/polygon.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+using RvcGeUtils::Outline;
+
+Outline square(double x, double y, double size = 10) {
+    return {{x, y}, {x + size, y}, {x + size, y + size}, {x, y + size}};
+}
+
+/// Of the rings, the largest first; negative for clockwise ones.
+std::vector<double> areasOf(std::vector<Outline> outlines) {
+    std::vector<double> areas;
+    for (const Outline& ring : RvcGeUtils::uniteOutlines(outlines)) {
+        std::vector<CxGePoint3d> points;
+        for (const CxGePoint2d& point : ring)
+            points.push_back({point.x, point.y, 0});
+        areas.push_back(std::round(RvcGeUtils::polygonArea(points, false) * 1e4) / 1e4);
+    }
+    std::ranges::sort(areas, std::greater());
+    return areas;
+}
+
+TEST(UniteOutlines, CoversWhatThePolygonsCover) {
+    Outline clockwise = square(5, 5);
+    std::ranges::reverse(clockwise);
+    const struct {
+        const char* what;
+        std::vector<Outline> outlines;
+        std::vector<double> areas;
+    } cases[] = {
+        {"overlapping, whichever way they run", {square(0, 0), clockwise}, {175}},
+        {"touching along an edge", {square(0, 0), square(10, 0)}, {200}},
+        {"apart", {square(0, 0), square(20, 0, 5)}, {100, 25}},
+        {"one in the other", {square(0, 0), square(2, 2, 2)}, {100}},
+        {"around a hole", {square(0, 0, 30), square(0, 0)}, {900}},
+        {"crossing itself", {{{0, 0}, {10, 10}, {10, 0}, {0, 10}}}, {25, 25}},
+        {"without area", {{{0, 0}, {10, 10}}, {}, {{1, 1}, {2, 2}, {3, 3}}}, {}},
+        {"far from the origin", {square(5e6, 3e6), square(5e6 + 5, 3e6)}, {150}},
+    };
+    for (const auto& each : cases)
+        EXPECT_EQ(areasOf(each.outlines), each.areas) << each.what;
+}
+
+TEST(UniteOutlines, KeepsThePointsThatItWasGiven) {
+    const double third = 1 / 3.0;
+    const Outline given{{third, third}, {7 * third, third}, {third, 5 * third}};
+    auto united = RvcGeUtils::uniteOutlines(std::vector{given, square(100, 0)});
+    ASSERT_EQ(united.size(), 2u);
+    const Outline& same = united[0].size() == 3 ? united[0] : united[1];
+    EXPECT_TRUE(std::ranges::is_permutation(same, given));
+}
+
+} // namespace
