@@ -284,6 +284,11 @@ void RvcDbCorridor::addAlignmentStationRecord(Imp::POINT_RECORD record) {
     imp().addAlignmentStationRecord(std::move(record));
 }
 
+bool RvcDbCorridor::drawCorridorOutlines() const {
+    assertReadEnabled();
+    return imp().drawCorridorOutlines();
+}
+
 std::set<CxDbObjectId> collectCorridorAlignmentIds(const RvcDbCorridor& corridor) {
     corridor.assertReadEnabled();
     std::set<CxDbObjectId> ids;

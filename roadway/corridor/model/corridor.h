@@ -104,6 +104,9 @@ public:
     /// See RvcImpCorridor.
     void addAlignmentStationRecord(RvcImpCorridor::POINT_RECORD record);
 
+    /// See RvcImpCorridor.
+    bool drawCorridorOutlines() const;
+
     // ---- Transitions
     const RvcCorridorTransitionGroupVector& getTransitionGroups(const Guid& baseline) const;
     /// See RvcImpCorridor::setTransitionGroupsForBaseline. Builds nothing.

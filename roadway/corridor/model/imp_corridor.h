@@ -187,6 +187,16 @@ public:
     /// Where it really lies.
     std::optional<StationSpan> offsetBaselineSpan(uint32_t baseline, uint32_t region, std::string_view name) const;
 
+    // ---- The ground that it covers in plan, see outlines.cpp. These look at every result.
+    /// A polygon for each stretch without a gap.
+    std::vector<std::vector<CxGePoint2d>> getMainBaselineOutlines() const;
+    /// A polygon for each offset baseline of each region.
+    std::vector<std::vector<CxGePoint2d>> getOffsetBaselineOutlines() const;
+    /// All of them united.
+    std::vector<std::vector<CxGePoint2d>> getCorridorOutlines() const;
+    /// As polylines into the current space of the working drawing, on top of all else. False: there are none.
+    bool drawCorridorOutlines() const;
+
     // ---- Fingerprints of what was built, see fingerprints.cpp
     /// After a region was built. False: its alignment or its profile does not open.
     bool storeRegionFingerprints(uint32_t baseline, uint32_t region);

@@ -1,0 +1,15 @@
+// How far a region reaches, seen in plan.
+#pragma once
+
+#include "roadway/corridor/model/baseline.h"
+
+/// The outermost points of one cross-section. On a side without points it is the line that the section is drawn from.
+struct BoundaryPoints {
+    CxGePoint2d right, left;
+};
+
+/// By station, for one baseline of the assembly; the empty name means the main one. Looks at every result. Stations
+/// without a place are left out; all are when the alignment does not open.
+std::map<double, BoundaryPoints> regionBoundary(const RvcImpCorridor::BASELINE& baseline,
+                                                const RvcImpCorridor::ASSEMBLY_INFO& region,
+                                                std::string_view assemblyBaseline = {});
