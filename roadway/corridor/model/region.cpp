@@ -1,6 +1,7 @@
 #include "roadway/corridor/model/region.h"
 
 #include "platform/land/alignment.h"
+#include "roadway/assembly/assembly.h"
 
 #include <algorithm>
 
@@ -25,8 +26,9 @@ Region::ASSEMBLY_INFO(StationReferenceKind kind, CxDbObjectId assembly, CxDbObje
 }
 
 bool Region::readAssembly() {
-    const auto assembly = open<RvcDbEntity>(assemblyId, Access::read);
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return false;
+    assemblyData = assembly->getAssemblyData();
     assemblyName = assembly->name();
     assemblyDescription = assembly->description();
     return true;

@@ -1,5 +1,6 @@
 #include "platform/land/feature_line.h"
 #include "platform/land/profile.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor_follower.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
@@ -151,6 +152,37 @@ TEST_F(CorridorTest, OffsetBaselineLiesInsideItsRegion) {
     region.assemblyData.renameOffsetBaseline("Ditch", "Swale");
     EXPECT_EQ(corridor->getRegionOffsetBaselineNames(0, 0), std::vector<std::string>{"Swale"});
     EXPECT_FALSE(corridor->getOffsetBaselineStartStation(0, 0, "Ditch"));
+}
+
+TEST_F(CorridorTest, OffsetBaselinesAreThoseOfTheAssembly) {
+    addBaseline();
+    auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->setDescription("Two lanes");
+    for (const char* name : {"Ditch", "Path"})
+        assembly->addOffsetBaseline(name, 8, 0);
+    auto& region = model.baselines[0].regions.emplace_back(model.stationReferenceKind, assembly->objectId(),
+                                                           road.alignment, StationSpan{20, 80});
+    const auto synchronised = [&] {
+        region.rebuildOffsetBaselines(model.stationReferenceKind, road.alignment);
+        return region.offsetBaselineNames();
+    };
+    using Names = std::vector<std::string>;
+    EXPECT_EQ(region.assemblyDescription, "Two lanes");
+    EXPECT_EQ(synchronised(), (Names{"Ditch", "Path"}));
+    EXPECT_EQ(model.offsetBaselineSpan(0, 0, "Path"), (StationSpan{20, 80}));
+
+    region.findOffsetBaseline("Path")->offsetAlignmentId = road.alignment;
+    std::vector<Guid> keys;
+    region.findOffsetBaseline("Ditch")->range.collectLocationKeys(keys);
+    assembly->removeOffsetBaseline("Ditch", false);
+    assembly->renameOffsetBaseline("Path", "Cycles");
+    assembly->addOffsetBaseline("Wall", 12, 0);
+    EXPECT_EQ(synchronised(), (Names{"Cycles", "Wall"}));
+    EXPECT_EQ(region.findOffsetBaseline("Cycles")->offsetAlignmentId, road.alignment);
+    EXPECT_TRUE(isReleased(keys[0]));
+
+    assembly->erase();
+    EXPECT_EQ(synchronised(), (Names{"Cycles", "Wall"}));
 }
 
 TEST_F(CorridorTest, RecordWithTheSameStationsTakesThePlaceOfAnother) {
