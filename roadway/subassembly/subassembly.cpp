@@ -6,7 +6,6 @@
 #include "platform/host/db/database.h"
 #include "platform/land/curve_points.h"
 #include "platform/land/entity.h"
-#include "platform/math/fuzzy.h"
 #include "platform/windows/files.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"

@@ -10,7 +10,6 @@
 
 #include "platform/base/entity.h"
 #include "platform/base/label_properties.h"
-#include "platform/base/name_templates.h"
 #include "platform/framework/marker_tables.h"
 #include "platform/framework/names.h"
 #include "platform/windows/filename.h"
@@ -111,7 +110,7 @@ public:
     RvcDbSubassembly* subassembly() const;
 
     // ---- Place
-    /// False: its assembly cannot be opened or does not place it. Projecting turns the cross-section plane into the
+    /// None: its assembly cannot be opened or does not have it. Projecting turns the cross-section plane into the
     /// plane of the drawing: the offset becomes x, the elevation y.
     std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
     CxGePoint3d location() const;
@@ -344,8 +343,8 @@ public:
 
     // ---- Assembly and place
     virtual CxDbObjectId assemblyId() const;
-    /// Takes over the styles of its codes, and goes to its place in there. False, and nothing changes, when it hangs
-    /// from an assembly already. The assembly must have it in its structure, see RvcDbAssembly.
+    /// For RvcDbAssembly, whose edits of its structure take subassemblies in. The subassembly takes over the styles of
+    /// its codes. False, and nothing changes, when it hangs from an assembly already.
     virtual bool attachToAssembly(const RvcDbAssembly& assembly);
     virtual void detachFromAssembly();
     /// It was moved away from where it hangs.
@@ -394,7 +393,7 @@ public:
     void clearAllElementLabelSettings();
 
     // ---- Host
-    int counterGroup() const override { return CounterGroup::subassemblies; }
+    int counterGroup() const override;
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     /// The name and the styles are refused when they do not exist; what else is known here is taken.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;

@@ -56,6 +56,7 @@ bool RvcDbSubassembly::getAttribute(RvcAttribute& attribute, const RvcAttributeC
 }
 
 bool RvcDbSubassembly::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    if (!attribute.hasValue()) return RvcDbBridgeImpl::setAttribute(attribute, context);
     const std::string text = attribute.get<std::string>().value_or("");
     const bool on = attribute.get<bool>().value_or(false);
     const SubassemblyCodeName code = getAssemblyAndClassName();
@@ -69,9 +70,12 @@ bool RvcDbSubassembly::setAttribute(const RvcAttribute& attribute, const RvcAttr
 
     case attr::subassemblyClassName: setAssemblyAndClassName({code.assemblyPath, text}); break;
     case attr::subassemblyCodeFile: setAssemblyAndClassName({text, code.className}); break;
-    case attr::subassemblyCodeKind:
-        setCodeKind(static_cast<SubassemblyCodeKind>(attribute.get<int32_t>().value_or(0)));
+    case attr::subassemblyCodeKind: {
+        const auto kind = static_cast<SubassemblyCodeKind>(attribute.get<int32_t>().value_or(0));
+        if (kind < SubassemblyCodeKind::none || kind > SubassemblyCodeKind::dotNet) return false;
+        setCodeKind(kind);
         break;
+    }
     case attr::subassemblyClassId: setClassId(attribute.get<Guid>().value_or(Guid())); break;
     case attr::subassemblyEmbeddedProject: setUseEmbeddedProject(on); break;
     case attr::subassemblyResourceModule: setResourceModule(text); break;

@@ -1,4 +1,5 @@
 // What the host asks of a subassembly as of any entity.
+#include "platform/base/name_templates.h"
 #include "platform/dotnet/loader.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/command_line.h"

@@ -78,3 +78,5 @@ NameIndex RvcDbSubassembly::collectSubassemblyNames(CxDbDatabase* database) {
 CxDbObjectId RvcDbSubassembly::findSubassemblyByName(std::string_view name, CxDbDatabase* database) {
     return collectSubassemblyNames(database).find(name);
 }
+
+int RvcDbSubassembly::counterGroup() const { return CounterGroup::subassemblies; }

@@ -1,8 +1,10 @@
 #include "roadway/subassembly/subassembly.h"
 
+#include "platform/framework/display.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/subassembly/attribute_ids.h"
+#include "roadway/subassembly/draw_callbacks.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -220,4 +222,21 @@ TEST(CrownElevation, IsThatOfTheHighestCrown) {
     for (const double elevation : {10.0, 12.5, 11.0})
         section.addPoint(0, elevation, "Crown");
     EXPECT_EQ(getCrownElevation(section), 12.5);
+}
+
+TEST_F(Subassembly, IsDrawnOnByOtherModules) {
+    std::string drawn;
+    const auto add = [&](const char* name, const char* text) {
+        registerDrawCallback(name, [&drawn, text](auto&&...) { drawn += text; });
+    };
+    add("b", "old");
+    add("b", "second");
+    add("a", "first ");
+    TesStreamCxGi out(nullptr);
+    callDrawCallbacks(SubassemblyDrawMode::plan, *addLane(), out);
+    RvcDbSubassembly inNoDrawing;
+    callDrawCallbacks(SubassemblyDrawMode::plan, inNoDrawing, out);
+    EXPECT_EQ(drawn, "first second");
+    registerDrawCallback("a", nullptr);
+    registerDrawCallback("b", nullptr);
 }

@@ -1,6 +1,8 @@
+#include "platform/base/name_templates.h"
 #include "platform/host/db/clone.h"
 #include "roadway/assembly/assembly.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
+#include "tests/support/reopened.h"
 
 namespace {
 
@@ -79,6 +81,19 @@ TEST_F(SubassemblyInAssembly, MovesWithinIt) {
     EXPECT_EQ(placeOf(lane), (CxGePoint3d{104, 55, 0}));
     opened->resetAttachmentShift();
     EXPECT_EQ(placeOf(lane), (CxGePoint3d{100, 50, 0}));
+}
+
+TEST_F(SubassemblyInAssembly, StaysInPlaceWhenTheDrawingIsReopened) {
+    const CxDbObjectId shoulder = addLane("Shoulder")->objectId();
+    open<RvcDbSubassembly>(lane, Access::write)->setAttachPoint(true, 1);
+    ASSERT_TRUE(open<RvcDbAssembly>(road, Access::write)
+                    ->attachSubassembly(shoulder, lane, RvcDbAssembly::AttachTo::lastPoint));
+    move(lane, {3, 4, 0}, "MOVE", {lane});
+    EXPECT_TRUE(placeOf(shoulder).isEqualTo({106.5, 53.93, 0}));
+
+    const auto copy = reopened(drawing);
+    for (const CxDbObjectId id : {lane, shoulder})
+        EXPECT_EQ(placeOf(copy->getCxDbObjectId(id.handle())), placeOf(id));
 }
 
 TEST_F(SubassemblyInAssembly, IsCopiedAloneOrWithIt) {
