@@ -221,9 +221,9 @@ public:
     bool hasUncodedLinks() const { return !getUncodedLinks().empty(); }
     bool hasUncodedShapes() const { return !getUncodedShapes().empty(); }
     /// Each code once.
-    std::vector<std::string> getPointCodes() const;
-    std::vector<std::string> getLinkCodes() const;
-    std::vector<std::string> getShapeCodes() const;
+    std::vector<std::string> getPointCodes() const { return getAssemblyData().getPointCodes(); }
+    std::vector<std::string> getLinkCodes() const { return getAssemblyData().getLinkCodes(); }
+    std::vector<std::string> getShapeCodes() const { return getAssemblyData().getShapeCodes(); }
     /// Subassemblies without a side do not count; `none` when there is no other.
     static AssemblySide getSide(const CxDbObjectIdArray& subassemblies);
     AssemblySide getGroupSide(std::string_view group, std::string_view baseline = {}) const;

@@ -54,7 +54,7 @@ Crvx::ErrorStatus RvcImpAssembly::audit(CxDbAuditInfo& info) {
         });
     }
     const auto checkStyle = [&](CxDbObjectId& style, const StyleClass& ofClass) {
-        audit.check(style, cxrxFindCxRxClass(ofClass.className), [&] {
+        audit.check(style, descriptorNamed(ofClass.className), [&] {
             entity()->assertWriteEnabled();
             style = defaultStyle(ofClass, database(), true);
             return !style.isNull();

@@ -26,6 +26,14 @@ public:
     void setSubassemblyId(CxDbObjectId subassembly);
     /// For those that run after it: all parameters of the current subassembly go to the parameter sets.
     void saveSubassemblyParams();
+
+    /// Of the last run of a subassembly; nothing without a record.
+    std::optional<RvcSubassemblyRunStatus> getRunStatus(CxDbObjectId subassembly) const;
+    /// In the order in which they run; an empty name is the main baseline.
+    CxDbObjectIdArray getBaselineSubassemblyIds(std::string_view baseline) const;
+    /// Of the current subassembly; values that overrule come first.
+    std::optional<int32_t> getSubassemblyIntParam(std::string_view name) const;
+
     void reset();
 
     /// How the current subassembly has run. What is to be reported goes to the event log too, with the place at which

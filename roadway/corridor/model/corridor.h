@@ -31,6 +31,7 @@ public:
     CxDbObjectId styleId() const override;
     CxDbObjectId codeSetStyleId() const;
     bool isCodeOn(ElementKind kind, std::string_view code) const;
+    bool checkAssemblyCode(bool report) const;
 
     // ---- Baselines
     uint32_t baselineCount() const;

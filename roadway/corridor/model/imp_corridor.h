@@ -155,6 +155,8 @@ public:
     /// In place of those.
     bool setRegionAddedStations(uint32_t baseline, uint32_t region, const std::vector<AddedStation>& wanted);
     bool isSingleBaselineCorridor(bool withoutOffsets) const;
+    /// The code of all subassemblies in all regions can be run; `report` tells the user what is missing.
+    bool checkAssemblyCode(bool report) const;
 
     // ---- Results at a station, changed by hand, see station_edits.cpp. A rebuild keeps them. 24: there is no such
     // element

@@ -28,6 +28,14 @@ public:
     /// exactly as it is here.
     void updateForStations(std::set<double>& stations);
 
+    // Parameters of one subassembly at one station; null and false without a result of it there
+    RvcSubassemblyData::FoundParam findParamAtStation(double station, CxDbObjectId subassembly, std::string_view name,
+                                                      ParamKind kind, bool ignoreRunParams = false) const;
+    /// The value that overrules the subassembly's own one; a new one begins as a copy of that.
+    RvcVantrelParamValue* runParamAtStationForWrite(double station, CxDbObjectId subassembly, std::string_view name,
+                                                    ParamKind kind);
+    bool clearRunParamsAtStation(double station, CxDbObjectId subassembly);
+
     void fields(FieldList& file);
 
 private:

@@ -14,6 +14,14 @@ public:
     using Code = std::function<void(RvcImpRoadwayState& state, RvcSubassemblyData& section)>;
     Code code;
 
+    /// Each run in a layout changes the subassembly.
+    static inline CxDbObjectIdArray layoutRuns;
+    Crvx::ErrorStatus runInLayout() override {
+        layoutRuns.push_back(objectId());
+        setLocalName(getLocalName() + "!");
+        return Crvx::eOk;
+    }
+
     Crvx::ErrorStatus runForRoadwayState(const std::string&, const ParamSets&) const override {
         RvcImpRoadwayState& state = RvcDbRoadwayState::getRoadwayState(database())->imp();
         RvcSubassemblyData& section = *state.data.getSubassemblyData(objectId());

@@ -103,6 +103,7 @@ TEST_F(AxisOfRotationTest, SuppressingItIsSaid) {
     const RvcImpRoadwayState& state = apply(AxisOfRotation::rightEdge, AxisOfRotation::undivided, true);
     EXPECT_EQ(state.data.getSubassemblyData(right)->elevationOffset(), 0);
     ASSERT_EQ(eventLog(&drawing).size(), 1);
-    EXPECT_EQ(eventLog(&drawing)[0].message,
-              "The axis of rotation is not used at station 0+100.00 of \"\" (corridor \"\"): the assembly has offsets.");
+    EXPECT_EQ(
+        eventLog(&drawing)[0].message,
+        "The axis of rotation is not used at station 0+100.00 of \"\" (corridor \"\"): the assembly has offsets.");
 }

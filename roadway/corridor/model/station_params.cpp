@@ -1,0 +1,34 @@
+// Parameters that were changed at single stations.
+#include "roadway/corridor/model/station_map.h"
+
+using StationMap = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS;
+
+RvcSubassemblyData::FoundParam StationMap::findParamAtStation(double station, CxDbObjectId subassembly,
+                                                              std::string_view name, ParamKind kind,
+                                                              bool ignoreRunParams) const {
+    const RvcRoadwayStateData* result = dataAtStation(station);
+    const RvcSubassemblyData* record = result ? result->getSubassemblyData(subassembly) : nullptr;
+    return record ? record->findParam(name, kind, ignoreRunParams) : RvcSubassemblyData::FoundParam();
+}
+
+RvcVantrelParamValue* StationMap::runParamAtStationForWrite(double station, CxDbObjectId subassembly,
+                                                            std::string_view name, ParamKind kind) {
+    RvcRoadwayStateData* result = dataAtStationForWrite(station);
+    RvcSubassemblyData* record = result ? result->getSubassemblyData(subassembly) : nullptr;
+    if (!record) return nullptr;
+    const RvcSubassemblyData::FoundParam found = record->findParam(name, kind);
+    if (found.isRunParam) return record->changeParam(name, kind);
+    RvcVantrelParamValue* value = record->setRunParam(name, kind, true);
+    if (value && found) {
+        *value = *found.value;
+        value->reference = 0; // it does not follow another parameter any more
+    }
+    return value;
+}
+
+bool StationMap::clearRunParamsAtStation(double station, CxDbObjectId subassembly) {
+    RvcRoadwayStateData* result = dataAtStationForWrite(station);
+    RvcSubassemblyData* record = result ? result->getSubassemblyData(subassembly) : nullptr;
+    if (record) record->clearParams(true);
+    return record;
+}

@@ -1,0 +1,148 @@
+#include "platform/math/fuzzy.h"
+#include "tests/roadway/assembly/assembly_fixture.h"
+
+namespace {
+
+/// Two lanes and a curb on the right, each hanging from the one before it, a lane on the left, and a ditch beside.
+struct AssemblyEditing : AssemblyTest {
+    CxDbObjectId inner, outer, curb, left, ditch, loose, foreign;
+
+    AssemblyEditing() {
+        auto assembly = open<RvcDbAssembly>(assemblyId, Access::write);
+        assembly->setLocation({100, 50, 0});
+        for (const char* group : {"Right", "Left"})
+            assembly->addGroup(group);
+        assembly->addOffsetBaseline("Ditch", 20, 1);
+        assembly->addGroup("Ditch", "Ditch");
+        for (CxDbObjectId* id : {&inner, &outer, &curb, &left, &ditch, &loose, &foreign})
+            *id = addLane()->objectId();
+        assembly->addSubassembly(inner, "Right");
+        assembly->attachSubassembly(outer, inner, RvcDbAssembly::AttachTo::givenPoint, 1);
+        assembly->attachSubassembly(curb, outer, RvcDbAssembly::AttachTo::givenPoint, 1);
+        assembly->addSubassembly(left, "Left");
+        assembly->addSubassembly(ditch, "Ditch", "Ditch");
+
+        auto other = drawing.add(std::make_unique<RvcDbAssembly>());
+        other->addGroup("Right");
+        other->addSubassembly(foreign, "Right");
+    }
+
+    using Edit = std::function<bool(RvcDbAssembly&)>;
+    bool run(const Edit& edit) {
+        const CommandScope command(drawing, "EDIT");
+        return edit(*open<RvcDbAssembly>(assemblyId, Access::write));
+    }
+    CxGePoint3d place(CxDbObjectId id) { return open<RvcDbSubassembly>(id, Access::read)->location(); }
+    CxDbObjectIdArray chain(CxDbObjectId id) {
+        return open<RvcDbAssembly>(assemblyId, Access::read)->getParentChain(id);
+    }
+};
+
+} // namespace
+
+TEST_F(AssemblyEditing, SubassembliesLieWhereTheyHang) {
+    EXPECT_EQ(place(inner), CxGePoint3d(100, 50, 0));
+    EXPECT_TRUE(place(curb).isEqualTo({107, 49.86, 0})); // two lanes of 3.5 with 2 %
+    EXPECT_EQ(place(ditch), CxGePoint3d(120, 51, 0));
+    EXPECT_EQ(chain(curb), (CxDbObjectIdArray{outer, inner}));
+}
+
+TEST_F(AssemblyEditing, EachEditIsOneUndoStep) {
+    const std::pair<const char*, Edit> edits[] = {
+        {"add", [&](auto& a) { return a.addSubassembly(loose, "Left"); }},
+        {"attach", [&](auto& a) { return a.attachSubassembly(loose, curb, RvcDbAssembly::AttachTo::lastPoint); }},
+        {"insert above", [&](auto& a) { return a.insertSubassembly(outer, loose, false, 1); }},
+        {"insert below", [&](auto& a) { return a.insertSubassembly(inner, loose, true, 1); }},
+        {"replace", [&](auto& a) { return a.replaceSubassembly(outer, loose); }},
+        {"remove", [&](auto& a) { return a.removeSubassembly(outer); }},
+        {"erase", [&](auto&) { return open<RvcDbSubassembly>(outer, Access::write)->erase() == Crvx::eOk; }},
+        {"add a group", [](auto& a) { return a.addGroup("Left") == "Left (2)"; }},
+        {"rename a group", [](auto& a) { return a.renameGroup("Left", "Far left"); }},
+        {"move a group", [](auto& a) { return a.moveGroupUp("Left") == 0; }},
+        {"remove a group", [](auto& a) { return a.removeGroupWithSubassemblies("Right"); }},
+        {"add an offset", [](auto& a) { return a.addOffsetBaseline("Ditch", 1, 2) == "Ditch.2"; }},
+        {"rename an offset", [](auto& a) { return a.renameOffsetBaseline("Ditch", "Path"); }},
+        {"erase an offset", [](auto& a) { return a.removeOffsetBaseline("Ditch", true); }},
+        {"release an offset", [](auto& a) { return a.removeOffsetBaseline("Ditch", false); }},
+        {"hide", [](auto& a) { return a.setDrawable(false), !a.isDrawable(); }},
+    };
+    const std::string before = content();
+    for (const auto& [name, edit] : edits) {
+        EXPECT_TRUE(run(edit)) << name;
+        const std::string after = content();
+        EXPECT_NE(after, before) << name;
+        drawing.undo().undo();
+        EXPECT_EQ(content(), before) << name;
+        drawing.undo().redo();
+        EXPECT_EQ(content(), after) << name;
+        drawing.undo().undo();
+    }
+}
+
+TEST_F(AssemblyEditing, RefusedEditsChangeNothing) {
+    using At = RvcDbAssembly::AttachTo;
+    const std::pair<const char*, Edit> edits[] = {
+        {"belongs to another", [&](auto& a) { return a.addSubassembly(foreign, "Right"); }},
+        {"belongs to it already", [&](auto& a) { return a.attachSubassembly(left, curb, At::lastPoint); }},
+        {"no such group", [&](auto& a) { return a.addSubassembly(loose, "Middle"); }},
+        {"no such subassembly", [&](auto& a) { return a.attachSubassembly(loose, foreign, At::lastPoint); }},
+        {"nothing to insert at", [&](auto& a) { return a.insertSubassembly(foreign, loose, true, 1); }},
+        {"nothing to replace", [&](auto& a) { return a.replaceSubassembly(foreign, loose); }},
+        {"replace by a member", [&](auto& a) { return a.replaceSubassembly(inner, left); }},
+        {"not its own", [&](auto& a) { return a.removeSubassembly(foreign); }},
+        {"taken group name", [](auto& a) { return a.renameGroup("Left", "Right"); }},
+        {"empty group name", [](auto& a) { return a.renameGroup("Left", ""); }},
+        {"taken offset name",
+         [](auto& a) {
+             return a.addOffsetBaseline("Path", 0, 0).empty() || a.renameOffsetBaseline("Ditch", "Path") ||
+                    !a.removeOffsetBaseline("Path", true);
+         }},
+        {"no such offset", [](auto& a) { return a.removeOffsetBaseline("Path", true); }},
+    };
+    const std::string before = content();
+    for (const auto& [name, edit] : edits) {
+        EXPECT_FALSE(run(edit)) << name;
+        EXPECT_EQ(content(), before) << name;
+    }
+}
+
+TEST_F(AssemblyEditing, WhatHungFromARemovedSubassemblyStaysInPlace) {
+    open<RvcDbSubassembly>(outer, Access::write)->setAttachPoint(true, 2); // overrules where the curb hangs
+    const CxGePoint3d lies = place(curb);
+    EXPECT_TRUE(run([&](auto& a) { return a.removeSubassembly(outer); }));
+    EXPECT_TRUE(place(curb).isEqualTo(lies));
+    EXPECT_EQ(open<RvcDbSubassembly>(inner, Access::write)->erase(), Crvx::eOk); // without asking the assembly
+    EXPECT_TRUE(place(curb).isEqualTo(lies));
+    EXPECT_TRUE(chain(curb).empty());
+    EXPECT_TRUE(outer.isErased());
+}
+
+TEST_F(AssemblyEditing, InsertedAndReplacingSubassembliesTakeOverTheChain) {
+    EXPECT_TRUE(run([&](auto& a) { return a.insertSubassembly(inner, loose, false, 0); }));
+    EXPECT_EQ(chain(curb), (CxDbObjectIdArray{outer, inner, loose}));
+    EXPECT_TRUE(place(curb).isEqualTo({110.5, 49.79, 0})); // at the outer end of the new lane, on its surface
+
+    const CxDbObjectId other = addLane()->objectId();
+    EXPECT_TRUE(run([&](auto& a) { return a.replaceSubassembly(outer, other); }));
+    EXPECT_EQ(chain(curb), (CxDbObjectIdArray{other, inner, loose}));
+    EXPECT_TRUE(outer.isErased());
+}
+
+TEST_F(AssemblyEditing, ReleasedSubassembliesStayWhereTheyLay) {
+    EXPECT_TRUE(run([](auto& a) { return a.removeOffsetBaseline("Ditch", false); }));
+    const auto released = open<RvcDbSubassembly>(ditch, Access::read);
+    EXPECT_TRUE(released->assemblyId().isNull());
+    EXPECT_EQ(released->location(), CxGePoint3d(120, 51, 0));
+    EXPECT_TRUE(released->isNameUnique(released->subassemblyName()));
+}
+
+TEST_F(AssemblyEditing, AnswersForAllSubassemblies) {
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
+    EXPECT_EQ(assembly->getPointCodes(), (std::vector<std::string>{"Crown", "ETW"}));
+    EXPECT_EQ(assembly->getUncodedPoints().at(curb), (std::vector<uint32_t>{2, 3}));
+    EXPECT_FALSE(assembly->hasUncodedShapes());
+    EXPECT_EQ(assembly->getGroupSide("Right"), AssemblySide::none);
+    const auto extents = assembly->getGeomExtents();
+    ASSERT_TRUE(extents);
+    EXPECT_TRUE(extents->maxPoint().isEqualTo({123.5, 51, 0}));
+}
