@@ -5,19 +5,22 @@
 namespace {
 
 struct Lane {
+    Target edge;
     Input<double> width, slope, baseSlope;
     Output<double> slopeUsed;
     AlignmentSide side;
-    double direction;
+    int direction;
 };
 const Lane lanes[] = {
-    {{"LeftLaneWidth", 3.5},
+    {{"Left Edge", Target::offset},
+     {"LeftLaneWidth", 3.5},
      {"DefaultLeftSlope", -0.02},
      {"BaseLeftSlope", -0.02},
      {"Left Lane Slope"},
      AlignmentSide::left,
      -1},
-    {{"RightLaneWidth", 3.5},
+    {{"Right Edge", Target::offset},
+     {"RightLaneWidth", 3.5},
      {"DefaultRightSlope", -0.02},
      {"BaseRightSlope", -0.02},
      {"Right Lane Slope"},
@@ -28,6 +31,7 @@ constexpr Input<double> pave1{"Pave1Depth", 0.04}, pave2{"Pave2Depth", 0.08}, ba
     subBase{"SubBaseDepth", 0.3};
 
 struct CrownedLane : Code {
+    void targets(Declaration& declare) const override { declare(lanes[0].edge, lanes[1].edge); }
     void inputs(Declaration& declare) const override {
         for (const Lane& lane : lanes)
             declare(lane.width, lane.slope, lane.baseSlope);
@@ -45,7 +49,8 @@ struct CrownedLane : Code {
             double baseRise;
         };
         const auto edge = [&](const Lane& lane) {
-            const double width = section[lane.width];
+            const auto target = section.offsetOf(lane.edge, lane.direction);
+            const double width = target ? std::max(lane.direction * *target, 0.0) : section[lane.width];
             const auto superelevation = section.superelevation(lane.side);
             const double slope = superelevation ? superelevation->outsideLane : section[lane.slope];
             section.set(lane.slopeUsed, slope);

@@ -4,6 +4,7 @@
 
 namespace {
 
+constexpr Target edgeTarget{"Shoulder Edge", Target::offset};
 constexpr Input<double> width{"ShoulderWidth", 1.5}, slope{"ShoulderSlope", -0.04};
 constexpr Choice superelevationSlope{"UseSuperelevationSlope", {"No", "SO", "SI"}};      // outside or inside shoulder
 constexpr Choice holdSlope{"HoldDaylightSlope", {"False", "True"}, 1};                   // else the width is held
@@ -23,6 +24,7 @@ double surfaceSlope(const CrossSection& section) {
 }
 
 struct ShoulderWidening : Code {
+    void targets(Declaration& declare) const override { declare(edgeTarget); }
     void inputs(Declaration& declare) const override {
         declare(side, width, superelevationSlope, slope, holdSlope, sideSlope, sideWidth, leanSubBase, subBaseSlope,
                 pave1, pave2, base, subBase);
@@ -33,15 +35,16 @@ struct ShoulderWidening : Code {
     void draw(CrossSection& section) const override {
         const double lean = surfaceSlope(section), bottomLean = section[leanSubBase] ? lean : section[subBaseSlope];
         const double depth = section[pave1] + section[pave2] + section[base] + section[subBase];
+        const double end = section.offsetOf(edgeTarget).value_or(section[width]);
         const auto inner = section.point(0, 0, Pavement::lane[0]);
-        const auto edge = section.point(section[width], section[width] * lean, Pavement::shoulder[0]);
+        const auto edge = section.point(end, end * lean, Pavement::shoulder[0]);
 
         // The slope ends where it meets the bottom of the sub-base
         const double height = edge.elevation + depth - edge.offset * bottomLean;
         const double approach = section[sideSlope] + bottomLean; // per length
         const double reach = section[holdSlope] && approach > 0 ? height / approach : section[sideWidth];
-        const double end = edge.offset + reach;
-        const auto foot = section.point(end, end * bottomLean - depth, footCodes);
+        const double footOffset = edge.offset + reach;
+        const auto foot = section.point(footOffset, footOffset * bottomLean - depth, footCodes);
         section.set(slopeUsed, (foot.elevation - edge.elevation) / reach);
         section.set(endOffset, foot.offset);
         section.set(endElevation, foot.elevation);

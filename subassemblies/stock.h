@@ -5,4 +5,4 @@
 
 using namespace Subassembly;
 
-extern const SubassemblyClass crownedLane, shoulderWidening, ditch, daylightSlope;
+extern const SubassemblyClass crownedLane, curbAndGutter, daylightSlope, ditch, lane, shoulderWidening, sidewalk;

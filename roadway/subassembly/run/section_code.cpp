@@ -1,6 +1,8 @@
 #include "roadway/subassembly/run/section_code.h"
 
+#include "platform/host/db/curve.h"
 #include "platform/land/alignment.h"
+#include "platform/land/profile.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
@@ -70,9 +72,48 @@ std::optional<CrossSlopes> CrossSection::superelevation() const {
     return superelevation(direction_ < 0 ? AlignmentSide::left : AlignmentSide::right);
 }
 
-CxDbObjectId CrossSection::object(const Target& target, ParamKind kind) const {
-    const auto found = record_.findParam(target.name, kind);
-    return found ? found.value->get<CxDbObjectId>().value_or(CxDbObjectId()) : CxDbObjectId();
+/// What the user has chosen; of several the run setup has left one.
+CxDbObjectId CrossSection::object(const Target& target) const {
+    constexpr ParamKind kinds[] = {ParamKind::surface, ParamKind::alignment, ParamKind::profile,
+                                   ParamKind::offsetTargets, ParamKind::elevationTargets};
+    const auto found = record_.findParam(target.name, kinds[target.kind - 1]);
+    if (!found) return {};
+    if (const auto* id = found.value->getIf<CxDbObjectId>()) return *id;
+    const auto* ids = found.value->getIf<std::vector<TesObjectReference>>();
+    return ids && !ids->empty() ? ids->front().id() : CxDbObjectId();
+}
+
+/// Where the line straight across the road meets a target, first on one side of the alignment, then on the other.
+std::optional<CxGePoint3d> CrossSection::across(CxDbObjectId target, int towards) const {
+    const auto entity = open<CxDbEntity>(target, Access::read);
+    if (!entity || !frame_) return std::nullopt;
+    const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
+    for (const double way : {direction_ * towards, -direction_ * towards}) {
+        const CxDbRay ray(frame_->point, {way * right.x, way * right.y, 0});
+        const auto hits = entity->intersectWith(ray, Extend::none, Plane());
+        if (!hits.points.empty()) return hits.points.front();
+    }
+    return std::nullopt;
+}
+
+std::optional<double> CrossSection::offsetOf(const Target& target, int towards) const {
+    const auto place = across(object(target), towards);
+    if (!place) return std::nullopt;
+    const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
+    return direction_ * ((*place - frame_->point).dot(right) - place_.offset);
+}
+
+std::optional<double> CrossSection::elevationOf(const Target& target) const {
+    const CxDbObjectId id = object(target);
+    if (const auto profile = open<RvcDbVAlignment>(id, Access::read)) {
+        const auto alignment = open<RvcDbAlignment>(place_.alignment, Access::read);
+        const auto other = open<RvcDbAlignment>(profile->alignmentId(), Access::read);
+        const auto station = alignment && other ? alignment->stationOn(*other, place_.station) : std::nullopt;
+        const auto elevation = station ? profile->elevationAt(*station) : std::nullopt;
+        return elevation ? std::optional(*elevation - place_.elevation) : std::nullopt;
+    }
+    const auto place = across(id, 1);
+    return place ? std::optional(place->z - place_.elevation) : std::nullopt;
 }
 
 CxGePoint3d CrossSection::inDrawing(double offset, double elevation) const {
@@ -82,14 +123,14 @@ CxGePoint3d CrossSection::inDrawing(double offset, double elevation) const {
 }
 
 std::optional<double> CrossSection::ground(const Target& surface, double offset) const {
-    const auto ground = open<RvcDbSurfaceTin>(object(surface, ParamKind::surface), Access::read);
+    const auto ground = open<RvcDbSurfaceTin>(object(surface), Access::read);
     if (!ground || !frame_) return std::nullopt;
     const auto elevation = ground->elevationAt(inDrawing(offset, 0));
     return elevation ? std::optional(*elevation - place_.elevation) : std::nullopt;
 }
 
 std::optional<CrossSection::Point> CrossSection::meet(const Target& surface, const Point& from, double slope) const {
-    const auto ground = open<RvcDbSurfaceTin>(object(surface, ParamKind::surface), Access::read);
+    const auto ground = open<RvcDbSurfaceTin>(object(surface), Access::read);
     if (!ground || !frame_) return std::nullopt;
     const CxGePoint3d start = inDrawing(from.offset, from.elevation);
     const CxGeVector3d along{direction_ * frame_->direction.y, -direction_ * frame_->direction.x, slope};

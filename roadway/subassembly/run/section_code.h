@@ -112,13 +112,20 @@ public:
     std::optional<CrossSlopes> superelevation(AlignmentSide side) const;
     std::optional<CrossSlopes> superelevation() const;
 
+    /// How far out a target lies, straight across the road; `towards` -1 looks for one on the other side, where offsets
+    /// are negative. None: nothing was chosen, or it does not reach this station.
+    std::optional<double> offsetOf(const Target& target, int towards = 1) const;
+    /// The elevation of a target there; of a profile the one at its station beside the road.
+    std::optional<double> elevationOf(const Target& target) const;
+
     /// The elevation of a surface at an offset. None: no surface was chosen, or it has none there.
     std::optional<double> ground(const Target& surface, double offset) const;
     /// Where a slope, as rise per length, leads from a point to a surface. Only offset and elevation are set.
     std::optional<Point> meet(const Target& surface, const Point& from, double slope) const;
 
 private:
-    CxDbObjectId object(const Target& target, ParamKind kind) const;
+    CxDbObjectId object(const Target& target) const;
+    std::optional<CxGePoint3d> across(CxDbObjectId target, int towards) const;
     CxGePoint3d inDrawing(double offset, double elevation) const;
 
     RvcSubassemblyData& record_;

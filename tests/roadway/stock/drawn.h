@@ -11,7 +11,7 @@
 /// With the declared values but for those that are given.
 struct GivenInput {
     std::string_view name;
-    std::variant<int32_t, double, CxDbObjectId> value; // an object is a surface
+    std::variant<int32_t, double, CxDbObjectId, std::vector<TesObjectReference>> value; // surface, offset targets
 };
 
 inline RvcSubassemblyData drawn(std::string_view className, std::initializer_list<GivenInput> inputs,
@@ -26,7 +26,8 @@ inline RvcSubassemblyData drawn(std::string_view className, std::initializer_lis
     Subassembly::Declaration declare(record);
     section.inputs(declare);
     for (const auto& [name, value] : inputs) {
-        const ParamKind kind = std::array{ParamKind::integer, ParamKind::real, ParamKind::surface}[value.index()];
+        const ParamKind kind = std::array{ParamKind::integer, ParamKind::real, ParamKind::surface,
+                                          ParamKind::offsetTargets}[value.index()];
         auto* parameter = record.setRunParam(name, kind, false);
         std::visit([&](auto given) { parameter->set(given); }, value);
     }

@@ -1,0 +1,29 @@
+// A walk that drains towards the road.
+#include "subassemblies/stock.h"
+
+namespace {
+
+constexpr Target outerEdge{"Sidewalk Edge", Target::offset};
+constexpr Input<double> width{"Width", 2}, slope{"Slope", 0.02}, depth{"Depth", 0.1};
+
+const CodeList innerCodes{"Sidewalk_In"}, outerCodes{"Sidewalk_Out"}, top{"Top", "Sidewalk"}, datum{"Datum"},
+    material{"Sidewalk"};
+
+struct Sidewalk : Code {
+    void targets(Declaration& declare) const override { declare(outerEdge); }
+    void inputs(Declaration& declare) const override { declare(side, width, slope, depth); }
+
+    /// Points 0 and 1 are its inner and outer edge.
+    void draw(CrossSection& section) const override {
+        const double end = section.offsetOf(outerEdge).value_or(section[width]), rise = end * section[slope];
+        const auto inner = section.point(0, 0, innerCodes), outer = section.point(end, rise, outerCodes);
+        const auto below = section.point(0, -section[depth]), outerBelow = section.point(end, rise - section[depth]);
+        section.shape({section.link(inner, outer, top), section.link(outer, outerBelow),
+                       section.link(below, outerBelow, datum), section.link(below, inner)},
+                      material);
+    }
+};
+
+} // namespace
+
+const SubassemblyClass sidewalk{"Subassembly.Sidewalk", makeCode<Sidewalk>};

@@ -1,0 +1,41 @@
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "platform/land/feature_line.h"
+#include "tests/roadway/stock/drawn.h"
+
+TEST(CurbAndGutter, StandsBehindItsGutter) {
+    const auto curb = drawn("Subassembly.CurbAndGutter", {{"Side", 1}});
+    EXPECT_TRUE(liesAt(curb, "Flowline_Gutter", -0.3, -0.018));
+    EXPECT_TRUE(liesAt(curb, "Top_Curb", -0.32, 0.102));
+    EXPECT_TRUE(liesAt(curb, "Back_Curb", -0.47, 0.102));
+    // 0.47 x 0.3, less 0.3 x 0.018 / 2 of the gutter, and above: 0.02 x (0.102 - 0.018) / 2 + 0.15 x 0.102
+    EXPECT_NEAR(curb.shapeArea(0), 0.141 - 0.0027 + 0.00084 + 0.0153, 1e-9);
+}
+
+TEST(Sidewalk, DrainsTowardsTheRoad) {
+    const auto walk = drawn("Subassembly.Sidewalk", {{"Width", 1.5}});
+    EXPECT_TRUE(liesAt(walk, "Sidewalk_Out", 1.5, 0.03));
+    EXPECT_NEAR(walk.shapeArea(0), 0.15, 1e-9);
+}
+
+TEST(OffsetTargets, WidenLanesWhereTheyReach) {
+    CxDbDatabase drawing;
+    const auto add = [&](auto object) { return drawing.add(std::move(object))->objectId(); };
+    const auto alignment = add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{100}}}));
+    // To the right, from 4 to 6 wide between stations 0 and 50; to the left 3 wide everywhere
+    const auto right = add(std::make_unique<RvcDbFeatureLine>(std::vector<CxGePoint3d>{{0, -4, 0}, {50, -6, 0}}));
+    const auto left = add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 3}, 0, 0, {{100}}}));
+    const auto aimingAt = [](CxDbObjectId id) { return std::vector{TesObjectReference(id)}; };
+
+    const auto crowned = [&](double station) {
+        return drawn("Subassembly.CrownedLane", {{"Left Edge", aimingAt(left)}, {"Right Edge", aimingAt(right)}},
+                     {.alignment = alignment, .station = station});
+    };
+    EXPECT_NEAR(crowned(25).point(1)->y, -3, 1e-9);
+    EXPECT_NEAR(crowned(25).point(2)->y, 5, 1e-9);
+    EXPECT_NEAR(crowned(75).point(2)->y, 3.5, 1e-9) << "beyond its end the lane has its own width";
+
+    const auto turningLane = drawn("Subassembly.Lane", {{"Lane Edge", aimingAt(right)}},
+                                   {.alignment = alignment, .station = 25, .offset = 3.5});
+    EXPECT_NEAR(turningLane.point(1)->y, 1.5, 1e-9);
+}
