@@ -9,13 +9,37 @@
 #include <utility>
 #include <vector>
 
+class CxDbDatabase;
 class TesObjectReference;
+
+/// The host program says what it does to a drawing as a whole. These are its numbers.
+namespace DrawingOperation {
+constexpr int none = 0;
+constexpr bool isTransform(int operation) {
+    return operation == 30 || operation == 31 || operation == 34 || operation == 35;
+}
+} // namespace DrawingOperation
+
+/// Such an operation lasts as long as this lives; then the one before goes on.
+class OperationScope {
+public:
+    OperationScope(const CxDbDatabase& drawing, int operation);
+    ~OperationScope();
+    OperationScope(const OperationScope&) = delete;
+    OperationScope& operator=(const OperationScope&) = delete;
+
+private:
+    const CxDbDatabase& drawing_;
+    int before_;
+};
 
 /// service<RvcBaseServices>() is there from the start. Its functions are unset while no user interface is loaded.
 class RvcBaseServices : public CxRxService {
 public:
     /// Undo and redo in all their forms, whatever the letter case.
     static bool isUndoCommand(std::string_view command);
+    /// What is done to the drawing now. Null: to the working one.
+    static int operation(const CxDbDatabase* drawing);
 
     /// Shows the dialog with its texts by name; 1: confirmed.
     std::function<int(std::string_view dialog, const std::vector<std::pair<std::string, std::string>>& texts)>

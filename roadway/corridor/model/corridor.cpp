@@ -1,5 +1,6 @@
 #include "roadway/corridor/model/corridor.h"
 
+#include "platform/base/services.h"
 #include "roadway/corridor/model/baseline.h"
 
 #include <utility>
@@ -50,6 +51,16 @@ bool RvcDbCorridor::isCodeOn(ElementKind kind, std::string_view code) const {
 Crvx::ErrorStatus RvcDbCorridor::subGetGeomExtents(CxDbExtents& extents) const {
     assertReadEnabled();
     extents = {imp().extentsMin, imp().extentsMax};
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbCorridor::subTransformBy(const CxGeMatrix3d& transform) {
+    if (!DrawingOperation::isTransform(RvcBaseServices::operation(database())) || transform.isEqualTo({}))
+        return Crvx::eOk;
+    assertWriteEnabled();
+    for (Imp::BASELINE& baseline : imp().baselines)
+        for (Imp::BASELINE_FEATURE_LINES& lines : baseline.featureLines)
+            lines.transformBy(transform);
     return Crvx::eOk;
 }
 

@@ -1,0 +1,47 @@
+#include "platform/base/services.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/features/surface_definitions.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+namespace {
+
+TEST_F(CorridorTest, FeatureLinesMoveWithTheWholeDrawingOnly) {
+    addBaseline();
+    auto& lines = model.baselines[0].featureLines.emplace_back();
+    lines.linesByCode["Crown"].push_back({{{.location = {1, 2, 3}}}});
+    const auto& point = lines.linesByCode["Crown"][0].points[0].location;
+    const CxGeMatrix3d east = CxGeMatrix3d::translation({10, 0, 0});
+    EXPECT_EQ(corridor->subTransformBy(east), Crvx::eOk);
+    EXPECT_EQ(point, (CxGePoint3d{1, 2, 3}));
+    const OperationScope drawingMoves(drawing, 30);
+    EXPECT_EQ(corridor->subTransformBy(east), Crvx::eOk);
+    EXPECT_EQ(point, (CxGePoint3d{11, 2, 3}));
+}
+
+TEST_F(CorridorTest, TakesItsSurfacesAlongWhenItIsErased) {
+    addBaseline({{0, 100}});
+    const auto keys = model.baselines[0].locationKeys();
+    const CxDbObjectId surface = drawing.add(std::make_unique<RvcDbSurfaceTin>())->objectId();
+    model.surfaceDefinitions.emplace_back().surfaceEntityId = surface;
+    drawing.undo().clear();
+    corridor->erase();
+    EXPECT_TRUE(surface.isErased());
+    EXPECT_TRUE(isReleased(keys[0]));
+
+    corridor.close();
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_TRUE(surface.isAlive());
+    EXPECT_FALSE(isReleased(keys[0]));
+}
+
+TEST_F(CorridorTest, FollowsItsAlignmentAgainWhenItIsBroughtBack) {
+    addBaseline({{20, 80}});
+    corridor->erase();
+    corridor->erase(false);
+    auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
+    alignment->setPath({{0, 0}, 0, 1000, alignment->path().elements});
+    model.relocateBaselineStationReferences(0, *alignment);
+    EXPECT_NEAR(spanOf(0, 0).start, 1020, 1e-9);
+}
+
+} // namespace
