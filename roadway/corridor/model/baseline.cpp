@@ -90,6 +90,7 @@ void Baseline::fields(FieldList& file, StationReferenceKind kind, bool partial, 
     file.valueSince(602, name, formatText(resourceText(roadwayAppName(), 1298), number));
     file.valueSince(746, guid, Guid());
     fileAddedStations(file, partial);
+    if (file.kind() == FilerKind::undo) file.value(builds);
 }
 
 void Baseline::fileRegions(FieldList& file, StationReferenceKind kind, bool partial) {

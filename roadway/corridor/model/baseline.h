@@ -27,6 +27,9 @@ struct RvcImpCorridor::BASELINE {
     std::string name;
     Guid guid = Guid::create(); // stays through edits, saving and undo
     BuildState buildState = BuildState::outOfDate;
+    /// Rises with each build. Undo does not bring results back: what was up to date before another build is not so
+    /// afterwards.
+    uint64_t builds = 0;
     bool featureLinesPending = true; // they are older than the results
     RvcHAStationRefCollection addedStations;
 
@@ -50,6 +53,8 @@ struct RvcImpCorridor::BASELINE {
     /// The number, from 1, is for names that old drawings do not have. `partial`: see
     /// RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial, size_t number);
+    /// All but the results and the build state, for undo.
+    void fileSettings(FieldList& file, StationReferenceKind kind);
 
 private:
     void fileRegions(FieldList& file, StationReferenceKind kind, bool partial);

@@ -54,14 +54,6 @@ bool RvcImpCorridor::deleteBaseline(uint32_t index) {
     return true;
 }
 
-bool RvcImpCorridor::deleteBaselines(const std::vector<Guid>& guids) {
-    bool deleted = false;
-    for (const Guid& guid : guids)
-        if (const auto baseline = guid.isNull() ? std::nullopt : baselineIndexFromGuid(guid))
-            deleted |= deleteBaseline(*baseline);
-    return deleted;
-}
-
 bool RvcImpCorridor::setBaselineSource(uint32_t index, CxDbObjectId source, bool isFeatureLine) {
     BASELINE* baseline = baselineAt(index);
     if (!baseline) return false;
@@ -69,43 +61,6 @@ bool RvcImpCorridor::setBaselineSource(uint32_t index, CxDbObjectId source, bool
     if (!isFeatureLine && source != baseline->alignmentId) baseline->setAlignment(source, stationReferenceKind);
     structureChanged(index);
     return true;
-}
-
-bool RvcImpCorridor::setBaselineProfileId(uint32_t index, CxDbObjectId profile) {
-    BASELINE* baseline = baselineAt(index);
-    if (!baseline) return false;
-    baseline->profileId = profile;
-    structureChanged(index);
-    return true;
-}
-
-bool RvcImpCorridor::setBaselineName(uint32_t index, const std::string& name) {
-    BASELINE* baseline = baselineAt(index);
-    if (baseline) baseline->name = name;
-    return baseline;
-}
-
-bool RvcImpCorridor::setBaselineGuid(uint32_t index, const Guid& guid) {
-    BASELINE* baseline = baselineAt(index);
-    if (baseline) baseline->guid = guid;
-    return baseline;
-}
-
-bool RvcImpCorridor::setBaselineEnabled(uint32_t index, bool enabled) {
-    BASELINE* baseline = baselineAt(index);
-    if (!baseline) return false;
-    if (baseline->enabled == enabled) return true;
-    baseline->enabled = enabled;
-    structureChanged(index);
-    return true;
-}
-
-void RvcImpCorridor::setAllEnabled(bool enabled, bool regionsToo) {
-    for (uint32_t b = 0; b < baselines.size(); ++b) {
-        setBaselineEnabled(b, enabled);
-        for (uint32_t r = 0; regionsToo && r < baselines[b].regions.size(); ++r)
-            setRegionVisible(b, r, enabled);
-    }
 }
 
 bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const std::vector<AddedStation>& stations) {
@@ -141,7 +96,7 @@ Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
         if (erasing)
             if (const auto surface = open<RvcDbSurface>(definition.surfaceEntityId, Access::write)) surface->erase();
     if (stationReferenceKind != StationReferenceKind::geometryLocations) return Crvx::eOk;
-    if (!erasing) record(ChangeCode::wholeObject, {});
+    if (!erasing) record(ChangeCode::stationReferenceKind, {});
     for (BASELINE& baseline : baselines)
         if (erasing)
             releaseGeometryLocations(baseline.alignmentId, baseline.locationKeys());

@@ -1,56 +1,35 @@
+// What a corridor answers about itself, its baselines and its regions.
+
 #include "roadway/corridor/model/corridor.h"
 
 #include "platform/base/services.h"
-#include "roadway/corridor/model/baseline.h"
+#include "platform/framework/texts.h"
+#include "roadway/corridor/model/accessors.h"
 
-#include <utility>
+#include <algorithm>
 
 using Imp = RvcImpCorridor;
-
-namespace {
-
-/// Asks a record that may be missing.
-template <class Maybe, class Question> auto of(const Maybe& record, Question question) {
-    using Answer = std::remove_cvref_t<decltype(question(*record))>;
-    return record ? std::optional<Answer>(question(*record)) : std::nullopt;
-}
-
-} // namespace
-
-Crvx::ErrorStatus RvcDbCorridor::recordChange(ChangeCode, const ChangeKeys&) {
-    assertWriteEnabled();
-    return Crvx::eOk;
-}
+using Baseline = Imp::BASELINE;
+using Region = Imp::ASSEMBLY_INFO;
+using Offset = Imp::OFFSET_BASELINE_INFO;
 
 // ---- The corridor
 
 bool RvcDbCorridor::isOutOfDate() const { return imp().state != BuildState::upToDate; }
 bool RvcDbCorridor::isAutoRebuildEnabled() const { return imp().rebuildAutomatic; }
-
-void RvcDbCorridor::setRebuildAutomatic(bool automatic) {
-    if (imp().rebuildAutomatic == automatic) return;
-    recordChange(ChangeCode::rebuildAutomatic);
-    imp().rebuildAutomatic = automatic;
-}
-
-CxDbObjectId RvcDbCorridor::styleId() const {
-    assertReadEnabled();
-    return imp().styleId;
-}
-
-CxDbObjectId RvcDbCorridor::codeSetStyleId() const {
-    assertReadEnabled();
-    return imp().codeSetStyleId;
-}
+CxDbObjectId RvcDbCorridor::styleId() const { return readable(*this).styleId; }
+CxDbObjectId RvcDbCorridor::codeSetStyleId() const { return readable(*this).codeSetStyleId; }
+bool RvcDbCorridor::optionFlagA() const { return readable(*this).optionFlagA; }
+uint32_t RvcDbCorridor::optionWord() const { return readable(*this).optionWord; }
+double RvcDbCorridor::surfaceSettingValue() const { return readable(*this).surfaceSettingValue; }
 
 bool RvcDbCorridor::isCodeOn(ElementKind kind, std::string_view code) const {
-    assertReadEnabled();
-    return imp().codeSwitches.isOn(kind, code);
+    return readable(*this).codeSwitches.isOn(kind, code);
 }
 
 Crvx::ErrorStatus RvcDbCorridor::subGetGeomExtents(CxDbExtents& extents) const {
-    assertReadEnabled();
-    extents = {imp().extentsMin, imp().extentsMax};
+    const Imp& model = readable(*this);
+    extents = {model.extentsMin, model.extentsMax};
     return Crvx::eOk;
 }
 
@@ -66,228 +45,192 @@ Crvx::ErrorStatus RvcDbCorridor::subTransformBy(const CxGeMatrix3d& transform) {
 
 // ---- Baselines
 
-uint32_t RvcDbCorridor::baselineCount() const {
-    assertReadEnabled();
-    return imp().baselineCount();
+uint32_t RvcDbCorridor::baselineCount() const { return readable(*this).baselineCount(); }
+
+std::optional<uint32_t> RvcDbCorridor::baselineIndexFromGuid(const Guid& guid) const {
+    return readable(*this).baselineIndexFromGuid(guid);
+}
+
+std::optional<uint32_t> RvcDbCorridor::baselineIndexFromName(std::string_view name) const {
+    const auto& all = readable(*this).baselines;
+    const auto found = std::ranges::find_if(all, [&](auto& each) { return sameText(each.name, name); });
+    if (found == all.end()) return {};
+    return static_cast<uint32_t>(found - all.begin());
 }
 
 std::optional<Guid> RvcDbCorridor::getBaselineGuid(uint32_t baseline) const {
-    assertReadEnabled();
-    return of(imp().baselineAt(baseline), [](auto& record) { return record.guid; });
+    return of(readable(*this).baselineAt(baseline), &Baseline::guid);
 }
 
-std::optional<uint32_t> RvcDbCorridor::baselineIndexFromGuid(const Guid& guid) const {
-    assertReadEnabled();
-    return imp().baselineIndexFromGuid(guid);
+std::optional<std::string> RvcDbCorridor::baselineName(uint32_t baseline) const {
+    return of(readable(*this).baselineAt(baseline), &Baseline::name);
+}
+
+bool RvcDbCorridor::isBaselineEnabled(uint32_t baseline) const {
+    return of(readable(*this).baselineAt(baseline), &Baseline::enabled).value_or(false);
 }
 
 std::optional<CxDbObjectId> RvcDbCorridor::baselineAlignmentId(uint32_t baseline) const {
-    assertReadEnabled();
-    return of(imp().baselineAt(baseline), [](auto& record) { return record.alignmentId; });
+    return of(readable(*this).baselineAt(baseline), &Baseline::alignmentId);
 }
 
 std::optional<CxDbObjectId> RvcDbCorridor::baselineProfileId(uint32_t baseline) const {
-    assertReadEnabled();
-    return of(imp().baselineAt(baseline), [](auto& record) { return record.profileId; });
+    return of(readable(*this).baselineAt(baseline), &Baseline::profileId);
 }
 
 std::optional<std::set<double>> RvcDbCorridor::baselineStations(uint32_t baseline) const {
-    assertReadEnabled();
-    return of(imp().baselineAt(baseline), [](auto& record) { return record.stations(); });
+    return of(readable(*this).baselineAt(baseline), &Baseline::stations);
 }
 
 std::optional<std::vector<AddedStation>> RvcDbCorridor::getBaselineAdditionalStations(uint32_t baseline) const {
-    assertReadEnabled();
-    return of(imp().baselineAt(baseline), [](auto& record) { return record.addedStations.getStations(); });
+    return of(readable(*this).baselineAt(baseline), [](auto& record) { return record.addedStations.getStations(); });
 }
 
-uint32_t RvcDbCorridor::shownRegionCount(uint32_t baseline) const {
-    assertReadEnabled();
-    return imp().shownRegionCount(baseline);
-}
-
-uint32_t RvcDbCorridor::totalShownRegionCount() const {
-    assertReadEnabled();
-    return imp().totalShownRegionCount();
-}
+uint32_t RvcDbCorridor::shownRegionCount(uint32_t baseline) const { return readable(*this).shownRegionCount(baseline); }
+uint32_t RvcDbCorridor::totalShownRegionCount() const { return readable(*this).totalShownRegionCount(); }
 
 std::map<int, std::vector<uint32_t>> RvcDbCorridor::getBaselineDependencyLevels() const {
-    assertReadEnabled();
-    return imp().getBaselineDependencyLevels();
+    return readable(*this).getBaselineDependencyLevels();
 }
 
-uint32_t RvcDbCorridor::addBaseline(CxDbObjectId source, bool isFeatureLine) {
-    const Guid guid = Guid::create();
-    recordChange(ChangeCode::baselineAdded, {.guids = {&guid, 1}});
-    return imp().addBaseline(source, {}, guid, isFeatureLine);
-}
-
-bool RvcDbCorridor::deleteBaseline(uint32_t baseline) {
-    assertReadEnabled();
-    if (!imp().baselineAt(baseline)) return false;
-    recordChange(ChangeCode::baselineDeleted, {.baseline = baseline});
-    return imp().deleteBaseline(baseline);
-}
-
-bool RvcDbCorridor::deleteBaselines(const std::vector<Guid>& guids) {
-    recordChange(ChangeCode::baselinesDeleted, {.guids = guids});
-    return imp().deleteBaselines(guids);
-}
-
-bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine) {
-    assertReadEnabled();
-    const Imp::BASELINE* record = imp().baselineAt(baseline);
-    if (!record) return false;
-    if (source == (record->sourceId.isNull() ? record->alignmentId : record->sourceId)) return true;
-    recordChange(ChangeCode::baselineSource, {.baseline = baseline});
-    return imp().setBaselineSource(baseline, source, isFeatureLine);
-}
-
-bool RvcDbCorridor::setBaselineGuid(uint32_t baseline, const Guid& guid) {
-    const auto old = getBaselineGuid(baseline);
-    if (!old || *old == guid) return old.has_value();
-    recordChange(ChangeCode::baselineGuid, {.baseline = baseline});
-    return imp().setBaselineGuid(baseline, guid);
+bool RvcDbCorridor::isSingleBaselineWithoutOffsets(bool withoutOffsets) const {
+    return readable(*this).isSingleBaselineCorridor(withoutOffsets);
 }
 
 // ---- Regions
 
 std::optional<uint32_t> RvcDbCorridor::regionCount(uint32_t baseline) const {
-    assertReadEnabled();
-    return of(imp().baselineAt(baseline), [](auto& record) { return static_cast<uint32_t>(record.regions.size()); });
+    return of(readable(*this).baselineAt(baseline),
+              [](auto& record) { return static_cast<uint32_t>(record.regions.size()); });
 }
 
-std::optional<Guid> RvcDbCorridor::getRegionGuid(uint32_t baseline, uint32_t region) const {
-    assertReadEnabled();
-    return of(imp().regionAt(baseline, region), [](auto& record) { return record.stations.guid; });
-}
-
-std::optional<BuildState> RvcDbCorridor::regionState(uint32_t baseline, uint32_t region) const {
-    assertReadEnabled();
-    return of(imp().regionAt(baseline, region), [](auto& record) { return record.stations.regionState; });
-}
-
-bool RvcDbCorridor::regionHasResults(uint32_t baseline, uint32_t region) const {
-    assertReadEnabled();
-    const Imp::ASSEMBLY_INFO* record = imp().regionAt(baseline, region);
-    return record && !record->stationData().empty();
+std::optional<uint32_t> RvcDbCorridor::regionIndexFromGuid(uint32_t baseline, const Guid& guid) const {
+    for (uint32_t region = 0; region < regionCount(baseline).value_or(0); ++region)
+        if (getRegionGuid(baseline, region) == guid) return region;
+    return {};
 }
 
 std::optional<uint32_t> RvcDbCorridor::regionIndexAtStation(uint32_t baseline, double station) const {
-    assertReadEnabled();
-    return imp().regionIndexAtStation(baseline, station);
+    return readable(*this).regionIndexAtStation(baseline, station);
+}
+
+std::optional<Guid> RvcDbCorridor::getRegionGuid(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region), [](auto& record) { return record.stations.guid; });
+}
+
+std::optional<CxDbObjectId> RvcDbCorridor::regionAssembly(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region), &Region::assemblyId);
+}
+
+std::optional<std::string> RvcDbCorridor::regionName(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region), &Region::name);
+}
+
+std::optional<bool> RvcDbCorridor::regionVisible(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region), &Region::shown);
+}
+
+std::optional<BuildState> RvcDbCorridor::regionState(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region), [](auto& record) { return record.stations.regionState; });
+}
+
+std::optional<RvcDbCorridor::RegionEnd> RvcDbCorridor::regionStartStation(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region), [](auto& record) {
+        return RegionEnd{record.stations.range.start(), record.stations.range.followsStart};
+    });
+}
+
+std::optional<RvcDbCorridor::RegionEnd> RvcDbCorridor::regionEndStation(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region), [](auto& record) {
+        return RegionEnd{record.stations.range.end(), record.stations.range.followsEnd};
+    });
+}
+
+std::optional<RvcRegionFrequency> RvcDbCorridor::regionFrequency(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region),
+              [](auto& record) { return RvcRegionFrequency(record.stations); });
+}
+
+std::optional<std::vector<AddedStation>> RvcDbCorridor::regionAddedStations(uint32_t baseline, uint32_t region) const {
+    return readable(*this).regionAddedStations(baseline, region);
+}
+
+std::vector<double> RvcDbCorridor::getRegionStations(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region), &Imp::ROADWAY_STATE_DATA_AT_STATIONS::stations)
+        .value_or(std::vector<double>());
+}
+
+bool RvcDbCorridor::regionHasResults(uint32_t baseline, uint32_t region) const {
+    const Region* record = readable(*this).regionAt(baseline, region);
+    return record && !record->stationData().empty();
 }
 
 std::optional<RvcVantrelRoadwayParams> RvcDbCorridor::getRegionSubassemblyParams(uint32_t baseline, uint32_t region,
                                                                                  CxDbObjectId subassembly) const {
-    assertReadEnabled();
-    const Imp::ASSEMBLY_INFO* record = imp().regionAt(baseline, region);
+    const Region* record = readable(*this).regionAt(baseline, region);
     if (!record) return {};
     const auto found = record->subassemblyParams.find(subassembly);
     return found == record->subassemblyParams.end() ? std::nullopt : std::optional(found->second);
 }
 
-bool RvcDbCorridor::hasUncodedElements(ElementKind kind) const {
-    assertReadEnabled();
-    return !imp().collectUncoded(kind).empty();
-}
-
-bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
-    assertReadEnabled();
-    if (!imp().regionAt(baseline, region)) return false;
-    recordChange(ChangeCode::regionDeleted, {.baseline = baseline, .region = region});
-    return imp().deleteRegion(baseline, region);
-}
-
-bool RvcDbCorridor::setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow) {
-    assertReadEnabled();
-    const Imp::ASSEMBLY_INFO* record = imp().regionAt(baseline, region);
-    if (!record) return false;
-    const StationRange& range = record->stations.range;
-    if (range.start() == station && range.followsStart == follow) return true;
-    recordChange(ChangeCode::regionStart, {.baseline = baseline, .region = region});
-    return imp().setRegionStartStation(baseline, region, station, follow);
-}
-
-bool RvcDbCorridor::setRegionEndStation(uint32_t baseline, uint32_t region, double station, bool follow) {
-    assertReadEnabled();
-    const Imp::ASSEMBLY_INFO* record = imp().regionAt(baseline, region);
-    if (!record) return false;
-    const StationRange& range = record->stations.range;
-    if (range.end() == station && range.followsEnd == follow) return true;
-    recordChange(ChangeCode::regionEnd, {.baseline = baseline, .region = region});
-    return imp().setRegionEndStation(baseline, region, station, follow);
-}
-
-bool RvcDbCorridor::setRegionFrequency(ChangeCode code, double Imp::ASSEMBLY_STATIONS::*distance, uint32_t baseline,
-                                       uint32_t region, double value) {
-    assertReadEnabled();
-    const Imp::ASSEMBLY_INFO* record = imp().regionAt(baseline, region);
-    if (!record || record->stations.*distance == value) return record;
-    recordChange(code, {.baseline = baseline, .region = region});
-    return imp().setRegionFrequency(baseline, region, distance, value);
-}
-
-bool RvcDbCorridor::setRegionCurveMidOrdinate(uint32_t baseline, uint32_t region, double value) {
-    return setRegionFrequency(ChangeCode::regionCurveMidOrdinate, &Imp::ASSEMBLY_STATIONS::curveMidOrdinate, baseline,
-                              region, value);
-}
-
-bool RvcDbCorridor::setRegionTargetCurveMidOrdinate(uint32_t baseline, uint32_t region, double value) {
-    return setRegionFrequency(ChangeCode::regionTargetCurveMidOrdinate, &Imp::ASSEMBLY_STATIONS::targetCurveMidOrdinate,
-                              baseline, region, value);
-}
-
-bool RvcDbCorridor::setRegionTargetCurveFrequency(uint32_t baseline, uint32_t region, double value) {
-    return setRegionFrequency(ChangeCode::regionTargetCurveFrequency, &Imp::ASSEMBLY_STATIONS::targetCurveFrequency,
-                              baseline, region, value);
-}
+bool RvcDbCorridor::hasUncodedElements(ElementKind kind) const { return !readable(*this).collectUncoded(kind).empty(); }
 
 // ---- Offset baselines
 
+std::optional<uint32_t> RvcDbCorridor::regionOffsetBaselineCount(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region),
+              [](auto& record) { return static_cast<uint32_t>(record.offsetBaselines.size()); });
+}
+
 std::optional<std::vector<std::string>> RvcDbCorridor::getRegionOffsetBaselineNames(uint32_t baseline,
                                                                                     uint32_t region) const {
-    assertReadEnabled();
-    return of(imp().regionAt(baseline, region), [](auto& record) { return record.offsetBaselineNames(); });
+    return of(readable(*this).regionAt(baseline, region), &Region::offsetBaselineNames);
 }
 
 std::optional<CxDbObjectId> RvcDbCorridor::getOffsetBaselineAlignmentId(uint32_t baseline, uint32_t region,
                                                                         std::string_view name) const {
-    assertReadEnabled();
-    return of(imp().findOffsetBaselineInfo(baseline, region, name),
-              [](auto& record) { return record.offsetAlignmentId; });
+    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), &Offset::offsetAlignmentId);
 }
 
 std::optional<CxDbObjectId> RvcDbCorridor::getOffsetBaselineProfileId(uint32_t baseline, uint32_t region,
                                                                       std::string_view name) const {
-    assertReadEnabled();
-    return of(imp().findOffsetBaselineInfo(baseline, region, name),
-              [](auto& record) { return record.offsetProfileId; });
+    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), &Offset::offsetProfileId);
+}
+
+std::optional<RvcDbCorridor::OffsetLine>
+RvcDbCorridor::getOffsetBaselineAlignmentRef(uint32_t baseline, uint32_t region, std::string_view name) const {
+    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), [](auto& record) {
+        return OffsetLine{record.offsetAlignmentId, record.creationAlignmentId};
+    });
+}
+
+std::optional<RvcDbCorridor::OffsetLine> RvcDbCorridor::getOffsetBaselineProfileRef(uint32_t baseline, uint32_t region,
+                                                                                    std::string_view name) const {
+    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), [](auto& record) {
+        return OffsetLine{record.offsetProfileId, record.secondProfileId};
+    });
 }
 
 std::optional<bool> RvcDbCorridor::getOffsetBaselineStartFollows(uint32_t baseline, uint32_t region,
                                                                  std::string_view name) const {
-    assertReadEnabled();
-    return of(imp().findOffsetBaselineInfo(baseline, region, name),
+    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name),
               [](auto& record) { return record.range.followsStart; });
+}
+
+std::optional<bool> RvcDbCorridor::getOffsetBaselineEndFollows(uint32_t baseline, uint32_t region,
+                                                               std::string_view name) const {
+    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name),
+              [](auto& record) { return record.range.followsEnd; });
 }
 
 std::optional<double> RvcDbCorridor::getOffsetBaselineStartStation(uint32_t baseline, uint32_t region,
                                                                    std::string_view name) const {
-    assertReadEnabled();
-    return of(imp().offsetBaselineSpan(baseline, region, name), [](auto& span) { return span.start; });
+    return of(readable(*this).offsetBaselineSpan(baseline, region, name), &StationSpan::start);
 }
 
 std::optional<double> RvcDbCorridor::getOffsetBaselineEndStation(uint32_t baseline, uint32_t region,
                                                                  std::string_view name) const {
-    assertReadEnabled();
-    return of(imp().offsetBaselineSpan(baseline, region, name), [](auto& span) { return span.end; });
-}
-
-void RvcDbCorridor::setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,
-                                                const std::set<std::pair<double, double>>& stations) {
-    recordChange(ChangeCode::offsetStationMap, {.baseline = baseline, .region = region, .name = name});
-    if (auto* record = imp().findOffsetBaselineInfo(baseline, region, name)) record->stationValues = stations;
+    return of(readable(*this).offsetBaselineSpan(baseline, region, name), &StationSpan::end);
 }
 
 void RvcDbCorridor::addAlignmentStationRecord(Imp::POINT_RECORD record) {
@@ -301,12 +244,11 @@ bool RvcDbCorridor::drawCorridorOutlines() const {
 }
 
 std::set<CxDbObjectId> collectCorridorAlignmentIds(const RvcDbCorridor& corridor) {
-    corridor.assertReadEnabled();
     std::set<CxDbObjectId> ids;
-    for (const Imp::BASELINE& baseline : corridor.imp().baselines) {
+    for (const Baseline& baseline : readable(corridor).baselines) {
         ids.insert(baseline.alignmentId);
-        for (const Imp::ASSEMBLY_INFO& region : baseline.regions)
-            for (const Imp::OFFSET_BASELINE_INFO& offset : region.offsetBaselines)
+        for (const Region& region : baseline.regions)
+            for (const Offset& offset : region.offsetBaselines)
                 if (region.assemblyData.getOffsetBaselineByGuid(offset.key)) ids.insert(offset.offsetAlignmentId);
     }
     ids.erase(CxDbObjectId());

@@ -12,8 +12,8 @@
 RvcImpCorridor::RvcImpCorridor() = default;
 RvcImpCorridor::~RvcImpCorridor() = default;
 
-void RvcImpCorridor::record(ChangeCode code, const ChangeKeys& keys) {
-    if (auto* corridor = dynamic_cast<RvcDbCorridor*>(entity())) corridor->recordChange(code, keys);
+void RvcImpCorridor::record(ChangeCode code, const ChangeKeys& at) {
+    if (auto* corridor = dynamic_cast<RvcDbCorridor*>(entity())) corridor->recordChange(code, at);
 }
 
 bool RvcImpCorridor::isAttributeOptionSet() const {
@@ -46,7 +46,7 @@ void RvcImpCorridor::setBaselineStateWithUndo(uint32_t index, BuildState newStat
     BASELINE* baseline = baselineAt(index);
     if (!baseline || baseline->buildState == newState) return;
     if (baseline->buildState == BuildState::outOfDate && newState == BuildState::partly) return;
-    record(ChangeCode::baselineBuildState, {.baseline = index, .oldState = baseline->buildState});
+    record(ChangeCode::baselineBuildState, {.baseline = index});
     baseline->buildState = newState;
     if (newState != BuildState::upToDate && state == BuildState::upToDate) state = BuildState::partly;
 }

@@ -28,6 +28,9 @@
 
 struct AddedStation;
 class RvcSubassemblyData;
+class RvcVantrelScriptParamMap;
+struct RvcVantrelParamValue;
+enum class ParamKind : uint32_t;
 
 class RvcImpCorridor : public RvcImpEnt {
 public:
@@ -102,7 +105,9 @@ public:
     /// After every change of what is built: the corridor is out of date, and so is the baseline when one is given.
     void structureChanged(std::optional<uint32_t> baseline = {});
     /// Records a change for undo, before it is made. Nothing without an owner.
-    void record(ChangeCode code, const ChangeKeys& keys);
+    void record(ChangeCode code, const ChangeKeys& at);
+    /// What the change touches: writes it to an undo record, or puts it back.
+    void filePart(FieldList& file, ChangeCode code, const ChangeKeys& at);
 
     // ---- Baselines, see baseline_editing.cpp
     uint32_t baselineCount() const;
@@ -115,15 +120,8 @@ public:
     /// Its place.
     uint32_t addBaseline(CxDbObjectId source, CxDbObjectId profile, const Guid& guid, bool isFeatureLine);
     bool deleteBaseline(uint32_t baseline);
-    /// True when there was one.
-    bool deleteBaselines(const std::vector<Guid>& guids);
     /// A feature line leaves the alignment as it is. On another alignment all stations stay.
     bool setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine);
-    bool setBaselineProfileId(uint32_t baseline, CxDbObjectId profile);
-    bool setBaselineName(uint32_t baseline, const std::string& name);
-    bool setBaselineGuid(uint32_t baseline, const Guid& guid);
-    bool setBaselineEnabled(uint32_t baseline, bool enabled);
-    void setAllEnabled(bool enabled, bool regionsToo);
     bool setBaselineAdditionalStations(uint32_t baseline, const std::vector<AddedStation>& stations);
     /// Converts every station; all stay where they are.
     void setStationReferenceKind(StationReferenceKind kind);
@@ -143,13 +141,9 @@ public:
     /// Before the region that has this place, or as the last one; gives its place. The baseline must exist.
     uint32_t insertRegion(uint32_t baseline, ASSEMBLY_INFO region, uint32_t position);
     bool deleteRegion(uint32_t baseline, uint32_t region);
-    bool setRegionVisible(uint32_t baseline, uint32_t region, bool visible);
     /// One that follows the alignment stands at the end of that, whatever station is given.
     bool setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow);
     bool setRegionEndStation(uint32_t baseline, uint32_t region, double station, bool follow);
-    bool setRegionFrequency(uint32_t baseline, uint32_t region, double ASSEMBLY_STATIONS::*distance, double value);
-    bool setRegionFrequencyOptionA(uint32_t baseline, uint32_t region, uint32_t options);
-    bool setRegionFrequencyOptionB(uint32_t baseline, uint32_t region, uint32_t options);
     /// Those of the baseline that lie in the region.
     std::optional<std::vector<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
     /// In place of those.
@@ -199,6 +193,16 @@ public:
     /// As polylines into the current space of the working drawing, on top of all else. False: there are none.
     bool drawCorridorOutlines() const;
 
+    // ---- What the subassemblies of a region aim at, see persist/region_targets.cpp
+    struct TargetPlace {
+        uint32_t baseline = 0, region = 0;
+        CxDbObjectId subassembly;
+        ParamKind kind{};
+    };
+    const RvcVantrelScriptParamMap* regionTargets(const TargetPlace& place) const;
+    /// Without a record for undo.
+    bool setRegionTargets(const TargetPlace& place, const RvcVantrelScriptParamMap& targets);
+
     // ---- Fingerprints of what was built, see fingerprints.cpp
     /// After a region was built. False: its alignment or its profile does not open.
     bool storeRegionFingerprints(uint32_t baseline, uint32_t region);
@@ -235,7 +239,6 @@ public:
 
 private:
     RvcSubassemblyData* resultAt(const StationElement& element);
-    template <class Store> bool changeRegion(uint32_t baseline, uint32_t region, Store store);
 
     // Some distances of regions are filed among the attributes.
     void storeRegionCurveSettings();
@@ -243,6 +246,9 @@ private:
     /// After reading: other stations than those of the last build make a baseline out of date.
     void checkBaselineStationFingerprints();
 
+    void fileSettings(FieldList& file);
+    void fileStationReferences(FieldList& file);
+    void fileBuildStates(FieldList& file);
     void fileOptions(FieldList& file);
     void fileSurfaces(FieldList& file, bool partial);
     void fileStationRecords(FieldList& file);

@@ -122,9 +122,9 @@ RvcImpCorridor::ASSEMBLY_STATIONS::ASSEMBLY_STATIONS(StationRange range)
                                              StationKind::arcIncrements},
       range(std::move(range)) {}
 
-void RvcImpCorridor::ASSEMBLY_STATIONS::setFrequencyOptions(uint32_t options) {
+uint32_t RvcImpCorridor::ASSEMBLY_STATIONS::completeOptions(uint32_t options) {
     constexpr uint32_t ways = StationKind::midOrdinate | StationKind::forTargets | StationKind::arcIncrements;
-    frequencyOptions = options & ways ? options : options | StationKind::arcIncrements;
+    return options & ways ? options : options | StationKind::arcIncrements;
 }
 
 void RvcImpCorridor::ASSEMBLY_STATIONS::fields(FieldList& file, StationReferenceKind kind) {
@@ -132,10 +132,11 @@ void RvcImpCorridor::ASSEMBLY_STATIONS::fields(FieldList& file, StationReference
     file.value(tangentFrequency);
     file.valueSince(172, curveFrequency, 10);
     file.value(frequencyOptions);
-    if (file.reading()) setFrequencyOptions(frequencyOptions);
+    const bool repairing = file.reading() && file.kind() != FilerKind::undo;
+    if (repairing) frequencyOptions = completeOptions(frequencyOptions);
     if (file.version() >= 171) {
         file.list(namedStations);
-        if (file.reading())
+        if (repairing)
             std::erase_if(namedStations, [&](const AddedStation& each) {
                 return (!range.followsStart && each.station < range.start()) ||
                        (!range.followsEnd && each.station > range.end());
@@ -150,6 +151,10 @@ void RvcImpCorridor::ASSEMBLY_STATIONS::fields(FieldList& file, StationReference
 
 void Region::fields(FieldList& file, StationReferenceKind kind, bool partial) {
     ROADWAY_STATE_DATA_AT_STATIONS::fields(file);
+    fileSettings(file, kind, partial);
+}
+
+void Region::fileSettings(FieldList& file, StationReferenceKind kind, bool partial) {
     if (!partial) {
         file.hardPointer(assemblyId);
         if (file.version() >= 212) {

@@ -20,7 +20,7 @@ struct RvcImpCorridor::ASSEMBLY_STATIONS : RvcRegionFrequency {
     /// As given, the options too.
     void setFrequency(const RvcRegionFrequency& frequency) { RvcRegionFrequency::operator=(frequency); }
     /// Sampled curves need a way to do it: without one it is by their increments.
-    void setFrequencyOptions(uint32_t options);
+    static uint32_t completeOptions(uint32_t options);
     /// At which the region samples its baseline, in a range that both may end in. Ascending, no two within
     /// corridorTolerance.
     std::set<double> computeStations(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
@@ -82,4 +82,8 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
 
     /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial);
+    /// All but the results.
+    void fileSettings(FieldList& file, StationReferenceKind kind, bool partial);
+    /// What there is at one station, for undo.
+    void fileStation(FieldList& file, double station);
 };

@@ -33,49 +33,24 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
     return true;
 }
 
-template <class Store> bool RvcImpCorridor::changeRegion(uint32_t baseline, uint32_t index, Store store) {
+bool RvcImpCorridor::setRegionStartStation(uint32_t baseline, uint32_t index, double station, bool follow) {
     ASSEMBLY_INFO* region = regionAt(baseline, index);
     if (!region) return false;
-    store(*region);
+    const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
+    region->stations.range.followsStart = follow;
+    region->stations.range.setStart(follow && alignment ? alignment->startStation() : station);
     structureChanged(baseline);
     return true;
 }
 
-bool RvcImpCorridor::setRegionVisible(uint32_t baseline, uint32_t index, bool visible) {
-    const ASSEMBLY_INFO* region = regionAt(baseline, index);
-    if (region && region->shown == visible) return true;
-    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) { region.shown = visible; });
-}
-
-bool RvcImpCorridor::setRegionStartStation(uint32_t baseline, uint32_t index, double station, bool follow) {
-    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) {
-        StationRange& range = region.stations.range;
-        range.followsStart = follow;
-        const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
-        range.setStart(follow && alignment ? alignment->startStation() : station);
-    });
-}
-
 bool RvcImpCorridor::setRegionEndStation(uint32_t baseline, uint32_t index, double station, bool follow) {
-    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) {
-        StationRange& range = region.stations.range;
-        range.followsEnd = follow;
-        const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
-        range.setEnd(follow && alignment ? alignment->endStation() : station);
-    });
-}
-
-bool RvcImpCorridor::setRegionFrequency(uint32_t baseline, uint32_t index, double ASSEMBLY_STATIONS::*distance,
-                                        double value) {
-    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) { region.stations.*distance = value; });
-}
-
-bool RvcImpCorridor::setRegionFrequencyOptionA(uint32_t baseline, uint32_t index, uint32_t options) {
-    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) { region.stations.setFrequencyOptions(options); });
-}
-
-bool RvcImpCorridor::setRegionFrequencyOptionB(uint32_t baseline, uint32_t index, uint32_t options) {
-    return changeRegion(baseline, index, [&](ASSEMBLY_INFO& region) { region.stations.optionB = options; });
+    ASSEMBLY_INFO* region = regionAt(baseline, index);
+    if (!region) return false;
+    const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
+    region->stations.range.followsEnd = follow;
+    region->stations.range.setEnd(follow && alignment ? alignment->endStation() : station);
+    structureChanged(baseline);
+    return true;
 }
 
 // ---- Stations that users added

@@ -37,6 +37,8 @@ public:
     bool clearRunParamsAtStation(double station, CxDbObjectId subassembly);
 
     void fields(FieldList& file);
+    /// What there is at one station, for undo.
+    void fileStation(FieldList& file, double station) { fileNear(file, data_, station); }
 
 private:
     StationData data_;

@@ -24,6 +24,17 @@ template <class Stations> auto findStation(Stations& stations, double station, d
     return entry != stations.end() && stationOf(*entry) - station <= tolerance ? entry : stations.end();
 }
 
+/// The entries of a map or a set around a station, for undo: reading puts them back as they were.
+template <class Stations> void fileNear(FieldList& file, Stations& stations, double station) {
+    constexpr double around = 2 * corridorTolerance; // whatever counts as the same station
+    const auto first = stations.lower_bound(station - around), last = stations.upper_bound(station + around);
+    Stations near(first, last);
+    file.value(near);
+    if (!file.reading()) return;
+    stations.erase(first, last);
+    stations.merge(near);
+}
+
 /// How a corridor keeps the stations that it is given.
 enum class StationReferenceKind : uint32_t {
     geometryLocations = 1, // they move with the geometry of the baseline's alignment

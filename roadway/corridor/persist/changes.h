@@ -1,11 +1,13 @@
 // What undo can take back in a corridor without filing the whole of it.
+//
+// Every change begins with `RvcDbCorridor::recordChange`. Its code says which part of the corridor it touches; that
+// part goes onto the undo stack as it still is. To undo the change is to put the part back, after recording it once
+// more: that is the redo. A new code needs its place in changes.cpp, where the compiler asks for it.
 #pragma once
 
-#include "platform/windows/guid.h"
-
 #include <cstdint>
-#include <span>
-#include <string_view>
+
+class FieldList;
 
 /// How much has to be built again: of a corridor, of a baseline or of a region.
 enum class BuildState : uint32_t {
@@ -20,19 +22,21 @@ enum class ChangeCode : uint32_t {
     corridorStyle = 2,
     codeSetStyle = 3,
     codeOn = 4,
+    optionFlagA = 32,
+    optionWord = 33,
+    surfaceSettingValue = 84,
+    stationReferenceKind = 112,
     // Baselines
     baselineAdded = 5,
     baselineDeleted = 6,
-    baselinesDeleted = 7,
     baselineEnabled = 8,
-    allEnabled = 9,
     baselineSource = 11,
     baselineProfile = 12,
     addedStations = 20,
     baselineName = 107,
+    stationsFollowedAlignment = 113,
     baselineBuildState = 114,
     baselineGuid = 115,
-    stationsFollowedAlignment = 113,
     // Regions
     regionShown = 10,
     regionAdded = 13,
@@ -61,61 +65,13 @@ enum class ChangeCode : uint32_t {
     offsetFollowsStart = 30,
     offsetFollowsEnd = 31,
     offsetStationMap = 117,
-    // Corridor options and codes
-    optionFlagA = 32,
-    optionWord = 33,
-    featureLineCodeEnabled = 34,
-    featureLineCodeFlag = 35,
-    featureLineCodeStyle = 36,
-    codePayItems = 37,
-    stationReferenceKind = 112,
-    // Surfaces
-    surfaceAdded = 38,
-    surfaceRemoved = 39,
-    surfaceSecondFlag = 40,
-    surfaceFirstFlag = 41,
-    surfaceStyle = 42,
-    surfaceSecondId = 43,
-    surfaceFirstId = 44,
-    surfaceFirstMapCode = 45,
-    surfaceFirstMapCodeRemoved = 46,
-    surfaceFirstMapOption = 47,
-    surfaceSecondMapCode = 48,
-    surfaceSecondMapCodeRemoved = 49,
-    surfaceThirdMapCode = 50,
-    surfaceThirdMapCodeRemoved = 51,
-    surfaceThirdMapOption = 52,
-    surfaceName = 82,
-    surfaceDescription = 83,
-    surfaceSettingValue = 84,
-    surfaceLinkMergeMode = 105,
-    // Masks
-    masksAdded = 53,
-    maskRemoved = 54,
-    maskName = 55,
-    maskText = 56,
-    maskId = 57,
-    maskInteger = 58,
-    maskItemValueB = 59,
-    maskItemValueA = 60,
-    maskItemFlag = 61,
-    maskReplaced = 62,
-    maskDefinitionB = 63,
-    maskDefinitionA = 64,
-    // Slope patterns
-    slopePatternAdded = 65,
-    slopePatternRemoved = 66,
-    slopePatternStyle = 67,
-    slopePatternFirstValue = 68,
-    slopePatternSecondValue = 69,
-    surfacesRefreshed = 98,
     // Targets of a region
-    regionTargetB = 70,
-    regionTargetC = 71,
-    regionTargetA = 72,
-    regionTargetListB = 73,
-    regionTargetListA = 74,
-    // Results at stations
+    alignmentTarget = 70,
+    profileTarget = 71,
+    surfaceTarget = 72,
+    offsetTargets = 73,
+    elevationTargets = 74,
+    // Results at a station
     overridesCleared = 75,
     marksCleared = 76,
     stationUsesRunParams = 77,
@@ -126,13 +82,9 @@ enum class ChangeCode : uint32_t {
     pointsMoved = 85,
     pointReplaced = 86,
     linkSplit = 87,
-    pickedLinkSplit = 88,
     pointRemoved = 89,
-    pickedPointRemoved = 90,
     linkAdded = 91,
-    pickedPointsLinked = 92,
     linkRemoved = 93,
-    pickedLinkRemoved = 94,
     subassemblyRemoved = 95,
     subassemblyInserted = 96,
     stationRebuilt = 97,
@@ -143,18 +95,14 @@ enum class ChangeCode : uint32_t {
     shapeCodeAdded = 103,
     shapeCodesCleared = 104,
     stationDataStored = 108,
-    // Without detail
+    // Without detail: only what is out of date comes back
     wholeObject = 106,
     graphics = 118,
 };
 
-/// What a change is about; each code reads the few that it needs.
+/// Where a change happens, as far as its code needs it.
 struct ChangeKeys {
     uint32_t baseline = 0, region = 0;
-    uint32_t index = 0;    // of a surface, a mask or a slope pattern; the kind of a code
-    BuildState oldState{}; // of a baseline
     double station = 0;
-    std::string_view name;       // of an assembly offset, a code or a surface
-    std::span<const Guid> guids; // of baselines
-    int64_t marker = 0, secondMarker = 0;
+    void fields(FieldList& file);
 };

@@ -42,9 +42,9 @@ TEST_F(CorridorTest, EveryChangeOfTheStructureMarksWhatIsOutOfDate) {
     const Case cases[] = {
         {"frequency", [&] { return corridor->setRegionTargetCurveFrequency(0, 1, 5); }, {old, current}},
         {"region", [&] { return corridor->deleteRegion(0, 0); }, {old, current}},
-        {"shown", [&] { return model.setRegionVisible(1, 0, false); }, {current, old}},
+        {"shown", [&] { return corridor->setRegionVisible(1, 0, false); }, {current, old}},
         {"start", [&] { return model.setRegionStartStation(1, 0, 5, false); }, {current, old}},
-        {"profile", [&] { return model.setBaselineProfileId(1, {}); }, {current, old}},
+        {"profile", [&] { return corridor->setBaselineProfile(1, {}); }, {current, old}},
         {"baseline", [&] { return corridor->addBaseline(road.alignment) == 2; }, {current, current, old}},
         {"baselines", [&] { return corridor->deleteBaseline(0); }, {current, current}},
     };

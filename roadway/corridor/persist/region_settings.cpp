@@ -1,0 +1,126 @@
+// Settings of the regions of a corridor, with undo.
+
+#include "roadway/corridor/model/accessors.h"
+
+using Region = RvcImpCorridor::ASSEMBLY_INFO;
+using Stations = RvcImpCorridor::ASSEMBLY_STATIONS;
+
+namespace {
+
+/// Of where the region lies and how densely.
+template <class Member, class V>
+bool storeInStations(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, Member member,
+                     const V& value, Effect effect = Effect::outdatesBaseline) {
+    const auto field = [member](Region& record) -> V& { return record.stations.*member; };
+    return store(corridor, code, {baseline, region}, corridor.imp().regionAt(baseline, region), field, value, effect);
+}
+
+} // namespace
+
+bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
+    assertReadEnabled();
+    if (!imp().regionAt(baseline, region)) return false;
+    recordChange(ChangeCode::regionDeleted, {baseline, region});
+    return imp().deleteRegion(baseline, region);
+}
+
+bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObjectId assembly) {
+    assertReadEnabled();
+    Region* region = imp().regionAt(baseline, index);
+    if (!region || region->assemblyId == assembly) return region;
+    if (!open<RvcDbEntity>(assembly, Access::read)) return false;
+    recordChange(ChangeCode::regionAssembly, {baseline, index});
+    region->assemblyId = assembly;
+    region->rebuildOffsetBaselines(imp().stationReferenceKind, imp().baselines[baseline].alignmentId);
+    imp().structureChanged(baseline);
+    return true;
+}
+
+bool RvcDbCorridor::setRegionName(uint32_t baseline, uint32_t region, const std::string& name) {
+    return store(*this, ChangeCode::regionName, {baseline, region}, imp().regionAt(baseline, region), &Region::name,
+                 name, Effect::none);
+}
+
+bool RvcDbCorridor::setRegionVisible(uint32_t baseline, uint32_t region, bool visible) {
+    return store(*this, ChangeCode::regionShown, {baseline, region}, imp().regionAt(baseline, region), &Region::shown,
+                 visible);
+}
+
+bool RvcDbCorridor::setRegionGuid(uint32_t baseline, uint32_t region, const Guid& guid) {
+    return storeInStations(*this, ChangeCode::regionGuid, baseline, region, &Stations::guid, guid, Effect::none);
+}
+
+bool RvcDbCorridor::setRegionState(uint32_t baseline, uint32_t region, BuildState state) {
+    return storeInStations(*this, ChangeCode::regionState, baseline, region, &Stations::regionState, state,
+                           Effect::none);
+}
+
+bool RvcDbCorridor::setRegionAddedStations(uint32_t baseline, uint32_t region,
+                                           const std::vector<AddedStation>& stations) {
+    const auto old = regionAddedStations(baseline, region);
+    if (!old || *old == stations) return old.has_value();
+    recordChange(ChangeCode::addedStations, {baseline});
+    return imp().setRegionAddedStations(baseline, region, stations);
+}
+
+// ---- Ends
+
+bool RvcDbCorridor::setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow) {
+    const auto old = regionStartStation(baseline, region);
+    if (!old || (old->station == station && old->follows == follow)) return old.has_value();
+    recordChange(ChangeCode::regionStart, {baseline, region});
+    return imp().setRegionStartStation(baseline, region, station, follow);
+}
+
+bool RvcDbCorridor::setRegionEndStation(uint32_t baseline, uint32_t region, double station, bool follow) {
+    const auto old = regionEndStation(baseline, region);
+    if (!old || (old->station == station && old->follows == follow)) return old.has_value();
+    recordChange(ChangeCode::regionEnd, {baseline, region});
+    return imp().setRegionEndStation(baseline, region, station, follow);
+}
+
+// ---- Frequencies
+
+bool RvcDbCorridor::setRegionTangentFrequency(uint32_t baseline, uint32_t region, double distance) {
+    return storeInStations(*this, ChangeCode::regionTangentFrequency, baseline, region, &Stations::tangentFrequency,
+                           distance);
+}
+
+bool RvcDbCorridor::setRegionCurveFrequency(uint32_t baseline, uint32_t region, double distance) {
+    return storeInStations(*this, ChangeCode::regionCurveFrequency, baseline, region, &Stations::curveFrequency,
+                           distance);
+}
+
+bool RvcDbCorridor::setRegionSpiralFrequency(uint32_t baseline, uint32_t region, double distance) {
+    return storeInStations(*this, ChangeCode::regionSpiralFrequency, baseline, region, &Stations::spiralFrequency,
+                           distance);
+}
+
+bool RvcDbCorridor::setRegionProfileCurveFrequency(uint32_t baseline, uint32_t region, double distance) {
+    return storeInStations(*this, ChangeCode::regionProfileCurveFrequency, baseline, region,
+                           &Stations::profileCurveFrequency, distance);
+}
+
+bool RvcDbCorridor::setRegionTargetCurveFrequency(uint32_t baseline, uint32_t region, double distance) {
+    return storeInStations(*this, ChangeCode::regionTargetCurveFrequency, baseline, region,
+                           &Stations::targetCurveFrequency, distance);
+}
+
+bool RvcDbCorridor::setRegionCurveMidOrdinate(uint32_t baseline, uint32_t region, double distance) {
+    return storeInStations(*this, ChangeCode::regionCurveMidOrdinate, baseline, region, &Stations::curveMidOrdinate,
+                           distance);
+}
+
+bool RvcDbCorridor::setRegionTargetCurveMidOrdinate(uint32_t baseline, uint32_t region, double distance) {
+    return storeInStations(*this, ChangeCode::regionTargetCurveMidOrdinate, baseline, region,
+                           &Stations::targetCurveMidOrdinate, distance);
+}
+
+bool RvcDbCorridor::setRegionFrequencyOptionA(uint32_t baseline, uint32_t region, uint32_t options) {
+    return storeInStations(*this, ChangeCode::regionFrequencyOptionA, baseline, region, &Stations::frequencyOptions,
+                           Stations::completeOptions(options));
+}
+
+bool RvcDbCorridor::setRegionFrequencyOptionB(uint32_t baseline, uint32_t region, uint32_t options) {
+    return storeInStations(*this, ChangeCode::regionFrequencyOptionB, baseline, region, &Stations::optionB, options);
+}

@@ -1,0 +1,70 @@
+// What the subassemblies of a region aim at.
+
+#include "roadway/corridor/model/accessors.h"
+
+using TargetPlace = RvcImpCorridor::TargetPlace;
+using Targets = RvcVantrelScriptParamMap;
+
+namespace {
+
+ChangeCode codeOf(ParamKind kind) {
+    switch (kind) {
+    case ParamKind::alignment: return ChangeCode::alignmentTarget;
+    case ParamKind::profile: return ChangeCode::profileTarget;
+    case ParamKind::surface: return ChangeCode::surfaceTarget;
+    case ParamKind::offsetTargets: return ChangeCode::offsetTargets;
+    default: return ChangeCode::elevationTargets;
+    }
+}
+
+bool aimsAtNothing(const RvcVantrelParamValue& target) {
+    const auto* objects = target.getIf<std::vector<TesObjectReference>>();
+    return objects ? objects->empty() : !target.get<CxDbObjectId>();
+}
+
+} // namespace
+
+const Targets* RvcImpCorridor::regionTargets(const TargetPlace& place) const {
+    const ASSEMBLY_INFO* region = regionAt(place.baseline, place.region);
+    if (!region) return nullptr;
+    const auto found = region->subassemblyParams.find(place.subassembly);
+    return found == region->subassemblyParams.end() ? nullptr : &found->second.map(place.kind);
+}
+
+bool RvcImpCorridor::setRegionTargets(const TargetPlace& place, const Targets& targets) {
+    ASSEMBLY_INFO* region = regionAt(place.baseline, place.region);
+    if (!region) return false;
+    RvcVantrelRoadwayParams& params = region->subassemblyParams[place.subassembly];
+    params.clear(place.kind, Usage::both);
+    for (const auto& [name, target] : targets.values())
+        *params.addParam(name, place.kind) = target;
+    structureChanged(place.baseline);
+    return true;
+}
+
+const Targets* RvcDbCorridor::regionTargets(const TargetPlace& place) const {
+    return readable(*this).regionTargets(place);
+}
+
+const RvcVantrelParamValue* RvcDbCorridor::regionTarget(const TargetPlace& place, std::string_view name) const {
+    const Targets* targets = regionTargets(place);
+    return targets ? targets->find(name) : nullptr;
+}
+
+bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& targets) {
+    if (!imp().regionAt(place.baseline, place.region) || targets.paramType() != typeOf(place.kind)) return false;
+    const Targets* old = regionTargets(place);
+    if (old ? *old == targets : targets.isEmpty()) return true;
+    recordChange(codeOf(place.kind), {place.baseline, place.region});
+    return imp().setRegionTargets(place, targets);
+}
+
+bool RvcDbCorridor::setRegionTarget(const TargetPlace& place, std::string_view name,
+                                    const RvcVantrelParamValue& target) {
+    const Targets* old = regionTargets(place);
+    if (target.type() != typeOf(place.kind)) return false;
+    if (aimsAtNothing(target) && !regionTarget(place, name)) return imp().regionAt(place.baseline, place.region);
+    Targets targets = old ? *old : Targets(target.type());
+    targets.add(name) = target;
+    return setRegionTargets(place, targets);
+}

@@ -1,0 +1,195 @@
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+#include <functional>
+
+namespace {
+
+/// A corridor with something in every place that a change can touch.
+struct CorridorChanges : CorridorTest {
+    const CxDbObjectId lane = drawing.add(std::make_unique<CxDbPoint>())->objectId();
+    const CxDbObjectId other =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
+
+    CorridorChanges() {
+        addBaseline({{0, 100}, {100, 200}});
+        addBaseline({{0, 100}});
+        corridor->setBaselineAddedStations(0, {{50, "Culvert"}, {150, "Gate"}});
+        Imp::ASSEMBLY_INFO& region = model.baselines[0].regions[1];
+        region.assemblyData.addOffsetBaseline("Ditch", 8, 0);
+        model.addOffsetBaselineInfo(0, 1, region.assemblyData.offsetBaselines()[0].guid, road.alignment, road.profile);
+        for (const double station : {120, 150}) {
+            RvcRoadwayStateData result;
+            auto& record = result.provideSubassemblyData(lane);
+            record.addPoint(0, 0, "Crown");
+            record.addPoint(3.5, -0.1, "Edge");
+            record.addShape(record.addLink(0, 1), "Pave");
+            region.putStationData(station, result);
+        }
+        corridor->setRegionTarget({0, 1, lane, ParamKind::alignment}, "Width", target(road.alignment));
+        settle();
+        drawing.undo().clear();
+    }
+
+    static RvcVantrelParamValue target(CxDbObjectId id) {
+        RvcVantrelParamValue value(ParamType::object);
+        value.set(id);
+        return value;
+    }
+
+    /// Everything that undo has to bring back.
+    std::string bytes() const {
+        std::string bytes;
+        FieldList file(bytes, FilerKind::undo);
+        corridor->dwgOutFields(file);
+        return bytes;
+    }
+};
+
+TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
+    RvcVantrelParamValue targets(ParamType::objects);
+    targets.set(std::vector<TesObjectReference>{TesObjectReference(other)});
+    const std::function<bool(RvcDbCorridor&)> changes[] = {
+        [](auto& c) { return c.setRebuildAutomatic(true), true; },
+        [&](auto& c) { return c.setStyleId(lane) == Crvx::eOk; },
+        [&](auto& c) { return c.setCodeSetStyleId(lane) == Crvx::eOk; },
+        [](auto& c) { return c.setCodeOn(ElementKind::link, "Pave", false), true; },
+        [](auto& c) { return c.setOptionFlagA(true), true; },
+        [](auto& c) { return c.setOptionWord(1), true; },
+        [](auto& c) { return c.setStationReferenceKind(StationReferenceKind::plainStations), true; },
+        // Baselines
+        [&](auto& c) { return c.addBaseline(road.alignment) == 2; },
+        [](auto& c) { return c.deleteBaseline(0); },
+        [](auto& c) {
+            return c.deleteBaselines({*c.getBaselineGuid(1), *c.getBaselineGuid(0)});
+        },
+        [](auto& c) { return c.setBaselineEnabled(0, false); },
+        [](auto& c) { return c.setAllBaselinesEnabled(false, true), true; },
+        [&](auto& c) { return c.setBaselineSource(0, other, false); },
+        [&](auto& c) { return c.setBaselineAlignment(0, other); },
+        [](auto& c) { return c.setBaselineProfile(0, {}); },
+        [](auto& c) {
+            return c.setBaselineAddedStations(0, {{50, "Culvert"}, {60, "Pipe"}});
+        },
+        [](auto& c) { return c.setBaselineName(0, "Centre"); },
+        [](auto& c) { return c.setBaselineGuid(0, Guid::create()); },
+        [&](auto& c) {
+            const RvcDbAlignment moved({{0, 0}, 0, 1000, {{500}}});
+            return c.imp().relocateBaselineStationReferences(0, moved) == Crvx::eOk;
+        },
+        // Regions
+        [](auto& c) {
+            return c.insertRegionWithRange(0, {}, {}, {100, 150}, 1) == 1;
+        },
+        [](auto& c) { return c.insertRegion(1, {}, {}) == 1; },
+        [](auto& c) { return c.deleteRegion(0, 1); },
+        [&](auto& c) { return c.setRegionAssembly(0, 1, other); },
+        [](auto& c) { return c.setRegionName(0, 1, "Bend"); },
+        [](auto& c) { return c.setRegionGuid(0, 1, Guid::create()); },
+        [](auto& c) { return c.setRegionVisible(0, 1, false); },
+        [](auto& c) { return c.setRegionState(0, 1, BuildState::partly); },
+        [](auto& c) { return c.setRegionStartStation(0, 1, 0, true); },
+        [](auto& c) { return c.setRegionEndStation(0, 1, 170, false); },
+        [](auto& c) {
+            return c.setRegionAddedStations(0, 1, {{160, "Pipe"}});
+        },
+        [](auto& c) { return c.setRegionTangentFrequency(0, 1, 3); },
+        [](auto& c) { return c.setRegionCurveFrequency(0, 1, 3); },
+        [](auto& c) { return c.setRegionSpiralFrequency(0, 1, 3); },
+        [](auto& c) { return c.setRegionProfileCurveFrequency(0, 1, 3); },
+        [](auto& c) { return c.setRegionTargetCurveFrequency(0, 1, 3); },
+        [](auto& c) { return c.setRegionCurveMidOrdinate(0, 1, 3); },
+        [](auto& c) { return c.setRegionTargetCurveMidOrdinate(0, 1, 3); },
+        [](auto& c) { return c.setRegionFrequencyOptionA(0, 1, 0); },
+        [](auto& c) { return c.setRegionFrequencyOptionB(0, 1, 1); },
+        [](auto& c) { return c.imp().setRegionFingerprints(0, 1, 5, 6); },
+        // Offset baselines
+        [&](auto& c) {
+            return c.setOffsetBaselineAlignment(0, 1, "Ditch", {other, lane});
+        },
+        [&](auto& c) {
+            return c.setOffsetBaselineProfile(0, 1, "Ditch", {{}, lane});
+        },
+        [](auto& c) { return c.setOffsetBaselineStartStation(0, 1, "Ditch", 110); },
+        [](auto& c) { return c.setOffsetBaselineEndStation(0, 1, "Ditch", 190); },
+        [](auto& c) { return c.setOffsetBaselineStartFollows(0, 1, "Ditch", false); },
+        [](auto& c) { return c.setOffsetBaselineEndFollows(0, 1, "Ditch", false); },
+        [](auto& c) {
+            return c.setOffsetBaselineStationMap(0, 1, "Ditch", {{100, 101}});
+        },
+        // Targets
+        [&](auto& c) {
+            return c.setRegionTarget({0, 1, lane, ParamKind::alignment}, "Width", target(other));
+        },
+        [&](auto& c) {
+            return c.setRegionTarget({0, 1, lane, ParamKind::profile}, "Height", target(road.profile));
+        },
+        [&](auto& c) {
+            return c.setRegionTarget({0, 0, lane, ParamKind::surface}, "Ground", target(other));
+        },
+        [&](auto& c) {
+            return c.setRegionTarget({0, 1, lane, ParamKind::offsetTargets}, "Width", targets);
+        },
+        [&](auto& c) {
+            return c.setRegionTarget({0, 1, lane, ParamKind::elevationTargets}, "Height", targets);
+        },
+    };
+    UndoStack& undo = drawing.undo();
+    for (size_t i = 0; i < std::size(changes); ++i) {
+        SCOPED_TRACE("change " + std::to_string(i));
+        const std::string before = bytes();
+        {
+            const CommandScope command(drawing, "EDIT");
+            EXPECT_TRUE(changes[i](*corridor));
+        }
+        const std::string after = bytes();
+        EXPECT_NE(after, before);
+        for (int round = 0; round < 2; ++round) {
+            ASSERT_EQ(undo.undo(), Crvx::eOk);
+            EXPECT_TRUE(bytes() == before) << "undo " << round;
+            ASSERT_EQ(undo.redo(), Crvx::eOk);
+            EXPECT_TRUE(bytes() == after) << "redo " << round;
+        }
+        ASSERT_EQ(undo.undo(), Crvx::eOk);
+    }
+}
+
+TEST_F(CorridorChanges, ResultsThatWereBuiltSinceAreOutOfDateAfterUndo) {
+    Imp::BASELINE& baseline = model.baselines[0];
+    corridor->setRegionCurveFrequency(0, 0, 3);
+    EXPECT_EQ(baseline.buildState, BuildState::outOfDate);
+    ++baseline.builds;
+    settle();
+    drawing.undo().undo();
+    EXPECT_EQ(baseline.buildState, BuildState::outOfDate);
+    EXPECT_TRUE(corridor->isOutOfDate());
+    drawing.undo().redo();
+    EXPECT_EQ(baseline.buildState, BuildState::upToDate) << "it was built with this frequency";
+}
+
+TEST_F(CorridorChanges, WhatIsSetAsItIsLeavesNoTrace) {
+    for (int time = 0; time < 2; ++time) {
+        corridor->setRegionCurveFrequency(0, 0, 3);
+        corridor->setRegionName(0, 0, "Bend");
+        corridor->setBaselineAddedStations(0, {{50, "Culvert"}});
+        corridor->setRegionTarget({0, 1, lane, ParamKind::offsetTargets}, "Width",
+                                  RvcVantrelParamValue(ParamType::objects));
+        EXPECT_EQ(drawing.undo().undoCount(), time == 0 ? 1u : 0u);
+        drawing.undo().clear();
+    }
+    EXPECT_FALSE(corridor->setRegionName(0, 7, "Bend"));
+    EXPECT_FALSE(corridor->setBaselineName(7, "Centre"));
+    EXPECT_FALSE(corridor->setOffsetBaselineEndStation(0, 1, "Swale", 5));
+    EXPECT_EQ(drawing.undo().undoCount(), 0u);
+}
+
+TEST_F(CorridorChanges, EndOfAnOffsetBaselineFollowsTheRegionWhenItReachesThat) {
+    EXPECT_TRUE(corridor->setOffsetBaselineStartStation(0, 1, "Ditch", 120));
+    EXPECT_EQ(corridor->getOffsetBaselineStartFollows(0, 1, "Ditch"), false);
+    EXPECT_TRUE(corridor->setOffsetBaselineStartStation(0, 1, "Ditch", 90));
+    EXPECT_EQ(corridor->getOffsetBaselineStartFollows(0, 1, "Ditch"), true);
+    EXPECT_EQ(corridor->getOffsetBaselineStartStation(0, 1, "Ditch"), 100);
+    EXPECT_TRUE(corridor->setOffsetBaselineEndStation(0, 1, "Ditch", 250));
+    EXPECT_EQ(corridor->getOffsetBaselineEndStation(0, 1, "Ditch"), 200);
+}
+
+} // namespace
