@@ -87,9 +87,3 @@ bool RvcDbCorridor::setTransitionGroups(const Guid& baseline, RvcCorridorTransit
     assertWriteEnabled(false);
     return imp().setTransitionGroupsForBaseline(baseline, std::move(groups));
 }
-
-Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
-    const Crvx::ErrorStatus status = RvcDbBridgeImpl::applyPartialUndo(file, addressee);
-    if (addressee == desc<RvcDbEntity>()) imp().loadTransitionGroups();
-    return status;
-}

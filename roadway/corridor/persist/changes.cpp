@@ -48,7 +48,11 @@ void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
 }
 
 Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
-    if (addressee != desc<RvcDbCorridor>()) return RvcDbBridgeImpl::applyPartialUndo(file, addressee);
+    if (addressee != desc<RvcDbCorridor>()) {
+        const Crvx::ErrorStatus status = RvcDbBridgeImpl::applyPartialUndo(file, addressee);
+        if (addressee == desc<RvcDbEntity>()) imp().loadTransitionGroups();
+        return status;
+    }
     ChangeCode code{};
     ChangeKeys at;
     file.valueAs<uint32_t>(code);
@@ -71,7 +75,48 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case codeOn:
     case optionFlagA:
     case optionWord:
-    case surfaceSettingValue: fileSettings(file); break;
+    case featureLineCodeShown:
+    case featureLineCodeFormed:
+    case featureLineCodeStyle:
+    case codePayItems: fileSettings(file); break;
+
+    case surfaceAdded:
+    case surfaceRemoved:
+    case surfaceKept:
+    case surfaceSecondFlag:
+    case surfaceStyle:
+    case surfaceSecondId:
+    case surfaceMaterial:
+    case surfaceName:
+    case surfaceDescription:
+    case surfaceLinkMergeMode:
+    case surfaceSettingValue:
+    case surfaceLinkCode:
+    case surfaceLinkCodeRemoved:
+    case surfaceLinkCodeOption:
+    case surfacePointCode:
+    case surfacePointCodeRemoved:
+    case surfaceFeatureLineCode:
+    case surfaceFeatureLineCodeRemoved:
+    case surfaceFeatureLineCodeOption:
+    case maskAdded:
+    case maskRemoved:
+    case maskName:
+    case maskDescription:
+    case maskMaterial:
+    case maskKind:
+    case maskLineStart:
+    case maskLineEnd:
+    case maskLineReversed:
+    case maskLineAdded:
+    case maskLineRemoved:
+    case maskLinesSwapped:
+    case slopePatternAdded:
+    case slopePatternRemoved:
+    case slopePatternStyle:
+    case slopePatternStart:
+    case slopePatternEnd:
+    case surfacesRefreshed: fileSurfaces(file, false); break;
 
     case ChangeCode::stationReferenceKind: fileStationReferences(file); break;
 
@@ -164,8 +209,8 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
 
 void RvcImpCorridor::fileSettings(FieldList& file) {
     file.value(rebuildAutomatic);
-    file.value(surfaceSettingValue);
     fileOptions(file);
+    file.map(featureLineCodes);
 }
 
 void RvcImpCorridor::fileStationReferences(FieldList& file) {
