@@ -50,7 +50,8 @@ void RvcSAFileInfoCache::watchCodeFile(const RvcFilename& name, CxDbDatabase& dr
     Record& record = of(name);
     if (!record.watch) {
         const RvcFilename& actual = actualFile(record);
-        if (!IsZBRSubassemblyFilePattern(actual)) return;
+        if (!record.isGenerated) record.isGenerated = IsZBRSubassemblyFilePattern(actual);
+        if (!*record.isGenerated) return;
         record.watch = RvcWin32Utils::watchFile(actual, *this);
         if (!record.watch) return;
     }
@@ -88,6 +89,7 @@ void RvcSAFileInfoCache::clearCache(std::string_view fileName) {
         if (RvcFilename(record.name.name()).key() != key) continue;
         record.callback.reset();
         record.actual.reset();
+        record.isGenerated.reset();
         record.digest.reset();
         record.written.reset();
         record.isExamined = false;
@@ -161,6 +163,7 @@ void RvcSAFileInfoCache::replaceActual(Record& record, const RvcFilename& found)
     if (record.callback) record.callback = found.empty() ? std::nullopt : std::optional(record.name);
     record.actual = found;
     record.digest.reset();
+    record.isGenerated.reset();
 }
 
 void RvcSAFileInfoCache::endWatch(Record& record) {
