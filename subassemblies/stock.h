@@ -5,4 +5,5 @@
 
 using namespace Subassembly;
 
-extern const SubassemblyClass crownedLane, curbAndGutter, daylightSlope, ditch, lane, shoulderWidening, sidewalk;
+extern const SubassemblyClass conditionalCutOrFill, crownedLane, curbAndGutter, daylightRockCut, daylightSlope, ditch,
+    lane, linkToMarkedPoint, markPoint, shoulderWidening, sidewalk, trenchPipe, trenchPipeInRock, overlays[6];

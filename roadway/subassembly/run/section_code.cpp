@@ -35,8 +35,9 @@ void Declaration::add(const Target& target) {
     add(target.name, ParamKind::integer, Usage::input).set(static_cast<int32_t>(target.kind));
 }
 
-CrossSection::CrossSection(RvcSubassemblyData& record, const Place& place)
+CrossSection::CrossSection(RvcSubassemblyData& record, const Place& place, const RvcRoadwayStateData* others)
     : record_(record),
+      others_(others),
       place_(place),
       direction_((*this)[side] == 1 ? -1 : 1) {
     if (const auto alignment = open<RvcDbAlignment>(place.alignment, Access::read))
@@ -61,6 +62,25 @@ uint32_t CrossSection::shape(std::span<const uint32_t> links, const CodeList& co
     record_.shape(index)->linkIndices = IndexList(links);
     record_.shape(index)->codes = codes;
     return index;
+}
+
+void CrossSection::leaveOutFollowing() { record_.setRunStatus({RvcSubassemblyRunStatus::stopDependents}); }
+
+/// Marks are point parameters in the frame of the baseline.
+void CrossSection::mark(std::string_view name, const Point& point) {
+    auto* parameter = record_.setRunParam(name, ParamKind::point, false);
+    parameter->usage = Usage::output;
+    parameter->set(CxGePoint3d{0, place_.offset + direction_ * point.offset, place_.elevation + point.elevation});
+}
+
+std::optional<CrossSection::Point> CrossSection::marked(std::string_view name) const {
+    if (!others_) return std::nullopt;
+    for (const auto& [id, record] : others_->records()) {
+        const auto found = record.findParam(name, ParamKind::point);
+        const auto place = found ? found.value->get<CxGePoint3d>() : std::nullopt;
+        if (place) return Point{direction_ * (place->y - place_.offset), place->z - place_.elevation, noIndex};
+    }
+    return std::nullopt;
 }
 
 std::optional<CrossSlopes> CrossSection::superelevation(AlignmentSide side) const {
@@ -129,15 +149,17 @@ std::optional<double> CrossSection::ground(const Target& surface, double offset)
     return elevation ? std::optional(*elevation - place_.elevation) : std::nullopt;
 }
 
-std::optional<CrossSection::Point> CrossSection::meet(const Target& surface, const Point& from, double slope) const {
+std::optional<CrossSection::Point> CrossSection::meet(const Target& surface, const Point& from, double slope,
+                                                      int towards) const {
     const auto ground = open<RvcDbSurfaceTin>(object(surface), Access::read);
     if (!ground || !frame_) return std::nullopt;
     const CxGePoint3d start = inDrawing(from.offset, from.elevation);
-    const CxGeVector3d along{direction_ * frame_->direction.y, -direction_ * frame_->direction.x, slope};
+    const double way = direction_ * towards;
+    const CxGeVector3d along{way * frame_->direction.y, -way * frame_->direction.x, slope};
     const auto hit = ground->surface().firstHit(start, along);
     if (!hit) return std::nullopt;
     const double distance = std::hypot(hit->x - start.x, hit->y - start.y);
-    return Point{from.offset + distance, hit->z - place_.elevation, noIndex};
+    return Point{from.offset + towards * distance, hit->z - place_.elevation, noIndex};
 }
 
 bool Code::run(std::string_view method, CxDbObject& roadwayState) {
@@ -146,8 +168,10 @@ bool Code::run(std::string_view method, CxDbObject& roadwayState) {
     RvcSubassemblyData& record = state.data.provideSubassemblyData(context.subassemblyId);
     if (method == "Draw") {
         const bool isOnRoad = state.runMode == RunMode::corridor;
-        CrossSection section(record, {isOnRoad ? context.alignmentId : CxDbObjectId(), context.station, context.offset,
-                                      context.elevation});
+        CrossSection section(
+            record,
+            {isOnRoad ? context.alignmentId : CxDbObjectId(), context.station, context.offset, context.elevation},
+            &state.data);
         draw(section);
         return true;
     }

@@ -29,6 +29,8 @@
 #include <optional>
 #include <string_view>
 
+class RvcRoadwayStateData;
+
 namespace Subassembly {
 
 // ---- Parameters. They are constants: a class declares them, and reads them from its cross-section.
@@ -84,7 +86,8 @@ public:
         CxDbObjectId alignment; // null while the subassembly is laid out by itself
         double station = 0, offset = 0, elevation = 0;
     };
-    CrossSection(RvcSubassemblyData& record, const Place& place);
+    /// `others` has the subassemblies that were drawn before.
+    CrossSection(RvcSubassemblyData& record, const Place& place, const RvcRoadwayStateData* others = nullptr);
 
     template <class Value> Value operator[](const Input<Value>& input) const;
     int32_t operator[](const Choice& choice) const { return (*this)[Input<int32_t>{choice.name, choice.otherwise}]; }
@@ -105,6 +108,12 @@ public:
     void addCode(uint32_t link, std::string_view code) { record_.addLinkCode(link, code); }
     /// What follows hangs here, whatever point it was given.
     void attachAt(const Point& point) { record_.setAttachPoint(true, point.index); }
+    /// Nothing is drawn at this station of all that hangs from here.
+    void leaveOutFollowing();
+
+    /// Gives a point a name under which subassemblies after this one find it.
+    void mark(std::string_view name, const Point& point);
+    std::optional<Point> marked(std::string_view name) const;
 
     /// False in a layout: then there is nothing around the subassembly.
     bool isOnRoad() const { return frame_.has_value(); }
@@ -120,8 +129,9 @@ public:
 
     /// The elevation of a surface at an offset. None: no surface was chosen, or it has none there.
     std::optional<double> ground(const Target& surface, double offset) const;
-    /// Where a slope, as rise per length, leads from a point to a surface. Only offset and elevation are set.
-    std::optional<Point> meet(const Target& surface, const Point& from, double slope) const;
+    /// Where a slope, as rise per length, leads from a point to a surface; with `towards` -1 back to the road. Only
+    /// offset and elevation are set.
+    std::optional<Point> meet(const Target& surface, const Point& from, double slope, int towards = 1) const;
 
 private:
     CxDbObjectId object(const Target& target) const;
@@ -129,6 +139,7 @@ private:
     CxGePoint3d inDrawing(double offset, double elevation) const;
 
     RvcSubassemblyData& record_;
+    const RvcRoadwayStateData* others_;
     Place place_;
     double direction_; // 1 to the right, -1 to the left
     std::optional<AlignmentFrame> frame_;
@@ -162,18 +173,20 @@ template <class Value> void Declaration::add(const Output<Value>& output) {
     add(output.name, paramKindOf<Value>, Usage::output);
 }
 
+template <class Value> using Held = std::conditional_t<std::same_as<Value, std::string_view>, std::string, Value>;
+
 template <class Value> Value CrossSection::operator[](const Input<Value>& input) const {
-    using Held = std::conditional_t<std::same_as<Value, std::string_view>, std::string, Value>;
     const auto found = record_.findParam(input.name, paramKindOf<Value>);
-    const Held* value = found ? found.value->template getIf<Held>() : nullptr;
+    const auto* value = found ? found.value->template getIf<Held<Value>>() : nullptr;
     return value ? Value(*value) : input.otherwise;
 }
 template <class Value> void CrossSection::set(const Output<Value>& output, Value value) {
     const auto known = record_.findParam(output.name, paramKindOf<Value>);
-    if (known && known.value->template get<Value>() == value) return; // parameters stay shared between stations
-    auto* held = record_.setRunParam(output.name, paramKindOf<Value>, false);
-    held->usage = Usage::output;
-    held->set(value);
+    const auto* held = known ? known.value->template getIf<Held<Value>>() : nullptr;
+    if (held && *held == value) return; // parameters stay shared between stations
+    auto* changed = record_.setRunParam(output.name, paramKindOf<Value>, false);
+    changed->usage = Usage::output;
+    changed->set(value);
 }
 
 } // namespace Subassembly

@@ -1,30 +1,4 @@
-#include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/surface/surface_entity.h"
-#include "tests/roadway/stock/drawn.h"
-
-namespace {
-
-/// A road to the east, and ground that rises by 1 : 10 to the south (right of the road) from elevation 100 under it.
-class OnGround : public testing::Test {
-protected:
-    OnGround() {
-        alignment = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{100}}}))->objectId();
-        ground = RvcDbSurfaceTin::create(drawing, "Ground");
-        const std::vector<CxGePoint3d> corners{{0, -50, 105}, {100, -50, 105}, {100, 50, 95}, {0, 50, 95}};
-        open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(corners);
-    }
-    /// Hanging at the edge of a road, 5 to the right or left of the alignment.
-    RvcSubassemblyData beside(std::string_view className, int side, double elevation) {
-        return drawn(className, {{"Side", side}, {"Ground", ground}},
-                     {.alignment = alignment, .station = 40, .offset = side ? -5.0 : 5.0, .elevation = elevation});
-    }
-
-    CxDbDatabase drawing;
-    CxDbObjectId alignment, ground;
-};
-
-} // namespace
+#include "tests/roadway/stock/on_ground.h"
 
 TEST_F(OnGround, DaylightSlopesMeetTheGroundInCutAndFill) {
     // Ground at the hinge: 100.5 on the right, 99.5 on the left

@@ -5,7 +5,6 @@
 
 #include <gtest/gtest.h>
 
-#include <initializer_list>
 #include <variant>
 
 /// With the declared values but for those that are given.
@@ -14,7 +13,7 @@ struct GivenInput {
     std::variant<int32_t, double, CxDbObjectId, std::vector<TesObjectReference>> value; // surface, offset targets
 };
 
-inline RvcSubassemblyData drawn(std::string_view className, std::initializer_list<GivenInput> inputs,
+inline RvcSubassemblyData drawn(std::string_view className, const std::vector<GivenInput>& inputs,
                                 const Subassembly::CrossSection::Place& place = {}) {
     RvcSubassemblyData record;
     const auto classes = subassemblyLibrary()->classes;

@@ -2,7 +2,7 @@
 
 namespace {
 
-const std::initializer_list<GivenInput> shoulder{
+const std::vector<GivenInput> shoulder{
     {"ShoulderWidth", 2.0}, {"ShoulderSlope", -0.05}, {"DaylightSlope", 0.25}, {"Pave1Depth", 0.1},
     {"Pave2Depth", 0.0},    {"BaseDepth", 0.3},       {"SubbaseDepth", 0.4},   {"Side", 1}};
 

@@ -1,0 +1,98 @@
+// A ditch and the slope behind it through rock and soil; on a fill a slope down to the ground.
+#include "platform/math/fuzzy.h"
+#include "subassemblies/stock.h"
+
+namespace {
+
+using Point = CrossSection::Point;
+
+constexpr Target ground{"Ground", Target::surface}, rock{"Rock", Target::surface};
+constexpr Choice omitDaylight{"OmitDaylightLink", {"True", "False"}, 1};
+// Slopes as height per length
+constexpr Input<double> cutSlope{"CutSlope", 0.5}, fillSlope{"FillSlope", 0.5};
+constexpr Input<double> foreSlope{"ForeSlopeSlope", 0.25}, depth{"DitchDepth", 0.5}, bottomWidth{"BottomWidth", 1},
+    backSlope{"BackSlopeSlope", 0.5}, backWidth{"BackSlopeWidth", 1};
+constexpr Input<double> shallowRock{"RockCut1DepthLimit", 3}; // a deeper cut takes the second slope
+constexpr Input<double> shallowSlope{"RockCut1Slope", 4}, deepSlope{"RockCut2Slope", 2};
+constexpr Input<double> bench{"EGStrippingWidth", 1}; // on top of the rock
+constexpr Input<double> soilSlope{"DaylightLinkSlope", 0.5};
+
+/// A lining below links that are not too steep for it.
+constexpr Choice lined{"PlaceMaterial", {"AllLinks", "DaylightLinks", "FillLinks", "None"}, 3};
+struct Lining {
+    Input<double> steepest, thickness;
+    Input<std::string_view> material;
+};
+constexpr Lining linings[] = {{{"SlopeLimit1", 0.33}, {"MaterialThickness1", 0.1}, {"MaterialName1", "Sod"}},
+                              {{"SlopeLimit2", 0.5}, {"MaterialThickness2", 0.2}, {"MaterialName2", "Lining_Material"}},
+                              {{"SlopeLimit3", 1}, {"MaterialThickness3", 0.3}, {"MaterialName3", "Lining_Material"}}};
+enum Links { ditchLinks, cutLinks, fillLinks };
+
+const CodeList hingeCodes{"Hinge"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, rockCodes{"Bench_In"},
+    benchCodes{"Bench_Out"}, cutEnd{"Daylight", "Daylight_Cut"}, fillEnd{"Daylight", "Daylight_Fill"},
+    soil{"Top", "Datum", "Slope_Link"};
+
+void line(CrossSection& section, const Point& from, const Point& to, uint32_t link, double slope) {
+    const auto lining = std::ranges::find_if(
+        linings, [&](auto& l) { return RvcGeUtils::fuzzyLessThanEq(std::abs(slope), section[l.steepest], 1e-6); });
+    if (lining == std::end(linings) || section[lining->thickness] <= 0) return;
+    const double thickness = section[lining->thickness];
+    const Point below = section.point(from.offset, from.elevation - thickness);
+    const Point end = section.point(to.offset, to.elevation - thickness);
+    section.shape({link, section.link(to, end), section.link(below, end), section.link(below, from)},
+                  {std::string(section[lining->material])});
+}
+
+/// Draws on from one point to the next.
+Point lead(CrossSection& section, const Point& from, double offset, double elevation, const CodeList& codes,
+           Links kind) {
+    const Point to = section.point(offset, elevation, codes);
+    const uint32_t link = section.link(from, to, soil);
+    const int32_t place = section[lined];
+    const bool isLined = place == 0 || (place == 1 && kind != ditchLinks) || (place == 2 && kind == fillLinks);
+    if (isLined && to.offset > from.offset)
+        line(section, from, to, link, (to.elevation - from.elevation) / (to.offset - from.offset));
+    return to;
+}
+
+struct DaylightRockCut : Code {
+    void targets(Declaration& declare) const override { declare(ground, rock); }
+    void inputs(Declaration& declare) const override {
+        declare(side, omitDaylight, cutSlope, fillSlope, foreSlope, depth, bottomWidth, backSlope, backWidth,
+                shallowRock, shallowSlope, deepSlope, bench, soilSlope, lined);
+        for (const Lining& lining : linings)
+            declare(lining.steepest, lining.thickness, lining.material);
+    }
+
+    void draw(CrossSection& section) const override {
+        Point end = section.point(0, 0, hingeCodes);
+        if (section.isOnRoad() && section.ground(ground, 0).value_or(0) <= 0)
+            return daylight(section, end, -section[fillSlope], fillEnd, fillLinks);
+
+        end = lead(section, end, section[depth] / section[foreSlope], -section[depth], inCodes, ditchLinks);
+        end = lead(section, end, end.offset + section[bottomWidth], end.elevation, outCodes, ditchLinks);
+        end = lead(section, end, end.offset + section[backWidth],
+                   end.elevation + section[backWidth] * section[backSlope], {}, ditchLinks);
+        const double rockAbove = section.ground(rock, end.offset).value_or(end.elevation) - end.elevation;
+        if (rockAbove <= 0) return daylight(section, end, section[cutSlope], cutEnd, cutLinks);
+
+        const double slope = section[rockAbove > section[shallowRock] ? deepSlope : shallowSlope];
+        const auto top = section.meet(rock, end, slope);
+        if (!top) throw std::runtime_error("The slope does not reach the top of the rock.");
+        end = lead(section, end, top->offset, top->elevation, rockCodes, cutLinks);
+        end = lead(section, end, end.offset + section[bench], end.elevation, benchCodes, cutLinks);
+        daylight(section, end, section[soilSlope], cutEnd, cutLinks);
+    }
+
+    static void daylight(CrossSection& section, const Point& from, double slope, const CodeList& codes, Links kind) {
+        if (section[omitDaylight] == 0) return;
+        const auto end =
+            section.isOnRoad() ? section.meet(ground, from, slope) : Point{from.offset + 2, from.elevation + 2 * slope};
+        if (!end) throw std::runtime_error("The slope does not reach the ground.");
+        lead(section, from, end->offset, end->elevation, codes, kind);
+    }
+};
+
+} // namespace
+
+const SubassemblyClass daylightRockCut{"Subassembly.DaylightRockCut", makeCode<DaylightRockCut>};

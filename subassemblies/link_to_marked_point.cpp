@@ -1,0 +1,35 @@
+// A link to a point that another subassembly has marked: across a median, or between two roads.
+#include "platform/framework/texts.h"
+#include "platform/windows/text.h"
+#include "subassemblies/stock.h"
+
+namespace {
+
+constexpr Input<std::string_view> pointName{"MarkedPointName", "Mark"}, surfaceCodes{"SurfaceCodes", "Top,Datum"};
+constexpr Choice omitLink{"OmitLink", {"False", "True"}};
+constexpr Output<std::string_view> beginOffset{"Begin Offset"}, beginElevation{"Begin Elevation"},
+    endOffset{"End Offset"}, endElevation{"End Elevation"};
+
+struct LinkToMarkedPoint : Code {
+    void inputs(Declaration& declare) const override { declare(pointName, surfaceCodes, omitLink); }
+    void outputs(Declaration& declare) const override { declare(beginOffset, beginElevation, endOffset, endElevation); }
+
+    /// Where nobody has marked the point there is no link; in a layout it shows its direction.
+    void draw(CrossSection& section) const override {
+        const auto begin = section.point(0, 0);
+        const auto mark = section.isOnRoad() ? section.marked(section[pointName]) : CrossSection::Point{1, 0};
+        if (!mark) return;
+        const auto end = section.point(mark->offset, mark->elevation);
+        for (const auto& [output, value] : {std::pair(beginOffset, begin.offset),
+                                            {beginElevation, begin.elevation},
+                                            {endOffset, end.offset},
+                                            {endElevation, end.elevation}})
+            section.set<std::string_view>(output, formatText("%.3f", value));
+        if (section[omitLink]) return;
+        section.link(begin, end, CodeList(RvcWin32Utils::split(section[surfaceCodes], ',')));
+    }
+};
+
+} // namespace
+
+const SubassemblyClass linkToMarkedPoint{"Subassembly.LinkToMarkedPoint2", makeCode<LinkToMarkedPoint>};

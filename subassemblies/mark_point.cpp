@@ -1,0 +1,17 @@
+// Gives the point at which it hangs a name, for links that lead there.
+#include "subassemblies/stock.h"
+
+namespace {
+
+constexpr Input<std::string_view> name{"PointName", "Mark"};
+
+const CodeList codes{"MarkedPoint"};
+
+struct MarkPoint : Code {
+    void inputs(Declaration& declare) const override { declare(name); }
+    void draw(CrossSection& section) const override { section.mark(section[name], section.point(0, 0, codes)); }
+};
+
+} // namespace
+
+const SubassemblyClass markPoint{"Subassembly.MarkPoint", makeCode<MarkPoint>};

@@ -1,0 +1,149 @@
+// A new course on an old pavement: on what is left after milling, on a course that levels it, or on both.
+//
+// The cross slope of the old pavement stays where it comes near the one that the road should have, else it is
+// corrected. The new surface then lies as low as the old one allows.
+#include "subassemblies/stock.h"
+
+namespace {
+
+constexpr Target oldSurface{"Existing Pavement", Target::surface};
+constexpr Input<double> overlayDepth{"OverlayDepth", 0.05}, millDepth{"MillDepth", 0.04},
+    levelDepth{"LevelDepth", 0.02};
+
+/// The names of one lane's parameters; a crown has two of them.
+struct Lane {
+    Input<double> width, slope, tolerance;
+    Output<double> oldSlope, newSlope, least, clearance;
+    Output<int32_t> control;
+    int direction;
+};
+constexpr Lane single[] = {{{"Width", 3.5},
+                            {"DefaultSlope", -0.02},
+                            {"SlopeTolerance", 0.005},
+                            {"EG Slope"},
+                            {"Corrected Cross Slope"},
+                            {"Minimum Level Depth"},
+                            {"Minimum Clearance"},
+                            {"Control Point Index"},
+                            1}};
+constexpr Lane crown[] = {{{"LeftWidth", 3.5},
+                           {"LeftDefaultSlope", -0.02},
+                           {"LeftSlopeTolerance", 0.005},
+                           {"Left EG Slope"},
+                           {"Left Corrected Cross Slope"},
+                           {"Left Minimum Level Depth"},
+                           {"Left Minimum Clearance"},
+                           {"Left Control Point Index"},
+                           -1},
+                          {{"RightWidth", 3.5},
+                           {"RightDefaultSlope", -0.02},
+                           {"RightSlopeTolerance", 0.005},
+                           {"Right EG Slope"},
+                           {"Right Corrected Cross Slope"},
+                           {"Right Minimum Level Depth"},
+                           {"Right Minimum Clearance"},
+                           {"Right Control Point Index"},
+                           1}};
+
+const CodeList top{"Top", "Overlay"}, crownCodes{"Crown", "Crown_Overlay"}, edgeCodes{"ETW", "ETW_Overlay"},
+    overlay{"Overlay"}, level{"Level"}, mill{"Mill"};
+
+/// At an edge of a lane, one below the other: the new surface, the bottom of the overlay, the old surface, and what
+/// milling leaves of it.
+using Column = std::array<CrossSection::Point, 4>;
+enum Level { surface, bottom, old, milled };
+
+/// What lies between two levels from one edge to the other.
+void fill(CrossSection& section, const Column& inner, const Column& outer, Level above, Level below,
+          const CodeList& material) {
+    section.shape({section.link(inner[above], outer[above]), section.link(outer[above], outer[below]),
+                   section.link(inner[below], outer[below]), section.link(inner[above], inner[below])},
+                  material);
+}
+
+template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
+    static constexpr std::span<const Lane> lanes =
+        isCrown ? std::span<const Lane>(crown) : std::span<const Lane>(single);
+
+    void targets(Declaration& declare) const override { declare(oldSurface); }
+    void inputs(Declaration& declare) const override {
+        if (!isCrown) declare(side);
+        for (const Lane& lane : lanes)
+            declare(lane.width, lane.slope, lane.tolerance);
+        declare(overlayDepth);
+        if (mills) declare(millDepth);
+        if (levels) declare(levelDepth);
+    }
+    void outputs(Declaration& declare) const override {
+        for (const Lane& lane : lanes) {
+            declare(lane.oldSlope, lane.newSlope, lane.control, lane.clearance);
+            if (levels) declare(lane.least);
+        }
+    }
+
+    void draw(CrossSection& section) const override {
+        const double cut = mills ? section[millDepth] : 0, least = levels ? section[levelDepth] : 0;
+        const double oldCrown = oldHeight(section, 0, 0);
+        struct Edge {
+            double offset, oldHeight, rise; // of the new surface, from the crown
+        };
+        std::array<Edge, lanes.size()> edges;
+        // The bottom of the overlay at the crown: courses that level lift it, milling alone lowers it
+        double base = oldCrown - cut + least;
+        for (size_t i = 0; i < lanes.size(); ++i) {
+            const Lane& lane = lanes[i];
+            const double width = section[lane.width], offset = lane.direction * width;
+            const double oldEdge = oldHeight(section, offset, width * section[lane.slope]);
+            const double oldSlope = (oldEdge - oldCrown) / width;
+            const bool isGood = std::abs(oldSlope - section[lane.slope]) <= section[lane.tolerance];
+            const double newSlope = isGood ? oldSlope : section[lane.slope];
+            edges[i] = {offset, oldEdge, newSlope * width};
+
+            const double wanted = oldEdge - cut + least - edges[i].rise;
+            const bool edgeControls = levels ? wanted > base : wanted < base;
+            if (edgeControls) base = wanted;
+            section.set(lane.oldSlope, oldSlope);
+            section.set(lane.newSlope, newSlope);
+            section.set(lane.control, int32_t{edgeControls});
+        }
+
+        const auto column = [&](const Edge& edge, const CodeList& codes) -> Column {
+            const double height = base + edge.rise;
+            return {section.point(edge.offset, height + section[overlayDepth], codes),
+                    section.point(edge.offset, height), section.point(edge.offset, edge.oldHeight),
+                    section.point(edge.offset, edge.oldHeight - cut)};
+        };
+        const Column middle = column({0, oldCrown, 0}, crownCodes);
+        const auto depth = [](const Column& at) {
+            return levels ? at[bottom].elevation - at[milled].elevation : at[old].elevation - at[bottom].elevation;
+        };
+        for (size_t i = 0; i < lanes.size(); ++i) {
+            const Column outer = column(edges[i], edgeCodes);
+            section.set(lanes[i].clearance, std::min(depth(middle), depth(outer)));
+            if (levels) section.set(lanes[i].least, least);
+            section.link(middle[surface], outer[surface], top);
+            fill(section, middle, outer, surface, bottom, overlay);
+            if (levels) fill(section, middle, outer, bottom, milled, level);
+            if (mills) fill(section, middle, outer, old, levels ? milled : bottom, mill);
+        }
+    }
+
+private:
+    static double oldHeight(const CrossSection& section, double offset, double layoutRise) {
+        if (!section.isOnRoad()) return layoutRise - section[overlayDepth];
+        const auto height = section.ground(oldSurface, offset);
+        if (!height) throw std::runtime_error("There is no old pavement here.");
+        return *height;
+    }
+};
+
+} // namespace
+
+const SubassemblyClass overlays[] = {
+    {"Subassembly.Overlay_Level_1Lane_1Side", makeCode<Overlay<false, false, true>>},
+    {"Subassembly.Overlay_Mill_1Lane_1Side", makeCode<Overlay<false, true, false>>},
+    {"Subassembly.Overlay_Mill_Level_1Lane_1Side", makeCode<Overlay<false, true, true>>},
+    {"Subassembly.Overlay_Level_Crown", makeCode<Overlay<true, false, true>>},
+    {"Subassembly.Overlay_Mill_Crown", makeCode<Overlay<true, true, false>>},
+    {"Subassembly.Overlay_Mill_Level_Crown", makeCode<Overlay<true, true, true>>},
+};

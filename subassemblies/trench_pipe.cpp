@@ -1,0 +1,85 @@
+// A trench for one or two pipes, whose bottoms lie as high as the point at which it hangs.
+#include "subassemblies/stock.h"
+
+namespace {
+
+using Point = CrossSection::Point;
+
+constexpr Target ground{"Ground", Target::surface}, rock{"Rock", Target::surface};
+constexpr Input<double> slope{"Sideslope", 4}, rockSlope{"SideslopeRock", 10}; // height per length
+constexpr Input<double> bedding{"BeddingDepth", 0.15};                         // below the pipes
+constexpr Input<double> depth{"SBMDepth", 0.4}, coverDepth{"SBMCover", 0.3}; // selected material, beside and above them
+constexpr Input<double> width{"Width", 1};                                   // of the bottom at each pipe
+constexpr Input<double> firstPipe{"PipeNetworkOffset1", 0}, secondPipe{"PipeNetworkOffset2", 0};
+constexpr double layoutHeight = 2;
+
+const CodeList bottomCodes{"Trench_Bottom"}, daylightCodes{"Trench_Daylight"}, walls{"Trench", "Datum"},
+    selected{"Trench_Bedding"}, backfill{"Trench_Backfill"};
+
+/// One side, from the bottom up. In rock its upper part may have a corner.
+struct Wall {
+    Point bottom, pipes, cover;
+    std::vector<Point> upper; // from the cover to the ground
+};
+
+template <bool isInRock> struct TrenchPipe : Code {
+    void targets(Declaration& declare) const override {
+        declare(ground);
+        if (isInRock) declare(rock);
+    }
+    void inputs(Declaration& declare) const override {
+        declare(slope, bedding, coverDepth, depth, width, firstPipe, secondPipe);
+        if (isInRock) declare(rockSlope);
+    }
+
+    void draw(CrossSection& section) const override {
+        const auto [first, second] = std::minmax({section[firstPipe], section[secondPipe]});
+        const Wall left = raise(section, first - section[width] / 2, -1);
+        const Wall right = raise(section, second + section[width] / 2, 1);
+
+        const uint32_t bottom = section.link(left.bottom, right.bottom, walls);
+        const uint32_t pipes = fill(section, bottom, {left.bottom, left.pipes}, {right.bottom, right.pipes}, selected);
+        const uint32_t cover = fill(section, pipes, {left.pipes, left.cover}, {right.pipes, right.cover}, selected);
+        fill(section, cover, left.upper, right.upper, backfill);
+    }
+
+private:
+    static Wall raise(CrossSection& section, double offset, int towards) {
+        const double steep = section[isInRock ? rockSlope : slope], bottom = -section[bedding];
+        const auto at = [&](double elevation, const CodeList& codes) {
+            return section.point(offset + towards * (elevation - bottom) / steep, elevation, codes);
+        };
+        Wall wall{at(bottom, bottomCodes), at(section[depth], {}), at(section[depth] + section[coverDepth], {}), {}};
+        wall.upper = {wall.cover};
+        const auto goOn = [&](const Point& to, const CodeList& codes) {
+            wall.upper.push_back(section.point(to.offset, to.elevation, codes));
+        };
+        if (const auto top = isInRock ? section.meet(rock, wall.cover, steep, towards) : std::nullopt) goOn(*top, {});
+        const Point& last = wall.upper.back();
+        const auto top = section.isOnRoad() ? section.meet(ground, last, section[slope], towards)
+                                            : Point{last.offset + towards * layoutHeight / section[slope],
+                                                    last.elevation + layoutHeight};
+        if (!top) throw std::runtime_error("The trench does not reach the ground.");
+        goOn(*top, daylightCodes);
+        return wall;
+    }
+
+    /// Between the two sides, above a link; gives the link on top.
+    static uint32_t fill(CrossSection& section, uint32_t below, const std::vector<Point>& left,
+                         const std::vector<Point>& right, const CodeList& material) {
+        std::vector<uint32_t> around{below};
+        for (size_t i = 1; i < right.size(); ++i)
+            around.push_back(section.link(right[i - 1], right[i], walls));
+        const uint32_t top = section.link(left.back(), right.back());
+        around.push_back(top);
+        for (size_t i = left.size(); i-- > 1;)
+            around.push_back(section.link(left[i - 1], left[i], walls));
+        section.shape(around, material);
+        return top;
+    }
+};
+
+} // namespace
+
+const SubassemblyClass trenchPipe{"Subassembly.TrenchPipe2", makeCode<TrenchPipe<false>>};
+const SubassemblyClass trenchPipeInRock{"Subassembly.TrenchPipe3", makeCode<TrenchPipe<true>>};

@@ -1,0 +1,47 @@
+#include "tests/roadway/stock/on_ground.h"
+
+using CutOrFill = OnGround;
+
+TEST_F(CutOrFill, BranchesFollowTheGround) {
+    const auto following = [&](double elevation, std::vector<GivenInput> inputs) {
+        const auto branch = beside("Subassembly.ConditionalCutOrFill", 0, elevation, std::move(inputs));
+        return !branch.getRunStatus().stopsDependents();
+    };
+    // the ground lies at 100.5
+    EXPECT_TRUE(following(99, {{"Type", 0}}));
+    EXPECT_FALSE(following(99, {{"Type", 1}}));
+    EXPECT_TRUE(following(102, {{"Type", 1}}));
+    EXPECT_FALSE(following(102, {{"Type", 1}, {"MaximumDistance", 1.0}}));
+    EXPECT_FALSE(following(99, {{"Type", 0}, {"MinimumDistance", 2.0}}));
+}
+
+TEST_F(CutOrFill, RockIsCutSteeperThanSoil) {
+    const auto rock = RvcDbSurfaceTin::create(drawing, "Rock");
+    const std::vector<CxGePoint3d> corners{{0, -50, 98}, {100, -50, 98}, {100, 50, 98}, {0, 50, 98}};
+    open<RvcDbSurfaceTin>(rock, Access::write)->editSurface().addPointArray(corners);
+
+    // The ditch ends 4 out (2 + 1 + 1) at the level of the road; the rock rises 2 above that, by 4 on each unit
+    const auto cut = beside("Subassembly.DaylightRockCut", 0, 96, {{"Rock", rock}});
+    EXPECT_TRUE(liesAt(cut, "Ditch_In", 2, -0.5));
+    EXPECT_TRUE(liesAt(cut, "Bench_In", 4.5, 2));
+    EXPECT_TRUE(liesAt(cut, "Bench_Out", 5.5, 2));
+    // The ground lies at 100.5 + 0.55 above the bench at 98, and the soil gains 0.4 on it on each unit
+    EXPECT_TRUE(liesAt(cut, "Daylight_Cut", 5.5 + 3.05 / 0.4, 2 + 3.05 / 0.8));
+
+    const auto fill = beside("Subassembly.DaylightRockCut", 0, 103.5, {{"PlaceMaterial", 2}});
+    EXPECT_TRUE(liesAt(fill, "Daylight_Fill", 5, -2.5));
+    ASSERT_EQ(fill.getAllShapeCodes(), std::vector<std::string>{"Lining_Material"});
+    EXPECT_NEAR(fill.shapeArea(0), 5 * 0.2, 1e-7) << "a slope of 1 : 2 takes the second lining";
+}
+
+TEST_F(CutOrFill, TrenchesReachTheGround) {
+    // Upright walls in all but name: 100 on each unit; bottom 1 + 2 between the pipes
+    const auto trench = beside("Subassembly.TrenchPipe2", 0, 98.5, {{"PipeNetworkOffset2", 2.0}, {"Sideslope", 1e6}});
+    EXPECT_EQ(trench.getPointsWithCode("Trench_Daylight").size(), 2u);
+    EXPECT_NEAR(trench.shapeArea(trench.getShapesWithCode("Trench_Bedding")[0]), 3 * 0.55, 1e-3);
+    // From 0.7 above the pipes to the ground, in the middle 2.1 above them
+    EXPECT_NEAR(trench.shapeArea(trench.getShapesWithCode("Trench_Backfill")[0]), 3 * 1.4, 1e-3);
+
+    const auto inRock = beside("Subassembly.TrenchPipe3", 1, 98, {{"Rock", ground}, {"SideslopeRock", 1e6}});
+    EXPECT_EQ(inRock.getPointsWithCode("Trench_Bottom").size(), 2u);
+}

@@ -1,0 +1,29 @@
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "roadway/roadwaystate/roadway_state.h"
+#include "tests/roadway/stock/drawn.h"
+
+// Through the roadway state: the mark is found in the result of another subassembly.
+TEST(LinkToMarkedPoint, LeadsToTheMarkOfAnotherSubassembly) {
+    CxDbDatabase drawing;
+    RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(&drawing);
+    state.imp().runMode = RunMode::corridor;
+    RvcCurrentRoadwayState& context = state.imp().context;
+    context.alignmentId =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{100}}}))->objectId();
+    const auto run = [&](std::string_view className, CxDbObjectId id, double offset, double elevation) {
+        state.setSubassemblyId(id);
+        context.offset = offset;
+        context.elevation = elevation;
+        const auto offered = std::ranges::find(subassemblyLibrary()->classes, className, &SubassemblyClass::name);
+        EXPECT_TRUE(offered->create()->run("GetInputParameters", state));
+        EXPECT_TRUE(offered->create()->run("Draw", state));
+    };
+    run("Subassembly.MarkPoint", drawing.layers(), 8, 101);
+    run("Subassembly.LinkToMarkedPoint2", drawing.linetypes(), 3, 100);
+    const RvcSubassemblyData& link = *state.imp().data.getSubassemblyData(drawing.linetypes());
+    ASSERT_EQ(link.linkCount(), 1u);
+    EXPECT_EQ(link.point(1)->position(), CxGePoint3d(0, 5, 1));
+    EXPECT_EQ(link.getAllLinkCodes(), (std::vector<std::string>{"Top", "Datum"}));
+    EXPECT_EQ(link.findParam("End Offset", ParamKind::text).value->get<std::string>(), "5.000");
+}

@@ -1,0 +1,36 @@
+#include "tests/roadway/stock/on_ground.h"
+
+using Overlay = OnGround;
+
+// The old pavement is the ground: it rises by 0.1 to the right of the road, which should fall by 0.02
+
+TEST_F(Overlay, LevelCoursesFillUpToTheRightSlope) {
+    const auto lane =
+        beside("Subassembly.Overlay_Level_1Lane_1Side", 0, 100,
+               {{"Existing Pavement", ground}, {"Width", 4.0}, {"OverlayDepth", 0.1}, {"LevelDepth", 0.05}});
+    // Old: 0.5 and 0.9. The outer edge controls: 0.9 + 0.05 + 0.1, and 4 x 0.02 more at the crown
+    EXPECT_TRUE(liesAt(lane, "ETW", 4, 1.05));
+    EXPECT_TRUE(liesAt(lane, "Crown", 0, 1.13));
+    EXPECT_NEAR(lane.shapeArea(lane.getShapesWithCode("Level")[0]), 4 * (0.53 + 0.05) / 2, 1e-7);
+    EXPECT_EQ(lane.findParam("Control Point Index", ParamKind::integer).value->get<int32_t>(), 1);
+    EXPECT_NEAR(*lane.findParam("EG Slope", ParamKind::real).value->get<double>(), 0.1, 1e-7);
+    EXPECT_NEAR(*lane.findParam("Minimum Clearance", ParamKind::real).value->get<double>(), 0.05, 1e-7);
+}
+
+TEST_F(Overlay, MillingAloneCutsDownToTheRightSlope) {
+    const auto lane =
+        beside("Subassembly.Overlay_Mill_1Lane_1Side", 0, 100,
+               {{"Existing Pavement", ground}, {"Width", 4.0}, {"OverlayDepth", 0.1}, {"MillDepth", 0.04}});
+    // The crown controls: 0.5 - 0.04 + 0.1
+    EXPECT_TRUE(liesAt(lane, "Crown", 0, 0.56));
+    EXPECT_NEAR(lane.shapeArea(lane.getShapesWithCode("Mill")[0]), 4 * (0.04 + 0.52) / 2, 1e-7);
+}
+
+TEST_F(Overlay, GoodSlopesStay) {
+    const auto crown =
+        beside("Subassembly.Overlay_Mill_Level_Crown", 0, 100,
+               {{"Existing Pavement", ground}, {"LeftDefaultSlope", -0.1}, {"RightDefaultSlope", 0.102}});
+    EXPECT_NEAR(*crown.findParam("Right Corrected Cross Slope", ParamKind::real).value->get<double>(), 0.1, 1e-7);
+    EXPECT_NEAR(*crown.findParam("Left Corrected Cross Slope", ParamKind::real).value->get<double>(), -0.1, 1e-7);
+    EXPECT_EQ(crown.getShapesWithCode("Mill").size(), 2u);
+}
