@@ -38,8 +38,13 @@ public:
     void fields(FieldList& file);
 
 private:
+    friend struct std::hash<CodeList>;
     struct Shared;
     static const Shared* share(std::vector<std::string> names);
 
     const Shared* list_ = nullptr; // null: the empty list
+};
+
+template <> struct std::hash<CodeList> {
+    size_t operator()(const CodeList& codes) const noexcept { return std::hash<const void*>()(codes.list_); }
 };

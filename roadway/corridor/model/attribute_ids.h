@@ -21,6 +21,9 @@ constexpr uint32_t extractedLineCodeSetStyle = 0x1004A623;
 
 constexpr uint32_t regionLockMode = 0x0D04A61A; // 1 geometry, 2 station
 
+/// A corridor that stays as it is: its feature lines are not formed anew.
+constexpr uint32_t isStatic = 0x0304A607;
+
 // What a corridor files among its attributes: a value for each region, or for each baseline
 constexpr uint32_t curveMidOrdinates = 0x0C04A61E;
 constexpr uint32_t targetCurveMidOrdinates = 0x0C04A620;

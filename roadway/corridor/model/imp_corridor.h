@@ -203,6 +203,14 @@ public:
     /// Without a record for undo.
     bool setRegionTargets(const TargetPlace& place, const RvcVantrelScriptParamMap& targets);
 
+    // ---- Feature lines, see features/feature_line_update.cpp
+    /// The last stage of a rebuild: brings the point codes in line with the results and the code set style, then forms
+    /// the feature lines of baselines that were built since, or of all.
+    void updateCodeSetStylesAndFeatureLines(bool all);
+    /// New codes are shown and have feature lines; what is set for others stays, except for pay items that the code set
+    /// style gives. Codes that no result has go.
+    void updateFeatureLineCodeMap();
+
     // ---- Fingerprints of what was built, see fingerprints.cpp
     /// After a region was built. False: its alignment or its profile does not open.
     bool storeRegionFingerprints(uint32_t baseline, uint32_t region);

@@ -1,0 +1,14 @@
+// The feature lines of a baseline, made from the results that its regions keep.
+#pragma once
+
+#include "roadway/corridor/features/line_former.h"
+#include "roadway/corridor/model/baseline.h"
+
+/// One set for each assembly baseline that has lines. Lines run through the stations of all regions in their order;
+/// hidden regions make gaps. Assembly offsets run along their own alignment; those without one keep their distance from
+/// the baseline.
+///
+/// Goes through all results once, about 50 ns a coded point.
+std::vector<RvcImpCorridor::BASELINE_FEATURE_LINES> buildFeatureLines(const RvcImpCorridor::BASELINE& baseline,
+                                                                      const std::vector<std::string>& codes,
+                                                                      const LineRules& rules);

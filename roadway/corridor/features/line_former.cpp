@@ -1,0 +1,183 @@
+#include "roadway/corridor/features/line_former.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isLess(double a, double b) { return RvcGeUtils::fuzzyLessThan(a, b, CxGeContext::gTol.equalPoint); }
+
+/// The last section that both lines have: how many points each has up to there. None: both are 0.
+std::pair<size_t, size_t> lastCommon(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
+    const auto upTo = [](const std::vector<uint32_t>& sections, size_t end, uint32_t section) {
+        return static_cast<size_t>(std::upper_bound(sections.begin(), sections.begin() + end, section) -
+                                   sections.begin());
+    };
+    size_t i = a.size(), j = b.size();
+    while (i > 0 && j > 0 && a[i - 1] != b[j - 1])
+        if (a[i - 1] > b[j - 1])
+            i = upTo(a, i, b[j - 1]);
+        else
+            j = upTo(b, j, a[i - 1]);
+    return i > 0 && j > 0 ? std::pair(i, j) : std::pair<size_t, size_t>();
+}
+
+/// Calls `run(first, last)` for each run of points with the same key.
+template <class Points, class Key, class Run> void forRuns(Points points, Key key, Run run) {
+    while (!points.empty()) {
+        size_t length = 1;
+        while (length < points.size() && key(points[length]) == key(points[0]))
+            ++length;
+        run(points.first(length));
+        points = points.subspan(length);
+    }
+}
+
+/// Of sorted points those with this key.
+template <class Points, class Key, class Value> Points having(Points points, Key key, const Value& value) {
+    while (!points.empty() && key(points.front()) < value)
+        points = points.subspan(1);
+    size_t length = 0;
+    while (length < points.size() && key(points[length]) == value)
+        ++length;
+    return points.first(length);
+}
+
+bool isLeft(const CodedPoint& point) { return point.isLeft; }
+CxDbObjectId subassembly(const CodedPoint& point) { return point.subassembly; }
+
+} // namespace
+
+void LineFormer::addSection(double station, std::vector<CodedPoint>& points, const LineRules& rules) {
+    rules_ = rules;
+    ++sectionNumber_;
+    to_.station = station;
+    to_.points.swap(points);
+    if (!to_.points.empty()) to_.assembly = to_.points.front().assembly;
+    for (uint32_t i = 0; i < to_.points.size(); ++i)
+        to_.points[i].number = i;
+    if (!from_.points.empty()) connect();
+    std::swap(from_, to_);
+    to_.points.clear();
+    points.swap(to_.points);
+}
+
+void LineFormer::connect() {
+    if (to_.points.empty()) return endAllLines();
+    sameAssembly_ = from_.assembly == to_.assembly;
+    sort(from_.points);
+    sort(to_.points);
+    const auto group = [this](const CodedPoint& point) { return groupOf(point); };
+    Points rest = to_.points;
+    forRuns(Points(from_.points), group, [&](Points from) {
+        const Points to = having(rest, group, group(from[0]));
+        if (to.empty()) return endAllLines();
+        rest = rest.subspan(to.data() + to.size() - rest.data());
+        connectGroup(from, to);
+    });
+}
+
+void LineFormer::connectGroup(Points from, Points to) {
+    if (!rules_.crossBaseline || !sameAssembly_) return connectSides(from, to);
+    forRuns(from, subassembly, [&](Points ofOne) {
+        const Points partners = having(to, subassembly, ofOne[0].subassembly);
+        if (!partners.empty()) connectLists(ofOne, partners, false);
+    });
+}
+
+void LineFormer::connectSides(Points from, Points to) {
+    const bool isCentreLine = from.size() == 1 && to.size() == 1 && from[0].isCentred && to[0].isCentred;
+    if (isCentreLine) return connectLists(from, to, true);
+    forRuns(from, isLeft, [&](Points side) { connectLists(side, having(to, isLeft, side[0].isLeft), true); });
+}
+
+void LineFormer::connectLists(Points from, Points to, bool reusesLines) {
+    const bool runsOn = rules_.convergeAndDiverge && !to.empty();
+    for (size_t i = 0; i < from.size(); ++i)
+        addSegment(from[i], i < to.size() ? &to[i] : runsOn ? &to.back() : nullptr, reusesLines);
+    if (!runsOn) return;
+    for (size_t i = from.size(); i < to.size(); ++i)
+        addSegment(from.back(), &to[i], true, true);
+}
+
+void LineFormer::addSegment(const CodedPoint& from, const CodedPoint* to, bool reusesLines, bool afterGap) {
+    Line* line = lineFrom(from, reusesLines);
+    if (!line) line = &lines_.emplace_back();
+    auto& points = line->line.points;
+    const bool goesOn = !points.empty() && line->sections.back() == sectionNumber_ - 1 &&
+                        line->lastPoint == from.number && !points.back().endsPiece && !afterGap;
+    if (!goesOn) {
+        if (!points.empty()) points.back().endsPiece = true;
+        append(*line, from_, sectionNumber_ - 1, from);
+    }
+    if (to)
+        append(*line, to_, sectionNumber_, *to);
+    else
+        points.back().endsPiece = true;
+}
+
+/// The line that ends in the point; else, if that may be, one on its side that has ended earlier.
+LineFormer::Line* LineFormer::lineFrom(const CodedPoint& point, bool reusesLines) {
+    const auto first = [this](auto admits) {
+        Line* found = nullptr;
+        for (Line& line : lines_)
+            if (admits(line) && (!found || comesFirst(line, *found))) found = &line;
+        return found;
+    };
+    const uint32_t section = sectionNumber_ - 1, group = groupOf(point);
+    Line* line =
+        first([&](const Line& each) { return each.lastPoint == point.number && each.sections.back() == section; });
+    if (line || !reusesLines) return line;
+    return first([&](const Line& each) {
+        return each.sections.back() < section && each.isLeft == point.isLeft &&
+               (!sameAssembly_ || each.group == group || each.group == anyGroup);
+    });
+}
+
+void LineFormer::append(Line& line, const Section& section, uint32_t number, const CodedPoint& point) const {
+    line.line.points.push_back({section.station, point.location, false, point.offset});
+    line.sections.push_back(number);
+    line.group = groupOf(point);
+    line.lastPoint = point.number;
+    line.isLeft = point.isLeft;
+}
+
+/// By group, then by subassembly where lines stay with that, else by side and from the inside out, or the other way
+/// round. Few points, nearly always in order already.
+void LineFormer::sort(std::vector<CodedPoint>& points) const {
+    const bool bySubassembly = rules_.crossBaseline && sameAssembly_;
+    const auto isBefore = [&](const CodedPoint& a, const CodedPoint& b) {
+        if (groupOf(a) != groupOf(b)) return groupOf(a) < groupOf(b);
+        if (bySubassembly) return a.subassembly < b.subassembly;
+        if (a.isLeft != b.isLeft) return b.isLeft;
+        return isLess(outwards(a.offset, a.isLeft), outwards(b.offset, b.isLeft));
+    };
+    for (size_t i = 1; i < points.size(); ++i)
+        for (size_t j = i; j > 0 && isBefore(points[j], points[j - 1]); --j)
+            std::swap(points[j], points[j - 1]);
+}
+
+/// Of two lines on one side: in the order in which they left their last common section, or where they last differed.
+bool LineFormer::comesFirst(const Line& a, const Line& b) const {
+    const auto key = [&](const Line& line, size_t i) { return outwards(line.line.points[i].offset, a.isLeft); };
+    auto [i, j] = lastCommon(a.sections, b.sections);
+    if (i == 0) return isLess(key(a, a.sections.size() - 1), key(b, b.sections.size() - 1));
+    while (i > 0 && j > 0) {
+        const double first = key(a, --i), second = key(b, --j);
+        if (isLess(first, second)) return true;
+        if (isLess(second, first)) return false;
+    }
+    return false;
+}
+
+void LineFormer::endAllLines() {
+    for (Line& line : lines_)
+        line.line.points.back().endsPiece = true;
+}
+
+std::vector<RvcCorridorFeatureLine> LineFormer::takeLines() {
+    std::vector<RvcCorridorFeatureLine> lines;
+    for (Line& line : lines_)
+        if (line.line.points.size() > 1) lines.push_back(std::move(line.line));
+    lines_.clear();
+    return lines;
+}

@@ -1,0 +1,74 @@
+// How coded points become feature lines, from one cross-section to the next.
+#pragma once
+
+#include "roadway/corridor/features/feature_lines.h"
+
+/// A point of a cross-section that carries a code.
+struct CodedPoint {
+    CxGePoint3d location;
+    double offset = 0; // from the alignment, positive to the right
+    bool isLeft = false;
+    bool isCentred = false; // it lies on the baseline of its assembly
+    uint32_t group = 0;     // of the assembly that holds the subassembly, in the order of their names
+    CxDbObjectId subassembly;
+    CxDbObjectId assembly;
+    uint32_t number = 0; // set by the LineFormer
+};
+
+struct LineRules {
+    bool convergeAndDiverge = false; // points without a partner run to the last one that there is
+    bool fromOutside = false;        // they find their partners from the outermost one inwards
+    bool crossBaseline = false;      // a line may change sides: it stays with its subassembly
+};
+
+/// Forms all lines of one code along one baseline.
+///
+/// On each side of each group the first point of a section goes on to the first of the next, the second to the second.
+/// Sections of different assemblies do not look at groups. Where a point finds no partner its line gets a gap; a later
+/// point without a line goes on with one that has ended, so that the lines of a code stay few.
+class LineFormer {
+public:
+    /// Along the baseline, the stations rising. A section without points ends all lines. What is left in `points` is of
+    /// no use; its memory serves the next section.
+    void addSection(double station, std::vector<CodedPoint>& points, const LineRules& rules);
+    /// In the order in which they began. Lines of a single point are none.
+    std::vector<RvcCorridorFeatureLine> takeLines();
+    bool hasEnded() const { return from_.points.empty(); }
+    /// It had one, even if of a single point.
+    bool hasLines() const { return !lines_.empty(); }
+
+private:
+    struct Section {
+        double station = 0;
+        CxDbObjectId assembly; // that of its first point
+        std::vector<CodedPoint> points;
+    };
+    struct Line {
+        RvcCorridorFeatureLine line;
+        std::vector<uint32_t> sections; // for each point the number of its section
+        uint32_t group = 0, lastPoint = 0;
+        bool isLeft = false; // where it ends
+    };
+    using Points = std::span<const CodedPoint>;
+
+    void connect();
+    void connectGroup(Points from, Points to);
+    void connectSides(Points from, Points to);
+    void connectLists(Points from, Points to, bool reusesLines);
+    void addSegment(const CodedPoint& from, const CodedPoint* to, bool reusesLines, bool afterGap = false);
+    Line* lineFrom(const CodedPoint& point, bool reusesLines);
+    void append(Line& line, const Section& section, uint32_t number, const CodedPoint& point) const;
+    void sort(std::vector<CodedPoint>& points) const;
+    void endAllLines();
+
+    double outwards(double offset, bool isLeft) const { return isLeft != rules_.fromOutside ? -offset : offset; }
+    uint32_t groupOf(const CodedPoint& point) const { return sameAssembly_ ? point.group : anyGroup; }
+    bool comesFirst(const Line& a, const Line& b) const;
+
+    static constexpr uint32_t anyGroup = 0xFFFFFFFF;
+    LineRules rules_;
+    Section from_, to_;
+    uint32_t sectionNumber_ = 0; // of `to_`
+    bool sameAssembly_ = false;
+    std::vector<Line> lines_;
+};

@@ -1,0 +1,46 @@
+// Where the stored cross-sections of one assembly stand in it.
+#pragma once
+
+#include "roadway/roadwaystate/roadway_state_data.h"
+
+#include <functional>
+
+/// Cross-sections are stored as their subassemblies drew them. For one result RvcRoadwayStateData can move a copy into
+/// place; this serves those who go through thousands with the same structure: it reads the structure once and copies
+/// nothing.
+class SectionLayout {
+public:
+    explicit SectionLayout(const RvcAssemblyData& assembly);
+
+    const RvcAssemblyData& assembly() const { return assembly_; }
+    bool serves(const RvcRoadwayStateData& result) const { return result.getAssemblyData() == assembly_; }
+
+    struct Member {
+        CxDbObjectId id;
+        uint32_t baseline = 0; // 0 the main one, then the further ones
+        const std::string* group = nullptr;
+    };
+    /// In the order of their ids.
+    const std::vector<Member>& members() const { return members_; }
+
+    /// A cross-section and how far its points lie from the assembly baseline that it belongs to.
+    struct Section {
+        uint32_t member = 0;
+        const RvcSubassemblyData* data = nullptr; // null: the subassembly has none here
+        double offset = 0, elevation = 0;
+    };
+    /// One for each member. Good until the next call.
+    const std::vector<Section>& place(const RvcRoadwayStateData& result);
+
+private:
+    struct Hook {
+        uint32_t member = 0, parent = noIndex; // noIndex: it hangs from the baseline
+        int32_t pointIndex = 0;
+        double offset = 0, elevation = 0;
+    };
+
+    RvcAssemblyData assembly_;
+    std::vector<Member> members_;
+    std::vector<Hook> hooks_; // parents first
+    std::vector<Section> sections_;
+};

@@ -1,0 +1,131 @@
+#include "platform/land/profile.h"
+#include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+namespace {
+
+struct FeatureLines : CorridorTest {
+    const CxDbObjectId lane{1, {101}}, ditch{1, {102}};
+    RvcAssemblyData assembly;
+
+    FeatureLines() {
+        RvcAssemblyBaseline main;
+        main.groups.push_back({.name = "Right", .entries = {{.subassembly = RvcObjectReference(lane)}}});
+        assembly.setMainBaseline(main);
+    }
+    Imp::BASELINE& baseline() { return model.baselines[0]; }
+    void addResult(uint32_t region, double station, double offset, std::string_view code) {
+        RvcRoadwayStateData result;
+        result.setAssemblyData(assembly);
+        result.provideSubassemblyData(lane).addPoint(offset, -0.5, code);
+        baseline().regions[region].putStationData(station, result);
+    }
+    std::vector<RvcCorridorFeatureLine> linesOf(std::string_view code, size_t set = 0) {
+        if (set >= baseline().featureLines.size()) return {};
+        const auto& all = baseline().featureLines[set].linesByCode;
+        const auto lines = all.find(code);
+        return lines == all.end() ? std::vector<RvcCorridorFeatureLine>() : lines->second;
+    }
+    static std::vector<double> stationsOf(const RvcCorridorFeatureLine& line) {
+        std::vector<double> stations;
+        for (const auto& point : line.points)
+            stations.push_back(point.station);
+        return stations;
+    }
+    CxGePoint3d onRoad(double station, double offset, double above) const {
+        CxGePoint3d point = *open<RvcDbAlignment>(road.alignment, Access::read)->pointAt(station, offset);
+        point.z = *open<RvcDbVAlignment>(road.profile, Access::read)->elevationAt(station) + above;
+        return point;
+    }
+};
+
+TEST_F(FeatureLines, RunThroughTheRegionsOfARoad) {
+    addBaseline({{0, 100}, {100, 200}});
+    for (const double station : {0.0, 100.0})
+        addResult(0, station, 3.5, "Edge");
+    for (const double station : {100.0, 150.0, 200.0})
+        addResult(1, station, 3.5, "Edge");
+    model.updateCodeSetStylesAndFeatureLines(false);
+    ASSERT_EQ(linesOf("Edge").size(), 1u);
+    const auto line = linesOf("Edge")[0];
+    EXPECT_EQ(stationsOf(line), (std::vector<double>{0, 100, 150, 200}));
+    EXPECT_EQ(line.pieces().size(), 1u);
+    for (const auto& point : line.points)
+        EXPECT_TRUE(point.location.isEqualTo(onRoad(point.station, 3.5, -0.5))) << point.station;
+}
+
+TEST_F(FeatureLines, ALaterRegionBeginsWithItsOwnCodesWhereTheEarlierOneEnds) {
+    addBaseline({{0, 100}, {100, 200}});
+    addResult(0, 50, 3, "Edge");
+    addResult(0, 100, 3, "Edge");
+    for (const double station : {100.00005, 150.0})
+        addResult(1, station, 3, "Kerb");
+    model.updateCodeSetStylesAndFeatureLines(false);
+    EXPECT_EQ(stationsOf(linesOf("Edge").at(0)), (std::vector<double>{50, 100}));
+    EXPECT_EQ(stationsOf(linesOf("Kerb").at(0)), (std::vector<double>{100, 150}));
+}
+
+TEST_F(FeatureLines, HaveAGapWhereARegionIsHidden) {
+    addBaseline({{0, 50}, {50, 100}, {100, 200}});
+    for (const double station : {0.0, 40.0, 60.0, 90.0, 110.0, 200.0})
+        addResult(station < 50 ? 0 : station < 100 ? 1 : 2, station, 3, "Edge");
+    baseline().regions[1].shown = false;
+    settle();
+    model.updateCodeSetStylesAndFeatureLines(false);
+    const auto line = linesOf("Edge").at(0);
+    EXPECT_EQ(stationsOf(line), (std::vector<double>{0, 40, 110, 200}));
+    EXPECT_EQ(line.pieces().size(), 2u);
+}
+
+TEST_F(FeatureLines, OfAssemblyOffsetsFollowTheirAlignment) {
+    assembly = {};
+    assembly.addOffsetBaseline("Ditch", 8, -1);
+    RvcAssemblyBaseline offset = assembly.offsetBaselines()[0];
+    offset.groups.push_back({.name = "Left", .entries = {{.subassembly = RvcObjectReference(lane)}}});
+    assembly.setOffsetBaselineAt(0, offset);
+    addBaseline({{0, 100}});
+    Imp::ASSEMBLY_INFO& region = baseline().regions[0];
+    region.assemblyData = assembly;
+    for (const double station : {10.0, 60.0})
+        addResult(0, station, -2, "Bed");
+
+    model.updateCodeSetStylesAndFeatureLines(false);
+    const auto beside = linesOf("Bed").at(0);
+    EXPECT_FALSE(baseline().featureLines[0].owner.isMain);
+    EXPECT_TRUE(beside.points[1].location.isEqualTo(onRoad(60, 6, -1.5)));
+
+    // Against the road, 10 to its right, without a profile
+    const CxDbObjectId own =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{100, -10}, std::numbers::pi, 0, {{100}}}))
+            ->objectId();
+    model.addOffsetBaselineInfo(0, 0, offset.guid, own, {});
+    model.updateCodeSetStylesAndFeatureLines(true);
+    const auto along = linesOf("Bed").at(0);
+    EXPECT_EQ(baseline().featureLines[0].owner.alignmentId, own);
+    EXPECT_NEAR(along.points[1].station, 40, 1e-6);
+    EXPECT_TRUE(along.points[1].location.isEqualTo({60, -12, -0.5}, 1e-6));
+}
+
+TEST_F(FeatureLines, AreFormedForTheCodesThatTheCorridorWants) {
+    addBaseline({{0, 100}});
+    model.featureLineCodes["Gone"];
+    for (const double station : {0.0, 50.0})
+        addResult(0, station, 3, "Edge");
+    model.updateCodeSetStylesAndFeatureLines(false);
+    ASSERT_EQ(model.featureLineCodes.size(), 1u);
+    EXPECT_TRUE(model.featureLineCodes.at("Edge").styleId.isValid());
+    EXPECT_FALSE(baseline().featureLinesPending);
+
+    model.featureLineCodes["Edge"].isFormed = false;
+    model.updateCodeSetStylesAndFeatureLines(false);
+    EXPECT_EQ(linesOf("Edge").size(), 1u); // not built since
+    corridor->setAttribute(RvcAttribute(attr::isStatic, true));
+    model.updateCodeSetStylesAndFeatureLines(true);
+    EXPECT_EQ(linesOf("Edge").size(), 1u);
+    corridor->setAttribute(RvcAttribute(attr::isStatic, false));
+    model.updateCodeSetStylesAndFeatureLines(true);
+    EXPECT_EQ(linesOf("Edge").size(), 0u);
+}
+
+} // namespace

@@ -1,0 +1,90 @@
+#include "roadway/corridor/features/line_former.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+namespace {
+
+struct At {
+    double offset = 0;
+    uint32_t group = 0;
+    uint64_t subassembly = 1, assembly = 1;
+    bool isLeft = offset < 0;
+};
+
+struct Case {
+    std::string_view name;
+    std::vector<std::vector<At>> sections; // at stations 0, 1, 2 ...
+    std::string lines;                     // as station:offset; a slash ends a piece
+    LineRules rules = {};
+};
+
+std::string formed(const Case& c) {
+    LineFormer former;
+    double station = 0;
+    for (const auto& section : c.sections) {
+        std::vector<CodedPoint> points;
+        for (const At& at : section)
+            points.push_back({.location = {station, -at.offset, 0},
+                              .offset = at.offset,
+                              .isLeft = at.isLeft,
+                              .isCentred = at.offset == 0,
+                              .group = at.group,
+                              .subassembly = CxDbObjectId(at.subassembly),
+                              .assembly = CxDbObjectId(at.assembly)});
+        former.addSection(station++, points, c.rules);
+    }
+    std::ostringstream text;
+    for (const auto& line : former.takeLines()) {
+        if (text.tellp() > 0) text << ", ";
+        for (const auto& point : line.points) {
+            if (&point != &line.points[0]) text << ' ';
+            text << point.station << ':' << point.offset << (point.endsPiece ? "/" : "");
+        }
+    }
+    return text.str();
+}
+
+TEST(LineFormer, JoinsTheSectionsOfACode) {
+    const LineRules converging{.convergeAndDiverge = true}, outside{.fromOutside = true},
+        crossing{.crossBaseline = true};
+    const Case cases[] = {
+        {"a code at one station has no line", {{}, {{3}}, {}}, ""},
+        {"both sides, from the inside out", {{{5}, {-3}, {3}}, {{3}, {5}, {-4}}}, "0:3 1:3, 0:5 1:5, 0:-3 1:-4"},
+        {"after a gap the line goes on", {{{3}}, {{3}}, {}, {{4}}, {{4}}}, "0:3 1:3/ 3:4 4:4"},
+        {"the outermost point has no partner",
+         {{{1}, {2}, {3}}, {{1}, {2}, {3}}, {{2}, {3}}, {{2}, {3}}},
+         "0:1 1:1 2:2 3:2, 0:2 1:2 2:3 3:3, 0:3 1:3/"},
+        {"or the innermost one",
+         {{{1}, {2}, {3}}, {{1}, {2}, {3}}, {{2}, {3}}},
+         "0:3 1:3 2:3, 0:2 1:2 2:2, 0:1 1:1/",
+         outside},
+        {"or it runs to the last one", {{{1}, {2}}, {{1}}, {{1}}}, "0:1 1:1 2:1, 0:2 1:1", converging},
+        {"lines that ran together part again",
+         {{{1}, {2}}, {{1}}, {{1}}, {{1}, {2}}, {{1}, {2}}},
+         "0:1 1:1 2:1 3:1 4:1, 0:2 1:1/ 2:1 3:2 4:2",
+         converging},
+        {"new lines begin at the last point", {{{1}}, {{1}, {2}, {3}}}, "0:1 1:1, 0:1 1:2, 0:1 1:3", converging},
+        {"a line may come back for a point of its side",
+         {{{1}, {2}}, {{1}, {2}}, {{1}}, {{1}, {2}}, {{1}, {2}}},
+         "0:1 1:1 2:1 3:1 4:1, 0:2 1:2/ 3:2 4:2"},
+        {"a centre line stays one", {{{0}}, {{0, 0, 1, 1, true}}, {{0}}}, "0:0 1:0 2:0"},
+        {"groups keep apart", {{{1, 1}, {2, 0}}, {{1, 1}, {2, 0}}}, "0:2 1:2, 0:1 1:1"},
+        {"a group that ends cuts the others too",
+         {{{1, 0}, {2, 1}}, {{1, 0}, {2, 1}}, {{1, 0}}, {{1, 0}}},
+         "0:1 1:1 2:1/ 2:1 3:1, 0:2 1:2/"},
+        {"another assembly goes on whatever its groups are",
+         {{{1, 0}, {2, 1}}, {{1, 2, 1, 2}, {2, 2, 1, 2}}},
+         "0:1 1:1, 0:2 1:2"},
+        {"lines end on the baseline", {{{1}}, {{1}}, {{-1}}, {{-1}}}, "0:1 1:1/, 2:-1 3:-1"},
+        {"or cross it with their subassembly",
+         {{{1, 0, 7}, {3, 0, 8}}, {{-1, 0, 7}, {1, 0, 8}}},
+         "0:1 1:-1, 0:3 1:1",
+         crossing},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(formed(c), c.lines) << c.name;
+}
+
+} // namespace
