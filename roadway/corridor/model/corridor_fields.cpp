@@ -14,6 +14,31 @@ void passOverFlag(FieldList& file, uint16_t firstVersion, uint16_t lastVersion) 
     if (file.version() >= firstVersion && file.version() <= lastVersion) file.value(false);
 }
 
+/// One code in the style that corridors once had inside them.
+struct OldCodeStyle {
+    void fields(FieldList& file) {
+        CxDbObjectId id;
+        file.value(int32_t{0}); // kind
+        file.value("");         // code
+        file.value("");         // description
+        file.hardPointer(id);   // style
+        file.hardPointer(id);   // label style
+        file.value(false);
+        const uint32_t others = file.count(0);
+        for (uint32_t i = 0; i < others && file; ++i) {
+            file.value(uint32_t{0});
+            file.hardPointer(id);
+        }
+    }
+};
+
+void passOverStyle(FieldList& file) {
+    file.value(false);
+    file.value(std::array<OldCodeStyle, 3>{}); // of elements without codes
+    for (int kind = 0; kind < 3; ++kind)
+        file.value(std::map<std::string, OldCodeStyle>());
+}
+
 } // namespace
 
 void RvcImpCorridor::fields(FieldList& file) {
@@ -51,7 +76,10 @@ void RvcImpCorridor::fields(FieldList& file) {
 void RvcImpCorridor::fileOptions(FieldList& file) {
     const uint16_t version = file.version();
     file.hardPointer(styleId);
-    if (version >= 180) file.hardPointer(codeSetStyleId);
+    if (version >= 180)
+        file.hardPointer(codeSetStyleId);
+    else
+        passOverStyle(file);
     if (version >= 190)
         for (auto* codes : {&codeSwitches.pointsOff, &codeSwitches.linksOff, &codeSwitches.shapesOff})
             file.value(*codes);

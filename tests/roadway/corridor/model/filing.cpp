@@ -97,7 +97,7 @@ TEST_F(CorridorFiling, UndoBringsBackWhatWasDeleted) {
 
 TEST_F(CorridorFiling, ReadsWhatOlderVersionsHad) {
     corridor.close();
-    for (const uint16_t version : {1209, 1101, 1019, 800, 745, 500, 300, 200}) {
+    for (const uint16_t version : {1209, 1101, 1019, 800, 745, 500, 300, 200, 175, 130}) {
         std::unique_ptr<CxDbDatabase> read;
         {
             const ObjectVersionScope older(version);
