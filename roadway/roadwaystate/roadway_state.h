@@ -4,15 +4,44 @@
 #include "platform/base/entity.h"
 #include "roadway/roadwaystate/current_state.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
+#include "roadway/subassembly/run/runtime_params.h"
+
+#include <optional>
 
 /// What the code runs for.
 enum class RunMode : uint32_t { layout = 1, corridor = 2 };
 
-class RvcImpRoadwayState : public RvcImpRuntimeState {
+class RvcImpRoadwayState : public RvcImpRuntimeState, public IRvcRoadwayRuntimeParams {
 public:
-    RunMode runMode = RunMode::layout;
-    RvcRoadwayStateData data; // of the assembly that is being applied
+    RunMode runMode = RunMode::layout; // filed, and nothing else is
+    RvcRoadwayStateData data;          // of the assembly that is being applied
     RvcCurrentRoadwayState context;
+    RvcVantrelRoadwayParams ownParams; // those that belong to no subassembly
+
+    /// Of the subassembly that runs; null before one was made the current one.
+    RvcSubassemblyData* currentRecord() { return data.getSubassemblyData(context.subassemblyId); }
+    const RvcSubassemblyData* currentRecord() const { return data.getSubassemblyData(context.subassemblyId); }
+
+    // The second set is `ownParams`.
+    const RvcVantrelParamValue* findParam(std::string_view name, ParamKind kind, bool own = false) const override;
+    RvcVantrelParamValue* changeParam(std::string_view name, ParamKind kind, bool own = false) override;
+    RvcVantrelParamValue* addParam(std::string_view name, ParamKind kind, bool own = false) override;
+    bool getParams(RvcVantrelScriptParamMap& target, ParamKind kind, bool own = false) const override;
+    CxDbObject* paramOwner() const override { return entity(); }
+
+    void fields(FieldList& file) override;
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
+};
+
+/// A place across an alignment; left offsets are negative.
+struct SectionPlace {
+    double station = 0, offset = 0, elevation = 0;
+    bool operator==(const SectionPlace&) const = default;
+};
+/// What subassembly code asked for. Beside eOk there is also a place with eTooFar.
+template <class Place> struct FoundPlace {
+    Crvx::ErrorStatus status = Crvx::eOk;
+    std::optional<Place> place = {};
 };
 
 /// Every drawing has one. Runs must not overlap; a run leaves its results and its context until the next one.
@@ -24,19 +53,50 @@ public:
 
     /// The subassembly gets a record when it has none.
     void setSubassemblyId(CxDbObjectId subassembly);
-    /// For those that run after it: all parameters of the current subassembly go to the parameter sets.
-    void saveSubassemblyParams();
-
     /// Of the last run of a subassembly; nothing without a record.
     std::optional<RvcSubassemblyRunStatus> getRunStatus(CxDbObjectId subassembly) const;
     /// In the order in which they run; an empty name is the main baseline.
     CxDbObjectIdArray getBaselineSubassemblyIds(std::string_view baseline) const;
-    /// Of the current subassembly; values that overrule come first.
-    std::optional<int32_t> getSubassemblyIntParam(std::string_view name) const;
-
+    /// All but the run mode and the own parameters.
     void reset();
+
+    // ---- The subassembly that runs. Its record takes points, links and shapes
+    RvcSubassemblyData* currentRecord() { return imp().currentRecord(); }
+    const RvcSubassemblyData* currentRecord() const { return imp().currentRecord(); }
+    std::optional<std::string> getPointCode(uint32_t point, uint32_t code) const;
+    /// Never adds a value: false when there is none of that name and type.
+    template <class Value> bool setParam(std::string_view name, ParamKind kind, Value value, bool own = false) {
+        RvcVantrelParamValue* held = imp().changeParam(name, kind, own);
+        return held && held->set(std::move(value));
+    }
+    template <class Value>
+    std::optional<Value> getParam(std::string_view name, ParamKind kind, bool own = false) const {
+        const RvcVantrelParamValue* held = imp().findParam(name, kind, own);
+        return held ? held->get<Value>() : std::nullopt;
+    }
+    /// With `searchAll`, a point that the subassembly does not have is taken from any other of the result.
+    std::optional<CxGePoint3d> getPointParam(std::string_view name, bool searchAll) const;
+    /// Its own parameters with those of the run merged over them.
+    std::optional<RvcVantrelRoadwayParams> getSubassemblyParams() const;
+    /// For those that run after it: all its parameters go to the parameter sets. False: it has no record.
+    bool saveSubassemblyParams();
+
+    // ---- Places, for subassembly code
+    static FoundPlace<SectionPlace> stationOffsetFromPoint(CxDbObjectId alignment, const CxGePoint3d& point);
+    static FoundPlace<CxGePoint3d> pointFromStationOffset(CxDbObjectId alignment, const SectionPlace& place);
+    /// Straight across from a station of one alignment to another. A distance of 0 has no limit. eOk without a place:
+    /// the other one does not lie there.
+    static FoundPlace<CxGePoint3d> projectToAlignment(CxDbObjectId target, CxDbObjectId source, double station,
+                                                      bool toRight, double maxDistance = 0);
+    /// Where a slope, as rise per length, leads from a place to a surface; eNoIntersection when it does not.
+    static FoundPlace<SectionPlace> slopeToSurface(CxDbObjectId surface, CxDbObjectId alignment,
+                                                   const SectionPlace& start, bool toRight, double slope,
+                                                   double maxDistance = 0);
 
     /// How the current subassembly has run. What is to be reported goes to the event log too, with the place at which
     /// it happened; some codes lead the user to the code of the subassembly.
     void logEvent(const RvcSubassemblyRunStatus& status);
+
+    /// The run mode, and parameters of the parameter sets by name.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
 };

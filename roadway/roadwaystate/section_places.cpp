@@ -1,0 +1,71 @@
+// Between places across an alignment and places in the drawing.
+
+#include "platform/land/alignment.h"
+#include "platform/math/fuzzy.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/roadwaystate/roadway_state.h"
+
+namespace {
+
+/// Level and across the alignment.
+CxGeVector3d across(const AlignmentFrame& frame, bool toRight) {
+    const CxGeVector3d left = frame.direction.perpVector();
+    return toRight ? -left : left;
+}
+
+Crvx::ErrorStatus reached(double distance, double maxDistance) {
+    return maxDistance > 0 && distance > maxDistance ? Crvx::eTooFar : Crvx::eOk;
+}
+
+} // namespace
+
+FoundPlace<SectionPlace> RvcDbRoadwayState::stationOffsetFromPoint(CxDbObjectId id, const CxGePoint3d& point) {
+    const auto alignment = open<RvcDbAlignment>(id, Access::read);
+    if (!alignment) return {alignment.status()};
+    const auto place = alignment->stationOffsetOf(point);
+    if (!place) return {Crvx::eInvalidInput};
+    return {Crvx::eOk, SectionPlace{place->station, place->offset, point.z}};
+}
+
+FoundPlace<CxGePoint3d> RvcDbRoadwayState::pointFromStationOffset(CxDbObjectId id, const SectionPlace& place) {
+    const auto alignment = open<RvcDbAlignment>(id, Access::read);
+    if (!alignment) return {alignment.status()};
+    const auto point = alignment->pointAt(place.station, place.offset);
+    if (!point) return {Crvx::eInvalidInput};
+    return {Crvx::eOk, CxGePoint3d{point->x, point->y, place.elevation}};
+}
+
+FoundPlace<CxGePoint3d> RvcDbRoadwayState::projectToAlignment(CxDbObjectId targetId, CxDbObjectId sourceId,
+                                                              double station, bool toRight, double maxDistance) {
+    const auto source = open<RvcDbAlignment>(sourceId, Access::read);
+    if (!source) return {source.status()};
+    const auto frame = source->frameAt(station);
+    if (!frame) return {Crvx::eInvalidInput};
+    const auto target = open<RvcDbAlignment>(targetId, Access::read);
+    if (!target) return {target.status()};
+    const auto hit = target->hit(frame->point, across(*frame, toRight), false);
+    if (!hit) return {};
+    return {reached(frame->point.planDistanceTo(hit->point), maxDistance), hit->point};
+}
+
+FoundPlace<SectionPlace> RvcDbRoadwayState::slopeToSurface(CxDbObjectId surfaceId, CxDbObjectId alignmentId,
+                                                           const SectionPlace& start, bool toRight, double slope,
+                                                           double maxDistance) {
+    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
+    if (!alignment) return {alignment.status()};
+    const auto frame = alignment->frameAt(start.station);
+    if (!frame) return {Crvx::eInvalidInput};
+    const auto surface = open<RvcDbSurfaceTin>(surfaceId, Access::read);
+    if (!surface) return {surface.status()};
+
+    CxGePoint3d from = AlignmentCurve::offsetPoint(*frame, start.offset);
+    from.z = start.elevation;
+    CxGeVector3d along = across(*frame, toRight);
+    along.z = slope;
+    const auto hit = surface->surface().firstHit(from, along);
+    if (!hit) return {Crvx::eNoIntersection};
+
+    // The offset is measured along the section, so it changes its sign where that crosses the alignment.
+    const SectionPlace place{start.station, (*hit - frame->point).dot(across(*frame, true)), hit->z};
+    return {reached(std::abs(place.offset - start.offset), maxDistance), place};
+}
