@@ -1,17 +1,39 @@
 #include "roadway/subassembly/run/run_setup.h"
 
 #include "platform/host/db/database.h"
+#include "roadway/subassembly/run/target_choice.h"
 
 namespace {
 
-/// The object targets and then the lists, in the order in which code is promised them.
-constexpr ParamKind targetKinds[] = {ParamKind::alignment, ParamKind::surface, ParamKind::profile,
-                                     ParamKind::offsetTargets, ParamKind::elevationTargets};
+SubassemblySide sideOf(const RvcSubassemblyData& record) {
+    const auto side = record.findParam("Side", ParamKind::integer);
+    const auto value = side ? side.value->get<int32_t>() : std::nullopt;
+    if (!value) return SubassemblySide::undetermined;
+    return *value == 1 ? SubassemblySide::left : SubassemblySide::right;
+}
 
-void takeTargets(RvcSubassemblyData& record, const RvcVantrelRoadwayParams& targets) {
-    for (const ParamKind kind : targetKinds)
+/// What is left of a list at the current station.
+TargetList chosenOf(const RvcVantrelParamValue& target, ParamKind kind, SubassemblySide side,
+                    const RvcCurrentRoadwayState& context) {
+    const TargetList* all = target.getIf<TargetList>();
+    if (!all) return {};
+    const auto selection = static_cast<TargetSelection>(target.selection);
+    return kind == ParamKind::offsetTargets ? chooseTargetByDistance(*all, context, side, target.bySide, selection)
+                                            : chooseTargetAtStation(*all, context, selection);
+}
+
+/// The object targets and then the lists, in the order in which code is promised them.
+void takeTargets(RvcSubassemblyData& record, const RvcVantrelRoadwayParams& targets,
+                 const RvcCurrentRoadwayState& context) {
+    for (const ParamKind kind : {ParamKind::alignment, ParamKind::surface, ParamKind::profile})
         for (const auto& [name, target] : targets.map(kind).values())
             *record.setRunParam(name, kind, false) = target;
+    for (const ParamKind kind : {ParamKind::offsetTargets, ParamKind::elevationTargets})
+        for (const auto& [name, target] : targets.map(kind).values()) {
+            RvcVantrelParamValue* taken = record.setRunParam(name, kind, false);
+            *taken = target;
+            taken->set(chosenOf(target, kind, sideOf(record), context));
+        }
 }
 
 } // namespace
@@ -41,6 +63,6 @@ RvcDbRoadwayState* setUpRunParameters(const RvcDbSubassembly& subassembly, RunMo
         if (overruling != context.paramSets.end() && !overruling->second.isEmpty(Usage::input))
             record.setParams(overruling->second, Usage::both, Usage::both, true);
     }
-    if (const auto found = targets.find(id); found != targets.end()) takeTargets(record, found->second);
+    if (const auto found = targets.find(id); found != targets.end()) takeTargets(record, found->second, context);
     return state;
 }

@@ -1,0 +1,181 @@
+#include "roadway/corridor/rebuild/target_points.h"
+
+#include "platform/base/cache.h"
+#include "platform/base/usage.h"
+#include "platform/host/db/polyline.h"
+#include "platform/land/alignment.h"
+#include "platform/land/feature_line.h"
+#include "platform/land/pipe_network.h"
+#include "platform/windows/stopwatch.h"
+
+#include <tuple>
+
+namespace {
+
+using PointKey = std::tuple<CxDbObjectId, CxDbObjectId, double, double, AlignmentSide>;
+struct TemporaryAlignment {
+    std::shared_ptr<const RvcDbAlignment> alignment;
+    int64_t buildTime; // ns
+};
+
+auto& pointCache() {
+    static GenericRvcCache<PointKey, TargetPoint> cache;
+    return cache;
+}
+auto& extentsCache() {
+    static GenericRvcCache<CxDbObjectId, CxDbExtents> cache;
+    return cache;
+}
+auto& alignmentCache() {
+    static GenericRvcCache<CxDbObjectId, TemporaryAlignment> cache;
+    return cache;
+}
+
+// What the counters of usage.h count here
+enum RebuildCounter { alignmentsBuilt = 11, alignmentsReused = 12, buildTimeSaved = 13 };
+enum BaselineCounter { raysRejected = 3, raysTried = 4 };
+
+bool isOfClass(CxDbObjectId id, const CxRxClass* wanted) {
+    const CxRxClass* own = id.runtimeClass();
+    return own && wanted && own->derivesFrom(wanted);
+}
+bool isPolyline(CxDbObjectId id) {
+    return isOfClass(id, desc<CxDbPolyline>()) || isOfClass(id, desc<CxDb2dPolyline>()) ||
+           isOfClass(id, desc<CxDb3dPolyline>());
+}
+bool isPipeNetwork(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->name() == "RvcDbNetwork"; }
+
+/// Straight across a baseline; a side that is asked for gives the direction.
+struct CrossRay {
+    CxGePoint3d start;
+    CxGeVector3d direction;
+    bool bothWays;
+    Extend extend() const { return bothWays ? Extend::argument : Extend::none; }
+};
+
+CrossRay crossRay(const AlignmentFrame& frame, double offset, AlignmentSide side) {
+    const CxGeVector3d left = frame.direction.perpVector();
+    return {AlignmentCurve::offsetPoint(frame, offset), side == AlignmentSide::right ? -left : left,
+            side == AlignmentSide::bothSides};
+}
+
+/// Grown a little, so that what lies on its border counts. None: the target has no size.
+std::optional<CxDbExtents> targetExtents(const CxDbEntity& target) {
+    if (const CxDbExtents* known = extentsCache().find(target.objectId())) return *known;
+    auto extents = target.getGeomExtents();
+    if (!extents) return {};
+    extents->expandBy({0.1, 0.1, 0.1});
+    extentsCache().set(target.objectId(), *extents);
+    return extents;
+}
+
+/// In plan, both ways: all corners lie on one side of the ray's line.
+bool rayMisses(const CrossRay& ray, const CxDbExtents& extents) {
+    const CxGePoint3d low = extents.minPoint(), high = extents.maxPoint();
+    int sides = 0;
+    for (const CxGePoint2d& corner : {CxGePoint2d{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}}) {
+        const PlanVector there = corner - ray.start.inPlan();
+        const double side = ray.direction.x * there.y - ray.direction.y * there.x;
+        if (side == 0) return false;
+        sides += side > 0 ? 1 : -1;
+    }
+    return std::abs(sides) == 4;
+}
+
+/// The first of those that are equally near, in plan.
+const CxGePoint3d* nearest(const CxGePoint3dArray& points, const CxGePoint3d& start) {
+    const auto found =
+        std::ranges::min_element(points, {}, [&](const CxGePoint3d& each) { return start.planDistanceTo(each); });
+    return found == points.end() ? nullptr : &*found;
+}
+
+TargetPoint onAlignment(CxDbObjectId id, const CrossRay& ray) {
+    const auto target = open<RvcDbAlignment>(id, Access::read);
+    if (!target) return {target.status()};
+    const auto hit = target->hit(ray.start, ray.direction, ray.bothWays);
+    if (!hit) return {};
+    return {Crvx::eOk, {hit->point.x, hit->point.y, 0}};
+}
+
+TargetPoint onEntity(CxDbObjectId id, const CrossRay& ray) {
+    const auto target = open<CxDbEntity>(id, Access::read);
+    if (!target) return {target.status()};
+    const auto extents = targetExtents(*target);
+    const bool misses = extents && rayMisses(ray, *extents);
+    countUsage(UsageGroup::baselines, misses ? raysRejected : raysTried);
+    if (misses) return {};
+    const auto crossings = target->intersectWith(CxDbRay(ray.start, ray.direction), ray.extend(), Plane{});
+    const CxGePoint3d* point = nearest(crossings.points, ray.start);
+    return point ? TargetPoint{Crvx::eOk, *point} : TargetPoint{};
+}
+
+TargetPoint onPipeNetwork(CxDbObjectId id, const CrossRay& ray) {
+    const PipeNetworkHooks& networks = pipeNetworkHooks();
+    const auto parts = networks.parts ? networks.parts(id) : std::nullopt;
+    TargetPoint found;
+    for (const CxDbObjectId part : parts.value_or(CxDbObjectIdArray())) {
+        if (!networks.hits) break;
+        const auto hits = networks.hits(part, CxDbRay(ray.start, ray.direction), ray.extend());
+        const CxGePoint3d* point = nearest(hits, ray.start);
+        if (point &&
+            (found.status != Crvx::eOk || ray.start.planDistanceTo(*point) < ray.start.planDistanceTo(found.point)))
+            found = {Crvx::eOk, *point, part};
+    }
+    return found;
+}
+
+} // namespace
+
+TargetPoint closestPointOnTarget(CxDbObjectId target, CxDbObjectId baselineId, double station, double offset,
+                                 AlignmentSide side) {
+    const auto search = isOfClass(target, desc<RvcDbAlignment>())                           ? onAlignment
+                        : isOfClass(target, desc<RvcDbFeatureLine>()) || isPolyline(target) ? onEntity
+                        : isPipeNetwork(target)                                             ? onPipeNetwork
+                                                                                            : nullptr;
+    if (!search) return {};
+    const auto baseline = open<RvcDbAlignment>(baselineId, Access::read);
+    if (!baseline) return {baseline.status()};
+    const auto frame = baseline->frameAt(station);
+    return frame ? search(target, crossRay(*frame, offset, side)) : TargetPoint{};
+}
+
+const TargetPoint& closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
+                                              AlignmentSide side) {
+    const PointKey key{target, baseline, station, offset, side};
+    if (const TargetPoint* known = pointCache().find(key)) return *known;
+    static TargetPoint latest; // for callers outside a rebuild
+    latest = closestPointOnTarget(target, baseline, station, offset, side);
+    return pointCache().set(key, latest) ? pointCache().at(key) : latest;
+}
+
+std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(CxDbObjectId target) {
+    if (!isOfClass(target, desc<RvcDbFeatureLine>()) && !isPolyline(target)) return nullptr;
+    if (const TemporaryAlignment* known = alignmentCache().find(target)) {
+        countUsage(UsageGroup::rebuild, alignmentsReused);
+        countUsage(UsageGroup::rebuild, buildTimeSaved, known->buildTime);
+        return known->alignment;
+    }
+    countUsage(UsageGroup::rebuild, alignmentsBuilt);
+    const auto entity = open<CxDbEntity>(target, Access::read);
+    if (!entity) return nullptr;
+    Stopwatch watch;
+    watch.start();
+    std::shared_ptr<const RvcDbAlignment> alignment = RvcDbAlignment::fromCurve(*entity);
+    watch.stop();
+    alignmentCache().set(target, {alignment, watch.elapsed()});
+    return alignment;
+}
+
+struct RvcGlobalCacheScope::Scopes {
+    GenericRvcCache<CxDbObjectId, TemporaryAlignment>::Scope alignments{alignmentCache()};
+    GenericRvcCache<CxDbObjectId, CxDbExtents>::Scope extents{extentsCache()};
+    GenericRvcCache<PointKey, TargetPoint>::Scope points{pointCache()};
+};
+RvcGlobalCacheScope::RvcGlobalCacheScope() : scopes_(std::make_unique<Scopes>()) {}
+RvcGlobalCacheScope::~RvcGlobalCacheScope() = default;
+
+void forgetTargets() {
+    alignmentCache().clear();
+    extentsCache().clear();
+    pointCache().clear();
+}

@@ -1,0 +1,49 @@
+// Where targets lie, seen from a baseline.
+//
+// A subassembly that reaches for an object needs, at each station, the place where that object is met straight across
+// the road. During a rebuild every answer is kept: many subassemblies ask the same.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+#include "platform/host/ge/extents.h"
+#include "platform/host/status.h"
+#include "platform/land/superelevation.h"
+
+#include <memory>
+#include <optional>
+
+class RvcDbAlignment;
+
+struct TargetPoint {
+    Crvx::ErrorStatus status = Crvx::eInvalidInput; // eOk: there is a point; eInvalidInput: the target is not met
+    CxGePoint3d point;
+    CxDbObjectId part = {}; // of a pipe network the part that was met
+};
+
+/// The place on a target that is met first from a place beside a baseline, straight across. Both sides count unless one
+/// is asked for. Alignments have elevation 0.
+TargetPoint closestPointOnTarget(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
+                                 AlignmentSide side = AlignmentSide::bothSides);
+/// The same, remembered while a RvcGlobalCacheScope lives.
+const TargetPoint& closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
+                                              AlignmentSide side = AlignmentSide::bothSides);
+
+/// Of feature lines, survey figures and polylines, which have no stations of their own: an alignment along them, in no
+/// drawing. Null for all others, alignments too.
+std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(CxDbObjectId target);
+
+/// Keeps what is found out about targets for the length of one rebuild. Scopes nest; the end of the last one forgets
+/// everything.
+class RvcGlobalCacheScope {
+public:
+    RvcGlobalCacheScope();
+    ~RvcGlobalCacheScope();
+    RvcGlobalCacheScope(const RvcGlobalCacheScope&) = delete;
+    RvcGlobalCacheScope& operator=(const RvcGlobalCacheScope&) = delete;
+
+private:
+    struct Scopes;
+    std::unique_ptr<Scopes> scopes_;
+};
+/// Between two passes of a rebuild, when targets have changed in between.
+void forgetTargets();

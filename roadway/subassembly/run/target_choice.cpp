@@ -1,0 +1,141 @@
+#include "roadway/subassembly/run/target_choice.h"
+
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/math/fuzzy.h"
+
+#include <cmath>
+
+namespace {
+
+AlignmentSide otherSide(AlignmentSide side) {
+    return side == AlignmentSide::left    ? AlignmentSide::right
+           : side == AlignmentSide::right ? AlignmentSide::left
+                                          : side;
+}
+
+/// Asks once more on the other side when nothing lies on this one.
+template <class Question> auto onEitherSide(AlignmentSide side, Question question) {
+    const auto answer = question(side);
+    return answer.status == Crvx::eOk || side == AlignmentSide::bothSides ? answer : question(otherSide(side));
+}
+
+bool isProfile(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbVAlignment>()); }
+bool isPipeNetwork(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->name() == "RvcDbNetwork"; }
+
+/// What a distance is measured to: of a profile the alignment that it belongs to.
+CxDbObjectId planTarget(CxDbObjectId target) {
+    if (!isProfile(target)) return target;
+    const auto profile = open<RvcDbVAlignment>(target, Access::read);
+    return profile ? profile->alignmentId() : CxDbObjectId();
+}
+
+CxDbObjectId alignmentOf(const RvcCurrentRoadwayState& context) {
+    return context.alignmentId.isNull() ? context.baselineAlignmentId : context.alignmentId;
+}
+
+/// The slope from the current elevation to a target; one straight above or below is as steep as can be.
+double slopeTo(double rise, double distance) {
+    constexpr double upright = 999999;
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    if (distance > tolerance) return rise / distance;
+    return rise > tolerance ? upright : 0;
+}
+
+TargetValue profileElevation(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide side) {
+    const auto profile = open<RvcDbVAlignment>(target, Access::read);
+    if (!profile) return {profile.status()};
+    const TargetValue own = onEitherSide(side, [&](AlignmentSide each) {
+        return targetAlignmentStation(profile->alignmentId(), baseline, station, 0, each);
+    });
+    if (own.status != Crvx::eOk) return own;
+    const auto elevation = profile->elevationAt(own.value);
+    return elevation ? TargetValue{Crvx::eOk, *elevation} : TargetValue{};
+}
+
+} // namespace
+
+TargetValue targetClosestPointDistance(CxDbObjectId target, CxDbObjectId baselineId, double station, double offset,
+                                       AlignmentSide side) {
+    const TargetPoint& found = closestPointOnTargetCached(target, baselineId, station, offset, side);
+    if (found.status != Crvx::eOk) return {found.status};
+    const auto baseline = open<RvcDbAlignment>(baselineId, Access::read);
+    const auto place = baseline ? baseline->pointAt(station, offset) : std::nullopt;
+    return place ? TargetValue{Crvx::eOk, place->planDistanceTo(found.point)} : TargetValue{};
+}
+
+TargetValue targetAlignmentStation(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
+                                   AlignmentSide side) {
+    if (target.runtimeClass() != desc<RvcDbAlignment>()) return {};
+    if (target == baseline && std::abs(offset) <= CxGeContext::gTol.equalPoint) return {Crvx::eOk, station};
+    const TargetPoint& found = closestPointOnTargetCached(target, baseline, station, offset, side);
+    if (found.status != Crvx::eOk) return {found.status};
+    const auto alignment = open<RvcDbAlignment>(target, Access::read);
+    if (!alignment) return {alignment.status()};
+    const auto place = alignment->stationOffsetOf(found.point);
+    return place ? TargetValue{Crvx::eOk, place->station} : TargetValue{};
+}
+
+TargetValue targetElevationAtStation(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide side) {
+    if (isProfile(target)) return profileElevation(target, baseline, station, side);
+    // An alignment lies on no elevation.
+    if (target.runtimeClass() && target.runtimeClass()->derivesFrom(desc<RvcDbAlignment>())) return {};
+    const TargetPoint found = onEitherSide(
+        side, [&](AlignmentSide each) { return closestPointOnTargetCached(target, baseline, station, 0, each); });
+    return {found.status, found.point.z};
+}
+
+TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
+                                    AlignmentSide side) {
+    return isPipeNetwork(target) ? closestPointOnTarget(target, baseline, station, offset, side) : TargetPoint{};
+}
+
+TargetList chooseTargetByDistance(const TargetList& targets, const RvcCurrentRoadwayState& context,
+                                  SubassemblySide side, bool bySide, TargetSelection selection) {
+    if (targets.size() < 2) return targets;
+    if (isPipeNetwork(targets.front().id())) return {};
+
+    double offset = context.offset;
+    AlignmentSide searched = AlignmentSide::bothSides;
+    if (bySide) {
+        const bool toTheRight = side == SubassemblySide::undetermined ? offset >= 0 : side == SubassemblySide::right;
+        searched = toTheRight ? AlignmentSide::right : AlignmentSide::left;
+        if (side == SubassemblySide::undetermined) offset = 0;
+    }
+    const TesObjectReference* chosen = nullptr;
+    double best = 0;
+    for (const TesObjectReference& target : targets) {
+        const auto distance =
+            targetClosestPointDistance(target.id(), alignmentOf(context), context.station, offset, searched);
+        if (distance.status != Crvx::eOk) continue;
+        if (!chosen || (selection == TargetSelection::farthest ? distance.value > best : distance.value < best)) {
+            chosen = &target;
+            best = distance.value;
+        }
+    }
+    return {chosen ? *chosen : targets.front()};
+}
+
+TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoadwayState& context,
+                                 TargetSelection selection) {
+    if (targets.size() < 2) return targets;
+    const bool byDistance = selection == TargetSelection::nearest || selection == TargetSelection::farthest;
+    const bool largest = selection == TargetSelection::farthest || selection == TargetSelection::steepest;
+    const CxDbObjectId baseline = alignmentOf(context);
+
+    const TesObjectReference* chosen = nullptr;
+    double best = 0;
+    for (const TesObjectReference& target : targets) {
+        const auto elevation = targetElevationAtStation(target.id(), baseline, context.station);
+        if (elevation.status != Crvx::eOk) continue;
+        const CxDbObjectId inPlan = planTarget(target.id());
+        const double distance =
+            inPlan == baseline ? 0 : targetClosestPointDistance(inPlan, baseline, context.station, 0).value;
+        const double measure = byDistance ? distance : slopeTo(std::abs(elevation.value - context.elevation), distance);
+        if (!chosen || (largest ? measure > best : measure < best)) {
+            chosen = &target;
+            best = measure;
+        }
+    }
+    return chosen ? TargetList{*chosen} : TargetList{};
+}

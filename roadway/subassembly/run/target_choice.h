@@ -1,0 +1,48 @@
+// What a subassembly finds when it reaches for an object, and which one it takes when several were chosen for it.
+#pragma once
+
+#include "platform/framework/object_reference.h"
+#include "roadway/corridor/rebuild/target_points.h"
+#include "roadway/roadwaystate/current_state.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <vector>
+
+/// A number, or the status that says why there is none.
+struct TargetValue {
+    Crvx::ErrorStatus status = Crvx::eInvalidInput;
+    double value = 0;
+};
+
+/// From a place beside the baseline to the target, in plan.
+TargetValue targetClosestPointDistance(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
+                                       AlignmentSide side = AlignmentSide::bothSides);
+/// The target's own station there; it must be an alignment.
+TargetValue targetAlignmentStation(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
+                                   AlignmentSide side = AlignmentSide::bothSides);
+/// Straight across from a station; a profile has that of its own alignment there. What does not lie on the side that is
+/// asked for is looked for on the other one.
+TargetValue targetElevationAtStation(CxDbObjectId target, CxDbObjectId baseline, double station,
+                                     AlignmentSide side = AlignmentSide::bothSides);
+/// eInvalidInput unless the target is a pipe network that is met there.
+TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, CxDbObjectId baseline, double station, double offset = 0,
+                                    AlignmentSide side = AlignmentSide::bothSides);
+
+using TargetList = std::vector<TesObjectReference>;
+
+/// How one of several is chosen. Drawings keep these numbers with each list.
+enum class TargetSelection : uint32_t {
+    standard = 0, // for an offset the nearest; for an elevation the one with the flattest way there
+    nearest = 1,
+    farthest = 2,
+    flattest = 3,
+    steepest = 4,
+};
+
+/// For an offset: the one that lies nearest to where the subassembly hangs, or farthest from it. When its side counts,
+/// only that side is searched. The first one when none is met. Of several pipe networks none.
+TargetList chooseTargetByDistance(const TargetList& targets, const RvcCurrentRoadwayState& context,
+                                  SubassemblySide side, bool bySide, TargetSelection selection);
+/// For an elevation: by distance, or by the slope that leads there. None when no elevation is found.
+TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoadwayState& context,
+                                 TargetSelection selection);

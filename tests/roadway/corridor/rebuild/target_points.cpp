@@ -1,0 +1,127 @@
+#include "roadway/corridor/rebuild/target_points.h"
+
+#include "platform/base/usage.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/polyline.h"
+#include "platform/land/alignment.h"
+#include "platform/land/feature_line.h"
+#include "platform/land/profile.h"
+#include "roadway/subassembly/run/target_choice.h"
+#include "tests/support/host_program.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// A road to the east from the origin, 100 long, with lines beside it.
+struct Targets : testing::Test {
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const CxDbObjectId road = alignment({{0, 0}, 0, 0, {{100}}});
+
+    CxDbObjectId alignment(const AlignmentPath& path) {
+        return drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    }
+    /// Along the road, at this offset; ends at x = 50.
+    CxDbObjectId line(double offset, double elevation) {
+        return drawing
+            .add(std::make_unique<CxDb3dPolyline>(CxGePoint3dArray{{0, -offset, elevation}, {50, -offset, elevation}}))
+            ->objectId();
+    }
+    static TargetList listOf(std::initializer_list<CxDbObjectId> ids) {
+        TargetList list;
+        for (const CxDbObjectId id : ids)
+            list.emplace_back(id);
+        return list;
+    }
+};
+
+} // namespace
+
+TEST_F(Targets, AreMetStraightAcrossTheRoad) {
+    const CxDbObjectId right = line(5, 7);
+    const struct {
+        double station, offset;
+        AlignmentSide side;
+        Crvx::ErrorStatus status;
+    } cases[] = {
+        {20, 0, AlignmentSide::bothSides, Crvx::eOk},
+        {20, 0, AlignmentSide::right, Crvx::eOk},
+        {20, 0, AlignmentSide::left, Crvx::eInvalidInput},
+        {20, 8, AlignmentSide::left, Crvx::eOk}, // from beyond it
+        {80, 0, AlignmentSide::bothSides, Crvx::eInvalidInput},
+    };
+    for (const auto& each : cases) {
+        const TargetPoint found = closestPointOnTarget(right, road, each.station, each.offset, each.side);
+        EXPECT_EQ(found.status, each.status) << each.station << " " << each.offset;
+        if (found.status != Crvx::eOk) continue;
+        EXPECT_TRUE(found.point.isEqualTo({each.station, -5, 7}, 1e-9));
+    }
+    EXPECT_EQ(closestPointOnTarget(drawing.currentLayer(), road, 20, 0).status, Crvx::eInvalidInput);
+    EXPECT_EQ(closestPointOnTarget(right, {}, 20, 0).status, Crvx::eNullId);
+}
+
+TEST_F(Targets, AreRememberedForTheLengthOfARebuild) {
+    const CxDbObjectId id = line(5, 7);
+    const auto built = [] { return usageOf(UsageGroup::rebuild, 11); };
+    const int64_t before = built();
+    {
+        const RvcGlobalCacheScope outer;
+        const auto first = getTemporaryAlignment(id);
+        {
+            const RvcGlobalCacheScope inner;
+            EXPECT_EQ(getTemporaryAlignment(id), first);
+        }
+        EXPECT_EQ(getTemporaryAlignment(id), first);
+        EXPECT_NEAR(first->endStation(), 50, 1e-9);
+
+        EXPECT_EQ(closestPointOnTargetCached(id, road, 20, 0).status, Crvx::eOk);
+        open<CxDb3dPolyline>(id, Access::write)->erase();
+        EXPECT_EQ(closestPointOnTargetCached(id, road, 20, 0).status, Crvx::eOk);
+        forgetTargets();
+        EXPECT_NE(closestPointOnTargetCached(id, road, 20, 0).status, Crvx::eOk);
+    }
+    EXPECT_EQ(built(), before + 1);
+    EXPECT_FALSE(getTemporaryAlignment(road)) << "an alignment needs none";
+}
+
+TEST_F(Targets, OneOfSeveralIsChosenByDistance) {
+    const CxDbObjectId middle = line(5, 0), near = line(2, 0), far = line(8, 0), left = line(-1, 0);
+    RvcCurrentRoadwayState context;
+    context.alignmentId = road;
+    context.station = 20;
+    const auto choose = [&](std::initializer_list<CxDbObjectId> ids, bool bySide, TargetSelection selection,
+                            SubassemblySide side = SubassemblySide::right) {
+        const TargetList chosen = chooseTargetByDistance(listOf(ids), context, side, bySide, selection);
+        return chosen.size() == 1 ? chosen[0].id() : CxDbObjectId();
+    };
+    EXPECT_EQ(choose({middle, near, far}, false, TargetSelection::standard), near);
+    EXPECT_EQ(choose({middle, near, far}, false, TargetSelection::farthest), far);
+    EXPECT_EQ(choose({middle, near, left}, false, TargetSelection::nearest), left);
+    EXPECT_EQ(choose({middle, near, left}, true, TargetSelection::nearest), near);
+    EXPECT_EQ(choose({middle, near, left}, true, TargetSelection::nearest, SubassemblySide::left), left);
+    context.station = 80; // none of them reaches so far
+    EXPECT_EQ(choose({middle, near}, false, TargetSelection::nearest), middle);
+}
+
+TEST_F(Targets, OneOfSeveralIsChosenByTheSlopeThatLeadsThere) {
+    const CxDbObjectId flat = line(10, 1), steep = line(2, 1);
+    const CxDbObjectId beside = alignment({{0, -4}, 0, 500, {{100}}});
+    const CxDbObjectId profile =
+        drawing.add(std::make_unique<RvcDbVAlignment>(beside, std::vector<ProfilePoint>{{500, 8}, {600, 10}}))
+            ->objectId();
+    EXPECT_NEAR(targetElevationAtStation(profile, road, 50).value, 9, 1e-9);
+    EXPECT_NEAR(targetElevationAtStation(profile, road, 50, AlignmentSide::left).value, 9, 1e-9);
+    EXPECT_NE(targetElevationAtStation(beside, road, 50).status, Crvx::eOk);
+
+    RvcCurrentRoadwayState context;
+    context.alignmentId = road;
+    context.station = 20;
+    const auto choose = [&](TargetSelection selection) {
+        return chooseTargetAtStation(listOf({steep, flat, profile}), context, selection).at(0).id();
+    };
+    EXPECT_EQ(choose(TargetSelection::standard), flat);
+    EXPECT_EQ(choose(TargetSelection::steepest), profile);
+    EXPECT_EQ(choose(TargetSelection::nearest), steep);
+    EXPECT_EQ(choose(TargetSelection::farthest), flat);
+}
