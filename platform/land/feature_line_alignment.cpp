@@ -7,8 +7,6 @@
 #include "platform/land/feature_line.h"
 #include "platform/land/profile.h"
 
-namespace {
-
 std::vector<ProfilePoint> profileOf(const RvcDbFeatureLine& line) {
     constexpr double closest = 1e-6; // vertices above each other are one point
     std::vector<ProfilePoint> points;
@@ -28,8 +26,6 @@ std::vector<ProfilePoint> profileOf(const RvcDbFeatureLine& line) {
     if (!plan.empty()) add(station, line.imp().vertices().back().point.z);
     return points;
 }
-
-} // namespace
 
 AlignmentAndProfile createFromFeatureLine(CxDbObjectId featureLine, CxDbObjectId site, std::string_view name,
                                           std::string_view profileLayer) {

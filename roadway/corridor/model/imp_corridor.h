@@ -32,6 +32,8 @@ class RvcVantrelScriptParamMap;
 struct RvcVantrelParamValue;
 enum class ParamKind : uint32_t;
 
+struct RvcSubassemblyRunStatus;
+
 class RvcImpCorridor : public RvcImpEnt {
 public:
     struct BASELINE;
@@ -240,12 +242,31 @@ public:
     /// From the attribute.
     void loadTransitionGroups();
 
+    // ---- Rebuilding, see corridor/rebuild
+    //
+    // What fails keeps its old results and stays out of date, and the event log says why; the status is that of the
+    // first failure. Subassembly code that draws nothing or reports errors is no failure.
+
+    /// The baselines that are out of date, or all.
+    Crvx::ErrorStatus rebuildAll(bool force);
+    /// Whatever its state.
+    Crvx::ErrorStatus rebuildBaseline(uint32_t baseline);
+    /// Whatever its state. With `settle` its baseline counts as up to date afterwards.
+    Crvx::ErrorStatus rebuildRegion(uint32_t baseline, uint32_t region, bool settle);
+    /// One that runs along a feature line takes over where that is now.
+    void refreshBaselineFromFeatureLine(uint32_t baseline);
+
     void collectReferences(ReferenceCollector& references) const override;
     void setDatabaseDefaults() override;
     Crvx::ErrorStatus erased(bool erasing) override;
     void fields(FieldList& file) override;
 
 private:
+    Crvx::ErrorStatus buildBaseline(uint32_t baseline);
+    Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
+    /// Up to date, as soon as all its baselines are.
+    void settle();
+
     RvcSubassemblyData* resultAt(const StationElement& element);
 
     // Some distances of regions are filed among the attributes.

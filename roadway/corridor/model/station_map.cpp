@@ -40,17 +40,17 @@ void StationMap::trimStationData(const StationSpan& span) {
     data_.erase(data_.upper_bound(span.end), data_.end());
 }
 
-void StationMap::updateForStations(std::set<double>& stations) {
+void StationMap::updateForStations(std::set<double>& stations, bool allEdited) {
     for (auto entry = data_.begin(); entry != data_.end();) {
         auto& [station, data] = *entry;
         const auto wanted = findStation(stations, station);
-        if (wanted == stations.end() || !(data.isMarked() || data.hasRunParameters())) {
+        if (wanted == stations.end() || !(allEdited || data.isMarked() || data.hasRunParameters())) {
             entry = data_.erase(entry);
             continue;
         }
         stations.erase(wanted);
         stations.insert(station);
-        if (!data.isMarked()) data.resetAllRecords();
+        if (!allEdited && !data.isMarked()) data.resetAllRecords();
         ++entry;
     }
 }

@@ -26,7 +26,7 @@ public:
     /// Before the assembly is applied at these stations: keeps the results that were changed by hand, of others with
     /// run parameters only these, and drops the rest. The station of a result that stays is written into the set
     /// exactly as it is here.
-    void updateForStations(std::set<double>& stations);
+    void updateForStations(std::set<double>& stations, bool allEdited = false);
 
     // Parameters of one subassembly at one station; null and false without a result of it there
     RvcSubassemblyData::FoundParam findParamAtStation(double station, CxDbObjectId subassembly, std::string_view name,

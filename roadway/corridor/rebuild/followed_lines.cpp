@@ -1,0 +1,41 @@
+// Baselines that run along a feature line, and those that run along one of their own corridor.
+
+#include "platform/land/alignment.h"
+#include "platform/land/feature_line.h"
+#include "platform/land/feature_line_alignment.h"
+#include "platform/land/profile.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+
+bool copyFeatureLine(CxDbObjectId lineId, CxDbObjectId alignmentId, CxDbObjectId profileId) {
+    const auto line = open<RvcDbFeatureLine>(lineId, Access::read);
+    if (!line) return false;
+    const auto along = RvcDbAlignment::fromCurve(*line);
+    const std::vector<ProfilePoint> points = profileOf(*line);
+    if (!along->path().isValid() || !ProfileCurve::areValid(points)) return false;
+    if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::write)) alignment->copyPath(*along);
+    if (const auto profile = open<RvcDbVAlignment>(profileId, Access::write)) profile->setPoints(points);
+    return true;
+}
+
+void RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
+    const BASELINE& baseline = baselines[index];
+    if (!copyFeatureLine(baseline.sourceId, baseline.alignmentId, baseline.profileId)) return;
+    if (const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read))
+        relocateBaselineStationReferences(index, *alignment);
+}
+
+Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
+    Crvx::ErrorStatus failure = Crvx::eOk;
+    for (const auto& [level, baselines] : getBaselineDependencyLevels()) {
+        tellRelated(); // the feature lines take over what was built so far
+        for (const uint32_t baseline : baselines)
+            imp().refreshBaselineFromFeatureLine(baseline);
+        for (const uint32_t baseline : baselines) {
+            const auto result = imp().rebuildBaseline(baseline);
+            if (failure == Crvx::eOk) failure = result;
+        }
+        imp().changed(Change::geometry);
+    }
+    return failure;
+}

@@ -1,0 +1,115 @@
+// Rebuilding a corridor, one of its baselines or one of its regions.
+
+#include "platform/base/event_log.h"
+#include "platform/land/scope.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/run/run_status.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double rebuildTolerance = 1e-6;
+
+/// What all entries hold while they work, and put back on every way out.
+class RebuildScope {
+public:
+    explicit RebuildScope(const RvcImpCorridor& corridor)
+        : state_(RvcDbRoadwayState::getRoadwayState(corridor.database())),
+          alignments_(alignmentsOf(corridor)) {}
+    ~RebuildScope() {
+        if (state_) state_->reset();
+    }
+    RebuildScope(const RebuildScope&) = delete;
+    RebuildScope& operator=(const RebuildScope&) = delete;
+
+private:
+    static std::set<CxDbObjectId> alignmentsOf(const RvcImpCorridor& corridor) {
+        const auto* owner = dynamic_cast<const RvcDbCorridor*>(corridor.entity());
+        return owner ? collectCorridorAlignmentIds(*owner) : std::set<CxDbObjectId>();
+    }
+
+    RvcDbRoadwayState* state_;
+    AlignmentScope alignments_;
+};
+
+} // namespace
+
+void RvcImpCorridor::settle() {
+    if (std::ranges::all_of(baselines, [](auto& baseline) { return baseline.buildState == BuildState::upToDate; }))
+        state = BuildState::upToDate;
+}
+
+Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
+    BASELINE& baseline = baselines[index];
+    for (ASSEMBLY_INFO& region : baseline.regions)
+        if (modifiedAssemblyIds.contains(region.assemblyId))
+            region.rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
+
+    constexpr int mostPasses = 10;
+    bool onlyMarked = baseline.buildState == BuildState::partly;
+    Crvx::ErrorStatus failure = Crvx::eOk;
+    RvcSubassemblyRunStatus status;
+    for (int pass = 0; pass == 0 || status.code == RvcSubassemblyRunStatus::repeatBaseline; ++pass) {
+        if (pass == mostPasses) {
+            markBaselineOutOfDate(index);
+            return Crvx::eCodeFailed;
+        }
+        status = {};
+        for (uint32_t region = 0; region < baseline.regions.size(); ++region) {
+            if (onlyMarked && baseline.regions[region].stations.regionState == BuildState::upToDate) continue;
+            const auto result = buildRegion(index, region, status);
+            if (failure == Crvx::eOk) failure = result;
+            if (status.stops(RvcSubassemblyRunStatus::stopBaseline)) break;
+        }
+        onlyMarked = false;
+    }
+    baseline.featureLinesPending = true;
+    setBaselineStateWithUndo(index, failure == Crvx::eOk ? BuildState::upToDate : BuildState::partly);
+    return failure;
+}
+
+Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
+    const RebuildScope scope(*this);
+    const ToleranceScope tolerance(rebuildTolerance);
+    Crvx::ErrorStatus failure = Crvx::eOk;
+    for (uint32_t i = 0; i < baselines.size(); ++i) {
+        if (!force && baselines[i].buildState == BuildState::upToDate) continue;
+        const auto result = buildBaseline(i);
+        if (failure == Crvx::eOk) failure = result;
+    }
+    if (failure == Crvx::eOk) modifiedAssemblyIds.clear();
+    storeBaselineStationFingerprints();
+    settle();
+    return failure;
+}
+
+Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
+    if (!baselineAt(index)) return Crvx::eInvalidInput;
+    const RebuildScope scope(*this);
+    const auto result = buildBaseline(index);
+    storeBaselineStationFingerprints();
+    settle();
+    return result;
+}
+
+Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t region, bool settles) {
+    if (!regionAt(baseline, region)) return Crvx::eInvalidInput;
+    const RebuildScope scope(*this);
+    const ToleranceScope tolerance(rebuildTolerance);
+    RvcSubassemblyRunStatus status;
+    const auto result = buildRegion(baseline, region, status);
+    if (result != Crvx::eOk) {
+        setBaselineStateWithUndo(baseline, BuildState::partly);
+        return result;
+    }
+    baselines[baseline].featureLinesPending = true;
+    storeBaselineStationFingerprints();
+    if (settles) {
+        baselines[baseline].buildState = BuildState::upToDate;
+        settle();
+    }
+    return Crvx::eOk;
+}

@@ -1,0 +1,56 @@
+// When a corridor is rebuilt.
+
+#include "platform/host/db/undo.h"
+#include "roadway/corridor/model/corridor.h"
+
+#include <algorithm>
+
+/// Writes the results in place: they are too large to be filed for undo, and undo makes the corridor out of date.
+template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
+    assertWriteEnabled(false);
+    imp().changed(Change::geometry);
+    recordGraphicsModified();
+    return work(imp());
+}
+
+Crvx::ErrorStatus RvcDbCorridor::rebuildAll(bool force) {
+    request_ = Request::none;
+    const auto status = rebuilding([&](RvcImpCorridor& model) { return model.rebuildAll(force); });
+    const auto followers = rebuildSelfFollowingBaselines();
+    return status != Crvx::eOk ? status : followers;
+}
+
+Crvx::ErrorStatus RvcDbCorridor::rebuildBaseline(uint32_t baseline) {
+    return rebuilding([&](RvcImpCorridor& model) { return model.rebuildBaseline(baseline); });
+}
+
+Crvx::ErrorStatus RvcDbCorridor::rebuildRegion(uint32_t baseline, uint32_t region, bool settle) {
+    return rebuilding([&](RvcImpCorridor& model) { return model.rebuildRegion(baseline, region, settle); });
+}
+
+Crvx::ErrorStatus RvcDbCorridor::rebuild() {
+    if (!imp().rebuildAutomatic && request_ != Request::explicitly) {
+        request_ = Request::none;
+        recordChange(ChangeCode::wholeObject);
+        imp().state = BuildState::outOfDate;
+        return Crvx::eOk;
+    }
+    return rebuildAll(false);
+}
+
+void RvcDbCorridor::markForRebuild() {
+    if (objectId().isNull() || request_ == Request::explicitly) return;
+    request_ = Request::explicitly;
+    if (CommandScope::defer(objectId())) return;
+    const WriteAccess access(*this);
+    if (access) rebuild();
+}
+
+bool RvcDbCorridor::commandEnded(std::string_view command) {
+    if (!RvcDbBridgeImpl::commandEnded(command)) return false;
+    if (request_ == Request::none) return true;
+    const WriteAccess access(*this);
+    if (!access) return false;
+    rebuild();
+    return true;
+}

@@ -1,0 +1,166 @@
+// Building one region: where it has cross-sections, and what they are.
+
+#include "platform/base/event_log.h"
+#include "platform/dotnet/loader.h"
+#include "platform/framework/texts.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/windows/progress.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/station_run.h"
+#include "roadway/corridor/rebuild/station_sets.h"
+#include "roadway/corridor/rebuild/target_stations.h"
+#include "roadway/frame/app.h"
+#include "roadway/subassembly/run/run_code.h"
+#include "roadway/transitions/transition.h"
+
+#include <algorithm>
+
+using Corridor = RvcImpCorridor;
+
+namespace {
+
+/// Says what is wrong with it; the texts begin alike.
+void warnOfRegion(const Corridor& corridor, const Corridor::ASSEMBLY_INFO& region, int32_t text) {
+    const auto* owner = dynamic_cast<const RvcDbCorridor*>(corridor.entity());
+    const std::string module = roadwayAppName();
+    postEvent({.kind = RvcEvent::error,
+               .source = resourceText(module, 1366),
+               .message = formatText(resourceText(module, text), region.name, owner ? owner->name() : "")},
+              corridor.database());
+}
+
+bool hasAllCode(const RvcDbAssembly& assembly) {
+    return std::ranges::all_of(assembly.getSubassemblyIdsByGroup(), [](CxDbObjectId id) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+        if (!subassembly || subassembly->codeKind() != SubassemblyCodeKind::com)
+            return !subassembly || verifyCode(*subassembly, false, true);
+        return !RvcDotNetUtils::programId(subassembly->getClassId()).empty();
+    });
+}
+
+bool isTransitionStation(const AddedStation& station) {
+    return sameText(station.description, corridorTransitionStationText);
+}
+
+class RegionBuild {
+public:
+    RegionBuild(Corridor& corridor, uint32_t baseline, uint32_t region, const RvcDbAlignment& alignment)
+        : corridor_(corridor),
+          baseline_(corridor.baselines[baseline]),
+          region_(baseline_.regions[region]),
+          alignment_(alignment),
+          range_{region_.stations.range.on(&alignment)},
+          transitionStations_(corridor.regionTransitionStations(baseline, region)) {}
+
+    std::set<double> stations() {
+        const auto profile = open<RvcDbVAlignment>(baseline_.profileId, Access::read);
+        std::set<double> stations = region_.stations.computeStations(alignment_, profile.get(), range_);
+        addStations(stations);
+        keepApart(stations);
+        return stations;
+    }
+
+    /// Drops what no hand has changed, so that old and new results never exist together.
+    void begin(std::set<double>& stations) {
+        constexpr uint32_t everywhere = 1;
+        region_.updateForStations(stations, region_.editFlags & everywhere);
+        region_.stationSet.clear();
+        region_.searchTree.reset();
+        for (Corridor::OFFSET_BASELINE_INFO& offset : region_.offsetBaselines) {
+            offset.stationValues.clear();
+            offset.searchTree.reset();
+        }
+    }
+
+    /// False: the code of a subassembly has not stopped asking for another pass.
+    bool applyAt(const std::set<double>& stations, const RvcDbAssembly& assembly, RvcSubassemblyRunStatus& status) {
+        constexpr int mostPasses = 10;
+        StationRun run(corridor_, baseline_, region_, assembly);
+        for (int pass = 0; pass < mostPasses; ++pass) {
+            const RvcProgress progress(resourceText(roadwayAppName(), 1411), stations.size());
+            status = {};
+            size_t k = 0;
+            for (const double station : stations) {
+                RvcProgress::setProgressStatus(++k);
+                applyAt(station, run, status);
+            }
+            if (status.code != RvcSubassemblyRunStatus::repeatRegion) return true;
+        }
+        return false;
+    }
+
+private:
+    /// Those that users have added, and the ends of transitions. Users see the latter among their own.
+    void addStations(std::set<double>& stations) {
+        std::vector<AddedStation> added = baseline_.addedStations.getStations();
+        const size_t old = std::erase_if(added, [&](const AddedStation& each) {
+            return range_.contains(each.station) && isTransitionStation(each) &&
+                   findStation(transitionStations_, each.station) == transitionStations_.end();
+        });
+        for (const AddedStation& each : added)
+            if (range_.contains(each.station)) stations.insert(each.station);
+        const size_t others = added.size();
+        for (const double station : transitionStations_) {
+            if (findStation(stations, station) != stations.end()) continue;
+            stations.insert(station);
+            added.push_back({station, std::string(corridorTransitionStationText)});
+        }
+        if (old == 0 && added.size() == others) return;
+        std::ranges::stable_sort(added, {}, &AddedStation::station);
+        baseline_.addedStations.setStations(added, baseline_.alignmentId);
+    }
+
+    void applyAt(double station, StationRun& run, RvcSubassemblyRunStatus& status) {
+        const RvcRoadwayStateData* stored = region_.dataAtStation(station);
+        region_.stationSet.insert(station);
+        if (stored && isKept(station, *stored)) return;
+        RvcRoadwayStateData result = run.apply(station, stored, status);
+        result.shareRepeated();
+        region_.setDataAtStation(station, std::move(result));
+        for (size_t i = 0; i < region_.offsetBaselines.size(); ++i)
+            if (const auto there = run.offsetStations()[i])
+                region_.offsetBaselines[i].stationValues.emplace(station, *there);
+    }
+
+    /// Changed by hand, in its geometry only: a structure that was changed has yet to be applied.
+    bool isKept(double station, const RvcRoadwayStateData& stored) const {
+        return region_.hasStationEdits(station) && stored.has(RvcRoadwayStateData::keepsMarked) &&
+               !keepsStructure(region_, stored);
+    }
+
+    Corridor& corridor_;
+    Corridor::BASELINE& baseline_;
+    Corridor::ASSEMBLY_INFO& region_;
+    const RvcDbAlignment& alignment_;
+    const RegionRange range_;
+    const std::set<double> transitionStations_;
+};
+
+} // namespace
+
+Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t regionIndex,
+                                              RvcSubassemblyRunStatus& status) {
+    BASELINE& baseline = baselines[baselineIndex];
+    ASSEMBLY_INFO& region = baseline.regions[regionIndex];
+    const auto fail = [&](Crvx::ErrorStatus why, int32_t text) {
+        warnOfRegion(*this, region, text);
+        region.stations.regionState = BuildState::outOfDate;
+        return why;
+    };
+    // Everything that can fail comes before the old results go.
+    const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+    if (!alignment) return fail(alignment.status(), 1821);
+    const bool isApplied = baseline.enabled && region.shown;
+    const auto assembly = isApplied ? open<RvcDbAssembly>(region.assemblyId, Access::read) : Opened<RvcDbAssembly>();
+    if (isApplied && !assembly) return fail(assembly.status(), 1822);
+    if (isApplied && !hasAllCode(*assembly)) return fail(Crvx::eCodeFailed, 1823);
+
+    RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
+    std::set<double> stations = build.stations();
+    build.begin(stations);
+    if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, 1824);
+    storeRegionFingerprints(baselineIndex, regionIndex);
+    region.stations.regionState = BuildState::upToDate;
+    return Crvx::eOk;
+}

@@ -1,0 +1,111 @@
+#include "roadway/corridor/rebuild/station_run.h"
+
+#include "platform/land/alignment.h"
+#include "roadway/assembly/apply.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/subassembly/subassembly.h"
+#include "roadway/transitions/evaluation.h"
+
+using Region = RvcImpCorridor::ASSEMBLY_INFO;
+using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
+
+bool keepsStructure(const Region& region, const RvcRoadwayStateData& stored) {
+    constexpr uint32_t everywhere = 2 | 4;
+    return region.editFlags & everywhere || stored.isEdited();
+}
+
+namespace {
+
+/// By subassembly what was overruled at the station.
+ParamSets overruledAt(const RvcRoadwayStateData& stored) {
+    ParamSets sets;
+    if (!stored.has(RvcRoadwayStateData::usesRunParams)) return sets;
+    for (const auto& [subassembly, record] : stored.records())
+        if (record.hasRunParams()) record.copyParams(sets[subassembly.id()], RvcSubassemblyData::ParamSource::run);
+    return sets;
+}
+
+/// Values that change along the baseline overrule those of the subassemblies.
+void addTransitions(ParamSets& sets, const RvcCorridorTransitionUtils::ValuesBySubassembly& values,
+                    const RvcAssemblyData& structure) {
+    for (const auto& [id, parameters] : values) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+        if (!subassembly || !structure.findSubassembly(id)) continue;
+        for (const auto& [name, value] : parameters) {
+            const ParamKind kind = value.type() == ParamType::integer ? ParamKind::integer : ParamKind::real;
+            const RvcVantrelParamValue* own = subassembly->imp().findParam(name, kind);
+            if (!own) continue;
+            RvcVantrelParamValue& driven = *sets[id].addParam(name, kind);
+            driven = *own;
+            value.applyToParamValue(driven);
+        }
+    }
+}
+
+} // namespace
+
+StationRun::StationRun(const RvcImpCorridor& corridor, const RvcImpCorridor::BASELINE& baseline, const Region& region,
+                       const RvcDbAssembly& assembly)
+    : baseline_(baseline),
+      region_(region),
+      assembly_(assembly),
+      transitions_(corridor.transitionGroupsForBaseline(baseline.guid)),
+      state_(RvcDbRoadwayState::getRoadwayState(assembly.database())->imp()),
+      oldData_(state_.data, {}),
+      oldContext_(state_.context, {}) {
+    RvcCurrentRoadwayState& context = state_.context;
+    if (const auto* owner = dynamic_cast<const RvcDbCorridor*>(corridor.entity())) {
+        context.corridorId = owner->objectId();
+        context.corridorName = owner->name();
+    }
+    context.baselineAlignmentId = baseline.alignmentId;
+    context.assemblyId = region.assemblyId;
+    context.assemblyName = assembly.name();
+    const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+    const StationSpan span = region.stations.range.on(alignment.get());
+    context.regionStart = span.start;
+    context.regionEnd = span.end;
+}
+
+void StationRun::describeStation(double station, ParamSets overruled) {
+    RvcCurrentRoadwayState& context = state_.context;
+    context.station = station;
+    context.alignmentId = baseline_.alignmentId;
+    context.isOnOffsetBaseline = false;
+    context.profileId = baseline_.profileId;
+    const RvcAssemblyBaseline& main = state_.data.getAssemblyData().getMainBaseline();
+    context.baselineFirstOffset = main.offset;
+    context.baselineSecondOffset = main.elevation;
+    context.identifier = {};
+    context.useParamSets = !overruled.empty();
+    context.paramSets = std::move(overruled);
+}
+
+RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData* stored,
+                                      RvcSubassemblyRunStatus& status) {
+    state_.data = {};
+    if (stored && keepsStructure(region_, *stored)) {
+        state_.data.setAssemblyData(stored->getAssemblyData());
+        state_.data.setFlagWord(stored->flagWord());
+    } else
+        state_.data.setAssemblyData(assembly_.getAssemblyData());
+    ParamSets overruled = stored ? overruledAt(*stored) : ParamSets();
+    if (!transitions_.empty()) {
+        const auto values = RvcCorridorTransitionUtils::valuesAtStation(station, region_.stations.guid, transitions_);
+        addTransitions(overruled, values, state_.data.getAssemblyData());
+    }
+    describeStation(station, std::move(overruled));
+
+    const ApplyRequest request{.station = station,
+                               .alignmentId = baseline_.alignmentId,
+                               .profileId = baseline_.profileId,
+                               .targets = region_.subassemblyParams};
+    assembly_.applyAtStation(request, status);
+
+    offsetStations_.assign(region_.offsetBaselines.size(), {});
+    for (size_t i = 0; i < offsetStations_.size() && !status.stops(RvcSubassemblyRunStatus::stopStation); ++i) {
+        state_.context.identifier = region_.offsetBaselines[i].key;
+        offsetStations_[i] = applyOffsetAtStation(region_.offsetBaselines[i], assembly_, request, status);
+    }
+    return std::move(state_.data);
+}

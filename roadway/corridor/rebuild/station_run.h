@@ -1,0 +1,44 @@
+// Applying the assembly of a region, station by station.
+#pragma once
+
+#include "platform/host/scope.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/transitions/transition.h"
+
+/// The structure that was applied there was changed by hand: the next run applies it again, not the assembly's.
+bool keepsStructure(const RvcImpCorridor::ASSEMBLY_INFO& region, const RvcRoadwayStateData& stored);
+
+/// Works in the roadway state of the corridor's drawing, and leaves that as it was. Runs may be nested: subassembly
+/// code may ask for other stations.
+///
+/// What all stations share is described once, so keep it for the length of a region. Corridor, baseline and region must
+/// stay where they are, and the assembly open.
+class StationRun {
+public:
+    StationRun(const RvcImpCorridor& corridor, const RvcImpCorridor::BASELINE& baseline,
+               const RvcImpCorridor::ASSEMBLY_INFO& region, const RvcDbAssembly& assembly);
+
+    /// Runs the main baseline of the assembly, then the further ones; nothing is stored in the corridor.
+    ///
+    /// `stored` is what the region has at the station, or null. Parameters that were overruled there overrule again.
+    RvcRoadwayStateData apply(double station, const RvcRoadwayStateData* stored, RvcSubassemblyRunStatus& status);
+
+    /// For each offset baseline of the region the station on its own alignment at which the last call applied it; none
+    /// where it does not reach.
+    const std::vector<std::optional<double>>& offsetStations() const { return offsetStations_; }
+
+private:
+    using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
+    void describeStation(double station, ParamSets overruled);
+
+    const RvcImpCorridor::BASELINE& baseline_;
+    const RvcImpCorridor::ASSEMBLY_INFO& region_;
+    const RvcDbAssembly& assembly_;
+    const RvcCorridorTransitionGroupVector& transitions_;
+    RvcImpRoadwayState& state_;
+    const ValueScope<RvcRoadwayStateData> oldData_;
+    const ValueScope<RvcCurrentRoadwayState> oldContext_;
+    std::vector<std::optional<double>> offsetStations_;
+};

@@ -1,0 +1,133 @@
+#include "platform/base/event_log.h"
+#include "platform/windows/progress.h"
+#include "roadway/roadwaystate/roadway_state.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+
+using Rebuild = RebuildTest;
+
+TEST_F(Rebuild, AppliesTheAssemblyAtEveryStation) {
+    addRoad({addAssembly(2)});
+    ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+    EXPECT_EQ(Lane::runs, 6);
+    EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 20}));
+    const RvcRoadwayStateData* result = region(0, 0).dataAtStation(10);
+    ASSERT_TRUE(result);
+    ASSERT_EQ(result->records().size(), 2u);
+
+    RvcRoadwayStateData placed = *result;
+    ASSERT_TRUE(placed.transformToAlignment(road.alignment, road.profile, "", false, false));
+    const CxDbExtents box = placed.getExtents();
+    EXPECT_TRUE(box.minPoint().isEqualTo({10, -8, 10.3 - 0.16}, 1e-9));
+    EXPECT_TRUE(box.maxPoint().isEqualTo({10, 0, 10.3}, 1e-9));
+    EXPECT_FALSE(corridor->isOutOfDate());
+}
+
+TEST_F(Rebuild, BuildsOnlyWhatIsOutOfDate) {
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly, assembly});
+    corridor->rebuildAll(false);
+    EXPECT_EQ(std::exchange(Lane::runs, 0), 6);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(Lane::runs, 0);
+
+    region(0, 1).stations.regionState = BuildState::outOfDate;
+    model.setBaselineStateWithUndo(0, BuildState::partly);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(std::exchange(Lane::runs, 0), 3);
+    corridor->rebuildRegion(0, 0, false);
+    EXPECT_EQ(std::exchange(Lane::runs, 0), 3);
+    corridor->rebuildAll(true);
+    EXPECT_EQ(Lane::runs, 6);
+}
+
+// What is gone, and comes back at the next rebuild.
+TEST_F(Rebuild, KeepsOldResultsAndSaysWhatFailed) {
+    addRoad({addAssembly()});
+    corridor->rebuildAll(false);
+    const CxDbObjectId assembly = region(0, 0).assemblyId;
+    const auto fails = [&](const char* what) {
+        eventLog(&drawing).clear();
+        EXPECT_NE(corridor->rebuildAll(true), Crvx::eOk) << what;
+        EXPECT_EQ(region(0, 0).stationData().size(), 3u) << what;
+        EXPECT_EQ(eventLog(&drawing).size(), 1u) << what;
+    };
+    const auto erase = [&](CxDbObjectId object, bool erasing) {
+        open<CxDbObject>(object, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    for (const CxDbObjectId gone : {road.alignment, assembly}) {
+        erase(gone, true);
+        fails(gone == assembly ? "assembly" : "alignment");
+        erase(gone, false);
+    }
+    RvcDotNetUtils::offer(code, {});
+    fails("code");
+    EXPECT_TRUE(corridor->isOutOfDate());
+
+    RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Lane>}});
+    EXPECT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+    EXPECT_FALSE(corridor->isOutOfDate());
+}
+
+TEST_F(Rebuild, LeavesNothingOpenWhenItIsBrokenOff) {
+    addRoad({addAssembly()});
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    const RvcProgress task("Outer", 1);
+    RvcProgress::setDisplay([](auto&, size_t k, size_t) {
+        if (k == 2) throw std::runtime_error("stopped");
+    });
+    EXPECT_THROW(corridor->rebuildAll(false), std::runtime_error);
+    RvcProgress::setDisplay({});
+    EXPECT_EQ(CxGeContext::gTol.equalPoint, tolerance);
+    EXPECT_TRUE(RvcDbRoadwayState::getRoadwayState(&drawing)->imp().context.corridorId.isNull());
+    EXPECT_TRUE(corridor->isOutOfDate());
+    EXPECT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+}
+
+// Subassembly code asks for another pass: of the region, of the baseline, for ever.
+TEST_F(Rebuild, RepeatsAsOftenAsTheCodeAsks) {
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly, assembly});
+    static uint32_t answer;
+    static int until;
+    Lane::onRun = [this] {
+        auto& state = RvcDbRoadwayState::getRoadwayState(&drawing)->imp();
+        auto& record = *state.data.getSubassemblyData(state.context.subassemblyId);
+        record.setRunStatus({.code = Lane::runs <= until ? answer : 0});
+    };
+    const auto runs = [&](uint32_t code, int last) {
+        answer = code;
+        until = last;
+        Lane::runs = 0;
+        corridor->rebuildAll(true);
+        return Lane::runs;
+    };
+    using Status = RvcSubassemblyRunStatus;
+    EXPECT_EQ(runs(Status::repeatRegion, 3), 9);
+    EXPECT_EQ(runs(Status::repeatBaseline, 6), 12);
+    EXPECT_EQ(runs(Status::stopBaseline, 3), 3);
+    EXPECT_FALSE(corridor->isOutOfDate());
+    runs(Status::repeatRegion, std::numeric_limits<int>::max());
+    EXPECT_TRUE(corridor->isOutOfDate());
+}
+
+TEST_F(Rebuild, LeadsParametersAlongTransitions) {
+    addRoad({addAssembly()});
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
+    RvcCorridorTransitionGroup group;
+    group.baseline = model.baselines[0].guid;
+    group.saByRegion = {{region(0, 0).stations.guid, lane}};
+    group.transitions = {{.param = "Width", .startStation = 5, .endStation = 15, .startValue = 4.0, .endValue = 6.0}};
+    model.setTransitionGroupsForBaseline(group.baseline, {group});
+    corridor->rebuildAll(false);
+
+    std::map<double, double> widths;
+    for (const auto& [station, result] : region(0, 0).stationData())
+        widths[station] = result.getPoint(lane, 1)->y;
+    EXPECT_EQ(widths, (std::map<double, double>{{0, 4}, {5, 4}, {10, 5}, {15, 6}, {20, 4}}));
+    EXPECT_EQ(model.baselines[0].addedStations.getStations().size(), 2u);
+    EXPECT_FALSE(corridor->isOutOfDate());
+
+    model.setTransitionGroupsForBaseline(group.baseline, {});
+    corridor->rebuildAll(true);
+    EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 20}));
+}

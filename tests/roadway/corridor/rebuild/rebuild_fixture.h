@@ -1,0 +1,71 @@
+// A corridor that can be built: its subassemblies run code of the test.
+#pragma once
+
+#include "platform/dotnet/loader.h"
+#include "platform/land/profile.h"
+#include "platform/windows/environment.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/subassembly/run/section_code.h"
+#include "roadway/subassembly/subassembly.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/support/scratch_folder.h"
+
+struct RebuildTest : CorridorTest {
+    /// Runs to the right of where it hangs, with a slope of 2 % downwards.
+    struct Lane : Subassembly::Code {
+        static constexpr Subassembly::Input<double> width{"Width", 4};
+        void inputs(Subassembly::Declaration& declare) const override { declare(width); }
+        void draw(Subassembly::CrossSection& section) const override {
+            ++runs;
+            if (onRun) onRun();
+            const double edge = section[width];
+            const auto crown = section.point(0, 0, {"Crown"});
+            section.link(crown, section.point(edge, -0.02 * edge, {"Edge"}), {"Top"});
+        }
+        inline static int runs;
+        inline static std::function<void()> onRun;
+    };
+
+    const ScratchFolder folder;
+    const RvcFilename code = folder.write("Lane.dll", "stands for the class above");
+    const WorkingDatabase working{&drawing};
+
+    RebuildTest() {
+        RvcDotNetUtils::trust(folder.path().string());
+        RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Lane>}});
+        Lane::runs = 0;
+        Lane::onRun = nullptr;
+    }
+
+    CxDbObjectId addLane() {
+        const auto lane = drawing.add(std::make_unique<RvcDbSubassembly>());
+        lane->setAssemblyAndClassName({code, "Lane"});
+        lane->upgradeSubassemblyParams();
+        return lane->objectId();
+    }
+    /// Of some lanes side by side.
+    CxDbObjectId addAssembly(int lanes = 1) {
+        RvcAssemblyData structure;
+        structure.addGroup("Right");
+        structure.addSubassembly(addLane(), "Right");
+        while (--lanes > 0)
+            structure.attachSubassembly(addLane(), structure.getSubassemblyIds().back(),
+                                        RvcAssemblyData::AttachTo::lastPoint);
+        const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+        assembly->setAssemblyData(structure);
+        return assembly->objectId();
+    }
+    /// A baseline with a region for each assembly, 20 long from station 0 on, with stations every 10.
+    uint32_t addRoad(const CxDbObjectIdArray& assemblies) {
+        const uint32_t baseline = addBaseline();
+        RvcRegionFrequency frequency;
+        frequency.tangentFrequency = 10;
+        double start = 0;
+        for (const CxDbObjectId assembly : assemblies) {
+            corridor->insertRegionWithRange(baseline, assembly, frequency, {start, start + 20});
+            start += 20;
+        }
+        return baseline;
+    }
+    Imp::ASSEMBLY_INFO& region(uint32_t baseline, uint32_t index) { return model.baselines[baseline].regions[index]; }
+};
