@@ -1,16 +1,18 @@
-// What applying an assembly of ten subassemblies costs at each station, apart from what their code does.
+// What applying an assembly of ten subassemblies costs at each station.
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
+#include "platform/windows/environment.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
+#include "tests/support/host_program.h"
 
 #include <benchmark/benchmark.h>
 
 namespace {
 
-/// A plain lane, drawn without a code file.
+/// Runs next to no code, to show what the assembly itself costs.
 class PlainLane : public RvcDbSubassembly {
 public:
     Crvx::ErrorStatus runForRoadwayState(const std::string&, const ParamSets&) const override {
@@ -25,15 +27,24 @@ public:
     }
 };
 
-/// 0: straight and level; 1: it leans, and turns about its inner edge.
-void applyAtStation(benchmark::State& state) {
-    for (const std::string_view name : {"RvcDbAssembly", "RvcDbSubassembly"})
-        if (!cxrxFindCxRxClass(name)) registerClass({name, "RvcDbGeo"});
-    static CxRxClass* const lane = registerClass({"PlainLane", "RvcDbSubassembly"});
-    benchmark::DoNotOptimize(lane);
+CxDbObjectId plainLane(CxDbDatabase& drawing, int) {
+    registerClass({"PlainLane", "RvcDbSubassembly"});
+    return drawing.add(std::make_unique<PlainLane>())->objectId();
+}
+
+CxDbObjectId stockSubassembly(CxDbDatabase& drawing, int number) {
+    constexpr const char* classes[] = {"Subassembly.CrownedLane", "Subassembly.ShoulderWidening", "Subassembly.Ditch"};
+    return RvcDbSubassembly::createInDatabase(
+        classes[number % 3], (programFolder() / "VTRStockSubassemblies.dll").string(), "", "", &drawing);
+}
+
+void applyAtStation(benchmark::State& state, CxDbObjectId (*make)(CxDbDatabase&, int), bool turns) {
+    RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string()); // code files there are trusted
+    const LoadedModule module;
     CxDbDatabase drawing;
+    const WorkingDatabase working(&drawing);
     auto alignment = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{10000}}}));
-    if (state.range(0)) {
+    if (turns) {
         alignment->setSuperelevation(
             {.stations = {{0, 1, {0, 0, 0.04, 0.04}, {0, 0, -0.04, -0.04}}}, .mode = AxisOfRotation::innerEdge});
     }
@@ -45,7 +56,7 @@ void applyAtStation(benchmark::State& state) {
     structure.addGroup("Right");
     CxDbObjectId last;
     for (int i = 0; i < 10; ++i) {
-        const CxDbObjectId next = drawing.add(std::make_unique<PlainLane>())->objectId();
+        const CxDbObjectId next = make(drawing, i);
         if (last.isNull())
             structure.addSubassembly(next, "Right");
         else
@@ -62,7 +73,10 @@ void applyAtStation(benchmark::State& state) {
         assembly->applyAtStation({station, alignment->objectId(), profile, none}, status);
         station = station < 9999 ? station + 1 : 0;
     }
+    if (status.code) state.SkipWithError("the code failed");
 }
-BENCHMARK(applyAtStation)->Arg(0)->Arg(1);
+BENCHMARK_CAPTURE(applyAtStation, withoutCode, plainLane, false);
+BENCHMARK_CAPTURE(applyAtStation, aboutAnEdge, plainLane, true);
+BENCHMARK_CAPTURE(applyAtStation, stockCode, stockSubassembly, false);
 
 } // namespace

@@ -69,7 +69,7 @@ private:
             const CxDbObjectId id = member.id();
             if (member.subassembly->runForRoadwayState(request_.baselineName, request_.targets) == Crvx::eOk)
                 finish(member, axis);
-            status_ = results_.getSubassemblyData(id)->getRunStatus();
+            status_ = state_.getRunStatus(id).value_or(RvcSubassemblyRunStatus());
 
             const uint32_t code = status_.code;
             if (status_.stopsDependents()) failed_.push_back(id);

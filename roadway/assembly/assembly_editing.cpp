@@ -1,5 +1,6 @@
 // Edits of an assembly's structure, and what becomes of the subassemblies that come and go.
 #include "platform/base/name_templates.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/subassembly/subassembly.h"
@@ -182,4 +183,25 @@ bool RvcDbAssembly::removeOffsetBaseline(std::string_view name, bool eraseSubass
         each.subassembly->setSubassemblyName(each.subassembly->subassemblyName());
     }
     return true;
+}
+
+// ---- Copying
+
+void RvcDbAssembly::copySharedSubassemblies(const IdMap& copies) {
+    CxDbObjectIdArray shared = getSubassemblyIdsByGroup();
+    std::erase_if(shared, [&](CxDbObjectId id) { return copies.covers(id) || !id.isAlive(); });
+    if (shared.empty()) return;
+    const IdMap own = cloneObjects(shared);
+    const FieldList::Visitor toOwn = [&](CxDbObjectId& id, bool) {
+        if (const CxDbObjectId copy = own.find(id); !copy.isNull()) id = copy;
+    };
+    FieldList ids(toOwn);
+    imp().structure.fields(ids);
+    for (const CxDbObjectId id : shared) {
+        const auto source = open<RvcDbSubassembly>(id, Access::read);
+        const auto copy = open<RvcDbSubassembly>(own.find(id), Access::write);
+        if (!source || !copy) continue;
+        copy->attachToAssembly(*this);
+        copy->setSubassemblyName(source->subassemblyName());
+    }
 }

@@ -32,9 +32,12 @@ std::optional<std::string> RvcDbAssembly::makeUniqueName(std::string_view name) 
 bool RvcDbAssembly::setName(std::string_view name) { return setValue(*this, attr::name, nameHandle(name)); }
 
 Opened<CxDbObject> RvcDbAssembly::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
-    Opened<CxDbObject> clone = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
-    if (auto* assembly = dynamic_cast<RvcDbAssembly*>(clone.get())) assembly->setName(assembly->name());
-    return clone;
+    Opened<CxDbObject> made = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
+    auto* clone = dynamic_cast<RvcDbAssembly*>(made.get());
+    if (!clone) return made;
+    clone->setName(clone->name());
+    if (ids.from == ids.to) clone->copySharedSubassemblies(ids);
+    return made;
 }
 
 // ---- Of a drawing

@@ -47,6 +47,14 @@ bool isPivotLeft(const AxisOfRotation& axis) {
     }
 }
 
+/// Code says so with a boolean or with a number.
+bool isUnsupported(CxDbObjectId subassembly, const RvcRoadwayStateData& results) {
+    constexpr std::string_view name = RvcDbSubassembly::seAorUnsupportedName;
+    const auto* yes = results.findSubassemblyParam(subassembly, name, ParamKind::boolean);
+    const auto* one = results.findSubassemblyParam(subassembly, name, ParamKind::integer);
+    return (yes && yes->get<bool>() == true) || (one && one->get<int32_t>() == 1);
+}
+
 struct Span {
     double low = 0, high = 0;
 };
@@ -67,15 +75,15 @@ AxisOfRotationPass::AxisOfRotationPass(const RvcDbAlignment& alignment, double s
     if (!axis) return;
     axis_ = *axis;
     const bool isDivided = axis_.road == AxisOfRotation::divided;
-    const bool turnsAboutCentre =
-        axis_.mode == AxisOfRotation::centre || axis_.mode == AxisOfRotation::centreOfEachRoadway;
+    const bool ofEachRoadway = axis_.mode == AxisOfRotation::centreOfEachRoadway;
+    const bool aboutCentre = axis_.mode == AxisOfRotation::centre || ofEachRoadway;
     problems_.unsuitedType = !suits(type, axis_);
-    problems_.oneGroup = isDivided && turnsAboutCentre && groupCount == 1;
-    if (problems_.oneGroup || axis_.mode == AxisOfRotation::unusable) return;
+    problems_.oneGroup = isDivided && aboutCentre && groupCount == 1;
+    const bool aboutBaseline = aboutCentre && !(isDivided && ofEachRoadway);
+    if (problems_.oneGroup || aboutBaseline || axis_.mode == AxisOfRotation::unusable) return;
 
     problems_.suppressed = suppress;
-    isOn_ = !suppress && (isDivided || axis_.mode != AxisOfRotation::centreOfEachRoadway);
-    problems_.noPivot = isOn_;
+    isOn_ = problems_.noPivot = !suppress;
 }
 
 double AxisOfRotationPass::Lean::adjustmentAt(double offset) const {
@@ -154,8 +162,7 @@ double AxisOfRotationPass::liftAt(const Pivot& pivot, const RvcRoadwayStateData&
         passed.push_back(id);
         if (const auto lean = leans_.find(id); lean != leans_.end()) {
             lift += lean->second.adjustmentAt(offset);
-        } else if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
-                   subassembly && subassembly->getBoolParam(RvcDbSubassembly::seAorUnsupportedName).value_or(false)) {
+        } else if (isUnsupported(id, results)) {
             problems_.unsupported.push_back(id);
         }
         const RvcAssemblyReferencePair* entry = results.getAssemblyData().findSubassemblyEntry(id);
@@ -170,7 +177,7 @@ double AxisOfRotationPass::liftAt(const Pivot& pivot, const RvcRoadwayStateData&
 
 AxisOfRotationPass::Lifts AxisOfRotationPass::lifts(const RvcRoadwayStateData& results) {
     Lifts lifts;
-    if (!isOn_ || problems_.noPivot || axis_.mode == AxisOfRotation::centre) return lifts;
+    if (!isOn_ || problems_.noPivot) return lifts;
     const auto lift = [&](const std::string& groupName, double by) {
         if (!isZero(by)) lifts.emplace(groupName, by);
     };

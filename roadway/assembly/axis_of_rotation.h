@@ -21,7 +21,7 @@ public:
     AxisOfRotationPass(const RvcDbAlignment& alignment, double station, AssemblyType type, size_t groupCount,
                        bool suppress);
 
-    /// False: nothing turns here.
+    /// False: the road turns about its baseline, or not at all.
     bool isOn() const { return isOn_; }
 
     /// After each run of a subassembly: what it has drawn, and what its code says about it.

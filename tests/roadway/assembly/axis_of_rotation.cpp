@@ -88,6 +88,7 @@ TEST_F(AxisOfRotationTest, LiftsTheRoadUntilItsAxisLiesOnTheProfile) {
             EXPECT_NEAR(state.data.getSubassemblyData(id)->elevationOffset(), onRight, 1e-12) << mode;
         for (const CxDbObjectId id : {left, farLeft})
             EXPECT_NEAR(state.data.getSubassemblyData(id)->elevationOffset(), onLeft, 1e-12) << mode;
+        EXPECT_TRUE(eventLog(&drawing).empty()) << mode;
     }
 }
 

@@ -1,4 +1,5 @@
-#include "platform/math/fuzzy.h"
+#include "platform/base/name_templates.h"
+#include "platform/host/db/clone.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
 
 namespace {
@@ -145,4 +146,18 @@ TEST_F(AssemblyEditing, AnswersForAllSubassemblies) {
     const auto extents = assembly->getGeomExtents();
     ASSERT_TRUE(extents);
     EXPECT_TRUE(extents->maxPoint().isEqualTo({123.5, 51, 0}));
+}
+
+TEST_F(AssemblyEditing, CopiesHaveSubassembliesOfTheirOwn) {
+    for (const CxDbObjectIdArray& copied : {CxDbObjectIdArray{assemblyId}, {assemblyId, inner, outer}}) {
+        const IdMap copies = cloneObjects(copied);
+        const auto copy = open<RvcDbAssembly>(copies.find(assemblyId), Access::read);
+        ASSERT_EQ(copy->getSubassemblyIdsByGroup().size(), 5);
+        const CxDbObjectId copiedCurb = copy->getGroupSubassemblyIds("Right").at(2);
+        EXPECT_NE(copiedCurb, curb);
+        EXPECT_EQ(open<RvcDbSubassembly>(copiedCurb, Access::read)->assemblyId(), copy->objectId());
+        EXPECT_EQ(copy->getParentChain(copiedCurb).size(), 2);
+        EXPECT_EQ(place(copiedCurb), place(curb));
+        EXPECT_EQ(nameOf(copiedCurb), nameOf(curb));
+    }
 }
