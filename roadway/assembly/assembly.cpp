@@ -204,7 +204,7 @@ void RvcDbAssembly::onRelated(const RelatedChange& change) {
         return;
     }
     layoutState_ = LayoutState::outOfDate;
-    CommandScope::defer(objectId());
+    if (!CommandScope::defer(objectId())) changed(Change::geometry); // else the refresh tells who is built from it
 }
 
 bool RvcDbAssembly::commandEnded(std::string_view) {

@@ -118,7 +118,7 @@ void RvcDbAssembly::updateSubassemblyLayouts() {
 bool RvcDbAssembly::refreshSubassemblyLayouts(bool report) const {
     bool allRun = true;
     for (const CxDbObjectId id : getSubassemblyIdsByGroup()) {
-        const auto subassembly = open<RvcDbSubassembly>(id, Access::write);
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
         if (subassembly && !subassembly->verifyCode(report, true)) allRun = false;
     }
     return allRun;

@@ -2,7 +2,9 @@
 #include "platform/host/db/audit.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/command_line.h"
+#include "platform/host/scope.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
+#include "tests/support/note.h"
 
 TEST_F(AssemblyTest, NamesAreUniqueInTheDrawing) {
     const auto rename = [&](CxDbObjectId id, std::string_view name) {
@@ -105,4 +107,14 @@ TEST_F(AssemblyTest, LayoutsAreBroughtUpToDateOnceACommandEnds) {
     { const CommandScope nothing(drawing, "ZOOM"); }
     EXPECT_EQ(CodedSubassembly::layoutRuns.size(), 2);
     EXPECT_FALSE(open<RvcDbAssembly>(assemblyId, Access::read)->isLayoutOutOfDate());
+
+    // Outside of commands nobody runs the code, but who is built from the assembly still hears of the change.
+    Note::registerClass();
+    int heard = 0;
+    const ValueScope counting(Note::reaction(), {[&](Note&, const RelatedChange&) { ++heard; }});
+    drawing.add(std::make_unique<Note>())->follow(assemblyId);
+    heard = 0;
+    open<CodedSubassembly>(second, Access::write)->setLocalName("changed");
+    EXPECT_EQ(heard, 1);
+    EXPECT_TRUE(open<RvcDbAssembly>(assemblyId, Access::read)->isLayoutOutOfDate());
 }
