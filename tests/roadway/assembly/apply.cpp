@@ -126,6 +126,26 @@ TEST_F(ApplyTest, CodeThatAlwaysAsksToRunAgainFails) {
     }
 }
 
+TEST_F(ApplyTest, ValuesOfTheStationOverruleInEveryRun) {
+    std::vector<double> widths;
+    const CxDbObjectId lane = addSubassembly("Lane", [&](auto&, RvcSubassemblyData& section) {
+        widths.push_back(*section.findParam("Width", ParamKind::real).value->get<double>());
+        if (widths.size() == 1) section.setRunStatus({Code::repeatAssembly});
+    });
+    for (const char* name : {"Width", "Depth"})
+        open<RvcDbSubassembly>(lane, Access::write)->imp().addParam(name, ParamKind::real)->set(1.0);
+    structure.addGroup("Right");
+    structure.addSubassembly(lane, "Right");
+
+    RvcCurrentRoadwayState& context = RvcDbRoadwayState::getRoadwayState(&drawing)->imp().context;
+    context.useParamSets = true;
+    context.paramSets[lane].addParam("Width", ParamKind::real)->set(4.0);
+    const RvcSubassemblyData& section = *apply(50).data.getSubassemblyData(lane);
+    EXPECT_EQ(widths, (std::vector<double>{4, 4}));
+    EXPECT_TRUE(section.findParam("Width", ParamKind::real).isRunParam);
+    EXPECT_FALSE(section.findParam("Depth", ParamKind::real).isRunParam); // still follows the subassembly
+}
+
 TEST_F(ApplyTest, AssemblyOffsetsRunAlongTheirOwnAlignment) {
     CxGePoint3d seen;
     const CxDbObjectId ditch = addSubassembly("Ditch", [&](RvcImpRoadwayState& state, RvcSubassemblyData& section) {

@@ -3,6 +3,7 @@
 
 #include "roadway/assembly/assembly.h"
 #include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/run/run_setup.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 
 #include <functional>
@@ -22,13 +23,9 @@ public:
         return Crvx::eOk;
     }
 
-    Crvx::ErrorStatus runForRoadwayState(const std::string&, const ParamSets&) const override {
-        RvcImpRoadwayState& state = RvcDbRoadwayState::getRoadwayState(database())->imp();
-        RvcSubassemblyData& section = *state.data.getSubassemblyData(objectId());
-        section.clear();
-        section.setRunStatus({});
-        section.setParams(subassemblyData().params(), Usage::both, Usage::both, false);
-        if (code) code(state, section);
+    Crvx::ErrorStatus runForRoadwayState(const std::string& baselineName, const ParamSets& targets) const override {
+        RvcImpRoadwayState& state = setUpRunParameters(*this, RunMode::corridor, baselineName, targets)->imp();
+        if (code) code(state, *state.data.getSubassemblyData(objectId()));
         return Crvx::eOk;
     }
 };
