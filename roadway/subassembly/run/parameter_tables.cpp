@@ -1,0 +1,176 @@
+#include "roadway/subassembly/run/parameter_tables.h"
+
+#include "platform/base/entity.h"
+#include "platform/base/event_log.h"
+#include "platform/base/services.h"
+#include "platform/framework/texts.h"
+#include "platform/host/rx/services.h"
+#include "platform/land/profile.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/run/run_code.h"
+
+namespace {
+
+using Request = RvcSubassemblyMetadataRequest;
+
+constexpr std::string_view texts = "RvcRoadway130";
+
+std::string nameOf(const TesObjectReference& reference) {
+    if (const auto profile = open<RvcDbVAlignment>(reference.id(), Access::read)) {
+        const auto alignment = open<RvcDbEntity>(profile->alignmentId(), Access::read);
+        return profile->name() + " - " + (alignment ? alignment->name() : "");
+    }
+    if (const auto entity = open<RvcDbEntity>(reference.id(), Access::read)) return entity->name();
+    const auto* services = service<RvcBaseServices>();
+    return services && services->polylineName ? services->polylineName(reference) : "";
+}
+
+/// The object, or the only one of a list.
+TesObjectReference targetOf(const RvcVantrelParamValue& value) {
+    if (const auto id = value.get<CxDbObjectId>()) return TesObjectReference(*id);
+    const auto* list = value.getIf<std::vector<TesObjectReference>>();
+    return list && list->size() == 1 ? list->front() : TesObjectReference();
+}
+
+std::string targetText(const RvcVantrelParamValue* value) {
+    constexpr int32_t none = 1296, emptyList = 1418, several = 1466;
+    if (!value) return resourceText(texts, none);
+    if (const TesObjectReference target = targetOf(*value); !target.isEmpty()) return nameOf(target);
+    const auto* list = value->getIf<std::vector<TesObjectReference>>();
+    return resourceText(texts, !list ? none : list->empty() ? emptyList : several);
+}
+
+/// What the rows of one subassembly have in common.
+RvcParameterData rowOf(const RvcDbSubassembly& subassembly) {
+    RvcParameterData row;
+    row.subassemblyId = subassembly.objectId();
+    row.owner = subassembly.subassemblyName();
+    if (const auto assembly = open<RvcDbAssembly>(subassembly.assemblyId(), Access::read)) {
+        const auto place = assembly->getSubassemblyEntry(row.subassemblyId);
+        if (place.group) row.groupName = place.group->name;
+        if (place.baseline) row.baselineName = place.baseline->name;
+    }
+    return row;
+}
+
+void addParameters(RvcParameterTable& table, const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared,
+                   uint32_t usage) {
+    for (const ParamKind kind :
+         {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text, ParamKind::point}) {
+        for (const auto& [name, value] : declared.map(kind).values()) {
+            if (!Usage::admits(usage, value.usage)) continue;
+            RvcParameterData& row = table.emplace_back(pattern);
+            row.name = name;
+            row.description = value.description().displayName;
+            row.value = value;
+        }
+    }
+}
+
+void addLogicalNames(RvcParameterTable& table, const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared,
+                     const RegionPlace& place) {
+    const auto targets =
+        place.corridor ? place.corridor->getRegionSubassemblyParams(place.baseline, place.region, pattern.subassemblyId)
+                       : std::nullopt;
+    for (const auto& [name, value] : declared.map(ParamKind::integer).values()) {
+        const auto type = static_cast<uint32_t>(value.get<int32_t>().value_or(0));
+        const auto kind = LogicalName::paramKind(type);
+        if (!kind) continue;
+        RvcParameterData& row = table.emplace_back(pattern);
+        row.name = name;
+        row.description = value.description().displayName;
+        row.targetKind = type;
+        row.baselineIndex = place.baseline;
+        row.regionIndex = place.region;
+        const RvcVantrelParamValue* target = targets ? targets->findParam(name, *kind) : nullptr;
+        row.value = target ? *target : RvcVantrelParamValue(*typeOf(*kind));
+        row.target = targetOf(row.value);
+        row.targetText = targetText(target);
+    }
+}
+
+/// Asks the code and hands its answer on. False: it does not answer.
+template <class AddRows>
+bool ask(const RvcDbSubassembly& subassembly, RvcSubassemblyMetadataRequest request, AddRows addRows) {
+    if (subassembly.hasNoCode()) return true;
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    const bool answered = state && queryMetadata(subassembly, request) == Crvx::eOk;
+    if (answered) addRows(rowOf(subassembly), state->imp().data.getSubassemblyData(subassembly.objectId())->params());
+    if (state) state->reset();
+    return answered;
+}
+
+bool collectParameters(RvcParameterTable& table, uint32_t usage, const RvcDbSubassembly& subassembly) {
+    const size_t first = table.size();
+    const auto add = [&](const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared) {
+        RvcParameterTable rows;
+        addParameters(rows, pattern, declared, usage);
+        for (RvcParameterData& row : rows)
+            if (std::none_of(table.begin() + first, table.end(),
+                             [&](const auto& known) { return known.name == row.name; }))
+                table.push_back(std::move(row));
+    };
+    return (usage == Usage::output || ask(subassembly, Request::inputParameters, add)) &&
+           (usage == Usage::input || ask(subassembly, Request::outputParameters, add));
+}
+
+/// Each subassembly in the order of the assembly; the answer is that of the last one.
+template <class Collect> bool collectAll(CxDbObjectId assemblyId, Collect collect) {
+    constexpr int32_t eventSource = 1774, eventText = 1775;
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
+    if (!assembly) return false;
+    bool answered = true;
+    for (const CxDbObjectId id : assembly->getSubassemblyIdsByGroup()) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+        answered = subassembly && collect(*subassembly);
+        if (answered) continue;
+        const std::string name = subassembly ? subassembly->subassemblyName() : "";
+        postEvent({RvcEvent::error, formatText(resourceText(texts, eventSource), assembly->name()),
+                   formatText(resourceText(texts, eventText), name)},
+                  assembly->database());
+    }
+    return answered;
+}
+
+} // namespace
+
+std::optional<ParamKind> LogicalName::paramKind(uint32_t kind) {
+    switch (kind) {
+    case surface: return ParamKind::surface;
+    case alignment: return ParamKind::alignment;
+    case profile: return ParamKind::profile;
+    case offsetsByLayer:
+    case offsets: return ParamKind::offsetTargets;
+    case elevationsByLayer:
+    case elevations: return ParamKind::elevationTargets;
+    default: return {};
+    }
+}
+
+bool collectParamTableForId(RvcParameterTable& table, uint32_t usage, CxDbObjectId id) {
+    const auto collect = [&](const RvcDbSubassembly& subassembly) {
+        return collectParameters(table, usage, subassembly);
+    };
+    const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+    return subassembly ? collect(*subassembly) : collectAll(id, collect);
+}
+
+static bool collectLogicalNames(RvcParameterTable& table, const RvcDbSubassembly& subassembly,
+                                const RegionPlace& place) {
+    return ask(subassembly, Request::logicalNames,
+               [&](const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared) {
+                   addLogicalNames(table, pattern, declared, place);
+               });
+}
+
+bool collectSubassemblyLogicalNames(RvcParameterTable& table, CxDbObjectId id, const RegionPlace& place) {
+    const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+    return subassembly && collectLogicalNames(table, *subassembly, place);
+}
+
+bool collectAssemblyLogicalNames(RvcParameterTable& table, CxDbObjectId assembly, const RegionPlace& place) {
+    return collectAll(
+        assembly, [&](const RvcDbSubassembly& subassembly) { return collectLogicalNames(table, subassembly, place); });
+}

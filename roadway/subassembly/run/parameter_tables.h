@@ -1,0 +1,47 @@
+// What subassembly code asks for, as rows for editors and for the rebuild.
+#pragma once
+
+#include "platform/base/parameters.h"
+#include "platform/host/db/object_id.h"
+
+#include <cstdint>
+#include <set>
+#include <vector>
+
+class RvcDbCorridor;
+
+/// A parameter with its value; or a logical name with what a region aims it at: `targetKind` is then one of
+/// `LogicalName` and the value has the objects, with the way in which one of several is chosen.
+struct RvcParameterData : RvcBaseParameterData {
+    std::set<CxDbObjectId> layers; // whose objects are all aimed at; filled by the rebuild
+};
+using RvcParameterTable = std::vector<RvcParameterData>;
+
+/// What code can aim at. Those by layer may also take all objects of some layers.
+namespace LogicalName {
+enum Kind : uint32_t {
+    surface = 1,
+    alignment = 2,
+    profile = 3,
+    offsetsByLayer = 4,
+    elevationsByLayer = 5,
+    offsets = 6,
+    elevations = 7
+};
+/// Nothing: there is no such kind.
+std::optional<ParamKind> paramKind(uint32_t kind);
+} // namespace LogicalName
+
+/// A region of a corridor, or none.
+struct RegionPlace {
+    const RvcDbCorridor* corridor = nullptr;
+    int32_t baseline = -1, region = -1;
+};
+
+// All of these append to the table. Subassemblies without code have no rows; false: the code does not answer. That of a
+// whole assembly is the answer of its last subassembly, and each failure goes to the event log.
+
+/// Parameters with this usage; an id of an assembly means all its subassemblies.
+bool collectParamTableForId(RvcParameterTable& table, uint32_t usage, CxDbObjectId subassemblyOrAssembly);
+bool collectSubassemblyLogicalNames(RvcParameterTable& table, CxDbObjectId subassembly, const RegionPlace& place = {});
+bool collectAssemblyLogicalNames(RvcParameterTable& table, CxDbObjectId assembly, const RegionPlace& place = {});

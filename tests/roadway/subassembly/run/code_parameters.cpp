@@ -1,0 +1,112 @@
+#include "platform/base/event_log.h"
+#include "platform/dotnet/loader.h"
+#include "roadway/packages/file_info_cache.h"
+#include "roadway/subassembly/run/parameter_tables.h"
+#include "roadway/subassembly/run/run_code.h"
+#include "roadway/subassembly/run/section_code.h"
+#include "tests/roadway/subassembly/subassembly_fixture.h"
+#include "tests/support/scratch_folder.h"
+
+using namespace Subassembly;
+
+namespace {
+
+/// What the code declares in this test.
+std::function<void(Declaration&)> declared;
+
+struct Slope : Code {
+    void targets(Declaration& declare) const override {
+        declare(Target{"Edge", Target::offset}, Target{"Ground", Target::surface});
+    }
+    void inputs(Declaration& declare) const override { declared(declare); }
+    void outputs(Declaration& declare) const override { declare(Output<double>{"Area"}); }
+    void draw(CrossSection& section) const override { section.point(0, 0); }
+};
+
+class CodeParameters : public SubassemblyTest {
+protected:
+    CodeParameters() {
+        declared = [](Declaration& declare) {
+            declare(Input<double>{"DaylightSlopeWidth", 4}, Input<int32_t>{"Count", 3}, Input<double>{"Length", -2.7},
+                    Choice{"Kind", {"Thin", "Thick"}, 1}, Input<bool>{"Old", true}, Input<int32_t>{"Version", 1});
+        };
+        RvcDotNetUtils::trust(folder);
+        code = folder.write("Slope.dll", "first");
+        RvcDotNetUtils::offer(code, {{"Slope", makeCode<Slope>}});
+        slope = drawing.add(std::make_unique<RvcDbSubassembly>());
+        slope->setAssemblyAndClassName({code, "Slope"});
+        slope->upgradeSubassemblyParams();
+        slope->recordCodeFileHash();
+    }
+    void replaceCode() {
+        folder.write("Slope.dll", "second, which is longer");
+        std::filesystem::last_write_time(code.local(), std::filesystem::file_time_type());
+        RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
+    }
+    const RvcVantrelParamValue* value(std::string_view name, ParamKind kind) {
+        return slope->subassemblyData().params().findParam(name, kind);
+    }
+
+    const ScratchFolder folder;
+    RvcFilename code;
+    Opened<RvcDbSubassembly> slope;
+};
+
+void newDeclaration(Declaration& declare) {
+    declare(Input<double>{"DaylightSlope", 1}, Input<double>{"DaylightWidth", 1}, Input<double>{"Count", 0},
+            Input<int32_t>{"Length", 0}, Choice{"Kind", {"Only"}}, Input<double>{"New", 7});
+}
+
+} // namespace
+
+TEST_F(CodeParameters, FollowACodeFileThatHasChanged) {
+    EXPECT_EQ(value("Count", ParamKind::integer)->description().order, 101) << "booleans first";
+    EXPECT_FALSE(readSubassemblyToolParams(*slope)) << "it is the code that was run last";
+    declared = newDeclaration;
+    replaceCode();
+    EXPECT_TRUE(readSubassemblyToolParams(*slope));
+
+    EXPECT_EQ(slope->getDoubleParam("Count"), 3);
+    EXPECT_EQ(slope->getIntParam("Length"), -2);
+    EXPECT_EQ(slope->getIntParam("Kind"), 0) << "the old choice is gone";
+    EXPECT_EQ(slope->getDoubleParam("New"), 7);
+    EXPECT_EQ(slope->getDoubleParam("DaylightSlope"), 0.25);
+    EXPECT_EQ(slope->getDoubleParam("DaylightWidth"), 4);
+    EXPECT_FALSE(value("DaylightSlopeWidth", ParamKind::real));
+    EXPECT_FALSE(value("Old", ParamKind::boolean));
+    EXPECT_TRUE(value("Version", ParamKind::integer)) << "never goes";
+}
+
+TEST_F(CodeParameters, StayWhenTheCodeDoesNotAnswer) {
+    declared = [](Declaration&) { throw std::runtime_error("No parameters today."); };
+    replaceCode();
+    EXPECT_FALSE(readSubassemblyToolParams(*slope));
+    slope->upgradeSubassemblyParams();
+    EXPECT_EQ(slope->getIntParam("Count"), 3);
+    EXPECT_TRUE(slope->isCodeFileChanged()) << "the next run tries again";
+}
+
+TEST_F(CodeParameters, BecomeRows) {
+    const auto names = [&](uint32_t usage) {
+        RvcParameterTable table;
+        EXPECT_TRUE(collectParamTableForId(table, usage, slope->objectId()));
+        std::string all;
+        for (const auto& row : table)
+            all += row.name + " ";
+        return all;
+    };
+    declared = [](Declaration& declare) { declare(side); };
+    EXPECT_EQ(names(Usage::input), "Side ");
+    EXPECT_EQ(names(Usage::output), "Area ");
+    EXPECT_EQ(names(Usage::both), "Side Area ");
+
+    RvcParameterTable table;
+    EXPECT_TRUE(collectSubassemblyLogicalNames(table, slope->objectId()));
+    ASSERT_EQ(table.size(), 2u);
+    EXPECT_EQ(table[0].targetKind, LogicalName::offsetsByLayer);
+    EXPECT_EQ(table[1].targetKind, LogicalName::surface);
+    EXPECT_EQ(table[1].targetText, "<None>");
+
+    slope->setCodeKind(SubassemblyCodeKind::none);
+    EXPECT_EQ(names(Usage::both), "");
+}
