@@ -66,7 +66,7 @@ private:
         std::optional<uint64_t> written;     // of the file of this name itself; 0: missing
         bool isExamined = false;             // for changes since the last synchronisation
         bool isNotedMissing = false;
-        std::optional<bool> isGenerated;     // the actual file: only such ones are watched
+        std::optional<bool> isGenerated; // the actual file: only such ones are watched
         std::optional<uint64_t> watch;
         std::set<const CxDbDatabase*> users; // of the watch
     };

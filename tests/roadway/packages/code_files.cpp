@@ -2,6 +2,7 @@
 
 #include "platform/windows/files.h"
 #include "platform/xml/document.h"
+#include "tests/roadway/subassembly/subassembly_fixture.h"
 #include "tests/support/package.h"
 
 using namespace RvcZBRSubassemblyPathUtils;
@@ -40,6 +41,21 @@ TEST(CodeFiles, KindsFollowFromTheName) {
     EXPECT_EQ(GetXamlFileName("C:\\x\\a.dll").text(), "C:\\x\\a.xaml");
     EXPECT_TRUE(GetXamlFileName("C:\\x\\a.pkt").empty());
     EXPECT_TRUE(IsVTRStockSubassemblyFilePattern("/content/VTRStockSubassemblies.DLL"));
+}
+
+using CodeFilesOf = SubassemblyTest;
+
+TEST_F(CodeFilesOf, SubassembliesFollowFromFileAndRunner) {
+    const auto lane = drawing.add(std::make_unique<RvcDbSubassembly>());
+    const CxDbObjectId id = lane->objectId();
+    lane->setAssemblyAndClassName({"C:\\x\\" + title + ".dll", "Lane"});
+    EXPECT_TRUE(IsZBRSubassembly(id));
+    EXPECT_EQ(CollectZBRSubassemblies(&drawing), CxDbObjectIdArray{id});
+    lane->setCodeKind(SubassemblyCodeKind::com);
+    EXPECT_FALSE(IsZBRSubassembly(id));
+    lane->setAssemblyAndClassName({"C:\\x\\Lane.pkt", "Lane"});
+    EXPECT_TRUE(IsLinkToPKTSubassembly(id)) << "whatever runs it";
+    EXPECT_FALSE(IsLinkToPKTSubassembly(drawing.layers()));
 }
 
 TEST(CodeFiles, CodePairsAreIdentifiedByDefinitionAndCatalogue) {

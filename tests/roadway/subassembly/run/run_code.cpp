@@ -2,6 +2,7 @@
 
 #include "platform/base/event_log.h"
 #include "platform/dotnet/loader.h"
+#include "platform/dotnet/macro_host.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
 #include "roadway/packages/change_tracker.h"
@@ -145,6 +146,36 @@ TEST_F(RunCode, ComClassesMustBeRegistered) {
     lane->setClassId(laneId);
     EXPECT_EQ(lane->runInLayout(), Crvx::eOk);
     EXPECT_EQ(lane->getPointOffset(0), 3);
+}
+
+TEST_F(RunCode, MacrosRunFromTrustedProjects) {
+    struct Host : MacroHost {
+        std::vector<std::string> calls;
+        int32_t hostLoadMacroProject(const std::string& path) override {
+            calls.push_back("load " + path);
+            return 0;
+        }
+        int32_t hostRunMacro(const std::string& text) override {
+            calls.push_back("run " + text);
+            return text.ends_with("Lane") ? 0 : 1;
+        }
+    } host;
+    setMacroHost(&host);
+    lane->setCodeKind(SubassemblyCodeKind::macro);
+    lane->setAssemblyAndClassName({folder.write("jobs/Macros.dvb", "not trusted"), "Lane"});
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
+    EXPECT_TRUE(host.calls.empty());
+
+    const std::string copy = folder.write("content/Macros.dvb", "trusted").text();
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    ASSERT_EQ(host.calls.size(), 2u);
+    EXPECT_TRUE(host.calls[1].ends_with("Macros.dvb!Lane")) << host.calls[1];
+    EXPECT_EQ(queryMetadata(*lane, RvcSubassemblyMetadataRequest::inputParameters), Crvx::eCodeFailed);
+    EXPECT_TRUE(host.calls.back().ends_with("!Lane_GetInputParameters"));
+
+    lane->setAssemblyAndClassName({copy, ""});
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eInvalidInput);
+    EXPECT_EQ(state->imp().data.getSubassemblyData(lane->objectId())->getRunStatus().code, Status::noMacroName);
 }
 
 TEST_F(RunCode, MacrosNeedAHost) {
