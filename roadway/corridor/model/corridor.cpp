@@ -173,6 +173,19 @@ std::optional<RvcVantrelRoadwayParams> RvcDbCorridor::getRegionSubassemblyParams
     return found == record->subassemblyParams.end() ? std::nullopt : std::optional(found->second);
 }
 
+CxDbObjectIdArray RvcDbCorridor::collectRegionTargetIds() const {
+    CxDbObjectIdArray surfaces;
+    for (const Baseline& baseline : readable(*this).baselines)
+        for (const Region& region : baseline.regions)
+            for (const CxDbObjectId subassembly : region.assemblyData.getSubassemblyIds()) {
+                const auto params = region.subassemblyParams.find(subassembly);
+                if (params == region.subassemblyParams.end()) continue;
+                for (const auto& [name, value] : params->second.map(ParamKind::surface).values())
+                    if (const auto surface = value.get<CxDbObjectId>()) surfaces.push_back(*surface);
+            }
+    return surfaces;
+}
+
 bool RvcDbCorridor::hasUncodedElements(ElementKind kind) const { return !readable(*this).collectUncoded(kind).empty(); }
 
 // ---- Offset baselines

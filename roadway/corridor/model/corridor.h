@@ -102,6 +102,8 @@ public:
     /// None: the region overrules nothing of the subassembly.
     std::optional<RvcVantrelRoadwayParams> getRegionSubassemblyParams(uint32_t baseline, uint32_t region,
                                                                       CxDbObjectId subassembly) const;
+    /// The surfaces that subassemblies aim at, region by region.
+    CxDbObjectIdArray collectRegionTargetIds() const;
     /// In any result.
     bool hasUncodedPoints() const { return hasUncodedElements(ElementKind::point); }
     bool hasUncodedLinks() const { return hasUncodedElements(ElementKind::link); }

@@ -18,6 +18,18 @@ TEST_F(CorridorTest, FeatureLinesMoveWithTheWholeDrawingOnly) {
     EXPECT_EQ(point, (CxGePoint3d{11, 2, 3}));
 }
 
+TEST_F(CorridorTest, ListsTheSurfacesThatItsRegionsAimAt) {
+    const CxDbObjectId ground = drawing.add(std::make_unique<RvcDbSurfaceTin>())->objectId();
+    addBaseline({{0, 100}, {100, 200}});
+    for (auto& region : model.baselines[0].regions) {
+        region.assemblyData.addGroup("Road");
+        region.assemblyData.addSubassembly(road.profile, "Road"); // any object will do
+        region.subassemblyParams[road.profile].addParam("Ground", ParamKind::surface)->set(ground);
+        region.subassemblyParams[road.profile].addParam("Rock", ParamKind::surface);
+    }
+    EXPECT_EQ(corridor->collectRegionTargetIds(), (CxDbObjectIdArray{ground, ground}));
+}
+
 TEST_F(CorridorTest, TakesItsSurfacesAlongWhenItIsErased) {
     addBaseline({{0, 100}});
     const auto keys = model.baselines[0].locationKeys();
