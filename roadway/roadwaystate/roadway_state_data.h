@@ -172,7 +172,7 @@ public:
         usesRunParams = 1, // run parameters count
         keepsMarked = 2,   // a marked result is not computed again
         edited = 4,        // parameters were overruled at the station
-        editedRegion = 8,  // set for all stations of a region
+        lacksSubassembly = 8, // one was removed at the station
         unnamed = 16,      // kept only
         sectionSolid = 32, // made for the solid of a section
         sectionCut = 64,   // made for a section
@@ -181,7 +181,7 @@ public:
     void setFlagWord(uint32_t flags) { flags_ = flags; }
     bool has(Flag flag) const { return flags_ & flag; }
     void set(Flag flag, bool on = true) { flags_ = on ? flags_ | flag : flags_ & ~flag; }
-    bool isEdited() const { return flags_ & (edited | editedRegion); }
+    bool isEdited() const { return flags_ & (edited | lacksSubassembly); }
 
     void fields(FieldList& file);
 

@@ -11,8 +11,11 @@
 #include "roadway/corridor/model/imp_corridor.h"
 
 class RvcAssemblyData;
+class RvcRoadwayStateData;
 class RvcVantrelRoadwayParams;
+struct FeatureLineOwner;
 struct RvcRegionFrequency;
+struct RvcSubassemblyPointData;
 
 class RvcDbCorridor : public RvcDbBridgeImpl<RvcDbEntity, RvcImpCorridor> {
 public:
@@ -187,8 +190,8 @@ public:
                                      const std::set<std::pair<double, double>>& stations);
 
     // ---- Rebuilding, see RvcImpCorridor. Undo does not bring old results back: it makes the corridor out of date
-    /// What is out of date. Unless it was asked for by `markForRebuild`, a corridor that is not rebuilt automatically is
-    /// only marked out of date.
+    /// What is out of date. Unless it was asked for by `markForRebuild`, a corridor that is not rebuilt automatically
+    /// is only marked out of date.
     Crvx::ErrorStatus rebuild();
     /// At the end of the running command; without one now.
     void markForRebuild();
@@ -198,6 +201,74 @@ public:
     /// Those that run along feature lines which follow this corridor, in their order.
     Crvx::ErrorStatus rebuildSelfFollowingBaselines();
     bool commandEnded(std::string_view command) override;
+
+    // ---- Results, a station each
+    /// All of the corridor, or those of a baseline, a region of it or one of its stations.
+    struct ResultScope {
+        std::optional<uint32_t> baseline, region;
+        std::optional<double> station;
+        CxDbObjectId subassembly; // null: all
+    };
+    /// Any of them was changed by hand. Which subassembly makes no difference.
+    bool isMarked(const ResultScope& scope = {}) const;
+    std::vector<double> getMarkedStations(uint32_t baseline) const;
+    /// The next rebuild makes them anew.
+    void clearMarks(const ResultScope& scope = {});
+    /// Where parameters are overruled, and whether that counts.
+    std::map<double, bool> getOverriddenStations(uint32_t baseline) const;
+    void clearOverrides(const ResultScope& scope = {});
+    enum class StationFlag { usesRunParams, keepsMarked }; // see RvcRoadwayStateData
+    bool hasStationFlag(uint32_t baseline, double station, StationFlag flag) const;
+    void setStationFlag(uint32_t baseline, double station, StationFlag flag, bool on);
+    /// Into the region of the hint when that contains the station, else into the first one that does.
+    bool storeStateDataAtStation(uint32_t baseline, double station, const RvcRoadwayStateData& result,
+                                 std::optional<uint32_t> hint = {});
+    /// To the region that the station belongs to now.
+    bool moveStateDataToRegion(uint32_t baseline, uint32_t from, uint32_t to, double station);
+    bool usesCode(ElementKind kind, std::string_view code) const;
+    bool usesPointCode(std::string_view code) const { return usesCode(ElementKind::point, code); }
+    bool usesLinkCode(std::string_view code) const { return usesCode(ElementKind::link, code); }
+    bool usesShapeCode(std::string_view code) const { return usesCode(ElementKind::shape, code); }
+    std::optional<std::string> offsetNameAtStationForAlignment(uint32_t baseline, double station,
+                                                               CxDbObjectId alignment) const;
+    /// Those beside the main one that have feature lines.
+    std::vector<FeatureLineOwner> getOffsetBaselineKeysAtStation(uint32_t baseline, double station) const;
+    std::vector<std::string> getFeatureLineCodesAtStation(uint32_t baseline, double station) const;
+
+    // ---- Results changed by hand, see persist/station_edits.cpp. A rebuild keeps them, unless said otherwise. 24 and
+    // unchanged: there is no such element
+    struct StationElement {
+        uint32_t baseline = 0;
+        double station = 0;
+        CxDbObjectId subassembly;
+        uint32_t index = 0;
+        std::optional<uint32_t> region = {}; // of a picked one; else the region that the station belongs to
+    };
+    /// Of the subassembly; null: there is none.
+    const RvcSubassemblyData* resultAtStation(const StationElement& at) const;
+    Crvx::ErrorStatus addCodeAtStation(ElementKind kind, const StationElement& element, std::string_view code);
+    Crvx::ErrorStatus clearCodesAtStation(ElementKind kind, const StationElement& element);
+    /// Shapes that are left without links go too.
+    Crvx::ErrorStatus removeLinkAtStation(const StationElement& link);
+    /// Links that are left without points go too.
+    Crvx::ErrorStatus removePointAtStation(const StationElement& point);
+    /// All points of the link, or only the given one when it has that.
+    Crvx::ErrorStatus movePointsAtStation(const StationElement& link, std::optional<uint32_t> point, double offset,
+                                          double elevation);
+    /// A rebuild keeps it only when the new point is marked.
+    Crvx::ErrorStatus setPointAtStation(const StationElement& at, const RvcSubassemblyPointData& point);
+    /// In the middle, where a new point comes.
+    std::optional<uint32_t> splitLinkAtStation(const StationElement& link, std::string_view code);
+    /// From one point of the subassembly to another; gives the new link.
+    std::optional<uint32_t> addLinkAtStation(const StationElement& from, uint32_t to, std::string_view code);
+    Crvx::ErrorStatus removeSubassemblyAtStation(const StationElement& at);
+    /// The value that overrules the subassembly's own one, to be written to. Null: there is no result.
+    RvcVantrelParamValue* overrideSubassemblyParamAtStation(const StationElement& at, std::string_view name,
+                                                            ParamKind kind);
+    /// The value that counts there, to be written to.
+    RvcVantrelParamValue* findSubassemblyParamAtStationForWrite(const StationElement& at, std::string_view name,
+                                                                ParamKind kind);
+    bool removeSubassemblyParamOverrideAtStation(const StationElement& at, std::string_view name, ParamKind kind);
 
     /// See RvcImpCorridor.
     void addAlignmentStationRecord(RvcImpCorridor::POINT_RECORD record);

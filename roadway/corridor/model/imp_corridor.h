@@ -154,24 +154,6 @@ public:
     /// The code of all subassemblies in all regions can be run; `report` tells the user what is missing.
     bool checkAssemblyCode(bool report) const;
 
-    // ---- Results at a station, changed by hand, see station_edits.cpp. A rebuild keeps them. 24: there is no such
-    // element
-    struct StationElement {
-        uint32_t baseline = 0;
-        double station = 0;
-        CxDbObjectId subassembly;
-        uint32_t index = 0;
-        std::optional<uint32_t> region = {}; // of a picked one; else the region that the station belongs to
-    };
-    Crvx::ErrorStatus addCodeAtStation(ElementKind kind, const StationElement& element, std::string_view code);
-    Crvx::ErrorStatus clearCodesAtStation(ElementKind kind, const StationElement& element);
-    /// Shapes that are left without links go too.
-    Crvx::ErrorStatus removeLinkAtStation(const StationElement& link);
-    /// Links that are left without points go too.
-    Crvx::ErrorStatus removePointAtStation(const StationElement& point);
-    /// All points of the link, or only the given one when it has that.
-    Crvx::ErrorStatus movePointsAtStation(const StationElement& link, std::optional<uint32_t> point, double offset,
-                                          double elevation);
     /// By subassembly the elements without a code, at the first station where it has any.
     std::map<CxDbObjectId, std::vector<uint32_t>> collectUncoded(ElementKind kind) const;
 
@@ -266,8 +248,6 @@ private:
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
     /// Up to date, as soon as all its baselines are.
     void settle();
-
-    RvcSubassemblyData* resultAt(const StationElement& element);
 
     // Some distances of regions are filed among the attributes.
     void storeRegionCurveSettings();

@@ -149,12 +149,8 @@ void RvcImpCorridor::ASSEMBLY_STATIONS::fields(FieldList& file, StationReference
     file.valueSinceAs<uint32_t>(1020, regionState, BuildState::upToDate);
 }
 
-void Region::fields(FieldList& file, StationReferenceKind kind, bool partial) {
-    ROADWAY_STATE_DATA_AT_STATIONS::fields(file);
-    fileSettings(file, kind, partial);
-}
-
-void Region::fileSettings(FieldList& file, StationReferenceKind kind, bool partial) {
+void Region::fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults) {
+    if (withResults) ROADWAY_STATE_DATA_AT_STATIONS::fields(file);
     if (!partial) {
         file.hardPointer(assemblyId);
         if (file.version() >= 212) {
@@ -185,9 +181,9 @@ void Region::fileSettings(FieldList& file, StationReferenceKind kind, bool parti
     }
     if (!partial) {
         file.hardPointerMap(subassemblyParams);
-        if (file.version() >= 210)
+        if (withResults && file.version() >= 210)
             file.list(stationSet);
-        else if (file.reading())
+        else if (withResults && file.reading())
             stationSet.clear();
     }
     file.valueSince(303, shown, true);

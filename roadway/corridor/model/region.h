@@ -78,12 +78,9 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     void putStationData(double station, RvcRoadwayStateData data);
     /// By hand, there or in the whole region.
     bool hasStationEdits(double station) const;
-    RvcRoadwayStateData::ElementsBySubassembly collectUncoded(ElementKind kind) const;
 
-    /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
-    void fields(FieldList& file, StationReferenceKind kind, bool partial);
-    /// All but the results.
-    void fileSettings(FieldList& file, StationReferenceKind kind, bool partial);
+    /// `partial`: see RvcImpCorridor::isAttributeOptionSet. Undo of a setting leaves the results out.
+    void fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults = true);
     /// What there is at one station, for undo.
     void fileStation(FieldList& file, double station);
 };

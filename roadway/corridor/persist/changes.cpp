@@ -174,7 +174,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case profileTarget:
     case surfaceTarget:
     case offsetTargets:
-    case elevationTargets: region->fileSettings(file, kind, false); break;
+    case elevationTargets: region->fields(file, kind, false, false); break;
 
     case overridesCleared:
     case marksCleared:
@@ -238,7 +238,7 @@ void RvcImpCorridor::BASELINE::fileSettings(FieldList& file, StationReferenceKin
     if (file.reading()) addedStations = RvcHAStationRefCollection(kind);
     addedStations.fields(file, false);
     for (ASSEMBLY_INFO& region : regions)
-        region.fileSettings(file, kind, false);
+        region.fields(file, kind, false, false);
 }
 
 void RvcImpCorridor::ASSEMBLY_INFO::fileStation(FieldList& file, double station) {

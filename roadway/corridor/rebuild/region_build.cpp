@@ -158,6 +158,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
 
     RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
     std::set<double> stations = build.stations();
+    ++baseline.builds;
     build.begin(stations);
     if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, 1824);
     storeRegionFingerprints(baselineIndex, regionIndex);

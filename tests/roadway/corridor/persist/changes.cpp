@@ -23,6 +23,8 @@ struct CorridorChanges : CorridorTest {
             record.addPoint(0, 0, "Crown");
             record.addPoint(3.5, -0.1, "Edge");
             record.addShape(record.addLink(0, 1), "Pave");
+            record.setRunParam("Slope", ParamKind::real, true)->set(0.02);
+            record.setMarked(true);
             region.putStationData(station, result);
         }
         corridor->setRegionTarget({0, 1, lane, ParamKind::alignment}, "Width", target(road.alignment));
@@ -45,10 +47,17 @@ struct CorridorChanges : CorridorTest {
     }
 };
 
+struct CorridorChange {
+    template <class Run> CorridorChange(Run run, int line = __builtin_LINE()) : run(run), line(line) {}
+    std::function<bool(RvcDbCorridor&)> run;
+    int line;
+};
+
 TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
+    const RvcDbCorridor::StationElement crown{0, 150, lane, 0};
     RvcVantrelParamValue targets(ParamType::objects);
     targets.set(std::vector<TesObjectReference>{TesObjectReference(other)});
-    const std::function<bool(RvcDbCorridor&)> changes[] = {
+    const CorridorChange changes[] = {
         [](auto& c) { return c.setRebuildAutomatic(true), true; },
         [&](auto& c) { return c.setStyleId(lane) == Crvx::eOk; },
         [&](auto& c) { return c.setCodeSetStyleId(lane) == Crvx::eOk; },
@@ -132,14 +141,40 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
         [&](auto& c) {
             return c.setRegionTarget({0, 1, lane, ParamKind::elevationTargets}, "Height", targets);
         },
+        // Results at a station
+        [&](auto& c) { return c.addCodeAtStation(ElementKind::point, crown, "New") == Crvx::eOk; },
+        [&](auto& c) { return c.clearCodesAtStation(ElementKind::shape, crown) == Crvx::eOk; },
+        [&](auto& c) { return c.removeLinkAtStation(crown) == Crvx::eOk; },
+        [&](auto& c) { return c.removePointAtStation(crown) == Crvx::eOk; },
+        [&](auto& c) { return c.movePointsAtStation(crown, {}, 1, 2) == Crvx::eOk; },
+        [&](auto& c) {
+            return c.setPointAtStation(crown, {1, 2, 3}) == Crvx::eOk;
+        },
+        [&](auto& c) { return c.splitLinkAtStation(crown, "Middle") == 2u; },
+        [&](auto& c) { return c.addLinkAtStation(crown, 1, "Top") == 1u; },
+        [&](auto& c) { return c.removeSubassemblyAtStation(crown) == Crvx::eOk; },
+        [&](auto& c) { return c.overrideSubassemblyParamAtStation(crown, "Width", ParamKind::real)->set(4.0); },
+        [&](auto& c) { return c.findSubassemblyParamAtStationForWrite(crown, "Slope", ParamKind::real)->set(4.0); },
+        [&](auto& c) { return c.removeSubassemblyParamOverrideAtStation(crown, "Slope", ParamKind::real); },
+        [](auto& c) { return c.clearOverrides(), true; },
+        [](auto& c) { return c.clearMarks({.baseline = 0}), true; },
+        [](auto& c) { return c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::usesRunParams, false), true; },
+        [](auto& c) { return c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::keepsMarked, false), true; },
+        [](auto& c) { return c.storeStateDataAtStation(0, 160, {}); },
+        [](auto& c) { return c.storeStateDataAtStation(0, 150.00005, {}); },
+        [](auto& c) {
+            c.setRegionEndStation(0, 0, 140, false);
+            c.setRegionStartStation(0, 1, 140, false);
+            return c.moveStateDataToRegion(0, 1, 0, 120);
+        },
     };
     UndoStack& undo = drawing.undo();
-    for (size_t i = 0; i < std::size(changes); ++i) {
-        SCOPED_TRACE("change " + std::to_string(i));
+    for (const CorridorChange& change : changes) {
+        const testing::ScopedTrace trace(__FILE__, change.line, "this change");
         const std::string before = bytes();
         {
             const CommandScope command(drawing, "EDIT");
-            EXPECT_TRUE(changes[i](*corridor));
+            EXPECT_TRUE(change.run(*corridor));
         }
         const std::string after = bytes();
         EXPECT_NE(after, before);

@@ -40,6 +40,20 @@ TEST_F(Rebuild, BuildsOnlyWhatIsOutOfDate) {
     EXPECT_EQ(Lane::runs, 6);
 }
 
+TEST_F(Rebuild, UndoLeavesItsResultsOutOfDate) {
+    addRoad({addAssembly()});
+    corridor->rebuildAll(false);
+    drawing.undo().clear();
+    corridor->setRegionTangentFrequency(0, 0, 5);
+    corridor->rebuildAll(false);
+    EXPECT_FALSE(corridor->isOutOfDate());
+    drawing.undo().undo();
+    EXPECT_EQ(corridor->regionFrequency(0, 0)->tangentFrequency, 10);
+    EXPECT_TRUE(corridor->isOutOfDate());
+    drawing.undo().redo();
+    EXPECT_FALSE(corridor->isOutOfDate());
+}
+
 // What is gone, and comes back at the next rebuild.
 TEST_F(Rebuild, KeepsOldResultsAndSaysWhatFailed) {
     addRoad({addAssembly()});

@@ -29,14 +29,14 @@ struct StationEdits : CorridorTest {
 };
 
 TEST_F(StationEdits, AreMadeToTheElementAndSurviveARebuild) {
-    using Element = Imp::StationElement;
+    using Element = RvcDbCorridor::StationElement;
     using enum ElementKind;
     const std::function<Crvx::ErrorStatus(const Element&)> edits[] = {
-        [&](const Element& at) { return model.addCodeAtStation(point, at, "New"); },
-        [&](const Element& at) { return model.clearCodesAtStation(shape, at); },
-        [&](const Element& at) { return model.removeLinkAtStation(at); },
-        [&](const Element& at) { return model.removePointAtStation(at); },
-        [&](const Element& at) { return model.movePointsAtStation(at, {}, 1, 2); },
+        [&](const Element& at) { return corridor->addCodeAtStation(point, at, "New"); },
+        [&](const Element& at) { return corridor->clearCodesAtStation(shape, at); },
+        [&](const Element& at) { return corridor->removeLinkAtStation(at); },
+        [&](const Element& at) { return corridor->removePointAtStation(at); },
+        [&](const Element& at) { return corridor->movePointsAtStation(at, {}, 1, 2); },
     };
     for (const auto& edit : edits) {
         at(50) = *section().getSubassemblyData(lane);
@@ -49,16 +49,16 @@ TEST_F(StationEdits, AreMadeToTheElementAndSurviveARebuild) {
             EXPECT_EQ(edits[i](nowhere), Crvx::eNothingThere);
 
     // Both regions have a result at 100; the station belongs to the first, a picked piece to its own.
-    model.addCodeAtStation(point, {0, 100, lane, 0}, "Earlier");
-    model.addCodeAtStation(point, {0, 100, lane, 0, 1}, "Picked");
+    corridor->addCodeAtStation(point, {0, 100, lane, 0}, "Earlier");
+    corridor->addCodeAtStation(point, {0, 100, lane, 0, 1}, "Picked");
     EXPECT_EQ(at(100, 0).point(0)->codes, CodeList({"Crown", "Earlier"}));
     EXPECT_EQ(at(100, 1).point(0)->codes, CodeList({"Crown", "Picked"}));
 }
 
 TEST_F(StationEdits, MoveThePointsOfALink) {
-    model.movePointsAtStation({0, 50, lane, 1}, {}, 1, 0.5);
-    model.movePointsAtStation({0, 50, lane, 1}, 2, 1, 0);
-    model.movePointsAtStation({0, 50, lane, 1}, 0, 1, 0); // not of this link
+    corridor->movePointsAtStation({0, 50, lane, 1}, {}, 1, 0.5);
+    corridor->movePointsAtStation({0, 50, lane, 1}, 2, 1, 0);
+    corridor->movePointsAtStation({0, 50, lane, 1}, 0, 1, 0); // not of this link
     EXPECT_EQ(at(50).point(0)->position(), (CxGePoint3d{0, 0, 0}));
     EXPECT_EQ(at(50).point(1)->position(), (CxGePoint3d{0, 4, 0.4}));
     EXPECT_EQ(at(50).point(2)->position(), (CxGePoint3d{0, 6, 0.3}));

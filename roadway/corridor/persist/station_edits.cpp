@@ -1,0 +1,182 @@
+// Changes that users make to the result at one station, with undo.
+
+#include "roadway/corridor/model/accessors.h"
+
+#include <algorithm>
+
+using StationElement = RvcDbCorridor::StationElement;
+using Region = RvcImpCorridor::ASSEMBLY_INFO;
+using Result = RvcSubassemblyData;
+
+namespace {
+
+std::optional<ChangeKeys> placeOf(const RvcDbCorridor& corridor, const StationElement& at) {
+    const auto region = at.region ? at.region : corridor.regionIndexAtStation(at.baseline, at.station);
+    if (!region || !readable(corridor).regionAt(at.baseline, *region)) return {};
+    return ChangeKeys{at.baseline, *region, at.station};
+}
+
+Region& regionOf(RvcDbCorridor& corridor, const ChangeKeys& place) {
+    return *corridor.imp().regionAt(place.baseline, place.region);
+}
+
+/// Edits a copy, and takes it over when the edit says so.
+template <class Edit>
+Crvx::ErrorStatus edit(RvcDbCorridor& corridor, ChangeCode code, const StationElement& at, Edit edit) {
+    const auto place = placeOf(corridor, at);
+    RvcRoadwayStateData* all = place ? regionOf(corridor, *place).dataAtStationForWrite(at.station) : nullptr;
+    Result* result = all ? all->getSubassemblyData(at.subassembly) : nullptr;
+    if (!result) return Crvx::eNothingThere;
+    Result edited = *result;
+    if (!edit(edited)) return Crvx::eNothingThere;
+    corridor.recordChange(code, *place);
+    *result = std::move(edited);
+    return Crvx::eOk;
+}
+
+RvcSubassemblyElementData* elementOf(Result& result, ElementKind kind, uint32_t index) {
+    switch (kind) {
+    case ElementKind::point: return result.point(index);
+    case ElementKind::link: return result.link(index);
+    case ElementKind::shape: return result.shape(index);
+    }
+    return nullptr;
+}
+
+ChangeCode byKind(ElementKind kind, ChangeCode ofPoint, ChangeCode ofLink, ChangeCode ofShape) {
+    return kind == ElementKind::point ? ofPoint : kind == ElementKind::link ? ofLink : ofShape;
+}
+
+} // namespace
+
+const Result* RvcDbCorridor::resultAtStation(const StationElement& at) const {
+    const auto place = placeOf(*this, at);
+    const auto* all = place ? imp().regionAt(place->baseline, place->region)->dataAtStation(at.station) : nullptr;
+    return all ? all->getSubassemblyData(at.subassembly) : nullptr;
+}
+
+// ---- Codes
+
+Crvx::ErrorStatus RvcDbCorridor::addCodeAtStation(ElementKind kind, const StationElement& at, std::string_view code) {
+    using enum ChangeCode;
+    return edit(*this, byKind(kind, pointCodeAdded, linkCodeAdded, shapeCodeAdded), at, [&](Result& result) {
+        RvcSubassemblyElementData* element = elementOf(result, kind, at.index);
+        if (element && element->addCode(code)) result.setMarked(true);
+        return element;
+    });
+}
+
+Crvx::ErrorStatus RvcDbCorridor::clearCodesAtStation(ElementKind kind, const StationElement& at) {
+    using enum ChangeCode;
+    return edit(*this, byKind(kind, pointCodesCleared, linkCodesCleared, shapeCodesCleared), at, [&](Result& result) {
+        RvcSubassemblyElementData* element = elementOf(result, kind, at.index);
+        if (element) element->codes.clear();
+        result.setMarked(true);
+        return element;
+    });
+}
+
+// ---- Points and links
+
+Crvx::ErrorStatus RvcDbCorridor::removeLinkAtStation(const StationElement& link) {
+    return edit(*this, ChangeCode::linkRemoved, link, [&](Result& result) {
+        result.setMarked(true);
+        return result.removeLink(link.index, true);
+    });
+}
+
+Crvx::ErrorStatus RvcDbCorridor::removePointAtStation(const StationElement& point) {
+    return edit(*this, ChangeCode::pointRemoved, point, [&](Result& result) {
+        result.setMarked(true);
+        return result.removePoint(point.index, true);
+    });
+}
+
+Crvx::ErrorStatus RvcDbCorridor::movePointsAtStation(const StationElement& at, std::optional<uint32_t> only,
+                                                     double offset, double elevation) {
+    if (CxGeVector3d{0, offset, elevation}.length() <= CxGeContext::gTol.equalPoint) return Crvx::eOk;
+    return edit(*this, ChangeCode::pointsMoved, at, [&](Result& result) {
+        RvcSubassemblyLinkData* link = result.link(at.index);
+        if (!link) return false;
+        std::set<uint32_t> points(link->pointIndices.begin(), link->pointIndices.end()); // each moves once
+        if (only) std::erase_if(points, [&](uint32_t index) { return index != *only; });
+        for (const uint32_t index : points) {
+            RvcSubassemblyPointData* point = result.point(index);
+            if (!point) continue;
+            link->setMarked(true);
+            point->setMarked(true);
+            point->y += offset;
+            point->z += elevation;
+        }
+        return !points.empty();
+    });
+}
+
+Crvx::ErrorStatus RvcDbCorridor::setPointAtStation(const StationElement& at, const RvcSubassemblyPointData& point) {
+    const Result* result = resultAtStation(at);
+    if (const auto* old = result ? result->point(at.index) : nullptr; old && *old == point) return Crvx::eOk;
+    return edit(*this, ChangeCode::pointReplaced, at, [&](Result& result) { return result.setPoint(at.index, point); });
+}
+
+std::optional<uint32_t> RvcDbCorridor::splitLinkAtStation(const StationElement& link, std::string_view code) {
+    uint32_t middle = noIndex;
+    edit(*this, ChangeCode::linkSplit, link, [&](Result& result) {
+        result.setMarked(true);
+        middle = result.splitLink(link.index, code);
+        return middle != noIndex;
+    });
+    return middle == noIndex ? std::nullopt : std::optional(middle);
+}
+
+std::optional<uint32_t> RvcDbCorridor::addLinkAtStation(const StationElement& from, uint32_t to,
+                                                        std::string_view code) {
+    uint32_t link = noIndex;
+    edit(*this, ChangeCode::linkAdded, from, [&](Result& result) {
+        if (!result.point(from.index) || !result.point(to)) return false;
+        result.setMarked(true);
+        link = result.addLinkWithCodes(from.index, to, code);
+        return true;
+    });
+    return link == noIndex ? std::nullopt : std::optional(link);
+}
+
+Crvx::ErrorStatus RvcDbCorridor::removeSubassemblyAtStation(const StationElement& at) {
+    if (!resultAtStation(at)) return Crvx::eNothingThere;
+    const ChangeKeys place = *placeOf(*this, at);
+    recordChange(ChangeCode::subassemblyRemoved, place);
+    RvcRoadwayStateData& result = *regionOf(*this, place).dataAtStationForWrite(at.station);
+    result.removeSubassemblyData(at.subassembly);
+    result.set(RvcRoadwayStateData::lacksSubassembly);
+    return Crvx::eOk;
+}
+
+// ---- Parameters
+
+RvcVantrelParamValue* RvcDbCorridor::overrideSubassemblyParamAtStation(const StationElement& at, std::string_view name,
+                                                                       ParamKind kind) {
+    if (!resultAtStation(at)) return nullptr;
+    const ChangeKeys place = *placeOf(*this, at);
+    recordChange(ChangeCode::stationRunParam, place);
+    return regionOf(*this, place).runParamAtStationForWrite(at.station, at.subassembly, name, kind);
+}
+
+RvcVantrelParamValue* RvcDbCorridor::findSubassemblyParamAtStationForWrite(const StationElement& at,
+                                                                           std::string_view name, ParamKind kind) {
+    const Result* result = resultAtStation(at);
+    if (!result || !result->findParam(name, kind)) return nullptr;
+    const ChangeKeys place = *placeOf(*this, at);
+    recordChange(ChangeCode::stationParam, place);
+    return regionOf(*this, place)
+        .dataAtStationForWrite(at.station)
+        ->getSubassemblyData(at.subassembly)
+        ->changeParam(name, kind);
+}
+
+bool RvcDbCorridor::removeSubassemblyParamOverrideAtStation(const StationElement& at, std::string_view name,
+                                                            ParamKind kind) {
+    const Result* result = resultAtStation(at);
+    if (!result || !result->findParam(name, kind).isRunParam) return true;
+    edit(*this, ChangeCode::overridesCleared, at, [&](Result& result) { return result.removeParam(name, kind, true); });
+    imp().structureChanged(at.baseline);
+    return true;
+}

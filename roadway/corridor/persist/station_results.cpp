@@ -1,0 +1,223 @@
+// What a corridor keeps for its stations: questions about all of it, and edits of whole results, with undo.
+
+#include "platform/math/fuzzy.h"
+#include "roadway/corridor/model/accessors.h"
+
+#include <algorithm>
+
+using Scope = RvcDbCorridor::ResultScope;
+using Region = RvcImpCorridor::ASSEMBLY_INFO;
+
+namespace {
+
+std::vector<ChangeKeys> placesIn(const RvcDbCorridor& corridor, const Scope& scope) {
+    std::vector<ChangeKeys> places;
+    const auto& baselines = readable(corridor).baselines;
+    for (uint32_t b = 0; b < baselines.size(); ++b) {
+        if (scope.baseline.value_or(b) != b) continue;
+        const auto& regions = baselines[b].regions;
+        if (scope.station) {
+            const auto region = baselines[b].regionIndexAt(*scope.station);
+            if (region && regions[*region].dataAtStation(*scope.station))
+                places.push_back({b, *region, *scope.station});
+            continue;
+        }
+        for (uint32_t r = 0; r < regions.size(); ++r) {
+            if (scope.region.value_or(r) != r) continue;
+            for (const auto& [station, result] : regions[r].stationData())
+                places.push_back({b, r, station});
+        }
+    }
+    return places;
+}
+
+const Region& regionOf(const RvcDbCorridor& corridor, const ChangeKeys& place) {
+    return *corridor.imp().regionAt(place.baseline, place.region);
+}
+
+/// Clears what is there to be cleared, and leaves the other results alone.
+template <class Needs, class Clear>
+void clearIn(RvcDbCorridor& corridor, ChangeCode code, const Scope& scope, Needs needs, Clear clear) {
+    std::set<uint32_t> changed;
+    for (const ChangeKeys& place : placesIn(corridor, scope)) {
+        if (!std::invoke(needs, regionOf(corridor, place).dataAtStation(place.station))) continue;
+        corridor.recordChange(code, place);
+        clear(*corridor.imp().regionAt(place.baseline, place.region)->dataAtStationForWrite(place.station));
+        changed.insert(place.baseline);
+    }
+    for (const uint32_t baseline : changed)
+        corridor.imp().structureChanged(baseline);
+}
+
+RvcRoadwayStateData::Flag stored(RvcDbCorridor::StationFlag flag) {
+    return flag == RvcDbCorridor::StationFlag::usesRunParams ? RvcRoadwayStateData::usesRunParams
+                                                             : RvcRoadwayStateData::keepsMarked;
+}
+
+template <class Clear> void forEachRecord(RvcRoadwayStateData& result, CxDbObjectId only, Clear clear) {
+    for (const CxDbObjectId id : result.getKeyedSubassemblyIds())
+        if (only.isNull() || id == only) clear(*result.getSubassemblyData(id));
+}
+
+} // namespace
+
+// ---- Marks: what was changed by hand
+
+bool RvcDbCorridor::isMarked(const ResultScope& scope) const {
+    return std::ranges::any_of(placesIn(*this, scope), [&](const ChangeKeys& place) {
+        return regionOf(*this, place).hasStationEdits(place.station);
+    });
+}
+
+std::vector<double> RvcDbCorridor::getMarkedStations(uint32_t baseline) const {
+    std::vector<double> stations;
+    for (const ChangeKeys& place : placesIn(*this, {.baseline = baseline}))
+        if (regionOf(*this, place).hasStationEdits(place.station)) stations.push_back(place.station);
+    return stations;
+}
+
+void RvcDbCorridor::clearMarks(const ResultScope& scope) {
+    clearIn(*this, ChangeCode::marksCleared, scope, &RvcRoadwayStateData::isMarked, [&](RvcRoadwayStateData& result) {
+        if (scope.subassembly.isNull()) {
+            result.set(RvcRoadwayStateData::edited, false);
+            result.set(RvcRoadwayStateData::lacksSubassembly, false);
+        }
+        forEachRecord(result, scope.subassembly, [](RvcSubassemblyData& record) { record.clearMarks(); });
+    });
+}
+
+// ---- Parameters that are overruled
+
+std::map<double, bool> RvcDbCorridor::getOverriddenStations(uint32_t baseline) const {
+    std::map<double, bool> stations;
+    for (const ChangeKeys& place : placesIn(*this, {.baseline = baseline})) {
+        const RvcRoadwayStateData& result = *regionOf(*this, place).dataAtStation(place.station);
+        if (result.hasRunParameters()) stations.emplace(place.station, result.has(RvcRoadwayStateData::usesRunParams));
+    }
+    return stations;
+}
+
+void RvcDbCorridor::clearOverrides(const ResultScope& scope) {
+    clearIn(*this, ChangeCode::overridesCleared, scope, &RvcRoadwayStateData::hasRunParameters,
+            [&](RvcRoadwayStateData& result) {
+                forEachRecord(result, scope.subassembly, [](RvcSubassemblyData& record) { record.clearParams(true); });
+            });
+}
+
+// ---- Whole results
+
+bool RvcDbCorridor::hasStationFlag(uint32_t baseline, double station, StationFlag flag) const {
+    const auto places = placesIn(*this, {.baseline = baseline, .station = station});
+    return !places.empty() && regionOf(*this, places[0]).dataAtStation(station)->has(stored(flag));
+}
+
+void RvcDbCorridor::setStationFlag(uint32_t baseline, double station, StationFlag flag, bool on) {
+    const auto places = placesIn(*this, {.baseline = baseline, .station = station});
+    if (places.empty() || hasStationFlag(baseline, station, flag) == on) return;
+    recordChange(flag == StationFlag::usesRunParams ? ChangeCode::stationUsesRunParams : ChangeCode::stationKeepsMarked,
+                 places[0]);
+    imp().regionAt(baseline, places[0].region)->dataAtStationForWrite(station)->set(stored(flag), on);
+}
+
+bool RvcDbCorridor::storeStateDataAtStation(uint32_t baseline, double station, const RvcRoadwayStateData& result,
+                                            std::optional<uint32_t> hint) {
+    const auto* record = readable(*this).baselineAt(baseline);
+    if (!record) return false;
+    const auto isIn = [&](const RegionRange& range) {
+        const double tolerance = CxGeContext::gTol.equalPoint;
+        return RvcGeUtils::fuzzyGreaterThanEq(station, range.start, tolerance) &&
+               RvcGeUtils::fuzzyLessThanEq(station, range.end, tolerance);
+    };
+    const std::vector<RegionRange> ranges = record->regionRanges();
+    auto found = hint && *hint < ranges.size() ? ranges.begin() + *hint : ranges.end();
+    if (found == ranges.end() || !isIn(*found)) found = std::ranges::find_if(ranges, isIn);
+    if (found == ranges.end()) return false;
+    const auto region = static_cast<uint32_t>(found - ranges.begin());
+    recordChange(ChangeCode::stationDataStored, {baseline, region, station});
+    imp().regionAt(baseline, region)->putStationData(station, result);
+    return true;
+}
+
+bool RvcDbCorridor::moveStateDataToRegion(uint32_t baseline, uint32_t from, uint32_t to, double station) {
+    if (from == to || regionIndexAtStation(baseline, station) != to) return false;
+    Region* source = imp().regionAt(baseline, from);
+    const RvcRoadwayStateData* result = source ? source->dataAtStation(station) : nullptr;
+    if (!result) return false;
+    for (const uint32_t region : {to, from})
+        recordChange(ChangeCode::stationDataStored, {baseline, region, station});
+    imp().regionAt(baseline, to)->putStationData(station, *result);
+    source->removeDataAtStation(station);
+    source->stationSet.erase(station);
+    return true;
+}
+
+// ---- Codes and offset baselines
+
+bool RvcDbCorridor::usesCode(ElementKind kind, std::string_view code) const {
+    const auto hasCode = [&](const RvcSubassemblyData& record) {
+        switch (kind) {
+        case ElementKind::point: return record.hasPointWithCode(code);
+        case ElementKind::link: return record.hasLinkWithCode(code);
+        case ElementKind::shape: return record.hasShapeWithCode(code);
+        }
+        return false;
+    };
+    return std::ranges::any_of(placesIn(*this, {}), [&](const ChangeKeys& place) {
+        const auto& records = regionOf(*this, place).dataAtStation(place.station)->records();
+        return std::ranges::any_of(records, [&](auto& entry) { return hasCode(entry.second); });
+    });
+}
+
+std::map<CxDbObjectId, std::vector<uint32_t>> RvcImpCorridor::collectUncoded(ElementKind kind) const {
+    const auto uncodedOf = [&](const RvcRoadwayStateData& result) {
+        switch (kind) {
+        case ElementKind::point: return result.collectUncodedPoints();
+        case ElementKind::link: return result.collectUncodedLinks();
+        case ElementKind::shape: return result.collectUncodedShapes();
+        }
+        return RvcRoadwayStateData::ElementsBySubassembly();
+    };
+    RvcRoadwayStateData::ElementsBySubassembly all;
+    for (const BASELINE& baseline : baselines)
+        for (const ASSEMBLY_INFO& region : baseline.regions)
+            for (const auto& [station, result] : region.stationData())
+                all.merge(uncodedOf(result));
+    return all;
+}
+
+std::optional<std::string> RvcDbCorridor::offsetNameAtStationForAlignment(uint32_t baseline, double station,
+                                                                          CxDbObjectId alignment) const {
+    const auto region = regionIndexAtStation(baseline, station);
+    if (!region) return {};
+    for (const std::string& name : *getRegionOffsetBaselineNames(baseline, *region))
+        if (getOffsetBaselineAlignmentId(baseline, *region, name) == alignment) return name;
+    return {};
+}
+
+std::vector<FeatureLineOwner> RvcDbCorridor::getOffsetBaselineKeysAtStation(uint32_t baseline, double station) const {
+    std::vector<FeatureLineOwner> owners;
+    for (const ChangeKeys& place : placesIn(*this, {.baseline = baseline, .station = station})) {
+        const auto& assembly = regionOf(*this, place).dataAtStation(station)->getAssemblyData();
+        for (const auto& lines : imp().baselines[baseline].featureLines)
+            if (!lines.owner.isMain && assembly.getOffsetBaselineByGuid(lines.owner.guid))
+                owners.push_back(lines.owner);
+    }
+    return owners;
+}
+
+std::vector<std::string> RvcDbCorridor::getFeatureLineCodesAtStation(uint32_t baseline, double station) const {
+    const auto* record = readable(*this).baselineAt(baseline);
+    std::vector<std::string> codes;
+    if (!record || record->regions.empty()) return codes;
+    for (const auto& lines : record->featureLines)
+        if (lines.owner.isMain)
+            for (const auto& [code, line] : lines.linesByCode)
+                codes.push_back(code);
+    if (record->regions.size() == 1) return codes;
+
+    const auto places = placesIn(*this, {.baseline = baseline, .station = station});
+    std::erase_if(codes, [&](const std::string& code) {
+        return places.empty() || !regionOf(*this, places[0]).dataAtStation(station)->anyPointHasCode(code);
+    });
+    return codes;
+}
