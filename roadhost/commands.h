@@ -1,6 +1,8 @@
 // What the host program can do. Each command has a file of its own.
 #pragma once
 
+#include "platform/host/status.h"
+
 #include <span>
 #include <string>
 #include <string_view>
@@ -11,13 +13,22 @@ struct Command {
     int (*run)(std::span<const std::string> arguments);
 };
 
-/// Loads the module, makes a drawing, saves it, opens it again and unloads the module; says each step in plain words.
+/// Does the next three one after the other on a drawing of its own, and says each step in plain words.
 int tour(std::span<const std::string> arguments);
 
-/// Writes a drawing as an SVG picture: its plan, or its model with light and shade.
+int sample(std::span<const std::string> arguments);
+int rebuild(std::span<const std::string> arguments);
+int section(std::span<const std::string> arguments);
 int draw(std::span<const std::string> arguments);
 
 constexpr Command commands[] = {
-    {"tour", "", "loads the corridor module, makes a drawing, saves it and opens it again", tour},
+    {"tour", "", "makes the sample road, builds it, opens it again and shows a cross-section", tour},
+    {"sample", "DRAWING", "makes a drawing with the sample road, its corridor not yet built", sample},
+    {"rebuild", "DRAWING", "builds every corridor of a drawing and saves it", rebuild},
+    {"section", "DRAWING STATION", "prints the cross-sections at a station, a line for each point", section},
     {"draw", "DRAWING PICTURE.svg [model]", "writes a picture of a drawing: its plan, or its model in space", draw},
 };
+
+/// Both print, and answer the exit code.
+int usage();
+int failed(const char* what, Crvx::ErrorStatus status);

@@ -19,7 +19,7 @@ CxDbObjectId addGround(CxDbDatabase& drawing) {
     constexpr double north = 200, south = -500;
     const CxGePoint3dArray ridge{{250, south, 112}, {250, north, 112}};
     ground.addBreakline(ridge);
-    ground.addPointArray(CxGePoint3dArray{{-150, south, 94}, {-150, north, 94}, {750, south, 98}, {750, north, 98}});
+    ground.addPointArray(CxGePoint3dArray{{-150, south, 90}, {-150, north, 90}, {750, south, 94}, {750, north, 94}});
     return id;
 }
 

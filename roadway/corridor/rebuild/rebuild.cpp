@@ -4,6 +4,7 @@
 #include "platform/land/scope.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/target_points.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/run_status.h"
 
@@ -33,6 +34,7 @@ private:
 
     RvcDbRoadwayState* state_;
     AlignmentScope alignments_;
+    RvcGlobalCacheScope targets_;
 };
 
 } // namespace
@@ -81,6 +83,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
         if (failure == Crvx::eOk) failure = result;
     }
     if (failure == Crvx::eOk) modifiedAssemblyIds.clear();
+    updateCodeSetStylesAndFeatureLines(force);
     storeBaselineStationFingerprints();
     settle();
     return failure;
@@ -90,6 +93,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     if (!baselineAt(index)) return Crvx::eInvalidInput;
     const RebuildScope scope(*this);
     const auto result = buildBaseline(index);
+    updateCodeSetStylesAndFeatureLines(false);
     storeBaselineStationFingerprints();
     settle();
     return result;

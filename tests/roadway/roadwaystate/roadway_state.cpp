@@ -48,7 +48,7 @@ TEST_F(RoadwayState, ParametersAreThoseOfTheSubassemblyThatRuns) {
     EXPECT_EQ(width.get<double>(), 3.5);
 }
 
-// The first tangent runs to the east at elevation 0 of the drawing's y axis; the ground there rises by 18 in 400.
+// The first tangent runs to the east at elevation 0 of the drawing's y axis; the ground there rises by 22 in 400.
 TEST_F(RoadwayState, FindsPlacesAcrossTheRoad) {
     const SampleRoad road = addSampleRoad(drawing);
     const auto place = RvcDbRoadwayState::stationOffsetFromPoint(road.alignment, {40, -5, 12.5});
@@ -57,7 +57,7 @@ TEST_F(RoadwayState, FindsPlacesAcrossTheRoad) {
     EXPECT_TRUE(point.place->isEqualTo({40, -5, 12.5}));
     EXPECT_EQ(RvcDbRoadwayState::stationOffsetFromPoint({}, {}).status, Crvx::eNullId);
 
-    const double ground = 94 + 18.0 / 400 * 190; // at x = 40
+    const double ground = 90 + 22.0 / 400 * 190; // at x = 40
     const auto down = [&](double offset, bool toRight, double maxDistance = 0) {
         return RvcDbRoadwayState::slopeToSurface(road.ground, road.alignment, {40, offset, ground + 2}, toRight, -0.5,
                                                  maxDistance);

@@ -1,0 +1,96 @@
+#include "platform/base/event_log.h"
+#include "platform/host/db/database.h"
+#include "platform/windows/progress.h"
+#include "roadhost/commands.h"
+#include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "tests/support/host_program.h"
+
+#include <chrono>
+#include <cstdio>
+
+namespace {
+
+/// When each region began and ended, from the progress that the rebuild reports.
+class RegionTimes {
+public:
+    RegionTimes() {
+        RvcProgress::setDisplay([this](const std::string& title, size_t k, size_t count) {
+            std::fprintf(stderr, "\r%s: %zu of %zu%s", title.c_str(), k, count, k == count ? "\n" : "");
+            if (k == 0) begin_ = Clock::now();
+            if (k == count)
+                milliseconds_.push_back(std::chrono::duration<double, std::milli>(Clock::now() - begin_).count());
+        });
+    }
+    ~RegionTimes() { RvcProgress::setDisplay({}); }
+    RegionTimes(const RegionTimes&) = delete;
+    RegionTimes& operator=(const RegionTimes&) = delete;
+
+    double of(size_t region) const { return region < milliseconds_.size() ? milliseconds_[region] : 0; }
+
+private:
+    using Clock = std::chrono::steady_clock;
+    Clock::time_point begin_;
+    std::vector<double> milliseconds_;
+};
+
+void printRegion(const RvcImpCorridor::ASSEMBLY_INFO& region, double milliseconds) {
+    size_t points = 0, links = 0, shapes = 0;
+    for (const auto& [station, result] : region.stationData())
+        for (const auto& [subassembly, record] : result.records()) {
+            points += record.pointCount();
+            links += record.linkCount();
+            shapes += record.shapeCount();
+        }
+    std::printf("  %-16s %8.2f to %8.2f: %4zu stations, %6zu points, %6zu links, %6zu shapes, %.1f ms\n",
+                region.assemblyName.c_str(), region.stations.range.start(), region.stations.range.end(),
+                region.stationData().size(), points, links, shapes, milliseconds);
+}
+
+void printFeatureLines(const RvcImpCorridor& corridor) {
+    struct Sum {
+        size_t lines = 0, points = 0;
+    };
+    std::map<std::string, Sum> byCode;
+    for (const RvcImpCorridor::BASELINE& baseline : corridor.baselines)
+        for (const auto& set : baseline.featureLines)
+            for (const auto& [code, lines] : set.linesByCode)
+                for (const RvcCorridorFeatureLine& line : lines) {
+                    ++byCode[code].lines;
+                    byCode[code].points += line.points.size();
+                }
+    std::puts("  Feature lines");
+    for (const auto& [code, sum] : byCode)
+        std::printf("    %-16s %3zu, %5zu points\n", code.c_str(), sum.lines, sum.points);
+}
+
+} // namespace
+
+int rebuild(std::span<const std::string> arguments) {
+    if (arguments.size() != 1) return usage();
+    const LoadedModule module;
+    if (!module) return failed("The corridor module does not load", module.status());
+    CxDbDatabase drawing;
+    if (const auto status = drawing.read(arguments[0]); status != Crvx::eOk)
+        return failed("The drawing does not open", status);
+    const WorkingDatabase working(&drawing);
+
+    int code = 0;
+    for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing)) {
+        const auto corridor = open<RvcDbCorridor>(id, Access::write);
+        const RegionTimes times;
+        const auto status = corridor->rebuildAll(true);
+        std::printf("%s\n", corridor->name().c_str());
+        size_t built = 0;
+        for (const RvcImpCorridor::BASELINE& baseline : corridor->imp().baselines)
+            for (const auto& region : baseline.regions)
+                printRegion(region, times.of(built++));
+        printFeatureLines(corridor->imp());
+        if (status != Crvx::eOk) code = failed("Not everything could be built", status);
+    }
+    for (const RvcEvent& event : eventLog(&drawing))
+        if (event.kind != RvcEvent::information) std::printf("%s: %s\n", event.source.c_str(), event.message.c_str());
+    if (const auto status = drawing.save(); status != Crvx::eOk) return failed("The drawing was not saved", status);
+    return code;
+}

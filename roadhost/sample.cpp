@@ -1,0 +1,20 @@
+#include "platform/host/db/database.h"
+#include "roadhost/commands.h"
+#include "tests/support/host_program.h"
+#include "tests/support/sample_corridor.h"
+
+#include <cstdio>
+
+int sample(std::span<const std::string> arguments) {
+    if (arguments.size() != 1) return usage();
+    const LoadedModule module;
+    if (!module) return failed("The corridor module does not load", module.status());
+
+    CxDbDatabase drawing;
+    const WorkingDatabase working(&drawing);
+    addSampleCorridor(drawing);
+    if (const auto status = drawing.save(arguments[0]); status != Crvx::eOk)
+        return failed("The drawing was not saved", status);
+    std::printf("Saved the sample road in %s. Its corridor is not built yet.\n", arguments[0].c_str());
+    return 0;
+}

@@ -1,0 +1,144 @@
+#include "tests/support/sample_corridor.h"
+
+#include "platform/base/event_log.h"
+#include "platform/host/db/database.h"
+#include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/region.h"
+#include "tests/support/host_program.h"
+#include "tests/support/reopened.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct SampleRoadTest : testing::Test {
+    const struct Folders {
+        Folders() { useProgramFolder(); }
+    } folders;
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const WorkingDatabase working{&drawing};
+    const SampleCorridor sample = addSampleCorridor(drawing);
+
+    void build() {
+        EXPECT_EQ(open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(false), Crvx::eOk);
+        for (const RvcEvent& event : eventLog(&drawing))
+            EXPECT_EQ(event.kind, RvcEvent::information) << event.message;
+    }
+    /// In the drawing, of the country region.
+    CxGePoint3d pointAt(double station, CxDbObjectId subassembly, std::string_view code) const {
+        const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::read);
+        const RvcRoadwayStateData* result = corridor->imp().baselines[0].regions[0].dataAtStation(station);
+        if (!result) throw std::invalid_argument("The region has no such station.");
+        RvcRoadwayStateData placed = *result;
+        placed.transformToAlignment(sample.road.alignment, sample.road.profile, "", false, false);
+        const auto* record = placed.getSubassemblyData(subassembly);
+        return record->point(record->getPointsWithCode(code).back())->position();
+    }
+};
+
+/// The centre line, summed up in small steps from its curvature.
+struct Frame {
+    double x = 0, y = 0, direction = 0;
+
+    explicit Frame(double station) {
+        const auto curvature = [](double s) {
+            return -std::clamp(std::min((s - 150) / 60, (420 - s) / 60), 0.0, 1.0) / 300;
+        };
+        constexpr int steps = 200000;
+        const double step = station / steps;
+        for (int i = 0; i < steps; ++i) {
+            const double turn = curvature((i + 0.5) * step) * step;
+            x += std::cos(direction + turn / 2) * step;
+            y += std::sin(direction + turn / 2) * step;
+            direction += turn;
+        }
+    }
+    CxGePoint3d at(double offset, double z) const {
+        return {x + std::sin(direction) * offset, y - std::cos(direction) * offset, z};
+    }
+};
+
+double roadLevel(double station) {
+    const double intoCurve = std::max(station - 170, 0.0);
+    return 100 + 0.04 * station - 0.06 / 320 * intoCurve * intoCurve;
+}
+double groundLevel(double x) { return x < 250 ? 112 - 22.0 / 400 * (250 - x) : 112 - 18.0 / 500 * (x - 250); }
+
+constexpr double tenthOfAMillimetre = 1e-4;
+
+/// By code where the lines run.
+std::multimap<std::string, CxGePoint3dArray> placesOf(const RvcImpCorridor::BASELINE_FEATURE_LINES& set) {
+    std::multimap<std::string, CxGePoint3dArray> places;
+    for (const auto& [code, lines] : set.linesByCode)
+        for (const RvcCorridorFeatureLine& line : lines) {
+            auto& points = places.emplace(code, CxGePoint3dArray())->second;
+            for (const auto& point : line.points)
+                points.push_back(point.location);
+        }
+    return places;
+}
+
+} // namespace
+
+// On the tangent, on the clothoid and on the arc; the road lies in a cut at all three.
+TEST_F(SampleRoadTest, CrossSectionsAgreeWithHandCalculation) {
+    build();
+    const RvcAssemblyData structure =
+        open<RvcDbCorridor>(sample.corridor, Access::read)->imp().baselines[0].regions[0].assemblyData;
+    const CxDbObjectId leftSlope = structure.getSubassemblyIds().back();
+    for (const double station : {100.0, 200.0, 300.0}) {
+        const Frame frame(station);
+        const double level = roadLevel(station);
+        // The lane is 3.5 wide up to station 60 and 4 from station 120 to 300, on two parabolas that meet between.
+        const double width = station == 100 ? 4 - 0.25 * 4 / 9 : 4;
+        const CxGePoint3d edge = pointAt(station, sample.countryLane, "ETW");
+        EXPECT_LT(edge.distanceTo(frame.at(width, level - 0.025 * width)), tenthOfAMillimetre) << station;
+
+        // Left: lane 3.5, shoulder 1.5, its slope of 1 : 4 down to the sub-base, and a ditch 2.5 wide that ends as high
+        // as it begins. From there 1 : 2 up to the ground.
+        const double foot = 5 + 0.62 / 0.21, hinge = foot + 2.5;
+        const double hingeLevel = level - 0.0875 - 0.04 * (foot - 3.5) - 0.62;
+        const double groundAtHinge = groundLevel(frame.at(-hinge, 0).x);
+        const double groundSlope = groundLevel(frame.at(-hinge - 1, 0).x) - groundAtHinge;
+        const double reach = (groundAtHinge - hingeLevel) / (0.5 - groundSlope);
+        const CxGePoint3d daylight = pointAt(station, leftSlope, "Daylight_Cut");
+        EXPECT_LT(daylight.distanceTo(frame.at(-hinge - reach, hingeLevel + 0.5 * reach)), tenthOfAMillimetre)
+            << station;
+    }
+}
+
+TEST_F(SampleRoadTest, IsTheSameRoadWhenItIsOpenedAgain) {
+    build();
+    const auto read = reopened(drawing);
+    const auto before = open<RvcDbCorridor>(sample.corridor, Access::read);
+    const auto after = open<RvcDbCorridor>(read->getCxDbObjectId(sample.corridor.handle()), Access::read);
+    EXPECT_FALSE(after->isOutOfDate());
+    ASSERT_EQ(after->imp().baselines.size(), 1u);
+    const auto &built = before->imp().baselines[0], &opened = after->imp().baselines[0];
+    for (size_t region = 0; region < built.regions.size(); ++region)
+        EXPECT_EQ(opened.regions[region].stationSet, built.regions[region].stationSet);
+    ASSERT_EQ(opened.featureLines.size(), built.featureLines.size());
+    for (size_t set = 0; set < built.featureLines.size(); ++set)
+        EXPECT_TRUE(placesOf(opened.featureLines[set]) == placesOf(built.featureLines[set]));
+
+    std::string first, second;
+    ASSERT_EQ(read->writeBytes(first), Crvx::eOk);
+    ASSERT_EQ(reopened(*read)->writeBytes(second), Crvx::eOk);
+    EXPECT_TRUE(first == second);
+}
+
+TEST_F(SampleRoadTest, TheBusBayWidensTheLane) {
+    build();
+    const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::read);
+    const auto& street = corridor->imp().baselines[0].regions[1];
+    const auto widthAt = [&](double station) {
+        const auto* lane = street.dataAtStation(station)->getSubassemblyData(sample.villageLane);
+        return lane->point(1)->y;
+    };
+    EXPECT_NEAR(widthAt(375), 3.5, 1e-9);
+    EXPECT_NEAR(widthAt(425), 6.5, 1e-6);
+    EXPECT_NEAR(widthAt(500), 3.5, 1e-9);
+}
