@@ -11,7 +11,6 @@
 #include "roadway/roadwaystate/roadway_state.h"
 
 #include <algorithm>
-#include <set>
 
 namespace {
 
