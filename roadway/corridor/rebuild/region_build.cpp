@@ -101,10 +101,11 @@ private:
         for (const AddedStation& each : added)
             if (range_.contains(each.station)) stations.insert(each.station);
         const size_t others = added.size();
+        const std::string description(corridorTransitionStationText);
         for (const double station : transitionStations_) {
             if (findStation(stations, station) != stations.end()) continue;
             stations.insert(station);
-            added.push_back({station, std::string(corridorTransitionStationText)});
+            added.push_back({station, description});
         }
         if (old == 0 && added.size() == others) return;
         std::ranges::stable_sort(added, {}, &AddedStation::station);

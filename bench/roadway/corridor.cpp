@@ -1,0 +1,79 @@
+// Rebuilding a road with a cross-section every metre, each of ten lanes.
+#include "roadway/corridor/model/corridor.h"
+
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/windows/environment.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/subassembly/subassembly.h"
+#include "tests/support/host_program.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+/// Bends of a kilometre, between straights, and a region for every kilometre.
+struct Road {
+    explicit Road(int kilometres) {
+        RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
+        AlignmentPath path;
+        for (int i = 0; i < kilometres; ++i)
+            for (const double curvature : {0.0, i % 2 ? 0.001 : -0.001})
+                path.elements.push_back({500, curvature, curvature});
+        const CxDbObjectId alignment = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+        const std::vector<ProfilePoint> points{{0, 10}, {500.0 * kilometres, 60, 200}, {1000.0 * kilometres, 20}};
+        const CxDbObjectId profile = drawing.add(std::make_unique<RvcDbVAlignment>(alignment, points))->objectId();
+
+        RvcRegionFrequency frequency;
+        frequency.tangentFrequency = frequency.curveFrequency = 1;
+        frequency.frequencyOptions = StationKind::arcIncrements;
+        const CxDbObjectId assembly = addAssembly();
+        corridor->addBaseline(alignment);
+        corridor->setBaselineProfile(0, profile);
+        for (int i = 0; i < kilometres; ++i)
+            corridor->insertRegionWithRange(0, assembly, frequency, {1000.0 * i, 1000.0 * (i + 1)});
+    }
+
+    CxDbObjectId addAssembly() {
+        const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
+        RvcAssemblyData structure;
+        structure.addGroup("Right");
+        for (int i = 0; i < 10; ++i) {
+            const CxDbObjectId lane = RvcDbSubassembly::createInDatabase("Subassembly.Lane", library, "", "", &drawing);
+            if (i == 0)
+                structure.addSubassembly(lane, "Right");
+            else
+                structure.attachSubassembly(lane, structure.getSubassemblyIds().back(),
+                                            RvcAssemblyData::AttachTo::lastPoint);
+        }
+        const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+        assembly->setAssemblyData(structure);
+        return assembly->objectId();
+    }
+
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const WorkingDatabase working{&drawing};
+    Opened<RvcDbCorridor> corridor = drawing.add(std::make_unique<RvcDbCorridor>());
+};
+
+void wholeCorridor(benchmark::State& bench) {
+    Road road(static_cast<int>(bench.range(0)));
+    road.corridor->rebuildAll(true); // the memory is there from now on
+    for (auto _ : bench)
+        if (road.corridor->rebuildAll(true) != Crvx::eOk) bench.SkipWithError("The road is not built.");
+    bench.counters["stations"] = static_cast<double>(road.corridor->baselineStations(0)->size());
+}
+BENCHMARK(wholeCorridor)->ArgName("km")->Arg(10)->Arg(20)->Unit(benchmark::kMillisecond);
+
+void oneRegion(benchmark::State& bench) {
+    Road road(static_cast<int>(bench.range(0)));
+    road.corridor->rebuildAll(true);
+    for (auto _ : bench)
+        road.corridor->rebuildRegion(0, 0, true);
+}
+BENCHMARK(oneRegion)->ArgName("km")->Arg(1)->Arg(20)->Unit(benchmark::kMillisecond);
+
+} // namespace
