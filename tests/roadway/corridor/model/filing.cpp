@@ -1,5 +1,7 @@
+#include "platform/base/attribute_ids.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/curve.h"
+#include "platform/land/feature_line.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -137,6 +139,17 @@ TEST_F(CorridorFiling, DamagedBytesGiveAStatus) {
         FieldList in(std::string_view(damaged), FilerKind::file);
         read.dwgInFields(in); // whatever it says, it ends
     }
+}
+
+TEST_F(CorridorFiling, AlignmentsThatFollowAnObjectAreMarkedSo) {
+    const CxDbObjectId line = drawing.add(std::make_unique<RvcDbFeatureLine>())->objectId();
+    model.baselines[0].sourceId = line;
+    corridor.close();
+    const auto read = reopened(drawing);
+    const auto alignment = open<RvcDbAlignment>(read->getCxDbObjectId(road.alignment.handle()), Access::read);
+    EXPECT_TRUE(valueOf(*alignment, attr::belongsToOther, false));
+    EXPECT_TRUE(valueOf(*alignment, attr::followsSource, false));
+    EXPECT_EQ(read->undo().undoCount(), 0u);
 }
 
 TEST_F(CorridorFiling, RegionsAreCutAtTheEndsOfTheirAlignment) {
