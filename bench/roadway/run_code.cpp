@@ -4,6 +4,7 @@
 #include "platform/dotnet/loader.h"
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
+#include "platform/surface/surface_entity.h"
 #include "platform/windows/environment.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/section_code.h"
@@ -17,10 +18,13 @@ struct LaneOnRoad {
     LaneOnRoad() {
         RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
         alignment = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{10000}}}))->objectId();
+        lane = open<RvcDbSubassembly>(make("Subassembly.Lane"), Access::read);
+    }
+    CxDbObjectId make(const std::string& className) {
         const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
-        lane = open<RvcDbSubassembly>(RvcDbSubassembly::createInDatabase("Subassembly.Lane", library, "", "", &drawing),
-                                      Access::read);
+        const CxDbObjectId id = RvcDbSubassembly::createInDatabase(className, library, "", "", &drawing);
         state->imp().context.alignmentId = alignment;
+        return id;
     }
 
     const LoadedModule module;
@@ -39,6 +43,24 @@ void throughTheEngine(benchmark::State& bench) {
     }
 }
 BENCHMARK(throughTheEngine);
+
+/// A slope that aims at the ground, beside the road.
+void withTarget(benchmark::State& bench) {
+    LaneOnRoad road;
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(road.drawing, "Ground");
+    const std::vector<CxGePoint3d> corners{{0, -99, 9}, {10000, -99, 9}, {10000, 99, 9}, {0, 99, 9}};
+    open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(corners);
+    road.lane.close();
+    const auto slope = open<RvcDbSubassembly>(road.make("Subassembly.DaylightSlope"), Access::read);
+    RvcDbSubassembly::ParamSets targets;
+    targets[slope->objectId()].addParam("Ground", ParamKind::surface)->set(ground);
+    double& station = road.state->imp().context.station;
+    for (auto _ : bench) {
+        station = station < 9999 ? station + 1 : 0;
+        if (slope->runForRoadwayState("", targets) != Crvx::eOk) bench.SkipWithError("The slope does not run.");
+    }
+}
+BENCHMARK(withTarget);
 
 void codeAlone(benchmark::State& bench) {
     const LaneOnRoad road;
