@@ -19,6 +19,7 @@ struct Lane : Code {
     void draw(CrossSection& section) const override {
         const auto superelevation = section.superelevation();
         const double lean = superelevation ? superelevation->outsideLane : section[slope];
+        if (superelevation) section.turnWithRoad();
         section.set(slopeUsed, lean);
         const double end = section.offsetOf(edge).value_or(section[width]);
         const auto inner = section.point(0, 0, Pavement::lane[0]);

@@ -42,10 +42,10 @@ struct ShoulderWidening : Code {
         // The slope ends where it meets the bottom of the sub-base
         const double height = edge.elevation + depth - edge.offset * bottomLean;
         const double approach = section[sideSlope] + bottomLean; // per length
-        const double reach = section[holdSlope] && approach > 0 ? height / approach : section[sideWidth];
+        const double reach = section[holdSlope] && approach > 0 ? std::max(height, 0.0) / approach : section[sideWidth];
         const double footOffset = edge.offset + reach;
         const auto foot = section.point(footOffset, footOffset * bottomLean - depth, footCodes);
-        section.set(slopeUsed, (foot.elevation - edge.elevation) / reach);
+        section.set(slopeUsed, reach > 0 ? (foot.elevation - edge.elevation) / reach : -section[sideSlope]);
         section.set(endOffset, foot.offset);
         section.set(endElevation, foot.elevation);
 

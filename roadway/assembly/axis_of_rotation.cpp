@@ -37,16 +37,6 @@ bool isInsideLeft(const AxisOfRotation& axis) {
     return leftRise < 0;
 }
 
-/// Which end of the cross-section stays on the profile.
-bool isPivotLeft(const AxisOfRotation& axis) {
-    switch (axis.mode) {
-    case AxisOfRotation::leftEdge: return true;
-    case AxisOfRotation::innerEdge: return isInsideLeft(axis);
-    case AxisOfRotation::outerEdge: return !isInsideLeft(axis);
-    default: return false;
-    }
-}
-
 /// Code says so with a boolean or with a number.
 bool isUnsupported(CxDbObjectId subassembly, const RvcRoadwayStateData& results) {
     constexpr std::string_view name = RvcDbSubassembly::seAorUnsupportedName;
@@ -66,6 +56,15 @@ Span offsetsOf(const RvcSubassemblyData& section) {
 }
 
 } // namespace
+
+bool isPivotLeft(const AxisOfRotation& axis) {
+    switch (axis.mode) {
+    case AxisOfRotation::leftEdge: return true;
+    case AxisOfRotation::innerEdge: return isInsideLeft(axis);
+    case AxisOfRotation::outerEdge: return !isInsideLeft(axis);
+    default: return false;
+    }
+}
 
 AxisOfRotationPass::AxisOfRotationPass(const RvcDbAlignment& alignment, double station, AssemblyType type,
                                        size_t groupCount, bool suppress)

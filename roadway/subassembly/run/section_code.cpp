@@ -4,6 +4,7 @@
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/surface/surface_entity.h"
+#include "roadway/assembly/axis_of_rotation.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
 #include <stdexcept>
@@ -92,6 +93,15 @@ std::optional<CrossSlopes> CrossSection::superelevation() const {
     return superelevation(direction_ < 0 ? AlignmentSide::left : AlignmentSide::right);
 }
 
+void CrossSection::turnWithRoad(const Point& left, const Point& right) {
+    turnWithRoad();
+    const auto alignment = open<RvcDbAlignment>(place_.alignment, Access::read);
+    const auto axis = alignment ? alignment->axisOfRotationAt(place_.station) : std::nullopt;
+    if (!axis) return;
+    axisOfRotation_.hasOffsets = true;
+    axisOfRotation_.secondOffset = isPivotLeft(*axis) ? left.offset : right.offset;
+}
+
 /// What the user has chosen; of several the run setup has left one.
 CxDbObjectId CrossSection::object(const Target& target) const {
     constexpr ParamKind kinds[] = {ParamKind::surface, ParamKind::alignment, ParamKind::profile,
@@ -173,6 +183,7 @@ bool Code::run(std::string_view method, CxDbObject& roadwayState) {
             {isOnRoad ? context.alignmentId : CxDbObjectId(), context.station, context.offset, context.elevation},
             &state.data);
         draw(section);
+        state.context.axisOfRotation = section.axisOfRotation();
         return true;
     }
     Declaration declare(record);

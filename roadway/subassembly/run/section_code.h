@@ -21,6 +21,7 @@
 
 #include "platform/dotnet/subassembly_code.h"
 #include "platform/land/alignment_path.h"
+#include "roadway/roadwaystate/current_state.h"
 #include "roadway/subassembly/subassembly_data.h"
 
 #include <array>
@@ -127,6 +128,12 @@ public:
     /// The elevation of a target there; of a profile the one at its station beside the road.
     std::optional<double> elevationOf(const Target& target) const;
 
+    /// The subassembly leans with the superelevation, and the road may turn about its ends. One that leans to both
+    /// sides of the point where it hangs names them.
+    void turnWithRoad() { axisOfRotation_ = {.isSet = true, .hasPivot = true}; }
+    void turnWithRoad(const Point& left, const Point& right);
+    const AxisOfRotationRecord& axisOfRotation() const { return axisOfRotation_; }
+
     /// The elevation of a surface at an offset. None: no surface was chosen, or it has none there.
     std::optional<double> ground(const Target& surface, double offset) const;
     /// Where a slope, as rise per length, leads from a point to a surface; with `towards` -1 back to the road. Only
@@ -143,6 +150,7 @@ private:
     Place place_;
     double direction_; // 1 to the right, -1 to the left
     std::optional<AlignmentFrame> frame_;
+    AxisOfRotationRecord axisOfRotation_;
 };
 
 // ---- Classes

@@ -1,0 +1,89 @@
+// The stock subassemblies together, as an assembly applies them.
+#include "platform/base/event_log.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/surface/surface_entity.h"
+#include "platform/windows/environment.h"
+#include "tests/roadway/assembly/assembly_fixture.h"
+
+namespace {
+
+/// A crowned road with shoulders, ditches and slopes; flat ground 2 above its profile, which lies level at 10.
+struct CountryRoad : AssemblyTest {
+    CountryRoad() {
+        RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
+        const std::vector<CxGePoint3d> corners{{0, -50, 12}, {200, -50, 12}, {200, 50, 12}, {0, 50, 12}};
+        open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(corners);
+
+        RvcAssemblyData structure;
+        structure.addGroup("Road");
+        lane = add("CrownedLane");
+        structure.addSubassembly(lane, "Road");
+        for (const int side : {0, 1}) {
+            const CxDbObjectId shoulder = add("ShoulderWidening", side), ditch = add("Ditch", side),
+                               slope = slopes[side] = add("DaylightSlope", side);
+            using enum RvcAssemblyData::AttachTo;
+            structure.attachSubassembly(shoulder, lane, givenPoint, side ? 1 : 2);
+            structure.attachSubassembly(ditch, shoulder, givenPoint, 2);
+            structure.attachSubassembly(slope, ditch, lastPoint);
+            for (const CxDbObjectId id : {ditch, slope})
+                targets[id].addParam("Ground", ParamKind::surface)->set(ground);
+        }
+        open<RvcDbAssembly>(assemblyId, Access::write)->setAssemblyData(structure);
+    }
+    CxDbObjectId add(const std::string& className, int side = 0) {
+        const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
+        const CxDbObjectId id =
+            RvcDbSubassembly::createInDatabase("Subassembly." + className, library, "", "", &drawing);
+        open<RvcDbSubassembly>(id, Access::write)->setSide(SubassemblySide(side));
+        return id;
+    }
+    /// In the coordinates of the assembly.
+    RvcRoadwayStateData applied() {
+        RvcImpRoadwayState& state = prepareState();
+        state.context.alignmentId = state.context.baselineAlignmentId = alignment;
+        state.context.profileId = profile;
+        state.context.station = 100;
+        RvcSubassemblyRunStatus status;
+        open<RvcDbAssembly>(assemblyId, Access::read)
+            ->applyAtStation({.station = 100, .alignmentId = alignment, .profileId = profile, .targets = targets},
+                             status);
+        RvcRoadwayStateData result = state.data;
+        EXPECT_TRUE(result.transformAllSubassemblies());
+        return result;
+    }
+
+    CxDbObjectId alignment =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{200}}}))->objectId();
+    CxDbObjectId profile =
+        drawing.add(std::make_unique<RvcDbVAlignment>(alignment, std::vector<ProfilePoint>{{0, 10}, {200, 10}}))
+            ->objectId();
+    CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    CxDbObjectId lane, slopes[2];
+    ApplyRequest::Targets targets;
+};
+
+} // namespace
+
+TEST_F(CountryRoad, ReachesTheGroundOnBothSides) {
+    const RvcRoadwayStateData road = applied();
+    EXPECT_TRUE(eventLog(&drawing).empty());
+    for (const int side : {0, 1}) {
+        const RvcSubassemblyData& slope = *road.getSubassemblyData(slopes[side]);
+        ASSERT_EQ(slope.pointCount(), 2u);
+        EXPECT_NEAR(slope.point(1)->z, 2, 1e-6) << "the ground";
+        EXPECT_NEAR(slope.point(1)->y - slope.point(0)->y, (side ? -2 : 2) * (2 - slope.point(0)->z), 1e-6);
+    }
+}
+
+TEST_F(CountryRoad, TurnsAboutItsRightEdge) {
+    open<RvcDbAlignment>(alignment, Access::write)
+        ->setSuperelevation({.stations = {{0, 1, {.outsideLane = 0.04}, {.outsideLane = -0.04}}},
+                             .mode = AxisOfRotation::rightEdge,
+                             .road = AxisOfRotation::undivided,
+                             .shape = AxisOfRotation::plane});
+    const RvcRoadwayStateData road = applied();
+    const RvcSubassemblyData& section = *road.getSubassemblyData(lane);
+    EXPECT_NEAR(section.point(2)->z, 0, 1e-9) << "the right edge lies on the profile";
+    EXPECT_NEAR(section.point(1)->z, 0.28, 1e-9);
+}
