@@ -1,11 +1,10 @@
 #include "roadway/subassembly/run/section_code.h"
 
-#include "platform/host/db/curve.h"
 #include "platform/land/alignment.h"
-#include "platform/land/profile.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/assembly/axis_of_rotation.h"
 #include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/run/target_choice.h"
 
 #include <stdexcept>
 
@@ -36,9 +35,9 @@ void Declaration::add(const Target& target) {
     add(target.name, ParamKind::integer, Usage::input).set(static_cast<int32_t>(target.kind));
 }
 
-CrossSection::CrossSection(RvcSubassemblyData& record, const Place& place, const RvcRoadwayStateData* others)
+CrossSection::CrossSection(RvcSubassemblyData& record, const Place& place, const RvcDbRoadwayState* state)
     : record_(record),
-      others_(others),
+      state_(state),
       place_(place),
       direction_((*this)[side] == 1 ? -1 : 1) {
     if (const auto alignment = open<RvcDbAlignment>(place.alignment, Access::read))
@@ -75,13 +74,9 @@ void CrossSection::mark(std::string_view name, const Point& point) {
 }
 
 std::optional<CrossSection::Point> CrossSection::marked(std::string_view name) const {
-    if (!others_) return std::nullopt;
-    for (const auto& [id, record] : others_->records()) {
-        const auto found = record.findParam(name, ParamKind::point);
-        const auto place = found ? found.value->get<CxGePoint3d>() : std::nullopt;
-        if (place) return Point{direction_ * (place->y - place_.offset), place->z - place_.elevation, noIndex};
-    }
-    return std::nullopt;
+    const auto place = state_ ? state_->getPointParam(name, true) : std::nullopt;
+    if (!place) return std::nullopt;
+    return Point{direction_ * (place->y - place_.offset), place->z - place_.elevation, noIndex};
 }
 
 std::optional<CrossSlopes> CrossSection::superelevation(AlignmentSide side) const {
@@ -89,9 +84,7 @@ std::optional<CrossSlopes> CrossSection::superelevation(AlignmentSide side) cons
     return alignment ? alignment->crossSlopesAt(place_.station, side) : std::nullopt;
 }
 
-std::optional<CrossSlopes> CrossSection::superelevation() const {
-    return superelevation(direction_ < 0 ? AlignmentSide::left : AlignmentSide::right);
-}
+std::optional<CrossSlopes> CrossSection::superelevation() const { return superelevation(sideTowards(1)); }
 
 void CrossSection::turnWithRoad(const Point& left, const Point& right) {
     turnWithRoad();
@@ -113,77 +106,60 @@ CxDbObjectId CrossSection::object(const Target& target) const {
     return ids && !ids->empty() ? ids->front().id() : CxDbObjectId();
 }
 
-/// Where the line straight across the road meets a target, first on one side of the alignment, then on the other.
-std::optional<CxGePoint3d> CrossSection::across(CxDbObjectId target, int towards) const {
-    const auto entity = open<CxDbEntity>(target, Access::read);
-    if (!entity || !frame_) return std::nullopt;
-    const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
-    for (const double way : {direction_ * towards, -direction_ * towards}) {
-        const CxDbRay ray(frame_->point, {way * right.x, way * right.y, 0});
-        const auto hits = entity->intersectWith(ray, Extend::none, Plane());
-        if (!hits.points.empty()) return hits.points.front();
+AlignmentSide CrossSection::sideTowards(int towards) const {
+    return direction_ * towards < 0 ? AlignmentSide::left : AlignmentSide::right;
+}
+
+std::optional<double> CrossSection::offsetOf(const Target& target, int towards) const {
+    const CxDbObjectId id = frame_ ? object(target) : CxDbObjectId();
+    if (id.isNull()) return std::nullopt;
+    // On the side that was asked for, else on the other one
+    for (const AlignmentSide side : {sideTowards(towards), sideTowards(-towards)}) {
+        const TargetPoint& found = closestPointOnTargetCached(id, place_.alignment, place_.station, 0, side);
+        if (found.status != Crvx::eOk) continue;
+        const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
+        return direction_ * ((found.point - frame_->point).dot(right) - place_.offset);
     }
     return std::nullopt;
 }
 
-std::optional<double> CrossSection::offsetOf(const Target& target, int towards) const {
-    const auto place = across(object(target), towards);
-    if (!place) return std::nullopt;
-    const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
-    return direction_ * ((*place - frame_->point).dot(right) - place_.offset);
-}
-
 std::optional<double> CrossSection::elevationOf(const Target& target) const {
-    const CxDbObjectId id = object(target);
-    if (const auto profile = open<RvcDbVAlignment>(id, Access::read)) {
-        const auto alignment = open<RvcDbAlignment>(place_.alignment, Access::read);
-        const auto other = open<RvcDbAlignment>(profile->alignmentId(), Access::read);
-        const auto station = alignment && other ? alignment->stationOn(*other, place_.station) : std::nullopt;
-        const auto elevation = station ? profile->elevationAt(*station) : std::nullopt;
-        return elevation ? std::optional(*elevation - place_.elevation) : std::nullopt;
-    }
-    const auto place = across(id, 1);
-    return place ? std::optional(place->z - place_.elevation) : std::nullopt;
-}
-
-CxGePoint3d CrossSection::inDrawing(double offset, double elevation) const {
-    CxGePoint3d point = AlignmentCurve::offsetPoint(*frame_, place_.offset + direction_ * offset);
-    point.z = place_.elevation + elevation;
-    return point;
+    const CxDbObjectId id = frame_ ? object(target) : CxDbObjectId();
+    if (id.isNull()) return std::nullopt;
+    const TargetValue found = targetElevationAtStation(id, place_.alignment, place_.station, sideTowards(1));
+    return found.status == Crvx::eOk ? std::optional(found.value - place_.elevation) : std::nullopt;
 }
 
 std::optional<double> CrossSection::ground(const Target& surface, double offset) const {
     const auto ground = open<RvcDbSurfaceTin>(object(surface), Access::read);
     if (!ground || !frame_) return std::nullopt;
-    const auto elevation = ground->elevationAt(inDrawing(offset, 0));
+    const auto elevation =
+        ground->elevationAt(AlignmentCurve::offsetPoint(*frame_, place_.offset + direction_ * offset));
     return elevation ? std::optional(*elevation - place_.elevation) : std::nullopt;
 }
 
 std::optional<CrossSection::Point> CrossSection::meet(const Target& surface, const Point& from, double slope,
                                                       int towards) const {
-    const auto ground = open<RvcDbSurfaceTin>(object(surface), Access::read);
-    if (!ground || !frame_) return std::nullopt;
-    const CxGePoint3d start = inDrawing(from.offset, from.elevation);
-    const double way = direction_ * towards;
-    const CxGeVector3d along{way * frame_->direction.y, -way * frame_->direction.x, slope};
-    const auto hit = ground->surface().firstHit(start, along);
+    const SectionPlace start{place_.station, place_.offset + direction_ * from.offset,
+                             place_.elevation + from.elevation};
+    const bool toRight = sideTowards(towards) == AlignmentSide::right;
+    const auto [status, hit] =
+        RvcDbRoadwayState::slopeToSurface(object(surface), place_.alignment, start, toRight, slope);
     if (!hit) return std::nullopt;
-    const double distance = std::hypot(hit->x - start.x, hit->y - start.y);
-    return Point{from.offset + towards * distance, hit->z - place_.elevation, noIndex};
+    return Point{direction_ * (hit->offset - place_.offset), hit->elevation - place_.elevation, noIndex};
 }
 
 bool Code::run(std::string_view method, CxDbObject& roadwayState) {
-    RvcImpRoadwayState& state = static_cast<RvcDbRoadwayState&>(roadwayState).imp();
-    const RvcCurrentRoadwayState& context = state.context;
-    RvcSubassemblyData& record = state.data.provideSubassemblyData(context.subassemblyId);
+    auto& state = static_cast<RvcDbRoadwayState&>(roadwayState);
+    RvcCurrentRoadwayState& context = state.imp().context;
+    RvcSubassemblyData& record = state.imp().data.provideSubassemblyData(context.subassemblyId);
     if (method == "Draw") {
-        const bool isOnRoad = state.runMode == RunMode::corridor;
-        CrossSection section(
-            record,
-            {isOnRoad ? context.alignmentId : CxDbObjectId(), context.station, context.offset, context.elevation},
-            &state.data);
+        CxDbObjectId alignment;
+        if (state.imp().runMode == RunMode::corridor)
+            alignment = context.alignmentId.isNull() ? context.baselineAlignmentId : context.alignmentId;
+        CrossSection section(record, {alignment, context.station, context.offset, context.elevation}, &state);
         draw(section);
-        state.context.axisOfRotation = section.axisOfRotation();
+        context.axisOfRotation = section.axisOfRotation();
         return true;
     }
     Declaration declare(record);

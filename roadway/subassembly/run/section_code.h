@@ -30,7 +30,7 @@
 #include <optional>
 #include <string_view>
 
-class RvcRoadwayStateData;
+class RvcDbRoadwayState;
 
 namespace Subassembly {
 
@@ -87,8 +87,8 @@ public:
         CxDbObjectId alignment; // null while the subassembly is laid out by itself
         double station = 0, offset = 0, elevation = 0;
     };
-    /// `others` has the subassemblies that were drawn before.
-    CrossSection(RvcSubassemblyData& record, const Place& place, const RvcRoadwayStateData* others = nullptr);
+    /// The state has the subassemblies that were drawn before.
+    CrossSection(RvcSubassemblyData& record, const Place& place, const RvcDbRoadwayState* state = nullptr);
 
     template <class Value> Value operator[](const Input<Value>& input) const;
     int32_t operator[](const Choice& choice) const { return (*this)[Input<int32_t>{choice.name, choice.otherwise}]; }
@@ -142,11 +142,10 @@ public:
 
 private:
     CxDbObjectId object(const Target& target) const;
-    std::optional<CxGePoint3d> across(CxDbObjectId target, int towards) const;
-    CxGePoint3d inDrawing(double offset, double elevation) const;
+    AlignmentSide sideTowards(int towards) const;
 
     RvcSubassemblyData& record_;
-    const RvcRoadwayStateData* others_;
+    const RvcDbRoadwayState* state_;
     Place place_;
     double direction_; // 1 to the right, -1 to the left
     std::optional<AlignmentFrame> frame_;
