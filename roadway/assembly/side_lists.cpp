@@ -9,7 +9,9 @@
 #include <cmath>
 
 bool SubassemblyKey::matches(const RvcDbSubassembly& subassembly) const {
-    return !name.empty() && sameText(name, subassembly.subassemblyName()) && (!side || *side == subassembly.side(true));
+    const std::string own =
+        isCodeName ? subassembly.getAssemblyAndClassName().className : subassembly.subassemblyName();
+    return !name.empty() && sameText(name, own) && (!side || *side == subassembly.side(true));
 }
 
 SideExtents subassemblySideExtents(CxDbObjectId assemblyId, CxDbObjectId subassemblyId) {
@@ -59,4 +61,44 @@ const RvcTransitionContinuity::SideLists& RvcTransitionContinuity::sideListsOfRe
         if (order_ == Order::fromOutside) std::ranges::reverse(*side);
     }
     return lists;
+}
+
+bool RvcTransitionContinuity::continueOne(uint32_t from, CxDbObjectId subassembly, uint32_t to, bool shareLast,
+                                          CxDbObjectIdArray& found) {
+    const auto add = [&found](CxDbObjectId id) {
+        if (std::ranges::find(found, id) == found.end()) found.push_back(id);
+    };
+    if (regions_.at(from).assemblyId == regions_.at(to).assemblyId) {
+        add(subassembly);
+        return true;
+    }
+    bool continues = false;
+    const auto pairUp = [&](const std::vector<Entry>& here, const std::vector<Entry>& there) {
+        if (there.empty()) return;
+        for (size_t i = 0; i < std::max(here.size(), there.size()); ++i) {
+            if (here.empty() || (!shareLast && i >= std::min(here.size(), there.size()))) break;
+            if (here[std::min(i, here.size() - 1)].subassembly != subassembly) continue;
+            add(there[std::min(i, there.size() - 1)].subassembly);
+            continues = true;
+        }
+    };
+    const SideLists &here = sideListsOfRegion(from), &there = sideListsOfRegion(to);
+    if (key_.side != SubassemblySide::right) pairUp(here.left, there.left);
+    if (key_.side != SubassemblySide::left) pairUp(here.right, there.right);
+    return continues;
+}
+
+std::optional<CxDbObjectIdArray> RvcTransitionContinuity::continueSubassemblies(uint32_t from,
+                                                                                const CxDbObjectIdArray& subassemblies,
+                                                                                uint32_t to, bool shareLast) {
+    const auto here = regions_.find(from), there = regions_.find(to);
+    if (key_.name.empty() || from == to || here == regions_.end() || there == regions_.end()) return {};
+    const StationSpan &first = from < to ? here->second.span : there->second.span,
+                      &second = from < to ? there->second.span : here->second.span;
+    if (!RvcGeUtils::fuzzyEqual(first.end, second.start, corridorTolerance)) return {};
+
+    CxDbObjectIdArray found;
+    for (const CxDbObjectId subassembly : subassemblies)
+        if (!continueOne(from, subassembly, to, shareLast, found)) return {};
+    return found;
 }

@@ -11,8 +11,9 @@
 
 /// What the subassemblies that are followed have in common.
 struct SubassemblyKey {
-    std::string name;                    // letter case does not count; empty: none matches
-    std::optional<SubassemblySide> side; // none: any
+    std::string name;                         // letter case does not count; empty: none matches
+    std::optional<SubassemblySide> side = {}; // none: any
+    bool isCodeName = false;                  // the name is that of the class or macro of its code
     bool matches(const RvcDbSubassembly& subassembly) const;
 };
 
@@ -51,7 +52,14 @@ public:
     /// Empty without such a region. Each region is measured once for what is followed.
     const SideLists& sideListsOfRegion(uint32_t region);
 
+    /// What continues the subassemblies of one region in another that touches it: under the same assembly they
+    /// themselves. With `shareLast`, those that are left over in the longer list share the last entry of the shorter
+    /// one. None when any of them ends there.
+    std::optional<CxDbObjectIdArray> continueSubassemblies(uint32_t from, const CxDbObjectIdArray& subassemblies,
+                                                           uint32_t to, bool shareLast);
+
 private:
+    bool continueOne(uint32_t from, CxDbObjectId subassembly, uint32_t to, bool shareLast, CxDbObjectIdArray& found);
     const Regions regions_;
     const Order order_;
     SubassemblyKey key_;

@@ -4,6 +4,7 @@
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/transitions/region_binding.h"
 #include "roadway/transitions/transition_json.h"
 
 const RvcCorridorTransitionGroupVector& RvcImpCorridor::transitionGroupsForBaseline(const Guid& baseline) const {
@@ -42,6 +43,22 @@ std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uin
                     stations.insert(station);
         }
     return stations;
+}
+
+void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
+    const auto* corridor = dynamic_cast<const RvcDbCorridor*>(entity());
+    if (!corridor || !baselineAt(baseline)) return;
+    const Guid guid = baselines[baseline].guid;
+    RvcCorridorTransitionGroupVector groups = transitionGroupsForBaseline(guid);
+    if (groups.empty()) return;
+
+    using Order = RvcTransitionContinuity::Order;
+    const RvcCorridorTransitionEvaluator evaluator(collectBaselineRegionTable(*corridor, guid),
+                                                   optionWord ? Order::fromInside : Order::fromOutside, optionFlagA);
+    bool changed = false;
+    for (RvcCorridorTransitionGroup& group : groups)
+        changed |= evaluator.rebindGroup(group);
+    if (changed) setTransitionGroupsForBaseline(guid, std::move(groups));
 }
 
 void RvcImpCorridor::saveTransitionGroups() {

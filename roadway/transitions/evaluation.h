@@ -4,6 +4,7 @@
 // after a change. Where several transitions drive the same parameter at a station, the last one in the list holds.
 #pragma once
 
+#include "roadway/transitions/region_table.h"
 #include "roadway/transitions/transition.h"
 
 #include <functional>
@@ -32,5 +33,17 @@ ValuesBySubassembly valuesAtStation(double station, const Guid& region, const Rv
 RvcCorridorTransitionStationValues evaluateGroups(const std::set<double>& stations, bool addEnds,
                                                   const std::function<Guid(double)>& regionAt,
                                                   const RvcCorridorTransitionGroupVector& groups);
+
+/// Along a whole baseline: at the stations of its results and those that users have added, and at the ends of each
+/// transition. With the groups that the corridor has, or with others.
+RvcCorridorTransitionStationValues evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline);
+RvcCorridorTransitionStationValues evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32_t baseline,
+                                                               const RvcCorridorRegionTable& regions,
+                                                               const RvcCorridorTransitionGroupVector& groups);
+std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t baseline);
+
+/// Every subassembly of the stored result that was overruled is overruled by the values as well.
+bool isStationStateCurrent(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station,
+                           const RvcCorridorTransitionStationValues& values);
 
 } // namespace RvcCorridorTransitionUtils

@@ -221,6 +221,8 @@ public:
     RvcCorridorTransitionGroupVector allTransitionGroups() const;
     /// The ends of transitions that lie inside a region.
     std::set<double> regionTransitionStations(uint32_t baseline, uint32_t region) const;
+    /// Binds them to the subassemblies that the regions have now.
+    void refreshBaselineTransitionGroups(uint32_t baseline);
     /// From the attribute.
     void loadTransitionGroups();
 

@@ -103,6 +103,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t regi
     if (!regionAt(baseline, region)) return Crvx::eInvalidInput;
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
+    refreshBaselineTransitionGroups(baseline);
     RvcSubassemblyRunStatus status;
     const auto result = buildRegion(baseline, region, status);
     if (result != Crvx::eOk) {

@@ -1,0 +1,22 @@
+// The regions of a baseline as transitions see them: by their GUIDs.
+#pragma once
+
+#include "roadway/corridor/model/station_range.h"
+
+#include <map>
+
+class RvcDbCorridor;
+
+struct RvcCorridorRegionTableEntry {
+    uint32_t index = 0; // the place of the region
+    StationSpan span;   // inside the alignment
+    CxDbObjectId assemblyId;
+    CxDbObjectIdArray subassemblyIds;
+};
+using RvcCorridorRegionTable = std::map<Guid, RvcCorridorRegionTableEntry>;
+
+/// Without regions that lie beside the alignment or have no assembly in the drawing.
+RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor, const Guid& baseline);
+
+/// Of two regions that share a station, the one with the greater GUID. Null: the station lies in none.
+const RvcCorridorRegionTable::value_type* regionAtStation(double station, const RvcCorridorRegionTable& regions);

@@ -1,0 +1,88 @@
+#include "roadway/transitions/region_binding.h"
+
+#include "roadway/transitions/evaluation.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+
+namespace {
+
+/// Three regions of 20, the last one with another assembly than the first two.
+struct RegionBinding : RebuildTest {
+    const CxDbObjectId first = addAssembly(), other = addAssembly();
+    const uint32_t line = addRoad({first, first, other});
+    const RvcCorridorRegionTable regions = collectBaselineRegionTable(*corridor, model.baselines[line].guid);
+    const RvcCorridorTransitionEvaluator evaluator{regions, RvcTransitionContinuity::Order::fromInside, false};
+
+    RegionBinding() {
+        open<RvcDbSubassembly>(lane(0), Access::write)->setSubassemblyName("Lane");
+        open<RvcDbSubassembly>(lane(2), Access::write)->setSubassemblyName("Track");
+    }
+    Guid guid(uint32_t index) { return region(line, index).stations.guid; }
+    CxDbObjectId lane(uint32_t index) { return regions.at(guid(index)).subassemblyIds.at(0); }
+
+    RvcCorridorTransitionGroup widening(std::initializer_list<uint32_t> bound) {
+        RvcCorridorTransitionGroup group;
+        group.baseline = model.baselines[line].guid;
+        group.saName = "Lane";
+        for (const uint32_t index : bound)
+            group.saByRegion.emplace(guid(index), lane(index));
+        RvcCorridorTransition& transition = group.transitions.emplace_back();
+        transition.param = "Width";
+        transition.startStation = 0;
+        transition.endStation = 60;
+        transition.startValue = 4.0;
+        transition.endValue = 7.0;
+        return group;
+    }
+};
+
+} // namespace
+
+TEST_F(RegionBinding, ContinuesIntoRegionsOfTheSameAssembly) {
+    auto group = widening({0});
+    ASSERT_TRUE(evaluator.rebindGroup(group));
+    EXPECT_EQ(group.saByRegion.size(), 2u);
+    EXPECT_EQ(group.saByRegion.find(guid(1))->second, lane(0));
+    EXPECT_FALSE(evaluator.rebindGroup(group)) << "there is nothing more to find";
+}
+
+TEST_F(RegionBinding, DropsWhatIsGoneAndStartsAgainByName) {
+    auto group = widening({});
+    group.saByRegion.emplace(Guid::create(), lane(0));
+    ASSERT_TRUE(evaluator.rebindGroup(group));
+    EXPECT_EQ(group.saByRegion.size(), 2u) << "the lane of the other assembly has another name";
+    EXPECT_TRUE(group.saByRegion.contains(guid(0)));
+    EXPECT_FALSE(group.saByRegion.contains(guid(2)));
+
+    auto unfinished = widening({});
+    unfinished.transitions[0].endValue.reset();
+    EXPECT_FALSE(evaluator.rebindGroup(unfinished));
+}
+
+TEST_F(RegionBinding, KnowsWhatATransitionCovers) {
+    const auto outer = widening({0, 2}).saByRegion;
+    EXPECT_EQ(evaluator.uncoveredRanges(outer, {0, 50}), (std::vector<StationSpan>{{20, 40}}));
+    EXPECT_FALSE(evaluator.boundRegionsContiguous(outer));
+    const auto inner = widening({0, 1}).saByRegion;
+    EXPECT_TRUE(evaluator.boundRegionsContiguous(inner));
+    EXPECT_EQ(evaluator.rangesPerSubassembly(inner, {10, 50}).at(lane(0)), (std::vector<StationSpan>{{10, 40}}));
+}
+
+TEST_F(RegionBinding, ValuesReachTheBuiltSections) {
+    corridor->setTransitionGroups(model.baselines[line].guid, {widening({0, 1})});
+    ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+    const auto widthAt = [&](uint32_t index, double station) {
+        return region(line, index).dataAtStation(station)->getSubassemblyData(lane(index))->point(1)->y;
+    };
+    EXPECT_NEAR(widthAt(0, 10), 4.5, 1e-12);
+    EXPECT_NEAR(widthAt(1, 40), 6, 1e-12);
+    EXPECT_NEAR(widthAt(2, 50), 4, 1e-12);
+
+    corridor->setTransitionGroups(model.baselines[line].guid, {widening({0})});
+    corridor->rebuildRegion(line, 1, false);
+    EXPECT_NEAR(widthAt(1, 40), 6, 1e-12) << "the region is bound again";
+
+    const auto values = RvcCorridorTransitionUtils::evaluateBaseline(*corridor, line);
+    EXPECT_EQ(values.at(10).at(lane(0)).at("Width").asDouble(), 4.5);
+    EXPECT_TRUE(RvcCorridorTransitionUtils::isStationStateCurrent(*corridor, line, 0, 10, values));
+    EXPECT_FALSE(RvcCorridorTransitionUtils::isStationStateCurrent(*corridor, line, 0, 10, {}));
+}
