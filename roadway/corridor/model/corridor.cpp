@@ -110,6 +110,12 @@ std::optional<uint32_t> RvcDbCorridor::regionIndexFromGuid(uint32_t baseline, co
     return {};
 }
 
+std::optional<uint32_t> RvcDbCorridor::findRegionByName(uint32_t baseline, std::string_view name) const {
+    for (uint32_t region = 0; region < regionCount(baseline).value_or(0); ++region)
+        if (sameText(*regionName(baseline, region), name)) return region;
+    return {};
+}
+
 std::optional<uint32_t> RvcDbCorridor::regionIndexAtStation(uint32_t baseline, double station) const {
     return readable(*this).regionIndexAtStation(baseline, station);
 }

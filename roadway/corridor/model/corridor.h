@@ -85,6 +85,8 @@ public:
     std::optional<uint32_t> regionCount(uint32_t baseline) const;
     std::optional<Guid> getRegionGuid(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexFromGuid(uint32_t baseline, const Guid& guid) const;
+    /// Letter case does not count.
+    std::optional<uint32_t> findRegionByName(uint32_t baseline, std::string_view name) const;
     std::optional<CxDbObjectId> regionAssembly(uint32_t baseline, uint32_t region) const;
     std::optional<std::string> regionName(uint32_t baseline, uint32_t region) const;
     std::optional<bool> regionVisible(uint32_t baseline, uint32_t region) const;

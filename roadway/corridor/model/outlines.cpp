@@ -15,32 +15,6 @@ using RvcGeUtils::Outline;
 
 namespace {
 
-/// Along the right side of the sections and back along the left one.
-class Strip {
-public:
-    void add(const std::map<double, BoundaryPoints>& boundary, const StationSpan& span) {
-        const double t = CxGeContext::gTol.equalPoint;
-        for (const auto& [station, points] : boundary) {
-            if (RvcGeUtils::fuzzyLessThan(station, span.start, t) || RvcGeUtils::fuzzyGreaterThan(station, span.end, t))
-                continue;
-            right_.push_back(points.right);
-            left_.push_back(points.left);
-        }
-    }
-    /// Appends its outline when there is any, and begins anew.
-    void finish(std::vector<Outline>& outlines) {
-        if (right_.size() > 1) {
-            right_.insert(right_.end(), left_.rbegin(), left_.rend());
-            outlines.push_back(std::move(right_));
-        }
-        right_.clear();
-        left_.clear();
-    }
-
-private:
-    Outline right_, left_;
-};
-
 /// Before a rebuild nobody knows yet whether it will be.
 bool isHidden(const RvcImpCorridor::BASELINE& baseline, const RvcImpCorridor::ASSEMBLY_INFO& region) {
     return !region.shown && baseline.buildState == BuildState::upToDate;
@@ -53,7 +27,7 @@ std::vector<Outline> RvcImpCorridor::getMainBaselineOutlines() const {
     std::vector<Outline> outlines;
     for (const BASELINE& baseline : baselines) {
         const std::vector<RegionRange> ranges = baseline.regionRanges();
-        Strip strip;
+        BoundaryStrip strip;
         for (size_t i = 0; i < ranges.size(); ++i) {
             const ASSEMBLY_INFO& region = baseline.regions[i];
             const bool hidden = isHidden(baseline, region);
@@ -73,7 +47,7 @@ std::vector<Outline> RvcImpCorridor::getOffsetBaselineOutlines() const {
             const ASSEMBLY_INFO& region = baselines[b].regions[r];
             if (isHidden(baselines[b], region)) continue;
             for (const std::string& name : region.offsetBaselineNames()) {
-                Strip strip;
+                BoundaryStrip strip;
                 strip.add(regionBoundary(baselines[b], region, name), *offsetBaselineSpan(b, r, name));
                 strip.finish(outlines);
             }

@@ -1,6 +1,7 @@
 #include "roadway/corridor/model/region_boundary.h"
 
 #include "platform/land/alignment.h"
+#include "platform/math/fuzzy.h"
 
 #include <algorithm>
 
@@ -73,4 +74,23 @@ std::map<double, BoundaryPoints> regionBoundary(const RvcImpCorridor::BASELINE& 
         if (const auto points = placement.place(station, section))
             boundary.emplace_hint(boundary.end(), station, *points);
     return boundary;
+}
+
+void BoundaryStrip::add(const std::map<double, BoundaryPoints>& boundary, const StationSpan& span) {
+    const double t = CxGeContext::gTol.equalPoint;
+    for (const auto& [station, points] : boundary) {
+        if (RvcGeUtils::fuzzyLessThan(station, span.start, t) || RvcGeUtils::fuzzyGreaterThan(station, span.end, t))
+            continue;
+        right_.push_back(points.right);
+        left_.push_back(points.left);
+    }
+}
+
+void BoundaryStrip::finish(std::vector<std::vector<CxGePoint2d>>& outlines) {
+    if (right_.size() > 1) {
+        right_.insert(right_.end(), left_.rbegin(), left_.rend());
+        outlines.push_back(std::move(right_));
+    }
+    right_.clear();
+    left_.clear();
 }

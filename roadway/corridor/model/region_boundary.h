@@ -13,3 +13,15 @@ struct BoundaryPoints {
 std::map<double, BoundaryPoints> regionBoundary(const RvcImpCorridor::BASELINE& baseline,
                                                 const RvcImpCorridor::ASSEMBLY_INFO& region,
                                                 std::string_view assemblyBaseline = {});
+
+/// Makes outlines: along the right side of the sections and back along the left one.
+class BoundaryStrip {
+public:
+    /// The part inside the span, ends included.
+    void add(const std::map<double, BoundaryPoints>& boundary, const StationSpan& span);
+    /// Appends the outline, unless it has fewer than two sections, and begins anew.
+    void finish(std::vector<std::vector<CxGePoint2d>>& outlines);
+
+private:
+    std::vector<CxGePoint2d> right_, left_;
+};

@@ -189,7 +189,7 @@ std::optional<std::string> RvcDbCorridor::offsetNameAtStationForAlignment(uint32
                                                                           CxDbObjectId alignment) const {
     const auto region = regionIndexAtStation(baseline, station);
     if (!region) return {};
-    for (const std::string& name : *getRegionOffsetBaselineNames(baseline, *region))
+    for (const std::string& name : imp().regionAt(baseline, *region)->offsetBaselineNames())
         if (getOffsetBaselineAlignmentId(baseline, *region, name) == alignment) return name;
     return {};
 }

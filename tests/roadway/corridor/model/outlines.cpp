@@ -1,6 +1,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"
 #include "platform/math/polygon.h"
+#include "roadway/corridor/model/station_ranges.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 #include <algorithm>
@@ -69,6 +70,16 @@ TEST_F(Outlines, AreDrawnOnTop) {
     EXPECT_EQ(drawn.size(), 2u);
     EXPECT_TRUE(open<CxDbPolyline>(drawn[0], Access::read)->closed);
     EXPECT_EQ(open<CxDbBlockTableRecord>(drawing.currentSpace(), Access::read)->drawOrder().back(), drawn.back());
+}
+
+TEST_F(Outlines, OfARegionEndWithTheRange) {
+    addRoad({{0, 100}});
+    RvcStationRangeRecord range = collectBaselineRegionStationRanges(id, 0, false)[0];
+    EXPECT_EQ(regionOutlines(range).size(), 2u) << "the road and the ditch";
+    range.span.end = 60;
+    EXPECT_EQ(regionOutlines(range)[0], (std::vector<CxGePoint2d>{{0, -5}, {50, -5}, {50, 3}, {0, 3}}));
+    range.span.end = 20;
+    EXPECT_TRUE(regionOutlines(range).empty());
 }
 
 } // namespace

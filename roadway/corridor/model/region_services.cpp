@@ -1,0 +1,165 @@
+#include "roadway/corridor/model/region_services.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
+#include "platform/math/fuzzy.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/frame/app.h"
+#include "roadway/transitions/transition.h"
+
+using Settings = RvcRegionSettingsRecord;
+
+namespace {
+
+constexpr ParamKind targetKinds[] = {ParamKind::alignment, ParamKind::profile, ParamKind::surface,
+                                     ParamKind::offsetTargets, ParamKind::elevationTargets};
+
+bool applyFrequencies(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const RvcRegionFrequency& frequency) {
+    return corridor.setRegionTangentFrequency(b, r, frequency.tangentFrequency) &&
+           corridor.setRegionCurveFrequency(b, r, frequency.curveFrequency) &&
+           corridor.setRegionCurveMidOrdinate(b, r, frequency.curveMidOrdinate) &&
+           corridor.setRegionSpiralFrequency(b, r, frequency.spiralFrequency) &&
+           corridor.setRegionProfileCurveFrequency(b, r, frequency.profileCurveFrequency) &&
+           corridor.setRegionFrequencyOptionA(b, r, frequency.frequencyOptions) &&
+           corridor.setRegionTargetCurveFrequency(b, r, frequency.targetCurveFrequency) &&
+           corridor.setRegionTargetCurveMidOrdinate(b, r, frequency.targetCurveMidOrdinate) &&
+           corridor.setRegionFrequencyOptionB(b, r, frequency.optionB);
+}
+
+bool applyTargets(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Settings& settings) {
+    if (corridor.regionAssembly(b, r) != settings.assemblyId) return false;
+    for (const auto& [subassembly, params] : settings.targets)
+        for (const ParamKind kind : targetKinds)
+            corridor.setRegionTargets({b, r, subassembly, kind}, params.map(kind));
+    return true;
+}
+
+/// Where transitions drive subassemblies of one region they do so in the other one too.
+void shareTransitions(RvcDbCorridor& corridor, uint32_t b, uint32_t from, uint32_t to) {
+    const Guid baseline = *corridor.getBaselineGuid(b);
+    const Guid source = *corridor.getRegionGuid(b, from), target = *corridor.getRegionGuid(b, to);
+    const auto share = [&](RegionBindings& bindings) {
+        const auto [first, last] = bindings.equal_range(source);
+        for (const auto& [region, subassembly] : RegionBindings(first, last))
+            bindings.emplace(target, subassembly);
+    };
+    RvcCorridorTransitionGroupVector groups = corridor.getTransitionGroups(baseline);
+    for (RvcCorridorTransitionGroup& group : groups) {
+        share(group.saByRegion);
+        for (RvcCorridorTransition& transition : group.transitions)
+            share(transition.saByRegion);
+    }
+    corridor.setTransitionGroups(baseline, std::move(groups));
+}
+
+/// Each region keeps its part of the offset baselines.
+void splitOffsetBaselines(RvcDbCorridor& corridor, uint32_t b, uint32_t old, uint32_t made, double station,
+                          const std::vector<StationSpan>& spans) {
+    const std::vector<std::string> names = *corridor.getRegionOffsetBaselineNames(b, old);
+    for (size_t i = 0; i < names.size(); ++i) {
+        const std::string& name = names[i];
+        const auto alignment = corridor.getOffsetBaselineAlignmentRef(b, old, name);
+        const auto profile = corridor.getOffsetBaselineProfileRef(b, old, name);
+        const auto [start, end] = spans[i];
+        const bool liesBehind = RvcGeUtils::fuzzyGreaterThanEq(start, station, CxGeContext::gTol.equalPoint);
+        if (end <= station && !liesBehind) continue;
+        if (liesBehind) {
+            corridor.setOffsetBaselineAlignment(b, old, name, {});
+            corridor.setOffsetBaselineProfile(b, old, name, {});
+            corridor.setOffsetBaselineStartFollows(b, old, name, true);
+        }
+        corridor.setOffsetBaselineAlignment(b, made, name, *alignment);
+        corridor.setOffsetBaselineProfile(b, made, name, *profile);
+        corridor.setOffsetBaselineStartStation(b, made, name, std::max(start, station));
+        corridor.setOffsetBaselineEndStation(b, made, name, end);
+    }
+}
+
+} // namespace
+
+std::optional<Settings> readRegionSettings(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t index) {
+    corridor.assertReadEnabled();
+    const auto* region = corridor.imp().regionAt(baseline, index);
+    if (!region) return {};
+    return Settings{region->stations, region->assemblyId, region->subassemblyParams};
+}
+
+std::string makeUniqueRegionName(const RvcDbCorridor& corridor, std::string_view baseName, uint32_t baseline,
+                                 std::optional<uint32_t> ignored) {
+    RvcAttributeContext context{.first = baseline};
+    if (ignored) context.second = *ignored;
+    const std::string plain = expandTemplate(baseName, corridor, context);
+    std::string name = plain;
+    const auto isTaken = [&] {
+        const auto found = corridor.findRegionByName(baseline, name);
+        return found && found != ignored;
+    };
+    while (isTaken())
+        name = expandTemplate(plain + " (" + fieldText(attr::nextNumber) + ")", corridor, context);
+    return name;
+}
+
+std::optional<uint32_t> insertRegion(CxDbObjectId id, uint32_t baseline, const Settings& settings,
+                                     std::string_view name, const StationSpan& span) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::write);
+    if (!corridor) return {};
+    uint32_t position = 0;
+    for (const RvcStationRangeRecord& range : collectBaselineRegionStationRanges(id, baseline, false)) {
+        if (RvcGeUtils::fuzzyGreaterThanEq(range.span.start, span.start, CxGeContext::gTol.equalPoint)) break;
+        position = range.index + 1;
+    }
+    const uint32_t region =
+        corridor->insertRegionWithRange(baseline, settings.assemblyId, settings.frequency, span, position);
+    if (region == RvcDbCorridor::noIndex) return {};
+    corridor->setRegionName(baseline, region, makeUniqueRegionName(*corridor, name, baseline, region));
+    return region;
+}
+
+bool applyRegionSettings(CxDbObjectId id, uint32_t baseline, uint32_t region, const Settings& settings,
+                         RegionSettings which) {
+    using enum RegionSettings;
+    const auto corridor = open<RvcDbCorridor>(id, Access::write);
+    if (!corridor) return false;
+    const auto concerns = [&](RegionSettings part) { return which == all || which == part; };
+    bool isDone = false;
+    if (concerns(assembly)) isDone = corridor->setRegionAssembly(baseline, region, settings.assemblyId);
+    if (concerns(frequencies) && applyFrequencies(*corridor, baseline, region, settings.frequency)) isDone = true;
+    if (concerns(targets) && applyTargets(*corridor, baseline, region, settings)) isDone = true;
+    return isDone;
+}
+
+std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range, double station) {
+    constexpr double shortest = 0.01;
+    const CxDbObjectId id = range.corridorId;
+    const uint32_t b = range.baselineIndex;
+    uint32_t old = range.index;
+    if (range.kind != RvcStationRangeRecord::Kind::region || station <= range.span.start + shortest ||
+        station >= range.span.end - shortest)
+        return {};
+    const auto corridor = open<RvcDbCorridor>(id, Access::write);
+    const auto settings = corridor ? readRegionSettings(*corridor, b, old) : std::nullopt;
+    if (!settings) return {};
+
+    std::vector<StationSpan> offsetSpans;
+    for (const std::string& name : corridor->imp().regionAt(b, old)->offsetBaselineNames())
+        offsetSpans.push_back(*corridor->imp().offsetBaselineSpan(b, old, name));
+    std::set<double> edited;
+    for (const double each : corridor->getMarkedStations(b))
+        edited.insert(each);
+    for (const auto& [each, counts] : corridor->getOverriddenStations(b))
+        edited.insert(each);
+
+    corridor->setRegionEndStation(b, old, station, false);
+    const std::string name = *corridor->regionName(b, old) + " " + resourceText(roadwayAppName(), 1508);
+    const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
+    if (*made <= old) ++old;
+    applyRegionSettings(id, b, *made, *settings);
+    for (const double each : edited)
+        corridor->moveStateDataToRegion(b, old, *made, each);
+    shareTransitions(*corridor, b, old, *made);
+    splitOffsetBaselines(*corridor, b, old, *made, station, offsetSpans);
+    return made;
+}

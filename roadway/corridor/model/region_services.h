@@ -1,0 +1,38 @@
+// What commands do with the regions of a corridor. A corridor is named by its id and opened for write here; what fails
+// changes nothing.
+#pragma once
+
+#include "roadway/corridor/model/region_frequency.h"
+#include "roadway/corridor/model/station_ranges.h"
+#include "roadway/subassembly/run/roadway_params.h"
+
+#include <map>
+#include <string>
+
+class RvcDbCorridor;
+
+/// All that one region can hand to another.
+struct RvcRegionSettingsRecord {
+    RvcRegionFrequency frequency;
+    CxDbObjectId assemblyId;
+    std::map<CxDbObjectId, RvcVantrelRoadwayParams> targets; // by subassembly what it aims at
+};
+
+std::optional<RvcRegionSettingsRecord> readRegionSettings(const RvcDbCorridor& corridor, uint32_t baseline,
+                                                          uint32_t region);
+/// The base name may have fields. A number comes behind a name that another region of the baseline has.
+std::string makeUniqueRegionName(const RvcDbCorridor& corridor, std::string_view baseName, uint32_t baseline,
+                                 std::optional<uint32_t> ignored = {});
+
+/// Among the others by its start. Gives its place; none: there is no such baseline.
+std::optional<uint32_t> insertRegion(CxDbObjectId corridor, uint32_t baseline, const RvcRegionSettingsRecord& settings,
+                                     std::string_view name, const StationSpan& span);
+
+enum class RegionSettings { all, assembly, targets, frequencies };
+/// Targets only go to a region with the assembly of the record; false otherwise.
+bool applyRegionSettings(CxDbObjectId corridor, uint32_t baseline, uint32_t region,
+                         const RvcRegionSettingsRecord& settings, RegionSettings which = RegionSettings::all);
+
+/// The rest of the region becomes a new one with the same settings, its own part of the offset baselines, the results
+/// that were changed by hand, and the transitions. Gives its place; none: the station does not lie inside.
+std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& region, double station);

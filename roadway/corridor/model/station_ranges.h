@@ -1,0 +1,36 @@
+// Which stretches of a baseline have a region, and which have none. For other modules: a corridor is named by its id,
+// and what does not open has no ranges.
+#pragma once
+
+#include "platform/host/ge/point.h"
+#include "roadway/corridor/model/station_range.h"
+
+#include <optional>
+#include <vector>
+
+struct RvcStationRangeRecord {
+    enum class Kind : uint32_t { gap = 0, region = 1 };
+
+    Kind kind = Kind::gap;
+    CxDbObjectId corridorId;
+    uint32_t baselineIndex = 0;
+    uint32_t index = 0; // of the region; gaps count by themselves
+    StationSpan span;
+
+    bool operator==(const RvcStationRangeRecord&) const = default;
+};
+
+/// By their start. Regions may overlap. Gaps reach to the ends of the alignment.
+std::vector<RvcStationRangeRecord> collectBaselineRegionStationRanges(CxDbObjectId corridor, uint32_t baseline,
+                                                                      bool withGaps);
+/// Two where ranges meet.
+std::vector<RvcStationRangeRecord> rangesAtStation(CxDbObjectId corridor, uint32_t baseline, double station);
+std::vector<RvcStationRangeRecord> rangesAtPoint(CxDbObjectId corridor, uint32_t baseline, const CxGePoint2d& point);
+
+/// The ground that a region covers in plan: a polygon for each baseline of its assembly.
+std::vector<std::vector<CxGePoint2d>> regionOutlines(const RvcStationRangeRecord& region);
+
+/// Where a new region would have sections, with the frequencies of the command that makes corridors: along the
+/// alignment and along the profile; those of both come twice. None: one of the two does not open.
+std::optional<std::vector<double>> sampleRangeStations(CxDbObjectId corridor, uint32_t baseline,
+                                                       const std::vector<RvcStationRangeRecord>& ranges);
