@@ -1,6 +1,7 @@
 #include "roadway/frame/class_table.h"
 
 #include "roadway/assembly/assembly.h"
+#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -75,7 +76,7 @@ constexpr ClassRecord table[] = {
     internal("RvcDispRepTDataCorridor", "TesDispRepTData", toCome),
     stored("RvcDbRoadwayLinkStyle", "RvcDbStyle", "RVC_ROADWAYLINK_STYLE", ofStyles, toCome, 1432, 1032),
     stored("RvcDbRoadwayShapeStyle", "RvcDbStyle", "RVC_ROADWAYSHAPE_STYLE", ofStyles, toCome, 1433, 1033),
-    stored("RvcDbRoadwayStyleSet", "RvcDbStyle", "RVC_ROADWAY_STYLE_SET", ofStyles, toCome, 1435, 1034),
+    stored("RvcDbRoadwayStyleSet", "RvcDbStyle", "RVC_ROADWAY_STYLE_SET", ofStyles, make<RvcDbRoadwayStyleSet>, 1435, 1034),
     // Feature lines of corridors
     stored("RvcDbAutoCorridorFeatureLine", "RvcDbFeatureLine", "RVC_AUTO_CORRIDOR_FEATURE_LINE", ofEntities, toCome,
            1351, 1023),

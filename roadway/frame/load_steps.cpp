@@ -7,6 +7,7 @@
 #include "platform/host/rx/linker.h"
 #include "platform/windows/environment.h"
 #include "roadway/frame/app.h"
+#include "roadway/frame/land_answers.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/subassembly/code_names.h"
 #include "roadway/subassembly/subassembly.h"
@@ -56,7 +57,8 @@ constexpr Step steps[] = {
     {"join the dynamic linker", joinDynamicLinker},
     {"publish the content folder", publishContentFolder},
     {"read the code names of subassemblies", loadCodeNameTable},
-    {"answer the land library about corridors, section corridors and intersections", toCome},
+    {"answer the land library about corridors, section corridors and intersections", answerLandLibrary,
+     stopAnsweringLandLibrary},
     {"define attributes", defineAttributes},
     {"install protocol extensions and dynamic properties", installExtensions, removeExtensions},
     {"register the labels of intersections and section corridors", toCome},

@@ -9,4 +9,6 @@ inline constexpr StyleClass subassembly{"RvcDbSubAssemblyStyle", 282};
 inline constexpr StyleClass assembly{"RvcDbAssemblyStyle", 280};
 /// How points, links and shapes look, by their codes.
 inline constexpr StyleClass codeSet{"RvcDbRoadwayStyleSet", 60100};
+inline constexpr StyleClass link{"RvcDbRoadwayLinkStyle", 60101};
+inline constexpr StyleClass shape{"RvcDbRoadwayShapeStyle", 60102};
 } // namespace styles

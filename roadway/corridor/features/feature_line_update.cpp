@@ -3,34 +3,19 @@
 #include "platform/base/settings.h"
 #include "platform/base/style.h"
 #include "platform/host/db/database.h"
+#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/frame/corridor_settings.h"
-
-#include <unordered_set>
 
 namespace {
 
 constexpr std::string_view corridorSettings = "RvcCorridor";
 
-std::set<std::string_view> usedPointCodes(const std::vector<RvcImpCorridor::BASELINE>& baselines) {
-    std::unordered_set<CodeList> lists;
-    for (const auto& baseline : baselines)
-        for (const auto& region : baseline.regions)
-            for (const auto& [station, result] : region.stationData())
-                for (const auto& [subassembly, section] : result.records())
-                    for (const auto& point : section.points())
-                        lists.insert(point.codes);
-    std::set<std::string_view> codes;
-    for (const CodeList& list : lists)
-        codes.insert(list.begin(), list.end());
-    return codes;
-}
-
 } // namespace
 
 void RvcImpCorridor::updateFeatureLineCodeMap() {
-    const std::set<std::string_view> used = usedPointCodes(baselines);
+    const std::set<std::string> used = getCodesUsed(ElementKind::point);
     std::erase_if(featureLineCodes, [&](const auto& entry) { return !used.contains(entry.first); });
 
     CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
@@ -39,9 +24,13 @@ void RvcImpCorridor::updateFeatureLineCodeMap() {
         const auto set = setting(drawing, corridorSettings, attr::featureLineStyle, CxDbObjectId());
         return set.isNull() ? defaultStyle(styles::featureLine, drawing, true) : set;
     };
-    for (const std::string_view code : used) {
-        if (featureLineCodes.contains(code)) continue;
-        featureLineCodes.try_emplace(std::string(code), FeatureLineCodeInfo{.styleId = defaultLineStyle()});
+    const auto codeSet = open<RvcDbRoadwayStyleSet>(codeSetStyleId, Access::read);
+    for (const std::string& code : used) {
+        const RvcCodeStyleEntry* style = codeSet ? codeSet->styles().of(ElementKind::point).find(code) : nullptr;
+        const auto [entry, isNew] = featureLineCodes.try_emplace(code);
+        if (isNew) entry->second.styleId = style ? style->featureLineStyleId : CxDbObjectId();
+        if (isNew && entry->second.styleId.isNull()) entry->second.styleId = defaultLineStyle();
+        if (style && !style->payItems.empty()) entry->second.payItems = style->payItems;
     }
 }
 

@@ -3,8 +3,6 @@
 
 #include "roadway/roadwaystate/roadway_state_data.h"
 
-#include <functional>
-
 /// Cross-sections are stored as their subassemblies drew them. For one result RvcRoadwayStateData can move a copy into
 /// place; this serves those who go through thousands with the same structure: it reads the structure once and copies
 /// nothing.
@@ -12,7 +10,6 @@ class SectionLayout {
 public:
     explicit SectionLayout(const RvcAssemblyData& assembly);
 
-    const RvcAssemblyData& assembly() const { return assembly_; }
     bool serves(const RvcRoadwayStateData& result) const { return result.getAssemblyData() == assembly_; }
 
     struct Member {

@@ -1,5 +1,6 @@
 #include "roadway/corridor/features/surface_definitions.h"
 
+#include "roadway/corridor/model/baseline.h"
 #include "roadway/subassembly/code_names.h"
 
 using Surface = RvcImpCorridor::SURFACE_DEFINITION;
@@ -65,6 +66,12 @@ void filePatternOwner(FieldList& file, FeatureLineOwner& owner) {
     if (owner.isMain) return;
     file.hardPointer(owner.alignmentId);
     if (file.kind() == FilerKind::undo) file.value(owner.guid);
+}
+
+/// Old versions let some have the same name.
+void removeRepeated(std::vector<Surface>& surfaces) {
+    std::set<std::string> names;
+    std::erase_if(surfaces, [&](const Surface& surface) { return !names.insert(surface.name).second; });
 }
 
 } // namespace
@@ -137,8 +144,28 @@ void Pattern::fields(FieldList& file) {
 
 void RvcImpCorridor::fileSurfaces(FieldList& file, bool partial) {
     file.list(surfaceDefinitions);
+    if (file.reading() && file.version() < 236) removeRepeated(surfaceDefinitions);
     if (!partial) file.valueSince(168, surfaceSettingValue, 0);
     if (file.version() < 201) return;
     file.map(surfaceMasks);
     file.list(slopePatterns);
+}
+
+void RvcImpCorridor::completeSlopePatterns() {
+    const auto complete = [&](FeatureLineAddress& address) {
+        const BASELINE* baseline = baselineAt(address.baseline);
+        if (!baseline || address.owner.isMain || !address.owner.alignmentId.isNull()) return;
+        std::vector<Guid> found;
+        for (const BASELINE_FEATURE_LINES& lines : baseline->featureLines) {
+            const auto ofCode = lines.linesByCode.find(address.code);
+            if (!lines.owner.isMain && lines.owner.alignmentId.isNull() && ofCode != lines.linesByCode.end() &&
+                address.line < ofCode->second.size())
+                found.push_back(lines.owner.guid);
+        }
+        if (found.size() == 1) address.owner.guid = found[0];
+    };
+    for (Pattern& pattern : slopePatterns) {
+        complete(pattern.upper.address);
+        complete(pattern.lower.address);
+    }
 }

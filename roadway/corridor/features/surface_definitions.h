@@ -16,7 +16,6 @@ struct RvcImpCorridor::SURFACE_DEFINITION {
     CxDbObjectId surfaceEntityId; // the surface in the drawing, or null
     std::optional<RvcSurfaceTin> surface;
 
-    enum class LinkMerge : uint32_t { none = 0, upperEnvelope = 1, lowerEnvelope = 2 };
     LinkMerge linkMergeMode = LinkMerge::none;
     /// Of links: whether they are breaklines; else their points alone count. Kept for others with the other codes.
     using Codes = std::map<std::string, bool, std::less<>>;

@@ -50,6 +50,7 @@ bool RvcImpCorridor::deleteBaseline(uint32_t index) {
     if (!baseline) return false;
     releaseGeometryLocations(baseline->alignmentId, baseline->locationKeys());
     baselines.erase(baselines.begin() + index);
+    removeBaselineFromReferences(index);
     structureChanged();
     return true;
 }

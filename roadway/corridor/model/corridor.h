@@ -275,6 +275,57 @@ public:
     /// See RvcImpCorridor.
     void addAlignmentStationRecord(RvcImpCorridor::POINT_RECORD record);
 
+    // ---- Feature lines, see features/feature_line_queries.cpp. They stay until the next rebuild.
+    /// One for each assembly baseline that has lines.
+    std::vector<FeatureLineOwner> getFeatureLineOwners(uint32_t baseline) const;
+    const RvcImpCorridor::BASELINE_FEATURE_LINES* getFeatureLines(uint32_t baseline,
+                                                                  const FeatureLineOwner& owner) const;
+    const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
+
+    // ---- Codes
+    /// Of all results.
+    std::set<std::string> getCodesUsed(ElementKind kind) const;
+    /// Under which the code set style draws them, and elements without a code.
+    std::set<CxDbObjectId> getCodeStyleIds(ElementKind kind) const;
+    const RvcFeatureLineCodeMap& featureLineCodes() const;
+    std::vector<std::string> codesWithPayItem(const RvcPayItemId& item) const;
+    // False: no result had the code at the last rebuild.
+    bool setFeatureLineCodeShown(std::string_view code, bool isShown);
+    /// Its lines are formed or gone after the next rebuild, or at once.
+    bool setFeatureLineCodeFormed(std::string_view code, bool isFormed, bool atOnce);
+    bool setFeatureLineCodeStyle(std::string_view code, CxDbObjectId style);
+
+    // ---- Surfaces, see features/surfaces.cpp. The surface in the drawing has the same name, description and style.
+    using LinkMerge = RvcImpCorridor::LinkMerge;
+    using SurfaceCodes = RvcImpCorridor::SurfaceCodes;
+    const std::vector<RvcImpCorridor::SURFACE_DEFINITION>& surfaces() const;
+    uint32_t surfaceCount(bool onlyKept) const;
+    std::optional<uint32_t> surfaceIndexFromGuid(const Guid& guid) const;
+    std::optional<uint32_t> surfaceIndexFromName(std::string_view name) const;
+    std::optional<uint32_t> surfaceIndexFromEntity(CxDbObjectId entity) const;
+    /// 3 and unchanged: there is no such surface, or the name is taken.
+    Crvx::ErrorStatus renameSurfaceAt(uint32_t surface, const std::string& name);
+    bool setSurfaceDescription(uint32_t surface, const std::string& description);
+    bool setSurfaceStyle(uint32_t surface, CxDbObjectId style);
+    bool setSurfaceMaterial(uint32_t surface, CxDbObjectId material);
+    bool setSurfaceSecondId(uint32_t surface, CxDbObjectId id);
+    bool setSurfaceSecondFlag(uint32_t surface, bool on);
+    bool setSurfaceLinkMergeMode(uint32_t surface, LinkMerge mode);
+    /// False: it has the code already.
+    bool addSurfaceCode(uint32_t surface, SurfaceCodes kind, const std::string& code, bool option = false);
+    bool removeSurfaceCode(uint32_t surface, SurfaceCodes kind, const std::string& code);
+    bool setSurfaceCodeOption(uint32_t surface, SurfaceCodes kind, const std::string& code, bool option);
+
+    // ---- Masks, by the name of their surface
+    uint32_t surfaceMaskCount(std::string_view surface) const;
+    const RvcImpCorridor::MASK_DEFINITION* surfaceMaskAt(std::string_view surface, uint32_t mask) const;
+    // Each gives the new number of masks, or the old one when the name is taken; 0 without a name.
+    uint32_t addSurfaceMask(const std::string& surface, RvcImpCorridor::MASK_DEFINITION mask);
+    uint32_t addSurfacePolygonMask(const std::string& surface, const std::string& name,
+                                   const std::vector<CxGePoint3d>& polygon, uint32_t flags);
+    /// As wide as the corridor.
+    uint32_t addSurfaceExtentsMask(const std::string& surface, const std::string& name);
+
     /// See RvcImpCorridor.
     bool drawCorridorOutlines() const;
 

@@ -67,7 +67,10 @@ void RvcImpCorridor::fields(FieldList& file) {
     if (!partial) file.valueSinceAs<uint32_t>(1020, state, wasOutOfDate ? BuildState::outOfDate : BuildState::upToDate);
     if (file.reading()) {
         restoreRegionCurveSettings();
-        if (file.kind() == FilerKind::file) checkBaselineStationFingerprints();
+        if (file.kind() == FilerKind::file) {
+            checkBaselineStationFingerprints();
+            completeSlopePatterns();
+        }
     }
     fileStationRecords(file);
     fileTransitionGroups(file);

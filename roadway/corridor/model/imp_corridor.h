@@ -27,6 +27,9 @@
 #include <vector>
 
 struct AddedStation;
+struct FeatureLineAddress;
+struct FeatureLineOwner;
+struct RvcCorridorFeatureLine;
 class RvcSubassemblyData;
 class RvcVantrelScriptParamMap;
 struct RvcVantrelParamValue;
@@ -194,6 +197,30 @@ public:
     /// New codes are shown and have feature lines; what is set for others stays, except for pay items that the code set
     /// style gives. Codes that no result has go.
     void updateFeatureLineCodeMap();
+    const BASELINE_FEATURE_LINES* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
+    const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
+    /// Of all results.
+    std::set<std::string> getCodesUsed(ElementKind kind) const;
+
+    // ---- Surfaces, see features/surfaces.cpp and features/surface_signature.cpp
+    enum class LinkMerge : uint32_t { none = 0, upperEnvelope = 1, lowerEnvelope = 2 };
+    enum class SurfaceCodes { ofLinks, ofPoints, ofFeatureLines };
+    SURFACE_DEFINITION* surfaceAt(uint32_t surface);
+    std::optional<uint32_t> surfaceIndexFromGuid(const Guid& guid) const;
+    /// Takes over what users changed in the surfaces of the drawing: names, descriptions and styles.
+    void refreshSurfaces();
+    /// Masks and slope patterns keep their feature lines when a baseline is gone; those along it name none then.
+    void removeBaselineFromReferences(uint32_t baseline);
+    /// Its masks stay with it.
+    void renameSurface(SURFACE_DEFINITION& surface, const std::string& name);
+    CxDbObjectId defaultSurfaceMaterial() const;
+    /// Closed. Empty: it does not enclose anything, or is as wide as the corridor.
+    std::vector<CxGePoint3d> maskPolygon(const MASK_DEFINITION& mask) const;
+
+    /// Changes with everything that the surface is made from. Surfaces in the drawing keep the one of their last build
+    /// and compare it after each change. Looks at every result.
+    uint64_t computeSurfaceSourceSignature(const SURFACE_DEFINITION& surface) const;
+    std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface) const;
 
     // ---- Fingerprints of what was built, see fingerprints.cpp
     /// After a region was built. False: its alignment or its profile does not open.
@@ -262,6 +289,9 @@ private:
     void fileBuildStates(FieldList& file);
     void fileOptions(FieldList& file);
     void fileSurfaces(FieldList& file, bool partial);
+    /// Drawings do not say which assembly offset without an alignment a slope pattern means: it is the only one with
+    /// such a feature line.
+    void completeSlopePatterns();
     void fileStationRecords(FieldList& file);
     void fileTransitionGroups(FieldList& file);
     void saveTransitionGroups();

@@ -76,9 +76,12 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case optionFlagA:
     case optionWord:
     case featureLineCodeShown:
-    case featureLineCodeFormed:
     case featureLineCodeStyle:
     case codePayItems: fileSettings(file); break;
+    case featureLineCodeFormed:
+        fileSettings(file);
+        if (file.reading()) updateCodeSetStylesAndFeatureLines(true);
+        break;
 
     case surfaceAdded:
     case surfaceRemoved:
@@ -122,10 +125,12 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
 
     case baselineAdded:
         if (file.reading()) baselines.erase(baselines.begin() + at.baseline);
+        fileSurfaces(file, false); // they name baselines by their places
         break;
     case baselineDeleted:
         if (file.reading()) baseline = &*baselines.emplace(baselines.begin() + at.baseline, kind);
         baseline->fields(file, kind, false, 0);
+        fileSurfaces(file, false);
         break;
 
     case baselineEnabled:

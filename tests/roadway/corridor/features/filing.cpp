@@ -46,7 +46,7 @@ TEST(CorridorRecords, SurfacesOfAllVersionsAreRead) {
     surface.surfaceEntityId = CxDbObjectId(1, {0x2A});
     surface.linkCodes = {{"Pave", true}, {"Top", false}};
     surface.featureLineCodes = {{"Edge", false}};
-    surface.linkMergeMode = Imp::SURFACE_DEFINITION::LinkMerge::upperEnvelope;
+    surface.linkMergeMode = Imp::LinkMerge::upperEnvelope;
     for (const uint16_t version : versions) {
         const auto again = read(surface, version);
         EXPECT_EQ(again.linkCodes, surface.linkCodes);

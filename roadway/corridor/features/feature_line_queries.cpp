@@ -1,0 +1,130 @@
+// What others ask about the feature lines and the codes of a corridor.
+#include "roadway/corridor/display/code_set_style.h"
+#include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/model/accessors.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+using Imp = RvcImpCorridor;
+
+// ---- Lines
+
+const Imp::BASELINE_FEATURE_LINES* Imp::getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const {
+    const BASELINE* record = baselineAt(baseline);
+    if (!record) return nullptr;
+    for (const BASELINE_FEATURE_LINES& lines : record->featureLines)
+        if (lines.owner.isSameAs(owner)) return &lines;
+    return nullptr;
+}
+
+const RvcCorridorFeatureLine* Imp::getFeatureLine(const FeatureLineAddress& address) const {
+    const BASELINE_FEATURE_LINES* lines = getFeatureLines(address.baseline, address.owner);
+    if (!lines) return nullptr;
+    const auto ofCode = lines->linesByCode.find(address.code);
+    if (ofCode == lines->linesByCode.end() || address.line >= ofCode->second.size()) return nullptr;
+    return &ofCode->second[address.line];
+}
+
+const Imp::BASELINE_FEATURE_LINES* RvcDbCorridor::getFeatureLines(uint32_t baseline,
+                                                                  const FeatureLineOwner& owner) const {
+    return readable(*this).getFeatureLines(baseline, owner);
+}
+
+const RvcCorridorFeatureLine* RvcDbCorridor::getFeatureLine(const FeatureLineAddress& address) const {
+    return readable(*this).getFeatureLine(address);
+}
+
+std::vector<FeatureLineOwner> RvcDbCorridor::getFeatureLineOwners(uint32_t baseline) const {
+    std::vector<FeatureLineOwner> owners;
+    if (const Imp::BASELINE* record = readable(*this).baselineAt(baseline))
+        for (const auto& lines : record->featureLines)
+            owners.push_back(lines.owner);
+    return owners;
+}
+
+// ---- Codes
+
+namespace {
+
+const auto& elementsOf(const RvcSubassemblyData& section, std::integral_constant<ElementKind, ElementKind::point>) {
+    return section.points();
+}
+const auto& elementsOf(const RvcSubassemblyData& section, std::integral_constant<ElementKind, ElementKind::link>) {
+    return section.links();
+}
+const auto& elementsOf(const RvcSubassemblyData& section, std::integral_constant<ElementKind, ElementKind::shape>) {
+    return section.shapes();
+}
+
+/// Corridors have few different lists.
+template <ElementKind kind> std::unordered_set<CodeList> codeLists(const std::vector<Imp::BASELINE>& baselines) {
+    std::unordered_set<CodeList> lists;
+    for (const Imp::BASELINE& baseline : baselines)
+        for (const Imp::ASSEMBLY_INFO& region : baseline.regions)
+            for (const auto& [station, result] : region.stationData())
+                for (const auto& [subassembly, section] : result.records())
+                    for (const auto& element : elementsOf(section, std::integral_constant<ElementKind, kind>()))
+                        lists.insert(element.codes);
+    return lists;
+}
+
+} // namespace
+
+std::set<std::string> Imp::getCodesUsed(ElementKind kind) const {
+    std::set<std::string> codes;
+    for (const CodeList& list : kind == ElementKind::point  ? codeLists<ElementKind::point>(baselines)
+                                : kind == ElementKind::link ? codeLists<ElementKind::link>(baselines)
+                                                            : codeLists<ElementKind::shape>(baselines))
+        codes.insert(list.begin(), list.end());
+    return codes;
+}
+
+std::set<std::string> RvcDbCorridor::getCodesUsed(ElementKind kind) const { return readable(*this).getCodesUsed(kind); }
+
+std::set<CxDbObjectId> RvcDbCorridor::getCodeStyleIds(ElementKind kind) const {
+    const std::set<std::string> codes = getCodesUsed(kind);
+    const auto style = open<RvcDbRoadwayStyleSet>(codeSetStyleId(), Access::read);
+    if (!style || codes.empty()) return {};
+    const RvcCodeStyles& styles = style->styles().of(kind);
+    std::set<CxDbObjectId> ids{styles.noCode.styleId};
+    for (const std::string& code : codes)
+        if (const RvcCodeStyleEntry* entry = styles.find(code)) ids.insert(entry->styleId);
+    return ids;
+}
+
+// ---- What the corridor does with each point code
+
+const RvcFeatureLineCodeMap& RvcDbCorridor::featureLineCodes() const { return readable(*this).featureLineCodes; }
+
+std::vector<std::string> RvcDbCorridor::codesWithPayItem(const RvcPayItemId& item) const {
+    std::vector<std::string> codes;
+    for (const auto& [code, info] : featureLineCodes())
+        if (std::ranges::find(info.payItems, item) != info.payItems.end()) codes.push_back(code);
+    return codes;
+}
+
+template <class V>
+static bool storeOfCode(RvcDbCorridor& corridor, ChangeCode change, std::string_view code,
+                        V FeatureLineCodeInfo::*field, const V& value) {
+    auto& codes = corridor.imp().featureLineCodes;
+    const auto entry = codes.find(code);
+    return store(corridor, change, {}, entry == codes.end() ? nullptr : &entry->second, field, value, Effect::none);
+}
+
+bool RvcDbCorridor::setFeatureLineCodeShown(std::string_view code, bool isShown) {
+    return storeOfCode(*this, ChangeCode::featureLineCodeShown, code, &FeatureLineCodeInfo::isShown, isShown);
+}
+
+bool RvcDbCorridor::setFeatureLineCodeFormed(std::string_view code, bool isFormed, bool atOnce) {
+    if (!storeOfCode(*this, ChangeCode::featureLineCodeFormed, code, &FeatureLineCodeInfo::isFormed, isFormed))
+        return false;
+    for (Imp::BASELINE& baseline : imp().baselines)
+        baseline.featureLinesPending = true;
+    if (atOnce) imp().updateCodeSetStylesAndFeatureLines(false);
+    return true;
+}
+
+bool RvcDbCorridor::setFeatureLineCodeStyle(std::string_view code, CxDbObjectId style) {
+    return storeOfCode(*this, ChangeCode::featureLineCodeStyle, code, &FeatureLineCodeInfo::styleId, style);
+}

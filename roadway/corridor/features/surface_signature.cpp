@@ -1,0 +1,143 @@
+// Tells the surfaces of a corridor in the drawing whether what they are made from has changed.
+#include "platform/base/signature.h"
+#include "platform/math/polygon.h"
+#include "roadway/corridor/features/section_walk.h"
+#include "roadway/corridor/features/surface_definitions.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+using Surface = RvcImpCorridor::SURFACE_DEFINITION;
+using Mask = RvcImpCorridor::MASK_DEFINITION;
+
+namespace {
+
+/// Which elements carry one of some codes.
+class CodeTest {
+public:
+    explicit CodeTest(const Surface::Codes& codes) : codes_(codes) {}
+    bool operator()(const CodeList& list) {
+        const auto [known, isNew] = known_.try_emplace(list);
+        if (isNew) known->second = std::ranges::any_of(list, [&](auto& code) { return codes_.contains(code); });
+        return known->second;
+    }
+
+private:
+    const Surface::Codes& codes_;
+    std::unordered_map<CodeList, bool> known_;
+};
+
+class Inputs {
+public:
+    explicit Inputs(const Surface& surface)
+        : surface_(surface),
+          hasLinkCode_(surface.linkCodes),
+          hasPointCode_(surface.pointCodes) {}
+
+    void addSections(const RvcImpCorridor::BASELINE& baseline) {
+        if (surface_.linkCodes.empty() && surface_.pointCodes.empty()) return;
+        for (SectionWalk walk(baseline); walk.nextStation();)
+            while (const PlacedSection* section = walk.nextSection())
+                addPoints(*section);
+        for (const auto& [code, isBreakline] : surface_.linkCodes) {
+            signature_.add(code);
+            signature_.add(int32_t{isBreakline});
+        }
+        signature_.addCount(static_cast<uint32_t>(surface_.linkMergeMode));
+    }
+
+    void addFeatureLines(const RvcImpCorridor::BASELINE& baseline) {
+        for (const auto& [code, option] : surface_.featureLineCodes)
+            for (const auto& lines : baseline.featureLines)
+                if (const auto ofCode = lines.linesByCode.find(code); ofCode != lines.linesByCode.end())
+                    for (const RvcCorridorFeatureLine& line : ofCode->second)
+                        for (const auto& point : line.points) {
+                            signature_.add(point.location);
+                            signature_.add(int32_t{point.endsPiece});
+                        }
+    }
+
+    void addMask(const RvcImpCorridor& corridor, const Mask& mask) {
+        if (mask.flags & Mask::notApplied) return;
+        if (mask.flags & Mask::isCorridorExtents) {
+            signature_.add(static_cast<int32_t>(mask.flags));
+            for (const auto& outlines : {corridor.getMainBaselineOutlines(), corridor.getOffsetBaselineOutlines()})
+                for (const auto& outline : outlines)
+                    for (const CxGePoint2d& point : outline)
+                        signature_.add(CxGePoint3d{point.x, point.y, 0});
+            return;
+        }
+        const CxGePoint3dArray polygon = corridor.maskPolygon(mask);
+        CxGePoint2dArray plan;
+        for (const CxGePoint3d& point : polygon)
+            plan.push_back(point.inPlan());
+        if (polygon.empty() || !RvcGeUtils::isSimplePolygon(plan)) return;
+        signature_.add(polygon);
+        signature_.add(static_cast<int32_t>(mask.flags));
+    }
+
+    uint64_t signature() const { return signature_.value(); }
+
+private:
+    void addPoints(const PlacedSection& section) {
+        const auto& points = section.data->points();
+        counts_.assign(points.size(), false);
+        for (const RvcSubassemblyLinkData& link : section.data->links())
+            if (hasLinkCode_(link.codes))
+                for (const uint32_t point : link.pointIndices)
+                    if (point < points.size()) counts_[point] = true;
+        for (size_t i = 0; i < points.size(); ++i)
+            if (counts_[i] || hasPointCode_(points[i].codes)) signature_.add(section.locationOf(points[i]));
+    }
+
+    const Surface& surface_;
+    CodeTest hasLinkCode_, hasPointCode_;
+    std::vector<bool> counts_; // the points of one section that the surface takes
+    RvcSignature signature_{RvcSignature::forSurfaces};
+};
+
+} // namespace
+
+uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const Surface& surface) const {
+    Inputs inputs(surface);
+    for (const BASELINE& baseline : baselines) {
+        inputs.addSections(baseline);
+        inputs.addFeatureLines(baseline);
+    }
+    if (const auto masks = surfaceMasks.find(surface.name); masks != surfaceMasks.end())
+        for (const Mask& mask : masks->second)
+            inputs.addMask(*this, mask);
+    return inputs.signature();
+}
+
+std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& surface) const {
+    const auto index = surfaceIndexFromGuid(surface);
+    if (!index) return {};
+    return computeSurfaceSourceSignature(surfaceDefinitions[*index]);
+}
+
+CxGePoint3dArray RvcImpCorridor::maskPolygon(const Mask& mask) const {
+    constexpr double sameStation = 0.001;
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    CxGePoint3dArray polygon = mask.polygon;
+    for (const RvcFeatureLineReference& reference : mask.references) {
+        const RvcCorridorFeatureLine* line = getFeatureLine(reference.address);
+        if (!line) continue;
+        std::optional<double> last;
+        const auto add = [&](const RvcCorridorFeatureLine::Point& point) {
+            if (last && RvcGeUtils::fuzzyEqual(point.station, *last, sameStation)) return;
+            last = point.station;
+            const bool isBefore = RvcGeUtils::fuzzyLessThan(point.station, reference.span.start, tolerance);
+            const bool isBehind = RvcGeUtils::fuzzyGreaterThan(point.station, reference.span.end, tolerance);
+            if ((!reference.fromStart && isBefore) || (!reference.toEnd && isBehind)) return;
+            if (polygon.empty() || !polygon.back().isEqualTo(point.location)) polygon.push_back(point.location);
+        };
+        if (reference.isReversed)
+            std::for_each(line->points.rbegin(), line->points.rend(), add);
+        else
+            std::ranges::for_each(line->points, add);
+    }
+    if (polygon.size() < 4) return {};
+    if (!polygon.front().isEqualTo(polygon.back())) polygon.push_back(polygon.front());
+    return polygon;
+}

@@ -1,0 +1,230 @@
+// The surfaces of a corridor and their masks: finding and changing them.
+#include "platform/base/attribute_ids.h"
+#include "platform/base/settings.h"
+#include "platform/base/style.h"
+#include "platform/host/db/database.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/accessors.h"
+
+#include <algorithm>
+
+using Imp = RvcImpCorridor;
+using Surface = Imp::SURFACE_DEFINITION;
+using Mask = Imp::MASK_DEFINITION;
+
+// ---- Finding
+
+Surface* Imp::surfaceAt(uint32_t surface) {
+    return surface < surfaceDefinitions.size() ? &surfaceDefinitions[surface] : nullptr;
+}
+
+template <class Field, class V>
+static std::optional<uint32_t> indexOf(const std::vector<Surface>& surfaces, Field field, const V& value) {
+    const auto found = std::ranges::find(surfaces, value, field);
+    if (found == surfaces.end()) return {};
+    return static_cast<uint32_t>(found - surfaces.begin());
+}
+
+std::optional<uint32_t> Imp::surfaceIndexFromGuid(const Guid& guid) const {
+    return indexOf(surfaceDefinitions, &Surface::guid, guid);
+}
+
+/// Users rename, describe and restyle a surface where they see it, in the drawing.
+void Imp::refreshSurfaces() {
+    for (Surface& surface : surfaceDefinitions) {
+        const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
+        if (!shown) continue;
+        if (surface.name != shown->name()) renameSurface(surface, shown->name());
+        surface.description = shown->description();
+        surface.styleId = shown->styleId();
+    }
+}
+
+void Imp::renameSurface(Surface& surface, const std::string& name) {
+    if (auto masks = surfaceMasks.extract(surface.name)) {
+        masks.key() = name;
+        surfaceMasks.erase(name);
+        surfaceMasks.insert(std::move(masks));
+    }
+    surface.name = name;
+    if (surface.surface) surface.surface->name = name;
+}
+
+void Imp::removeBaselineFromReferences(uint32_t baseline) {
+    const auto update = [baseline](RvcFeatureLineReference& reference) {
+        uint32_t& place = reference.address.baseline;
+        if (place == baseline)
+            place = noIndex;
+        else if (place > baseline && place != noIndex)
+            --place;
+    };
+    for (auto& [surface, masks] : surfaceMasks)
+        for (Mask& mask : masks)
+            std::ranges::for_each(mask.references, update);
+    for (SLOPEPATTERN_DEFINITION& pattern : slopePatterns) {
+        update(pattern.upper);
+        update(pattern.lower);
+    }
+}
+
+const std::vector<Surface>& RvcDbCorridor::surfaces() const {
+    assertReadEnabled();
+    auto& model = const_cast<Imp&>(imp()); // it only follows what is in the drawing already
+    model.refreshSurfaces();
+    return model.surfaceDefinitions;
+}
+
+uint32_t RvcDbCorridor::surfaceCount(bool onlyKept) const {
+    const auto& all = readable(*this).surfaceDefinitions;
+    return static_cast<uint32_t>(onlyKept ? std::ranges::count(all, true, &Surface::keepsSurface) : all.size());
+}
+
+std::optional<uint32_t> RvcDbCorridor::surfaceIndexFromGuid(const Guid& guid) const {
+    return readable(*this).surfaceIndexFromGuid(guid);
+}
+std::optional<uint32_t> RvcDbCorridor::surfaceIndexFromName(std::string_view name) const {
+    return indexOf(surfaces(), &Surface::name, name);
+}
+std::optional<uint32_t> RvcDbCorridor::surfaceIndexFromEntity(CxDbObjectId entity) const {
+    return indexOf(surfaces(), &Surface::surfaceEntityId, entity);
+}
+
+// ---- Changing. The surface in the drawing follows.
+
+Crvx::ErrorStatus RvcDbCorridor::renameSurfaceAt(uint32_t index, const std::string& name) {
+    if (index >= surfaces().size()) return Crvx::eInvalidInput;
+    Surface& surface = imp().surfaceDefinitions[index];
+    if (surface.name == name) return Crvx::eOk;
+    if (surfaceIndexFromName(name)) return Crvx::eInvalidInput;
+    recordChange(ChangeCode::surfaceName);
+    imp().renameSurface(surface, name);
+    if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write)) shown->setName(name);
+    return Crvx::eOk;
+}
+
+bool RvcDbCorridor::setSurfaceDescription(uint32_t index, const std::string& description) {
+    if (index >= surfaces().size()) return false;
+    Surface& surface = imp().surfaceDefinitions[index];
+    store(*this, ChangeCode::surfaceDescription, {}, &surface, &Surface::description, description, Effect::none);
+    if (surface.surface) surface.surface->description = description;
+    if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write))
+        shown->setDescription(description);
+    return true;
+}
+
+bool RvcDbCorridor::setSurfaceStyle(uint32_t index, CxDbObjectId style) {
+    if (index >= surfaces().size()) return false;
+    Surface& surface = imp().surfaceDefinitions[index];
+    store(*this, ChangeCode::surfaceStyle, {}, &surface, &Surface::styleId, style, Effect::none);
+    if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write)) shown->setStyleId(style);
+    return true;
+}
+
+bool RvcDbCorridor::setSurfaceMaterial(uint32_t surface, CxDbObjectId material) {
+    return store(*this, ChangeCode::surfaceMaterial, {}, imp().surfaceAt(surface), &Surface::renderMaterialId, material,
+                 Effect::none);
+}
+bool RvcDbCorridor::setSurfaceSecondId(uint32_t surface, CxDbObjectId id) {
+    return store(*this, ChangeCode::surfaceSecondId, {}, imp().surfaceAt(surface), &Surface::secondId, id,
+                 Effect::none);
+}
+bool RvcDbCorridor::setSurfaceSecondFlag(uint32_t surface, bool on) {
+    return store(*this, ChangeCode::surfaceSecondFlag, {}, imp().surfaceAt(surface), &Surface::secondFlag, on,
+                 Effect::none);
+}
+bool RvcDbCorridor::setSurfaceLinkMergeMode(uint32_t surface, LinkMerge mode) {
+    return store(*this, ChangeCode::surfaceLinkMergeMode, {}, imp().surfaceAt(surface), &Surface::linkMergeMode, mode,
+                 Effect::none);
+}
+
+// ---- The codes that a surface is made from
+
+namespace {
+
+/// By SurfaceCodes.
+struct CodeChanges {
+    Surface::Codes Surface::*codes;
+    ChangeCode added, removed, option;
+};
+constexpr CodeChanges codeChanges[] = {
+    {&Surface::linkCodes, ChangeCode::surfaceLinkCode, ChangeCode::surfaceLinkCodeRemoved,
+     ChangeCode::surfaceLinkCodeOption},
+    {&Surface::pointCodes, ChangeCode::surfacePointCode, ChangeCode::surfacePointCodeRemoved,
+     ChangeCode::surfacePointCode},
+    {&Surface::featureLineCodes, ChangeCode::surfaceFeatureLineCode, ChangeCode::surfaceFeatureLineCodeRemoved,
+     ChangeCode::surfaceFeatureLineCodeOption},
+};
+const CodeChanges& changesOf(Imp::SurfaceCodes kind) { return codeChanges[static_cast<size_t>(kind)]; }
+
+} // namespace
+
+bool RvcDbCorridor::addSurfaceCode(uint32_t index, SurfaceCodes kind, const std::string& code, bool option) {
+    assertReadEnabled();
+    Surface* surface = imp().surfaceAt(index);
+    if (!surface || (surface->*changesOf(kind).codes).contains(code)) return false;
+    recordChange(changesOf(kind).added);
+    (surface->*changesOf(kind).codes)[code] = option;
+    return true;
+}
+
+bool RvcDbCorridor::removeSurfaceCode(uint32_t index, SurfaceCodes kind, const std::string& code) {
+    assertReadEnabled();
+    Surface* surface = imp().surfaceAt(index);
+    if (!surface || !(surface->*changesOf(kind).codes).contains(code)) return false;
+    recordChange(changesOf(kind).removed);
+    (surface->*changesOf(kind).codes).erase(code);
+    return true;
+}
+
+bool RvcDbCorridor::setSurfaceCodeOption(uint32_t index, SurfaceCodes kind, const std::string& code, bool option) {
+    assertReadEnabled();
+    Surface* surface = imp().surfaceAt(index);
+    if (!surface) return false;
+    const auto entry = (surface->*changesOf(kind).codes).find(code);
+    if (entry == (surface->*changesOf(kind).codes).end()) return false;
+    if (entry->second == option) return true;
+    recordChange(changesOf(kind).option);
+    entry->second = option;
+    if (kind == SurfaceCodes::ofFeatureLines) imp().state = BuildState::outOfDate;
+    return true;
+}
+
+// ---- Masks
+
+uint32_t RvcDbCorridor::surfaceMaskCount(std::string_view surface) const {
+    const auto& masks = readable(*this).surfaceMasks;
+    const auto ofSurface = masks.find(surface);
+    return ofSurface == masks.end() ? 0 : static_cast<uint32_t>(ofSurface->second.size());
+}
+
+const Mask* RvcDbCorridor::surfaceMaskAt(std::string_view surface, uint32_t mask) const {
+    return mask < surfaceMaskCount(surface) ? &imp().surfaceMasks.find(surface)->second[mask] : nullptr;
+}
+
+uint32_t RvcDbCorridor::addSurfaceMask(const std::string& surface, Mask mask) {
+    const uint32_t count = surfaceMaskCount(surface);
+    if (surface.empty() || mask.name.empty()) return 0;
+    for (uint32_t i = 0; i < count; ++i)
+        if (surfaceMaskAt(surface, i)->name == mask.name) return count;
+    recordChange(ChangeCode::maskAdded);
+    imp().surfaceMasks[surface].push_back(std::move(mask));
+    imp().state = BuildState::outOfDate;
+    return count + 1;
+}
+
+uint32_t RvcDbCorridor::addSurfacePolygonMask(const std::string& surface, const std::string& name,
+                                              const std::vector<CxGePoint3d>& polygon, uint32_t flags) {
+    if (polygon.empty()) return 0;
+    return addSurfaceMask(surface, {.name = name, .flags = flags | Mask::isPolygon, .polygon = polygon});
+}
+
+uint32_t RvcDbCorridor::addSurfaceExtentsMask(const std::string& surface, const std::string& name) {
+    return addSurfaceMask(surface, {.name = name, .flags = Mask::outside | Mask::isCorridorExtents});
+}
+
+CxDbObjectId Imp::defaultSurfaceMaterial() const {
+    CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
+    const auto set = setting(drawing, "RvcCorridor", attr::material, CxDbObjectId());
+    return set.isNull() && drawing ? drawing->currentMaterial() : set;
+}

@@ -1,0 +1,5 @@
+// What the land and surface libraries learn from the module, see LandHooks.
+#pragma once
+
+void answerLandLibrary();
+void stopAnsweringLandLibrary();

@@ -1,0 +1,130 @@
+#include "platform/host/db/undo.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/features/surface_definitions.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+namespace {
+
+struct CorridorSurfaces : CorridorTest {
+    using Mask = Imp::MASK_DEFINITION;
+    const CxDbObjectId lane{1, {101}};
+    const CxDbObjectId shown = RvcDbSurfaceTin::create(drawing, "Top");
+
+    CorridorSurfaces() {
+        addBaseline({{0, 100}});
+        for (const double station : {0.0, 50.0})
+            addResult(station, 3);
+        for (const char* name : {"Top", "Datum"})
+            model.surfaceDefinitions.emplace_back().name = name;
+        model.surfaceDefinitions[0].surfaceEntityId = shown;
+        model.surfaceDefinitions[0].linkCodes = {{"Pave", true}};
+        settle();
+    }
+    void addResult(double station, double width) {
+        RvcAssemblyBaseline main;
+        main.groups.push_back({.name = "Right", .entries = {{.subassembly = RvcObjectReference(lane)}}});
+        RvcAssemblyData assembly;
+        assembly.setMainBaseline(main);
+        RvcRoadwayStateData result;
+        result.setAssemblyData(assembly);
+        RvcSubassemblyData& section = result.provideSubassemblyData(lane);
+        section.addPoint(0, 0, "Crown");
+        section.addPoint(width, -0.1, "Edge");
+        section.addPoint(width, -0.5);
+        section.addLinkWithCodes(0, 1, "Pave");
+        model.baselines[0].regions[0].putStationData(station, result);
+    }
+    uint64_t signature() { return model.computeSurfaceSourceSignature(model.surfaceDefinitions[0]); }
+};
+
+TEST_F(CorridorSurfaces, KeepTheirMasksUnderANewName) {
+    EXPECT_EQ(corridor->addSurfaceExtentsMask("Top", "Border"), 1u);
+    EXPECT_EQ(corridor->addSurfacePolygonMask("Top", "Hole", {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}}, 0), 2u);
+    EXPECT_EQ(corridor->addSurfaceExtentsMask("Top", "Hole"), 2u);
+    EXPECT_EQ(corridor->addSurfaceExtentsMask("Top", ""), 0u);
+
+    EXPECT_EQ(corridor->renameSurfaceAt(0, "Datum"), Crvx::eInvalidInput);
+    EXPECT_EQ(corridor->renameSurfaceAt(2, "Base"), Crvx::eInvalidInput);
+    EXPECT_EQ(corridor->renameSurfaceAt(0, "Finished"), Crvx::eOk);
+    EXPECT_EQ(corridor->surfaceMaskAt("Finished", 0)->flags, Mask::outside | Mask::isCorridorExtents);
+    EXPECT_EQ(open<RvcDbSurfaceTin>(shown, Access::read)->name(), "Finished");
+
+    open<RvcDbSurfaceTin>(shown, Access::write)->setName("By hand"); // in the drawing
+    EXPECT_EQ(corridor->surfaceIndexFromName("By hand"), 0u);
+    EXPECT_EQ(corridor->surfaceMaskCount("By hand"), 2u);
+}
+
+TEST_F(CorridorSurfaces, TakeCodesOfThreeKinds) {
+    using enum Imp::SurfaceCodes;
+    for (const auto kind : {ofLinks, ofPoints, ofFeatureLines}) {
+        EXPECT_TRUE(corridor->addSurfaceCode(1, kind, "Top", true));
+        EXPECT_FALSE(corridor->addSurfaceCode(1, kind, "Top"));
+        EXPECT_FALSE(corridor->addSurfaceCode(2, kind, "Top"));
+        EXPECT_TRUE(corridor->setSurfaceCodeOption(1, kind, "Top", false));
+        EXPECT_FALSE(corridor->setSurfaceCodeOption(1, kind, "Gone", false));
+    }
+    EXPECT_EQ(corridor->surfaces()[1].pointCodes, (Imp::SURFACE_DEFINITION::Codes{{"Top", false}}));
+    EXPECT_TRUE(corridor->removeSurfaceCode(1, ofPoints, "Top"));
+    EXPECT_FALSE(corridor->removeSurfaceCode(1, ofPoints, "Top"));
+}
+
+TEST_F(CorridorSurfaces, ChangeTheirSignatureWithWhatTheyAreMadeFrom) {
+    const uint64_t before = signature();
+    addResult(70, 3);
+    const uint64_t longer = signature();
+    EXPECT_NE(longer, before);
+    model.baselines[0].regions[0].dataAtStationForWrite(70)->getSubassemblyData(lane)->point(2)->z = -9; // in no link
+    EXPECT_EQ(signature(), longer);
+    model.surfaceMasks["Top"] = {{.name = "Off", .polygon = {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}}};
+    EXPECT_EQ(signature(), longer);
+    model.surfaceMasks["Top"][0].flags = Mask::isPolygon;
+    EXPECT_NE(signature(), longer);
+}
+
+TEST_F(CorridorSurfaces, AreOutOfDateAfterAChangeOfTheirCorridor) {
+    const Guid guid = model.surfaceDefinitions[0].guid;
+    open<RvcDbSurfaceTin>(shown, Access::write)->setCorridorSource(id, guid);
+    corridor->setSurfaceSecondFlag(0, true);
+    corridor.close();
+    EXPECT_FALSE(open<RvcDbSurfaceTin>(shown, Access::read)->isOutOfDate());
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setSurfaceCodeOption(0, Imp::SurfaceCodes::ofLinks, "Pave", false);
+    corridor.close();
+    EXPECT_TRUE(open<RvcDbSurfaceTin>(shown, Access::read)->isOutOfDate());
+}
+
+TEST_F(CorridorSurfaces, KeepTheirFeatureLinesWhenAnotherBaselineGoes) {
+    addBaseline();
+    model.slopePatterns.push_back({.upper = {.address = {.baseline = 1}}, .lower = {.address = {.baseline = 0}}});
+    const auto& pattern = model.slopePatterns[0];
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EDIT");
+        corridor->deleteBaseline(0);
+        EXPECT_EQ(pattern.upper.address.baseline, 0u);
+        EXPECT_FALSE(corridor->getFeatureLine(pattern.lower.address));
+        corridor.close();
+    }
+    const auto placeOfLower = [&] {
+        return open<RvcDbCorridor>(id, Access::read)->imp().slopePatterns.at(0).lower.address.baseline;
+    };
+    drawing.undo().undo();
+    EXPECT_EQ(placeOfLower(), 0u);
+    drawing.undo().redo();
+    EXPECT_EQ(placeOfLower(), noIndex);
+}
+
+TEST_F(CorridorSurfaces, HaveMasksAlongFeatureLines) {
+    for (const double station : {0.0, 50.0, 90.0})
+        addResult(station, 3);
+    model.updateCodeSetStylesAndFeatureLines(true);
+    RvcFeatureLineReference crown{.address = {.code = "Crown"}, .fromStart = true, .toEnd = true};
+    RvcFeatureLineReference edge{.address = {.code = "Edge"}, .isReversed = true, .span = {50, 90}};
+    const auto polygon = model.maskPolygon({.references = {crown, edge}});
+    ASSERT_EQ(polygon.size(), 6u); // 0, 50, 90 and back from 90 to 50, closed
+    EXPECT_EQ(polygon.front(), polygon.back());
+    EXPECT_NEAR(polygon[3].x, 90, 1e-9);
+    EXPECT_TRUE(model.maskPolygon({.references = {crown}}).empty());
+}
+
+} // namespace
