@@ -138,6 +138,23 @@ public:
     bool isMarked() const;
     bool hasRunParameters() const;
 
+    // ---- What the subassemblies aim at by their own parameters, see target_queries.cpp
+    /// The surface of the first subassembly that has exactly one.
+    CxDbObjectId firstSurfaceTarget() const;
+    /// That of the outermost subassembly on a side; null unless it has exactly one.
+    CxDbObjectId outermostSurfaceTarget(bool left) const;
+    /// A subassembly that reaches to this side aims at a surface or at a list of objects.
+    bool hasTargetsOnSide(bool left) const;
+    /// How far those reach that lie between the innermost subassemblies with a surface, as (offset, elevation). None:
+    /// there is nothing in between.
+    struct InnerPoints {
+        CxGePoint2d right, left;
+    };
+    std::optional<InnerPoints> innerPointExtents() const;
+    /// By the lower left corner of what each covers together with the baseline; of those with the same corner the
+    /// first.
+    CxDbObjectIdArray subassemblyIdsByExtents() const;
+
     // ---- Placement, see placement.cpp and alignment_placement.cpp
     /// From where the subassembly is drawn to its place in the assembly: the offsets of its entry, then the point at
     /// which it hangs, up the chain to the baseline. None when it is not in the structure or its chain runs in a
@@ -169,13 +186,13 @@ public:
 
     // ---- Flags
     enum Flag : uint32_t {
-        usesRunParams = 1, // run parameters count
-        keepsMarked = 2,   // a marked result is not computed again
-        edited = 4,        // parameters were overruled at the station
+        usesRunParams = 1,    // run parameters count
+        keepsMarked = 2,      // a marked result is not computed again
+        edited = 4,           // parameters were overruled at the station
         lacksSubassembly = 8, // one was removed at the station
-        unnamed = 16,      // kept only
-        sectionSolid = 32, // made for the solid of a section
-        sectionCut = 64,   // made for a section
+        unnamed = 16,         // kept only
+        sectionSolid = 32,    // made for the solid of a section
+        sectionCut = 64,      // made for a section
     };
     uint32_t flagWord() const { return flags_; }
     void setFlagWord(uint32_t flags) { flags_ = flags; }
