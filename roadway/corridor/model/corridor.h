@@ -335,6 +335,8 @@ public:
     bool setTransitionGroups(const Guid& baseline, RvcCorridorTransitionGroupVector groups);
 
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    /// Its feature lines and cross-sections.
+    bool subWorldDraw(CxGiWorldDraw& out) override;
     /// Of its own it only goes where its alignments go. With the whole drawing its feature lines move at once.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     /// Also the attributes of its entity, from which transitions are read.
