@@ -80,6 +80,17 @@ std::set<std::string> Imp::getCodesUsed(ElementKind kind) const {
     return codes;
 }
 
+std::vector<CxDbObjectId> Imp::regionSurfaceTargets(uint32_t baseline, uint32_t index) const {
+    std::vector<CxDbObjectId> targets;
+    const ASSEMBLY_INFO* region = regionAt(baseline, index);
+    if (!region) return targets;
+    for (const CxDbObjectId subassembly : region->assemblyData.getSubassemblyIds())
+        if (const auto* params = regionTargets({baseline, index, subassembly, ParamKind::surface}))
+            for (const auto& [name, target] : params->values())
+                if (const auto id = target.get<CxDbObjectId>(); id && !id->isNull()) targets.push_back(*id);
+    return targets;
+}
+
 std::set<std::string> RvcDbCorridor::getCodesUsed(ElementKind kind) const { return readable(*this).getCodesUsed(kind); }
 
 std::set<CxDbObjectId> RvcDbCorridor::getCodeStyleIds(ElementKind kind) const {

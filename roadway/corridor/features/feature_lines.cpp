@@ -1,8 +1,30 @@
 #include "roadway/corridor/features/feature_lines.h"
 
+#include "platform/math/polygon.h"
 #include "roadway/subassembly/code_names.h"
 
 using Line = RvcCorridorFeatureLine;
+
+namespace {
+
+/// The stretch of a segment between two stations; empty when there is none.
+CxGePoint3dArray clipSegmentToStations(const Line::Point& a, const Line::Point& b, const StationSpan& span) {
+    const double length = b.station - a.station;
+    if (length < -CxGeContext::gTol.equalPoint || b.station <= span.start || a.station >= span.end) return {};
+    const auto at = [&](double station) {
+        return a.location + (b.location - a.location) * ((station - a.station) / length);
+    };
+    return {a.station < span.start ? at(span.start) : a.location, b.station > span.end ? at(span.end) : b.location};
+}
+
+double lengthOf(const CxGePoint3dArray& line, bool inPlan) {
+    double length = 0;
+    for (size_t i = 1; i < line.size(); ++i)
+        length += inPlan ? line[i].planDistanceTo(line[i - 1]) : line[i].distanceTo(line[i - 1]);
+    return length;
+}
+
+} // namespace
 
 void Line::FEATURE_LINE_POINT_INFO::fields(FieldList& file) {
     file.value(station);
@@ -19,6 +41,20 @@ std::vector<std::span<const Line::Point>> Line::pieces() const {
         first = last;
     }
     return all;
+}
+
+double Line::length(bool inPlan, const StationSpan& span, std::span<const CxGePoint2d> boundary) const {
+    double length = 0;
+    for (size_t i = 1; i < points.size(); ++i) {
+        if (points[i - 1].endsPiece) continue;
+        const CxGePoint3dArray segment = clipSegmentToStations(points[i - 1], points[i], span);
+        if (boundary.empty())
+            length += lengthOf(segment, inPlan);
+        else
+            for (const CxGePoint3dArray& inside : RvcGeUtils::clipPolyline(boundary, segment))
+                length += lengthOf(inside, inPlan);
+    }
+    return length;
 }
 
 void Line::transformBy(const CxGeMatrix3d& matrix) {

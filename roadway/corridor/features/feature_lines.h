@@ -3,6 +3,7 @@
 
 #include "roadway/corridor/model/imp_corridor.h"
 
+#include <limits>
 #include <span>
 
 /// Joins the points that carry one code from station to station. Where a code ends for a while the line has a gap:
@@ -22,6 +23,9 @@ struct RvcCorridorFeatureLine {
 
     /// None of them is empty.
     std::vector<std::span<const Point>> pieces() const;
+    /// Without its gaps, between two stations, and only inside the boundary if there is one.
+    double length(bool inPlan, const StationSpan& span = everywhere, std::span<const CxGePoint2d> boundary = {}) const;
+    static constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};
     void transformBy(const CxGeMatrix3d& matrix);
 
     bool operator==(const RvcCorridorFeatureLine&) const = default;

@@ -66,6 +66,11 @@ void LineFormer::connect() {
     sameAssembly_ = from_.assembly == to_.assembly;
     sort(from_.points);
     sort(to_.points);
+    if (isAlike()) {
+        for (size_t i = 0; i < from_.points.size(); ++i)
+            addSegment(from_.points[i], &to_.points[i], !rules_.crossBaseline || !sameAssembly_);
+        return;
+    }
     const auto group = [this](const CodedPoint& point) { return groupOf(point); };
     Points rest = to_.points;
     forRuns(Points(from_.points), group, [&](Points from) {
@@ -73,6 +78,14 @@ void LineFormer::connect() {
         if (to.empty()) return endAllLines();
         rest = rest.subspan(to.data() + to.size() - rest.data());
         connectGroup(from, to);
+    });
+}
+
+/// Nearly all sections are: then each point has its partner.
+bool LineFormer::isAlike() const {
+    const bool bySubassembly = rules_.crossBaseline && sameAssembly_;
+    return std::ranges::equal(from_.points, to_.points, [&](const CodedPoint& a, const CodedPoint& b) {
+        return groupOf(a) == groupOf(b) && (bySubassembly ? a.subassembly == b.subassembly : a.isLeft == b.isLeft);
     });
 }
 

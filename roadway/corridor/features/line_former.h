@@ -52,6 +52,7 @@ private:
     using Points = std::span<const CodedPoint>;
 
     void connect();
+    bool isAlike() const;
     void connectGroup(Points from, Points to);
     void connectSides(Points from, Points to);
     void connectLists(Points from, Points to, bool reusesLines);

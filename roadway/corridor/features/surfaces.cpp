@@ -90,6 +90,19 @@ std::optional<uint32_t> RvcDbCorridor::surfaceIndexFromEntity(CxDbObjectId entit
     return indexOf(surfaces(), &Surface::surfaceEntityId, entity);
 }
 
+std::optional<RvcSurfaceTin> Imp::createSurfaceTin(Surface& surface, bool isTemporary) {
+    surface.surface.reset();
+    if (!isTemporary && !surface.keepsSurface) return {};
+    CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
+    if (surface.styleId.isNull()) surface.styleId = defaultStyle(styles::surface, drawing, true);
+    if (surface.renderMaterialId.isNull())
+        surface.renderMaterialId = setting(drawing, "RvcCorridor", attr::material, CxDbObjectId());
+    if (surface.renderMaterialId.isNull() && drawing) surface.renderMaterialId = drawing->currentMaterial();
+    const RvcSurfaceTin made(surface.name, surface.description);
+    if (!isTemporary) surface.surface = made;
+    return made;
+}
+
 // ---- Changing. The surface in the drawing follows.
 
 Crvx::ErrorStatus RvcDbCorridor::renameSurfaceAt(uint32_t index, const std::string& name) {
@@ -221,10 +234,4 @@ uint32_t RvcDbCorridor::addSurfacePolygonMask(const std::string& surface, const 
 
 uint32_t RvcDbCorridor::addSurfaceExtentsMask(const std::string& surface, const std::string& name) {
     return addSurfaceMask(surface, {.name = name, .flags = Mask::outside | Mask::isCorridorExtents});
-}
-
-CxDbObjectId Imp::defaultSurfaceMaterial() const {
-    CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
-    const auto set = setting(drawing, "RvcCorridor", attr::material, CxDbObjectId());
-    return set.isNull() && drawing ? drawing->currentMaterial() : set;
 }

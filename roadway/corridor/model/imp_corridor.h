@@ -30,6 +30,7 @@ struct AddedStation;
 struct FeatureLineAddress;
 struct FeatureLineOwner;
 struct RvcCorridorFeatureLine;
+class RvcSurfaceTin;
 class RvcSubassemblyData;
 class RvcVantrelScriptParamMap;
 struct RvcVantrelParamValue;
@@ -201,6 +202,8 @@ public:
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
     /// Of all results.
     std::set<std::string> getCodesUsed(ElementKind kind) const;
+    /// At which the region lets its subassemblies aim, in their order.
+    std::vector<CxDbObjectId> regionSurfaceTargets(uint32_t baseline, uint32_t region) const;
 
     // ---- Surfaces, see features/surfaces.cpp and features/surface_signature.cpp
     enum class LinkMerge : uint32_t { none = 0, upperEnvelope = 1, lowerEnvelope = 2 };
@@ -213,7 +216,9 @@ public:
     void removeBaselineFromReferences(uint32_t baseline);
     /// Its masks stay with it.
     void renameSurface(SURFACE_DEFINITION& surface, const std::string& name);
-    CxDbObjectId defaultSurfaceMaterial() const;
+    /// An empty one in place of what the definition held, and kept by it unless it is temporary. None when the
+    /// definition keeps no surface. A style or a material that the definition lacks becomes the default one.
+    std::optional<RvcSurfaceTin> createSurfaceTin(SURFACE_DEFINITION& surface, bool isTemporary);
     /// Closed. Empty: it does not enclose anything, or is as wide as the corridor.
     std::vector<CxGePoint3d> maskPolygon(const MASK_DEFINITION& mask) const;
 

@@ -1,4 +1,6 @@
+#include "platform/host/db/undo.h"
 #include "platform/land/profile.h"
+#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/features/feature_lines.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
@@ -126,6 +128,43 @@ TEST_F(FeatureLines, AreFormedForTheCodesThatTheCorridorWants) {
     corridor->setAttribute(RvcAttribute(attr::isStatic, false));
     model.updateCodeSetStylesAndFeatureLines(true);
     EXPECT_EQ(linesOf("Edge").size(), 0u);
+}
+
+TEST_F(FeatureLines, OfACodeGoAtOnceAndComeBackWithUndo) {
+    addBaseline({{0, 100}});
+    for (const double station : {0.0, 50.0})
+        addResult(0, station, 3, "Edge");
+    model.updateCodeSetStylesAndFeatureLines(false);
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EDIT");
+        EXPECT_TRUE(corridor->setFeatureLineCodeFormed("Edge", false, true));
+        EXPECT_FALSE(corridor->setFeatureLineCodeFormed("Kerb", false, true));
+        EXPECT_TRUE(linesOf("Edge").empty());
+        corridor.close();
+    }
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    EXPECT_EQ(linesOf("Edge").size(), 1u);
+}
+
+TEST_F(FeatureLines, LookAndArePaidAsTheirCodeSetSays) {
+    const CxDbObjectId thick = findStyle(styles::featureLine, "Thick", &drawing, true);
+    RvcCodeStyleEntry edge{.featureLineStyleId = thick, .payItems = {{"203"}}};
+    open<RvcDbRoadwayStyleSet>(model.codeSetStyleId, Access::write)
+        ->editStyles()
+        .of(ElementKind::point)
+        .add("Edge", edge);
+    addBaseline({{0, 100}});
+    addResult(0, 0, 3, "Edge");
+    model.updateFeatureLineCodeMap();
+    EXPECT_EQ(corridor->featureLineCodes().at("Edge").styleId, thick);
+    EXPECT_EQ(corridor->codesWithPayItem({"203"}), std::vector<std::string>{"Edge"});
+
+    corridor->setFeatureLineCodeStyle("Edge", {});
+    model.updateFeatureLineCodeMap();
+    EXPECT_TRUE(corridor->featureLineCodes().at("Edge").styleId.isNull()); // what a user chose stays
+    EXPECT_TRUE(corridor->getCodeStyleIds(ElementKind::link).empty());     // no link has a code
 }
 
 } // namespace

@@ -87,4 +87,15 @@ TEST(LineFormer, JoinsTheSectionsOfACode) {
         EXPECT_EQ(formed(c), c.lines) << c.name;
 }
 
+TEST(CorridorFeatureLine, IsMeasuredWithoutItsGapsBetweenStationsAndInsideABoundary) {
+    const RvcCorridorFeatureLine line{
+        {{0, {0, 0, 0}}, {10, {10, 0, 0}, true}, {20, {20, 0, 0}}, {30, {30, 0, 0}}, {30, {30, 0, 5}}}};
+    EXPECT_DOUBLE_EQ(line.length(true), 20);
+    EXPECT_DOUBLE_EQ(line.length(false), 25);
+    EXPECT_DOUBLE_EQ(line.length(false, {4, 22}), 8);
+    const CxGePoint2dArray boundary{{8, -1}, {25, -1}, {25, 1}, {8, 1}};
+    EXPECT_DOUBLE_EQ(line.length(true, line.everywhere, boundary), 7);
+    EXPECT_EQ(RvcCorridorFeatureLine{{line.points[0]}}.length(false), 0);
+}
+
 } // namespace

@@ -114,6 +114,17 @@ TEST_F(CorridorSurfaces, KeepTheirFeatureLinesWhenAnotherBaselineGoes) {
     EXPECT_EQ(placeOfLower(), noIndex);
 }
 
+TEST_F(CorridorSurfaces, AreOnlyHeldWhenTheyAreKept) {
+    Imp::SURFACE_DEFINITION& top = model.surfaceDefinitions[0];
+    EXPECT_EQ(model.createSurfaceTin(top, false)->name, "Top");
+    EXPECT_TRUE(top.surface);
+    EXPECT_EQ(top.renderMaterialId, drawing.currentMaterial());
+    EXPECT_TRUE(model.createSurfaceTin(top, true));
+    EXPECT_FALSE(top.surface);
+    top.keepsSurface = false;
+    EXPECT_FALSE(model.createSurfaceTin(top, false));
+}
+
 TEST_F(CorridorSurfaces, HaveMasksAlongFeatureLines) {
     for (const double station : {0.0, 50.0, 90.0})
         addResult(station, 3);
