@@ -1,6 +1,7 @@
 // The feature lines of a corridor: which points of its cross-sections belong together along the road.
 #pragma once
 
+#include "roadway/corridor/features/feature_line_address.h"
 #include "roadway/corridor/model/imp_corridor.h"
 
 #include <limits>
@@ -32,17 +33,6 @@ struct RvcCorridorFeatureLine {
     void fields(FieldList& file) { file.list(points); }
 };
 
-/// The baseline of an assembly whose points make a set of feature lines.
-struct FeatureLineOwner {
-    bool isMain = true;
-    CxDbObjectId
-        alignmentId; // along which the lines run; null: an assembly offset beside the alignment of the baseline
-    Guid guid;       // of the assembly baseline
-
-    /// The main one is known by being it, an assembly offset by its alignment, without one by its GUID.
-    bool isSameAs(const FeatureLineOwner& other) const;
-};
-
 /// The lines of one assembly baseline along a baseline of the corridor.
 struct RvcImpCorridor::BASELINE_FEATURE_LINES {
     FeatureLineOwner owner;
@@ -50,14 +40,6 @@ struct RvcImpCorridor::BASELINE_FEATURE_LINES {
 
     void transformBy(const CxGeMatrix3d& matrix);
     void fields(FieldList& file);
-};
-
-/// Names one feature line of a corridor.
-struct FeatureLineAddress {
-    uint32_t baseline = 0;
-    FeatureLineOwner owner;
-    std::string code;
-    uint32_t line = 0; // among those with this code
 };
 
 /// A stretch of a feature line, as masks and slope patterns use it.

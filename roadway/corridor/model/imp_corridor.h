@@ -12,8 +12,10 @@
 #pragma once
 
 #include "platform/base/entity.h"
+#include "platform/framework/marker_tables.h"
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/features/feature_line_codes.h"
+#include "roadway/corridor/model/markers.h"
 #include "roadway/corridor/model/station_range.h"
 #include "roadway/corridor/persist/changes.h"
 #include "roadway/subassembly/code_switches.h"
@@ -49,6 +51,7 @@ public:
     struct SURFACE_DEFINITION;
     struct MASK_DEFINITION;
     struct SLOPEPATTERN_DEFINITION;
+    using GS_MARKER_INFO = CorridorMarker;
 
     /// Where cross-sections that would cross each other end in one point: on one side, between two stations.
     struct STATION_RECORD {
@@ -93,6 +96,7 @@ public:
     StationRecords stationRecords, singleStationRecords;
     bool hasOldStationRecords = false; // read from an older drawing: compute them before the next use
     std::vector<POINT_RECORD> pointRecords;
+    MarkerTables<GS_MARKER_INFO> markers{0x20000000}; // not filed
 
     // ---- The corridor
     /// Drawings that are kept small leave out what can be had from elsewhere: then the corridor has only results, no
@@ -274,6 +278,7 @@ public:
 
     void collectReferences(ReferenceCollector& references) const override;
     void setDatabaseDefaults() override;
+    void dropMarkers(int64_t viewKey) override;
     Crvx::ErrorStatus erased(bool erasing) override;
     void fields(FieldList& file) override;
 

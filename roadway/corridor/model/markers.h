@@ -1,0 +1,45 @@
+// What a corridor drew under each graphics marker, so that picks can be understood.
+#pragma once
+
+#include "platform/host/ge/point.h"
+#include "roadway/corridor/features/feature_line_address.h"
+#include "roadway/subassembly/elements.h"
+
+#include <variant>
+
+struct CorridorMarker {
+    /// A point, link or shape of a cross-section.
+    struct Element {
+        ElementKind kind{};
+        uint32_t baseline = 0, region = 0;
+        double station = 0;
+        CxDbObjectId subassembly;
+        uint32_t index = 0;
+    };
+    /// The part of a feature line that lies in a region.
+    struct Line {
+        FeatureLineAddress address;
+        uint32_t region = 0;
+    };
+    struct Surface {
+        uint32_t index = 0;
+    };
+    /// Its outline, or one of its sections. The kinds are drawn with components of their own.
+    struct RegionPiece {
+        enum class Kind { outline, section, overruledSection, markedSection };
+        Kind kind{};
+        uint32_t baseline = 0, region = 0;
+        double station = 0;
+    };
+    struct Label {
+        Element element;
+        std::string text;
+        CxGePoint3d location;
+        std::vector<CxGePoint3d> outline; // of a shape; of a link its two ends
+        uint32_t segment = 0;             // of a link
+        int32_t side = 1;                 // of a link: 1 or -1
+    };
+    std::variant<Element, Line, Surface, RegionPiece, Label> piece;
+
+    template <class Piece> const Piece* as() const { return std::get_if<Piece>(&piece); }
+};
