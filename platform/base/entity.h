@@ -100,9 +100,11 @@ class RvcImpRuntimeState : public RvcImpEnt {};
 /// saved. `drawingData` makes it.
 class RvcDbRuntimeState : public RvcDbBridgeImpl<RvcDbEntity, RvcImpRuntimeState> {
 public:
-    explicit RvcDbRuntimeState(CxDbDatabase& drawing) : drawing_(drawing) {}
+    /// Only for drawings that hold one all the same.
+    RvcDbRuntimeState() = default;
+    explicit RvcDbRuntimeState(CxDbDatabase& drawing) : drawing_(&drawing) {}
     /// The drawing that it stands beside.
-    CxDbDatabase* database() const override { return &drawing_; }
+    CxDbDatabase* database() const override { return drawing_ ? drawing_ : RvcDbBridgeImpl::database(); }
 
     /// File and class of the code that runs.
     std::string codeFile, className;
@@ -110,5 +112,5 @@ public:
     void reset();
 
 private:
-    CxDbDatabase& drawing_;
+    CxDbDatabase* drawing_ = nullptr;
 };

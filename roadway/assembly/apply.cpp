@@ -32,7 +32,6 @@ public:
           alignment_(open<RvcDbAlignment>(request.alignmentId, Access::read)) {
         if (const auto profile = open<RvcDbVAlignment>(request.profileId, Access::read))
             profileElevation_ = profile->elevationAt(request.station);
-        if (context_.useParamSets) overrides_ = context_.paramSets;
     }
 
     void run() {
@@ -107,12 +106,6 @@ private:
         context_.entryOffset = member.entry.offset;
         context_.entryElevation = member.entry.elevation;
         context_.axisOfRotation = {};
-        if (!context_.useParamSets) return;
-        // Since the last run its place is taken by all that it ran with.
-        if (const auto own = overrides_.find(id); own != overrides_.end())
-            context_.paramSets[id] = own->second;
-        else
-            context_.paramSets.erase(id);
     }
 
     void finish(const AssemblyRun::Member& member, AxisOfRotationPass* axis) {
@@ -165,7 +158,6 @@ private:
     RvcSubassemblyRunStatus& status_;
     const Opened<RvcDbAlignment> alignment_;
     std::optional<double> profileElevation_;
-    RvcDbSubassembly::ParamSets overrides_; // those of the station
 
     AxisOfRotationPass::Lifts lifts_;
     CxDbObjectIdArray failed_; // nothing that hangs from these runs

@@ -12,6 +12,7 @@
 #include "roadway/assembly/attribute_ids.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/frame/app.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -223,12 +224,7 @@ Crvx::ErrorStatus RvcDbAssembly::subClose() {
     return RvcDbBridgeImpl::subClose();
 }
 
-Crvx::ErrorStatus RvcDbAssembly::subGetClassID(Guid& id) const {
-    const std::optional<Guid> known = Guid::parse(resourceText("RvcRoadway130", 1004));
-    if (!known) return Crvx::eClassIdRefused;
-    id = *known;
-    return Crvx::eOk;
-}
+Crvx::ErrorStatus RvcDbAssembly::subGetClassID(Guid& id) const { return automationClassId(1004, id); }
 
 void RvcImpAssembly::list() const {
     if (!assembly()) return;

@@ -95,3 +95,10 @@ std::string getRoadwayErrorMessage(uint32_t code) {
     if (code < firstCode || code > lastCode) return {};
     return resourceText("RvcXRoadway130", firstText + static_cast<int32_t>(code - firstCode));
 }
+
+Crvx::ErrorStatus automationClassId(int32_t text, Guid& id) {
+    const std::optional<Guid> known = Guid::parse(resourceText(appName, text));
+    if (!known) return Crvx::eClassIdRefused;
+    id = *known;
+    return Crvx::eOk;
+}

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/base/application.h"
+#include "platform/windows/guid.h"
 
 #include <memory>
 #include <string>
@@ -42,3 +43,5 @@ std::string roadwayAppShortName();
 /// What a failed subassembly run says to the user: the text behind a result code from 0x80040000 to 0x8004FFFF.
 /// Empty for other codes, and when there is no such text.
 std::string getRoadwayErrorMessage(uint32_t code);
+/// Under which automation knows a class; one of the module's texts. eClassIdRefused when that is none.
+Crvx::ErrorStatus automationClassId(int32_t text, Guid& id);

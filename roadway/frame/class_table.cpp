@@ -3,6 +3,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -60,8 +61,9 @@ constexpr ClassRecord table[] = {
     stored("RvcDbViewSubassembly", "RvcDbDispRep", "RVC_DISP_REP_SUBASSEMBLY", none, toCome, 1438),
     internal("RvcDispRepTDataSubassembly", "TesDispRepTData", toCome),
     // Roadway state
-    stored("RvcDbRoadwayState", "RvcDbRuntimeState", "RVC_ROADWAYSTATE", ofEntities, toCome, 1434, 1022),
-    internal("RvcImpRoadwayState", "RvcImpRuntimeState", toCome),
+    stored("RvcDbRoadwayState", "RvcDbRuntimeState", "RVC_ROADWAYSTATE", ofEntities, make<RvcDbRoadwayState>, 1434,
+           1022),
+    internal("RvcImpRoadwayState", "RvcImpRuntimeState", make<RvcImpRoadwayState>),
     // Assemblies
     stored("RvcDbAssembly", "RvcDbGeo", "RVC_ASSEMBLY", ofEntities, make<RvcDbAssembly>, 1419, 1020),
     internal("RvcImpAssembly", "RvcImpGeo", make<RvcImpAssembly>),
@@ -76,7 +78,8 @@ constexpr ClassRecord table[] = {
     internal("RvcDispRepTDataCorridor", "TesDispRepTData", toCome),
     stored("RvcDbRoadwayLinkStyle", "RvcDbStyle", "RVC_ROADWAYLINK_STYLE", ofStyles, toCome, 1432, 1032),
     stored("RvcDbRoadwayShapeStyle", "RvcDbStyle", "RVC_ROADWAYSHAPE_STYLE", ofStyles, toCome, 1433, 1033),
-    stored("RvcDbRoadwayStyleSet", "RvcDbStyle", "RVC_ROADWAY_STYLE_SET", ofStyles, make<RvcDbRoadwayStyleSet>, 1435, 1034),
+    stored("RvcDbRoadwayStyleSet", "RvcDbStyle", "RVC_ROADWAY_STYLE_SET", ofStyles, make<RvcDbRoadwayStyleSet>, 1435,
+           1034),
     // Feature lines of corridors
     stored("RvcDbAutoCorridorFeatureLine", "RvcDbFeatureLine", "RVC_AUTO_CORRIDOR_FEATURE_LINE", ofEntities, toCome,
            1351, 1023),

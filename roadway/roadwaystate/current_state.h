@@ -35,10 +35,13 @@ struct RvcCurrentRoadwayState {
     // The assembly
     CxDbObjectId assemblyId;
     std::string assemblyName;
-    double baselineFirstOffset = 0, baselineSecondOffset = 0; // of its main baseline
-    /// By subassembly the parameters that overrule its own at this station.
-    std::map<CxDbObjectId, RvcVantrelRoadwayParams> paramSets;
+    double baselineFirstOffset = 0, baselineSecondOffset = 0;          // of its main baseline
+    using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>; // by subassembly
+    /// What overrules the parameters of the subassemblies at this station.
+    ParamSets paramSets;
     bool useParamSets = false;
+    /// All that those have run with that were drawn before, for references to parameters.
+    ParamSets savedParamSets;
 
     // The subassembly
     std::string baselineName; // of the assembly offset from which it hangs

@@ -3,6 +3,7 @@
 #include "platform/base/attribute_definitions.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/host/db/audit.h"
+#include "roadway/frame/app.h"
 #include "roadway/roadwaystate/attribute_ids.h"
 
 namespace {
@@ -60,6 +61,8 @@ void RvcDbRoadwayState::reset() {
     imp().context = {};
 }
 
+Crvx::ErrorStatus RvcDbRoadwayState::subGetClassID(Guid& id) const { return automationClassId(1015, id); }
+
 bool RvcDbRoadwayState::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     if (attribute.id() == attr::roadwayStateMode) {
         attribute.set(static_cast<int32_t>(imp().runMode));
@@ -67,7 +70,7 @@ bool RvcDbRoadwayState::getAttribute(RvcAttribute& attribute, const RvcAttribute
     }
     const auto kind = referredKind(attribute.id());
     if (kind && context.parameter) {
-        const auto& sets = imp().context.paramSets;
+        const auto& sets = imp().context.savedParamSets;
         const auto set = sets.find(CxDbObjectId(static_cast<uint64_t>(context.parameter->selector)));
         const auto* value = set == sets.end() ? nullptr : set->second.findParam(context.parameter->name, *kind);
         if (value) {
@@ -112,10 +115,8 @@ std::optional<std::string> RvcDbRoadwayState::getPointCode(uint32_t point, uint3
 
 std::optional<CxGePoint3d> RvcDbRoadwayState::getPointParam(std::string_view name, bool searchAll) const {
     if (const auto own = getParam<CxGePoint3d>(name, ParamKind::point); own || !searchAll) return own;
-    RvcVantrelScriptParamPointMap all;
-    imp().data.getAllPointParams(all, RvcRoadwayStateData::ParamSource::merged);
-    const auto found = all.values().find(name);
-    return found == all.values().end() ? std::nullopt : found->second.get<CxGePoint3d>();
+    const RvcVantrelParamValue* found = imp().data.findParamOfAny(name, ParamKind::point);
+    return found ? found->get<CxGePoint3d>() : std::nullopt;
 }
 
 std::optional<RvcVantrelRoadwayParams> RvcDbRoadwayState::getSubassemblyParams() const {
@@ -130,7 +131,7 @@ bool RvcDbRoadwayState::saveSubassemblyParams() {
     if (context.subassemblyId.isNull()) return false;
     auto params = getSubassemblyParams();
     const bool found = params.has_value();
-    context.paramSets[context.subassemblyId] = std::move(params).value_or(RvcVantrelRoadwayParams());
+    context.savedParamSets[context.subassemblyId] = std::move(params).value_or(RvcVantrelRoadwayParams());
     return found;
 }
 

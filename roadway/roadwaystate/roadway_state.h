@@ -47,6 +47,7 @@ template <class Place> struct FoundPlace {
 /// Every drawing has one. Runs must not overlap; a run leaves its results and its context until the next one.
 class RvcDbRoadwayState : public RvcDbBridgeImpl<RvcDbRuntimeState, RvcImpRoadwayState> {
 public:
+    RvcDbRoadwayState() = default;
     explicit RvcDbRoadwayState(CxDbDatabase& drawing) : RvcDbBridgeImpl(drawing) {}
     /// Null without a drawing.
     static RvcDbRoadwayState* getRoadwayState(CxDbDatabase* drawing);
@@ -78,7 +79,7 @@ public:
     std::optional<CxGePoint3d> getPointParam(std::string_view name, bool searchAll) const;
     /// Its own parameters with those of the run merged over them.
     std::optional<RvcVantrelRoadwayParams> getSubassemblyParams() const;
-    /// For those that run after it: all its parameters go to the parameter sets. False: it has no record.
+    /// For those that run after it. False: it has no record; then an empty set is saved.
     bool saveSubassemblyParams();
 
     // ---- Places, for subassembly code
@@ -97,6 +98,7 @@ public:
     /// it happened; some codes lead the user to the code of the subassembly.
     void logEvent(const RvcSubassemblyRunStatus& status);
 
-    /// The run mode, and parameters of the parameter sets by name.
+    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+    /// The run mode, and saved parameters by subassembly and name.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
 };

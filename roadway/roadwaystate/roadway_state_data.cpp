@@ -3,6 +3,7 @@
 #include "platform/host/db/field_list.h"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 
 namespace {
@@ -108,6 +109,12 @@ void RvcRoadwayStateData::setSubassemblyElevationOffset(CxDbObjectId id, double 
 const RvcVantrelParamValue* RvcRoadwayStateData::findSubassemblyParam(CxDbObjectId id, std::string_view name,
                                                                       ParamKind kind) const {
     return of(id, null<RvcVantrelParamValue>, [&](auto& record) { return record.findParam(name, kind).value; });
+}
+
+const RvcVantrelParamValue* RvcRoadwayStateData::findParamOfAny(std::string_view name, ParamKind kind) const {
+    for (const auto& [subassembly, record] : std::views::reverse(records_))
+        if (const auto found = record.findParam(name, kind, !has(usesRunParams))) return found.value;
+    return nullptr;
 }
 
 bool RvcRoadwayStateData::getParams(CxDbObjectId id, RvcVantrelScriptParamMap& target, ParamKind kind,

@@ -109,6 +109,8 @@ public:
     }
     /// Run parameters first, in any case. Null when there is no such value.
     const RvcVantrelParamValue* findSubassemblyParam(CxDbObjectId id, std::string_view name, ParamKind kind) const;
+    /// The last one of all subassemblies; null when none has such a value.
+    const RvcVantrelParamValue* findParamOfAny(std::string_view name, ParamKind kind) const;
     /// False without a record; the target stays as it was then.
     bool getParams(CxDbObjectId id, RvcVantrelScriptParamMap& target, ParamKind kind, ParamSource source) const;
     bool copyParams(CxDbObjectId id, RvcVantrelRoadwayParams& target, ParamSource source) const;
@@ -151,8 +153,7 @@ public:
         CxGePoint2d right, left;
     };
     std::optional<InnerPoints> innerPointExtents() const;
-    /// By the lower left corner of what each covers together with the baseline; of those with the same corner the
-    /// first.
+    /// By the lower left corner of what each covers, offsets first. Those without points lie at the baseline.
     CxDbObjectIdArray subassemblyIdsByExtents() const;
 
     // ---- Placement, see placement.cpp and alignment_placement.cpp

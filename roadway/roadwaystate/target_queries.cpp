@@ -87,12 +87,10 @@ auto RvcRoadwayStateData::innerPointExtents() const -> std::optional<InnerPoints
 }
 
 CxDbObjectIdArray RvcRoadwayStateData::subassemblyIdsByExtents() const {
-    std::map<std::pair<double, double>, CxDbObjectId> byCorner;
+    std::multimap<std::pair<double, double>, CxDbObjectId> byCorner; // equal ones stay in their order
     for (const auto& [subassembly, record] : records_) {
-        CxDbExtents extents({}, {}); // the baseline counts
-        for (const Point& point : record.points())
-            extents.addPoint(point.position());
-        byCorner.try_emplace({extents.minPoint().y, extents.minPoint().z}, subassembly.id());
+        const CxGePoint3d corner = record.points().empty() ? CxGePoint3d() : record.getExtents().minPoint();
+        byCorner.emplace(std::pair(corner.y, corner.z), subassembly.id());
     }
     CxDbObjectIdArray ids;
     for (const auto& [corner, id] : byCorner)

@@ -3,14 +3,10 @@
 #include "platform/dotnet/loader.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/command_line.h"
+#include "roadway/frame/app.h"
 #include "roadway/subassembly/subassembly.h"
 
-Crvx::ErrorStatus RvcDbSubassembly::subGetClassID(Guid& id) const {
-    const std::optional<Guid> known = Guid::parse(resourceText("RvcRoadway130", 1017));
-    if (!known) return Crvx::eClassIdRefused;
-    id = *known;
-    return Crvx::eOk;
-}
+Crvx::ErrorStatus RvcDbSubassembly::subGetClassID(Guid& id) const { return automationClassId(1017, id); }
 
 void RvcImpSubassembly::list() const {
     const auto print = [](int32_t line, const std::string& value) {

@@ -79,6 +79,7 @@ void StationRun::describeStation(double station, ParamSets overruled) {
     context.identifier = {};
     context.useParamSets = !overruled.empty();
     context.paramSets = std::move(overruled);
+    context.savedParamSets.clear();
 }
 
 RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData* stored,

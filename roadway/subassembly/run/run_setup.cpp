@@ -19,7 +19,7 @@ TargetList chosenOf(const RvcVantrelParamValue& target, ParamKind kind, Subassem
     if (!all) return {};
     const auto selection = static_cast<TargetSelection>(target.selection);
     return kind == ParamKind::offsetTargets ? chooseTargetByDistance(*all, context, side, target.bySide, selection)
-                                            : chooseTargetAtStation(*all, context, selection);
+                                            : chooseTargetAtStation(*all, context, side, selection);
 }
 
 /// The object targets and then the lists, in the order in which code is promised them.

@@ -14,6 +14,12 @@ AlignmentSide otherSide(AlignmentSide side) {
                                           : side;
 }
 
+AlignmentSide sideOf(SubassemblySide side) {
+    return side == SubassemblySide::left    ? AlignmentSide::left
+           : side == SubassemblySide::right ? AlignmentSide::right
+                                            : AlignmentSide::bothSides;
+}
+
 /// Asks once more on the other side when nothing lies on this one.
 template <class Question> auto onEitherSide(AlignmentSide side, Question question) {
     const auto answer = question(side);
@@ -40,6 +46,13 @@ double slopeTo(double rise, double distance) {
     const double tolerance = CxGeContext::gTol.equalPoint;
     if (distance > tolerance) return rise / distance;
     return rise > tolerance ? upright : 0;
+}
+
+double distanceAcross(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide side) {
+    if (target == baseline) return 0;
+    return onEitherSide(
+               side, [&](AlignmentSide each) { return targetClosestPointDistance(target, baseline, station, 0, each); })
+        .value;
 }
 
 TargetValue profileElevation(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide side) {
@@ -116,7 +129,7 @@ TargetList chooseTargetByDistance(const TargetList& targets, const RvcCurrentRoa
     return {chosen ? *chosen : targets.front()};
 }
 
-TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoadwayState& context,
+TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoadwayState& context, SubassemblySide side,
                                  TargetSelection selection) {
     if (targets.size() < 2) return targets;
     const bool byDistance = selection == TargetSelection::nearest || selection == TargetSelection::farthest;
@@ -126,11 +139,9 @@ TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoad
     const TesObjectReference* chosen = nullptr;
     double best = 0;
     for (const TesObjectReference& target : targets) {
-        const auto elevation = targetElevationAtStation(target.id(), baseline, context.station);
+        const auto elevation = targetElevationAtStation(target.id(), baseline, context.station, sideOf(side));
         if (elevation.status != Crvx::eOk) continue;
-        const CxDbObjectId inPlan = planTarget(target.id());
-        const double distance =
-            inPlan == baseline ? 0 : targetClosestPointDistance(inPlan, baseline, context.station, 0).value;
+        const double distance = distanceAcross(planTarget(target.id()), baseline, context.station, sideOf(side));
         const double measure = byDistance ? distance : slopeTo(std::abs(elevation.value - context.elevation), distance);
         if (!chosen || (largest ? measure > best : measure < best)) {
             chosen = &target;

@@ -1,5 +1,6 @@
 #include "roadway/roadwaystate/roadway_state.h"
 
+#include "platform/host/db/audit.h"
 #include "platform/host/db/database.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/roadwaystate/attribute_ids.h"
@@ -46,6 +47,17 @@ TEST_F(RoadwayState, ParametersAreThoseOfTheSubassemblyThatRuns) {
     context.parameter = ParameterRequest{static_cast<int64_t>(lane.value()), "Width"};
     EXPECT_TRUE(state.getAttribute(width, context));
     EXPECT_EQ(width.get<double>(), 3.5);
+}
+
+TEST_F(RoadwayState, DoesNotStandInADrawing) {
+    const CxDbObjectId stray = drawing.add(std::make_unique<RvcDbRoadwayState>())->objectId();
+    CxDbAuditInfo info;
+    EXPECT_EQ(auditDrawing(drawing, info), Crvx::eAuditLeft);
+    EXPECT_FALSE(stray.isErased());
+    info = {};
+    info.fixErrors = true;
+    EXPECT_EQ(auditDrawing(drawing, info), Crvx::eAuditFixed);
+    EXPECT_TRUE(stray.isErased());
 }
 
 // The first tangent runs to the east at elevation 0 of the drawing's y axis; the ground there rises by 22 in 400.

@@ -42,5 +42,5 @@ TEST_F(TargetQueries, TellHowFarTheRoadReachesBetweenItsSlopes) {
     EXPECT_EQ(inner->left, (CxGePoint2d{-4, -0.1}));
     EXPECT_EQ(inner->right, (CxGePoint2d{3.5, -0.1}));
     EXPECT_FALSE(RvcRoadwayStateData().innerPointExtents());
-    EXPECT_EQ(result.subassemblyIdsByExtents(), (CxDbObjectIdArray{leftSlope, leftLane, rightSlope, rightLane}));
+    EXPECT_EQ(result.subassemblyIdsByExtents(), (CxDbObjectIdArray{leftSlope, leftLane, rightLane, rightSlope}));
 }

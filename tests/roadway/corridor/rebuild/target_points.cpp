@@ -118,10 +118,22 @@ TEST_F(Targets, OneOfSeveralIsChosenByTheSlopeThatLeadsThere) {
     context.alignmentId = road;
     context.station = 20;
     const auto choose = [&](TargetSelection selection) {
-        return chooseTargetAtStation(listOf({steep, flat, profile}), context, selection).at(0).id();
+        return chooseTargetAtStation(listOf({steep, flat, profile}), context, SubassemblySide::right, selection)
+            .at(0)
+            .id();
     };
     EXPECT_EQ(choose(TargetSelection::standard), flat);
     EXPECT_EQ(choose(TargetSelection::steepest), profile);
     EXPECT_EQ(choose(TargetSelection::nearest), steep);
     EXPECT_EQ(choose(TargetSelection::farthest), flat);
+
+    // Around the road: low and near on the left, high and far on the right
+    const CxDbObjectId around =
+        drawing.add(std::make_unique<CxDb3dPolyline>(CxGePoint3dArray{{0, 1, 1}, {50, 1, 1}, {50, -9, 9}, {0, -9, 9}}))
+            ->objectId();
+    const auto nearest = [&](SubassemblySide side) {
+        return chooseTargetAtStation(listOf({steep, around}), context, side, TargetSelection::nearest).at(0).id();
+    };
+    EXPECT_EQ(nearest(SubassemblySide::left), around);
+    EXPECT_EQ(nearest(SubassemblySide::right), steep);
 }
