@@ -69,6 +69,13 @@ void readCorridor(benchmark::State& state) {
 }
 BENCHMARK(readCorridor)->Unit(benchmark::kMillisecond);
 
+void measureCorridor(benchmark::State& state) {
+    LongCorridor road;
+    for (auto _ : state)
+        road.corridor.imp().updateExtents();
+}
+BENCHMARK(measureCorridor)->Unit(benchmark::kMillisecond);
+
 void outlineCorridor(benchmark::State& state) {
     const LongCorridor road;
     for (auto _ : state)

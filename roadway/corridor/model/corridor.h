@@ -34,7 +34,8 @@ public:
     CxDbObjectId codeSetStyleId() const;
     /// 3 and unchanged: there is no such object.
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
-    Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style);
+    /// Feature lines of its point codes take their styles from it: those without a style, with `overwrite` all.
+    Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style, bool overwrite = false);
     bool isCodeOn(ElementKind kind, std::string_view code) const;
     void setCodeOn(ElementKind kind, std::string_view code, bool on);
     // How it reads its transitions

@@ -63,7 +63,8 @@ void RvcImpCorridor::fields(FieldList& file) {
     if (version >= 465) {
         file.value(extentsMin);
         file.value(extentsMax);
-    }
+    } else if (file.reading())
+        updateExtents();
     if (!partial) file.valueSinceAs<uint32_t>(1020, state, wasOutOfDate ? BuildState::outOfDate : BuildState::upToDate);
     if (file.reading()) {
         restoreRegionCurveSettings();

@@ -175,6 +175,9 @@ public:
     /// Where it really lies.
     std::optional<StationSpan> offsetBaselineSpan(uint32_t baseline, uint32_t region, std::string_view name) const;
 
+    /// Of all results; without any at the origin. After every rebuild.
+    void updateExtents();
+
     // ---- The ground that it covers in plan, see outlines.cpp. These look at every result.
     /// A polygon for each stretch without a gap.
     std::vector<std::vector<CxGePoint2d>> getMainBaselineOutlines() const;

@@ -1,5 +1,6 @@
 // Settings of a corridor and its baselines, with undo.
 
+#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/model/accessors.h"
 
 using Baseline = RvcImpCorridor::BASELINE;
@@ -16,9 +17,18 @@ Crvx::ErrorStatus RvcDbCorridor::setStyleId(CxDbObjectId style) {
     return Crvx::eOk;
 }
 
-Crvx::ErrorStatus RvcDbCorridor::setCodeSetStyleId(CxDbObjectId style) {
-    if (!style.isValid()) return Crvx::eInvalidInput;
-    store(*this, ChangeCode::codeSetStyle, {}, &imp(), &RvcImpCorridor::codeSetStyleId, style, Effect::none);
+Crvx::ErrorStatus RvcDbCorridor::setCodeSetStyleId(CxDbObjectId id, bool overwrite) {
+    if (!id.isValid()) return Crvx::eInvalidInput;
+    if (id == codeSetStyleId()) return Crvx::eOk;
+    recordChange(ChangeCode::codeSetStyle);
+    imp().codeSetStyleId = id;
+    const auto styles = open<RvcDbRoadwayStyleSet>(id, Access::read);
+    if (!styles) return Crvx::eOk;
+    for (auto& [code, lines] : imp().featureLineCodes) {
+        const RvcCodeStyleEntry* entry = styles->styles().of(ElementKind::point).find(code);
+        if (entry && !entry->featureLineStyleId.isNull() && (overwrite || lines.styleId.isNull()))
+            lines.styleId = entry->featureLineStyleId;
+    }
     return Crvx::eOk;
 }
 

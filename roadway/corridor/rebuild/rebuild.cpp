@@ -85,6 +85,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     if (failure == Crvx::eOk) modifiedAssemblyIds.clear();
     updateCodeSetStylesAndFeatureLines(force);
     storeBaselineStationFingerprints();
+    updateExtents();
     settle();
     return failure;
 }
@@ -95,6 +96,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     const auto result = buildBaseline(index);
     updateCodeSetStylesAndFeatureLines(false);
     storeBaselineStationFingerprints();
+    updateExtents();
     settle();
     return result;
 }
@@ -112,6 +114,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t regi
     }
     baselines[baseline].featureLinesPending = true;
     storeBaselineStationFingerprints();
+    updateExtents();
     if (settles) {
         baselines[baseline].buildState = BuildState::upToDate;
         settle();

@@ -1,5 +1,6 @@
 #include "platform/base/services.h"
 #include "platform/surface/surface_entity.h"
+#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
@@ -28,6 +29,26 @@ TEST_F(CorridorTest, ListsTheSurfacesThatItsRegionsAimAt) {
         region.subassemblyParams[road.profile].addParam("Rock", ParamKind::surface);
     }
     EXPECT_EQ(corridor->collectRegionTargetIds(), (CxDbObjectIdArray{ground, ground}));
+}
+
+TEST_F(CorridorTest, FeatureLinesTakeTheirStylesFromTheCodeSet) {
+    const CxDbObjectId first = road.alignment, second = road.profile; // any objects will do
+    const auto codeSet = drawing.add(std::make_unique<RvcDbRoadwayStyleSet>());
+    for (const char* code : {"Crown", "Edge"})
+        codeSet->editStyles().of(ElementKind::point).add(code, {.featureLineStyleId = second});
+    model.featureLineCodes = {{"Crown", {.styleId = first}}, {"Edge", {}}, {"Ditch", {}}};
+    const auto styles = [&] {
+        CxDbObjectIdArray ids;
+        for (const auto& [code, lines] : model.featureLineCodes)
+            ids.push_back(lines.styleId);
+        return ids;
+    };
+    EXPECT_EQ(corridor->setCodeSetStyleId(codeSet->objectId()), Crvx::eOk);
+    EXPECT_EQ(styles(), (CxDbObjectIdArray{first, {}, second}));
+    corridor->setCodeSetStyleId(road.alignment);
+    corridor->setCodeSetStyleId(codeSet->objectId(), true);
+    EXPECT_EQ(styles(), (CxDbObjectIdArray{second, {}, second}));
+    EXPECT_EQ(corridor->setCodeSetStyleId({}), Crvx::eInvalidInput);
 }
 
 TEST_F(CorridorTest, TakesItsSurfacesAlongWhenItIsErased) {

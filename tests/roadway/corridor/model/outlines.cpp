@@ -1,5 +1,6 @@
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"
+#include "platform/land/profile.h"
 #include "platform/math/polygon.h"
 #include "roadway/corridor/model/station_ranges.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
@@ -60,6 +61,17 @@ TEST_F(Outlines, CoverTheRoadAndWhatLiesBesideIt) {
     model.baselines[0].regions[1].shown = false;
     settle();
     EXPECT_EQ(areas(), (std::vector<double>{320, 80, 80, 20}));
+}
+
+TEST_F(Outlines, ExtentsHoldAllPointsInTheDrawing) {
+    const auto extents = [&] {
+        model.updateExtents();
+        return *corridor->getGeomExtents();
+    };
+    EXPECT_EQ(extents(), CxDbExtents({0, 0, 0}, {0, 0, 0}));
+    addRoad({{0, 40}, {50, 80}});
+    const double highest = *open<RvcDbVAlignment>(road.profile, Access::read)->elevationAt(80);
+    EXPECT_EQ(extents(), CxDbExtents({0, 3, 10}, {80, -12, highest}));
 }
 
 TEST_F(Outlines, AreDrawnOnTop) {
