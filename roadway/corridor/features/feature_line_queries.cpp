@@ -130,10 +130,12 @@ bool RvcDbCorridor::setFeatureLineCodeShown(std::string_view code, bool isShown)
 bool RvcDbCorridor::setFeatureLineCodeFormed(std::string_view code, bool isFormed, bool atOnce) {
     if (!storeOfCode(*this, ChangeCode::featureLineCodeFormed, code, &FeatureLineCodeInfo::isFormed, isFormed))
         return false;
-    for (Imp::BASELINE& baseline : imp().baselines)
-        baseline.featureLinesPending = true;
-    if (atOnce) imp().updateCodeSetStylesAndFeatureLines(false);
+    imp().formFeatureLinesAnew(atOnce);
     return true;
+}
+
+bool RvcDbCorridor::setCodePayItems(std::string_view code, const std::vector<RvcPayItemId>& items) {
+    return storeOfCode(*this, ChangeCode::codePayItems, code, &FeatureLineCodeInfo::payItems, items);
 }
 
 bool RvcDbCorridor::setFeatureLineCodeStyle(std::string_view code, CxDbObjectId style) {

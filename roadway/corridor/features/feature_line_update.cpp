@@ -53,3 +53,9 @@ void RvcImpCorridor::updateCodeSetStylesAndFeatureLines(bool all) {
         baseline.featureLinesPending = followedBaseline(i).has_value();
     }
 }
+
+void RvcImpCorridor::formFeatureLinesAnew(bool atOnce) {
+    for (BASELINE& baseline : baselines)
+        baseline.featureLinesPending = true;
+    if (atOnce) updateCodeSetStylesAndFeatureLines(false);
+}

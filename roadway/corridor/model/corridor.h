@@ -38,11 +38,14 @@ public:
     Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style, bool overwrite = false);
     bool isCodeOn(ElementKind kind, std::string_view code) const;
     void setCodeOn(ElementKind kind, std::string_view code, bool on);
-    // How it reads its transitions
+    // How feature lines are formed: whether they converge and diverge, and whether from outside (not 0). They are
+    // formed anew at once, or after the next rebuild.
     bool optionFlagA() const;
-    void setOptionFlagA(bool on);
+    void setOptionFlagA(bool on, bool atOnce);
     uint32_t optionWord() const;
-    void setOptionWord(uint32_t options);
+    void setOptionWord(uint32_t options, bool atOnce);
+    /// Feature lines that are older than the results, or all.
+    void refreshWithUndo(bool all);
     double surfaceSettingValue() const;
     void setSurfaceSettingValue(double value);
     void setStationReferenceKind(StationReferenceKind kind);
@@ -231,6 +234,7 @@ public:
     bool usesPointCode(std::string_view code) const { return usesCode(ElementKind::point, code); }
     bool usesLinkCode(std::string_view code) const { return usesCode(ElementKind::link, code); }
     bool usesShapeCode(std::string_view code) const { return usesCode(ElementKind::shape, code); }
+    std::optional<std::string> findAssemblyOffsetNameByGuid(const Guid& guid) const;
     std::optional<std::string> offsetNameAtStationForAlignment(uint32_t baseline, double station,
                                                                CxDbObjectId alignment) const;
     /// Those beside the main one that have feature lines.
@@ -320,6 +324,7 @@ public:
     /// Its lines are formed or gone after the next rebuild, or at once.
     bool setFeatureLineCodeFormed(std::string_view code, bool isFormed, bool atOnce);
     bool setFeatureLineCodeStyle(std::string_view code, CxDbObjectId style);
+    bool setCodePayItems(std::string_view code, const std::vector<RvcPayItemId>& items);
 
     // ---- Surfaces, see features/surfaces.cpp. The surface in the drawing has the same name, description and style.
     using LinkMerge = RvcImpCorridor::LinkMerge;
@@ -351,6 +356,22 @@ public:
                                    const std::vector<CxGePoint3d>& polygon, uint32_t flags);
     /// As wide as the corridor.
     uint32_t addSurfaceExtentsMask(const std::string& surface, const std::string& name);
+    /// Between the two feature lines of a code. 0 unless there are two, on the only baseline.
+    uint32_t addSurfaceMaskFromFeatureLineCode(const std::string& surface, const std::string& name,
+                                               const std::string& code);
+    bool replaceSurfaceMask(std::string_view surface, uint32_t index, const RvcImpCorridor::MASK_DEFINITION& mask);
+    bool removeSurfaceMask(std::string_view surface, uint32_t index);
+    /// Walked from the end that the pick is nearer to.
+    bool addPickedFeatureLineToMask(std::string_view surface, uint32_t index, int64_t marker, const CxGePoint2d& pick);
+    /// What it follows, as people read it.
+    std::string surfaceMaskDescription(std::string_view surface, uint32_t index) const;
+
+    // ---- Slope patterns
+    const std::vector<RvcImpCorridor::SLOPEPATTERN_DEFINITION>& slopePatterns() const;
+    /// Between two picked feature lines; gives the number of patterns.
+    uint32_t addSlopePattern(int64_t upper, int64_t lower, CxDbObjectId style);
+    bool replaceSlopePattern(uint32_t index, const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern);
+    bool removeSlopePattern(uint32_t index);
 
     /// See RvcImpCorridor.
     bool drawCorridorOutlines() const;

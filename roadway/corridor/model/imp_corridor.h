@@ -83,8 +83,8 @@ public:
     CxDbObjectId styleId, codeSetStyleId;
     CodeSwitches codeSwitches;
     CxDbObjectId auxiliaryObjectId; // not filed
-    bool optionFlagA = false;       // for transitions
-    uint32_t optionWord = 0;        // for transitions, zero or not
+    bool optionFlagA = false;       // feature lines converge and diverge
+    uint32_t optionWord = 0;        // not 0: they do so from outside
     RvcFeatureLineCodeMap featureLineCodes;
     std::vector<SURFACE_DEFINITION> surfaceDefinitions;
     std::map<std::string, std::vector<MASK_DEFINITION>, std::less<>> surfaceMasks; // by the name of the surface
@@ -202,6 +202,8 @@ public:
     /// The last stage of a rebuild: brings the point codes in line with the results and the code set style, then forms
     /// the feature lines of baselines that were built since, or of all.
     void updateCodeSetStylesAndFeatureLines(bool all);
+    /// At once, or after the next rebuild.
+    void formFeatureLinesAnew(bool atOnce);
     /// New codes are shown and have feature lines; what is set for others stays, except for pay items that the code set
     /// style gives. Codes that no result has go.
     void updateFeatureLineCodeMap();

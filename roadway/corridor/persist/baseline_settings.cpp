@@ -38,12 +38,23 @@ void RvcDbCorridor::setCodeOn(ElementKind kind, std::string_view code, bool on) 
     imp().codeSwitches.set(kind, code, on);
 }
 
-void RvcDbCorridor::setOptionFlagA(bool on) {
-    store(*this, ChangeCode::optionFlagA, {}, &imp(), &RvcImpCorridor::optionFlagA, on, Effect::none);
+void RvcDbCorridor::setOptionFlagA(bool on, bool atOnce) {
+    if (optionFlagA() == on) return;
+    recordChange(ChangeCode::optionFlagA);
+    imp().optionFlagA = on;
+    imp().formFeatureLinesAnew(atOnce);
 }
 
-void RvcDbCorridor::setOptionWord(uint32_t options) {
-    store(*this, ChangeCode::optionWord, {}, &imp(), &RvcImpCorridor::optionWord, options, Effect::none);
+void RvcDbCorridor::setOptionWord(uint32_t options, bool atOnce) {
+    if (optionWord() == options) return;
+    recordChange(ChangeCode::optionWord);
+    imp().optionWord = options;
+    imp().formFeatureLinesAnew(atOnce);
+}
+
+void RvcDbCorridor::refreshWithUndo(bool all) {
+    recordChange(ChangeCode::surfacesRefreshed);
+    imp().updateCodeSetStylesAndFeatureLines(all);
 }
 
 void RvcDbCorridor::setSurfaceSettingValue(double value) {

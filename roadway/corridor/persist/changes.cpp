@@ -73,11 +73,12 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case corridorStyle:
     case codeSetStyle:
     case codeOn:
-    case optionFlagA:
-    case optionWord:
     case featureLineCodeShown:
     case featureLineCodeStyle:
     case codePayItems: fileSettings(file); break;
+
+    case optionFlagA:
+    case optionWord:
     case featureLineCodeFormed:
         fileSettings(file);
         if (file.reading()) updateCodeSetStylesAndFeatureLines(true);
@@ -104,21 +105,10 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case surfaceFeatureLineCodeOption:
     case maskAdded:
     case maskRemoved:
-    case maskName:
-    case maskDescription:
-    case maskMaterial:
-    case maskKind:
-    case maskLineStart:
-    case maskLineEnd:
-    case maskLineReversed:
-    case maskLineAdded:
-    case maskLineRemoved:
-    case maskLinesSwapped:
+    case maskReplaced:
     case slopePatternAdded:
     case slopePatternRemoved:
-    case slopePatternStyle:
-    case slopePatternStart:
-    case slopePatternEnd:
+    case slopePatternReplaced:
     case surfacesRefreshed: fileSurfaces(file, false); break;
 
     case ChangeCode::stationReferenceKind: fileStationReferences(file); break;

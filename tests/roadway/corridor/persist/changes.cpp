@@ -1,6 +1,5 @@
+#include "roadway/corridor/features/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
-
-#include <functional>
 
 namespace {
 
@@ -10,15 +9,21 @@ struct CorridorChanges : CorridorTest {
     const CxDbObjectId other =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
 
+    const WorkingDatabase working{&drawing};
+    const int64_t line = corridor->addMarker(1, false, {CorridorMarker::Line{{.code = "Edge"}}});
+
     CorridorChanges() {
         addBaseline({{0, 100}, {100, 200}});
         addBaseline({{0, 100}});
         corridor->setBaselineAddedStations(0, {{50, "Culvert"}, {150, "Gate"}});
         Imp::ASSEMBLY_INFO& region = model.baselines[0].regions[1];
         region.assemblyData.addOffsetBaseline("Ditch", 8, 0);
+        region.assemblyData.addGroup("Right");
+        region.assemblyData.addSubassembly(lane, "Right");
         model.addOffsetBaselineInfo(0, 1, region.assemblyData.offsetBaselines()[0].guid, road.alignment, road.profile);
         for (const double station : {120, 150}) {
             RvcRoadwayStateData result;
+            result.setAssemblyData(region.assemblyData);
             auto& record = result.provideSubassemblyData(lane);
             record.addPoint(0, 0, "Crown");
             record.addPoint(3.5, -0.1, "Edge");
@@ -28,6 +33,9 @@ struct CorridorChanges : CorridorTest {
             region.putStationData(station, result);
         }
         corridor->setRegionTarget({0, 1, lane, ParamKind::alignment}, "Width", target(road.alignment));
+        corridor->refreshWithUndo(true);
+        corridor->addSurfaceMask("Top", {.name = "Edges"});
+        corridor->addSlopePattern(line, line, {});
         settle();
         drawing.undo().clear();
     }
@@ -36,6 +44,26 @@ struct CorridorChanges : CorridorTest {
         RvcVantrelParamValue value(ParamType::object);
         value.set(id);
         return value;
+    }
+
+    /// A change, in one command: undo takes it back exactly, redo makes it again.
+    template <class Change> void isUndone(Change change, int line = __builtin_LINE()) {
+        const testing::ScopedTrace trace(__FILE__, line, "this change");
+        UndoStack& undo = drawing.undo();
+        const std::string before = bytes();
+        {
+            const CommandScope command(drawing, "EDIT");
+            EXPECT_TRUE(change(*corridor));
+        }
+        const std::string after = bytes();
+        EXPECT_TRUE(after != before);
+        for (int round = 0; round < 2; ++round) {
+            ASSERT_EQ(undo.undo(), Crvx::eOk);
+            EXPECT_TRUE(bytes() == before) << "undo " << round;
+            ASSERT_EQ(undo.redo(), Crvx::eOk);
+            EXPECT_TRUE(bytes() == after) << "redo " << round;
+        }
+        ASSERT_EQ(undo.undo(), Crvx::eOk);
     }
 
     /// Everything that undo has to bring back.
@@ -47,145 +75,105 @@ struct CorridorChanges : CorridorTest {
     }
 };
 
-struct CorridorChange {
-    template <class Run> CorridorChange(Run run, int line = __builtin_LINE()) : run(run), line(line) {}
-    std::function<bool(RvcDbCorridor&)> run;
-    int line;
-};
-
 TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     const RvcDbCorridor::StationElement crown{0, 150, lane, 0};
     RvcVantrelParamValue targets(ParamType::objects);
     targets.set(std::vector<TesObjectReference>{TesObjectReference(other)});
-    const CorridorChange changes[] = {
-        [](auto& c) { return c.setRebuildAutomatic(true), true; },
-        [&](auto& c) { return c.setStyleId(lane) == Crvx::eOk; },
-        [&](auto& c) { return c.setCodeSetStyleId(lane) == Crvx::eOk; },
-        [](auto& c) { return c.setCodeOn(ElementKind::link, "Pave", false), true; },
-        [](auto& c) { return c.setOptionFlagA(true), true; },
-        [](auto& c) { return c.setOptionWord(1), true; },
-        [](auto& c) { return c.setStationReferenceKind(StationReferenceKind::plainStations), true; },
-        // Baselines
-        [&](auto& c) { return c.addBaseline(road.alignment) == 2; },
-        [](auto& c) { return c.deleteBaseline(0); },
-        [](auto& c) {
-            return c.deleteBaselines({*c.getBaselineGuid(1), *c.getBaselineGuid(0)});
-        },
-        [](auto& c) { return c.setBaselineEnabled(0, false); },
-        [](auto& c) { return c.setAllBaselinesEnabled(false, true), true; },
-        [&](auto& c) { return c.setBaselineSource(0, other, false); },
-        [&](auto& c) { return c.setBaselineAlignment(0, other); },
-        [](auto& c) { return c.setBaselineProfile(0, {}); },
-        [](auto& c) {
-            return c.setBaselineAddedStations(0, {{50, "Culvert"}, {60, "Pipe"}});
-        },
-        [](auto& c) { return c.setBaselineName(0, "Centre"); },
-        [](auto& c) { return c.setBaselineGuid(0, Guid::create()); },
-        [&](auto& c) {
-            const RvcDbAlignment moved({{0, 0}, 0, 1000, {{500}}});
-            return c.imp().relocateBaselineStationReferences(0, moved) == Crvx::eOk;
-        },
-        // Regions
-        [](auto& c) {
-            return c.insertRegionWithRange(0, {}, {}, {100, 150}, 1) == 1;
-        },
-        [](auto& c) { return c.insertRegion(1, {}, {}) == 1; },
-        [](auto& c) { return c.deleteRegion(0, 1); },
-        [&](auto& c) { return c.setRegionAssembly(0, 1, other); },
-        [](auto& c) { return c.setRegionName(0, 1, "Bend"); },
-        [](auto& c) { return c.setRegionGuid(0, 1, Guid::create()); },
-        [](auto& c) { return c.setRegionVisible(0, 1, false); },
-        [](auto& c) { return c.setRegionState(0, 1, BuildState::partly); },
-        [](auto& c) { return c.setRegionStartStation(0, 1, 0, true); },
-        [](auto& c) { return c.setRegionEndStation(0, 1, 170, false); },
-        [](auto& c) {
-            return c.setRegionAddedStations(0, 1, {{160, "Pipe"}});
-        },
-        [](auto& c) { return c.setRegionTangentFrequency(0, 1, 3); },
-        [](auto& c) { return c.setRegionCurveFrequency(0, 1, 3); },
-        [](auto& c) { return c.setRegionSpiralFrequency(0, 1, 3); },
-        [](auto& c) { return c.setRegionProfileCurveFrequency(0, 1, 3); },
-        [](auto& c) { return c.setRegionTargetCurveFrequency(0, 1, 3); },
-        [](auto& c) { return c.setRegionCurveMidOrdinate(0, 1, 3); },
-        [](auto& c) { return c.setRegionTargetCurveMidOrdinate(0, 1, 3); },
-        [](auto& c) { return c.setRegionFrequencyOptionA(0, 1, 0); },
-        [](auto& c) { return c.setRegionFrequencyOptionB(0, 1, 1); },
-        [](auto& c) { return c.imp().setRegionFingerprints(0, 1, 5, 6); },
-        // Offset baselines
-        [&](auto& c) {
-            return c.setOffsetBaselineAlignment(0, 1, "Ditch", {other, lane});
-        },
-        [&](auto& c) {
-            return c.setOffsetBaselineProfile(0, 1, "Ditch", {{}, lane});
-        },
-        [](auto& c) { return c.setOffsetBaselineStartStation(0, 1, "Ditch", 110); },
-        [](auto& c) { return c.setOffsetBaselineEndStation(0, 1, "Ditch", 190); },
-        [](auto& c) { return c.setOffsetBaselineStartFollows(0, 1, "Ditch", false); },
-        [](auto& c) { return c.setOffsetBaselineEndFollows(0, 1, "Ditch", false); },
-        [](auto& c) {
-            return c.setOffsetBaselineStationMap(0, 1, "Ditch", {{100, 101}});
-        },
-        // Targets
-        [&](auto& c) {
-            return c.setRegionTarget({0, 1, lane, ParamKind::alignment}, "Width", target(other));
-        },
-        [&](auto& c) {
-            return c.setRegionTarget({0, 1, lane, ParamKind::profile}, "Height", target(road.profile));
-        },
-        [&](auto& c) {
-            return c.setRegionTarget({0, 0, lane, ParamKind::surface}, "Ground", target(other));
-        },
-        [&](auto& c) {
-            return c.setRegionTarget({0, 1, lane, ParamKind::offsetTargets}, "Width", targets);
-        },
-        [&](auto& c) {
-            return c.setRegionTarget({0, 1, lane, ParamKind::elevationTargets}, "Height", targets);
-        },
-        // Results at a station
-        [&](auto& c) { return c.addCodeAtStation(ElementKind::point, crown, "New") == Crvx::eOk; },
-        [&](auto& c) { return c.clearCodesAtStation(ElementKind::shape, crown) == Crvx::eOk; },
-        [&](auto& c) { return c.removeLinkAtStation(crown) == Crvx::eOk; },
-        [&](auto& c) { return c.removePointAtStation(crown) == Crvx::eOk; },
-        [&](auto& c) { return c.movePointsAtStation(crown, {}, 1, 2) == Crvx::eOk; },
-        [&](auto& c) {
-            return c.setPointAtStation(crown, {1, 2, 3}) == Crvx::eOk;
-        },
-        [&](auto& c) { return c.splitLinkAtStation(crown, "Middle") == 2u; },
-        [&](auto& c) { return c.addLinkAtStation(crown, 1, "Top") == 1u; },
-        [&](auto& c) { return c.removeSubassemblyAtStation(crown) == Crvx::eOk; },
-        [&](auto& c) { return c.overrideSubassemblyParamAtStation(crown, "Width", ParamKind::real)->set(4.0); },
-        [&](auto& c) { return c.findSubassemblyParamAtStationForWrite(crown, "Slope", ParamKind::real)->set(4.0); },
-        [&](auto& c) { return c.removeSubassemblyParamOverrideAtStation(crown, "Slope", ParamKind::real); },
-        [](auto& c) { return c.clearOverrides(), true; },
-        [](auto& c) { return c.clearMarks({.baseline = 0}), true; },
-        [](auto& c) { return c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::usesRunParams, false), true; },
-        [](auto& c) { return c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::keepsMarked, false), true; },
-        [](auto& c) { return c.storeStateDataAtStation(0, 160, {}); },
-        [](auto& c) { return c.storeStateDataAtStation(0, 150.00005, {}); },
-        [](auto& c) {
-            c.setRegionEndStation(0, 0, 140, false);
-            c.setRegionStartStation(0, 1, 140, false);
-            return c.moveStateDataToRegion(0, 1, 0, 120);
-        },
-    };
-    UndoStack& undo = drawing.undo();
-    for (const CorridorChange& change : changes) {
-        const testing::ScopedTrace trace(__FILE__, change.line, "this change");
-        const std::string before = bytes();
-        {
-            const CommandScope command(drawing, "EDIT");
-            EXPECT_TRUE(change.run(*corridor));
-        }
-        const std::string after = bytes();
-        EXPECT_NE(after, before);
-        for (int round = 0; round < 2; ++round) {
-            ASSERT_EQ(undo.undo(), Crvx::eOk);
-            EXPECT_TRUE(bytes() == before) << "undo " << round;
-            ASSERT_EQ(undo.redo(), Crvx::eOk);
-            EXPECT_TRUE(bytes() == after) << "redo " << round;
-        }
-        ASSERT_EQ(undo.undo(), Crvx::eOk);
-    }
+    isUndone([](auto& c) { return c.setRebuildAutomatic(true), true; });
+    isUndone([&](auto& c) { return c.setStyleId(lane) == Crvx::eOk; });
+    isUndone([&](auto& c) { return c.setCodeSetStyleId(lane) == Crvx::eOk; });
+    isUndone([](auto& c) { return c.setCodeOn(ElementKind::link, "Pave", false), true; });
+    isUndone([](auto& c) { return c.setOptionFlagA(true, true), true; });
+    isUndone([](auto& c) { return c.setOptionWord(1, true), true; });
+    isUndone([](auto& c) { return c.setStationReferenceKind(StationReferenceKind::plainStations), true; });
+    // Baselines
+    isUndone([&](auto& c) { return c.addBaseline(road.alignment) == 2; });
+    isUndone([](auto& c) { return c.deleteBaseline(0); });
+    isUndone([](auto& c) { return c.deleteBaselines({*c.getBaselineGuid(1), *c.getBaselineGuid(0)}); });
+    isUndone([](auto& c) { return c.setBaselineEnabled(0, false); });
+    isUndone([](auto& c) { return c.setAllBaselinesEnabled(false, true), true; });
+    isUndone([&](auto& c) { return c.setBaselineSource(0, other, false); });
+    isUndone([&](auto& c) { return c.setBaselineAlignment(0, other); });
+    isUndone([](auto& c) { return c.setBaselineProfile(0, {}); });
+    isUndone([](auto& c) { return c.setBaselineAddedStations(0, {{50, "Culvert"}, {60, "Pipe"}}); });
+    isUndone([](auto& c) { return c.setBaselineName(0, "Centre"); });
+    isUndone([](auto& c) { return c.setBaselineGuid(0, Guid::create()); });
+    isUndone([&](auto& c) {
+        const RvcDbAlignment moved({{0, 0}, 0, 1000, {{500}}});
+        return c.imp().relocateBaselineStationReferences(0, moved) == Crvx::eOk;
+    });
+    // Regions
+    isUndone([](auto& c) { return c.insertRegionWithRange(0, {}, {}, {100, 150}, 1) == 1; });
+    isUndone([](auto& c) { return c.insertRegion(1, {}, {}) == 1; });
+    isUndone([](auto& c) { return c.deleteRegion(0, 1); });
+    isUndone([&](auto& c) { return c.setRegionAssembly(0, 1, other); });
+    isUndone([](auto& c) { return c.setRegionName(0, 1, "Bend"); });
+    isUndone([](auto& c) { return c.setRegionGuid(0, 1, Guid::create()); });
+    isUndone([](auto& c) { return c.setRegionVisible(0, 1, false); });
+    isUndone([](auto& c) { return c.setRegionState(0, 1, BuildState::partly); });
+    isUndone([](auto& c) { return c.setRegionStartStation(0, 1, 0, true); });
+    isUndone([](auto& c) { return c.setRegionEndStation(0, 1, 170, false); });
+    isUndone([](auto& c) { return c.setRegionAddedStations(0, 1, {{160, "Pipe"}}); });
+    isUndone([](auto& c) { return c.setRegionTangentFrequency(0, 1, 3); });
+    isUndone([](auto& c) { return c.setRegionCurveFrequency(0, 1, 3); });
+    isUndone([](auto& c) { return c.setRegionSpiralFrequency(0, 1, 3); });
+    isUndone([](auto& c) { return c.setRegionProfileCurveFrequency(0, 1, 3); });
+    isUndone([](auto& c) { return c.setRegionTargetCurveFrequency(0, 1, 3); });
+    isUndone([](auto& c) { return c.setRegionCurveMidOrdinate(0, 1, 3); });
+    isUndone([](auto& c) { return c.setRegionTargetCurveMidOrdinate(0, 1, 3); });
+    isUndone([](auto& c) { return c.setRegionFrequencyOptionA(0, 1, 0); });
+    isUndone([](auto& c) { return c.setRegionFrequencyOptionB(0, 1, 1); });
+    isUndone([](auto& c) { return c.imp().setRegionFingerprints(0, 1, 5, 6); });
+    // Offset baselines
+    isUndone([&](auto& c) { return c.setOffsetBaselineAlignment(0, 1, "Ditch", {other, lane}); });
+    isUndone([&](auto& c) { return c.setOffsetBaselineProfile(0, 1, "Ditch", {{}, lane}); });
+    isUndone([](auto& c) { return c.setOffsetBaselineStartStation(0, 1, "Ditch", 110); });
+    isUndone([](auto& c) { return c.setOffsetBaselineEndStation(0, 1, "Ditch", 190); });
+    isUndone([](auto& c) { return c.setOffsetBaselineStartFollows(0, 1, "Ditch", false); });
+    isUndone([](auto& c) { return c.setOffsetBaselineEndFollows(0, 1, "Ditch", false); });
+    isUndone([](auto& c) { return c.setOffsetBaselineStationMap(0, 1, "Ditch", {{100, 101}}); });
+    // Targets
+    isUndone([&](auto& c) { return c.setRegionTarget({0, 1, lane, ParamKind::alignment}, "Width", target(other)); });
+    isUndone([&](auto& c) {
+        return c.setRegionTarget({0, 1, lane, ParamKind::profile}, "Height", target(road.profile));
+    });
+    isUndone([&](auto& c) { return c.setRegionTarget({0, 0, lane, ParamKind::surface}, "Ground", target(other)); });
+    isUndone([&](auto& c) { return c.setRegionTarget({0, 1, lane, ParamKind::offsetTargets}, "Width", targets); });
+    isUndone([&](auto& c) { return c.setRegionTarget({0, 1, lane, ParamKind::elevationTargets}, "Height", targets); });
+    // Codes, masks and slope patterns
+    isUndone([](auto& c) { return c.setCodePayItems("Edge", {{"608-01"}}); });
+    isUndone([](auto& c) { return c.setSurfaceSettingValue(5), true; });
+    isUndone([](auto& c) { return c.replaceSurfaceMask("Top", 0, {.name = "Outer"}); });
+    isUndone([](auto& c) { return c.removeSurfaceMask("Top", 0); });
+    isUndone([&](auto& c) { return c.addPickedFeatureLineToMask("Top", 0, line, {150, 0}); });
+    isUndone([&](auto& c) { return c.addSlopePattern(line, line, lane) == 2; });
+    isUndone([](auto& c) { return c.replaceSlopePattern(0, {.fromStart = false}); });
+    isUndone([](auto& c) { return c.removeSlopePattern(0); });
+    // Results at a station
+    isUndone([&](auto& c) { return c.addCodeAtStation(ElementKind::point, crown, "New") == Crvx::eOk; });
+    isUndone([&](auto& c) { return c.clearCodesAtStation(ElementKind::shape, crown) == Crvx::eOk; });
+    isUndone([&](auto& c) { return c.removeLinkAtStation(crown) == Crvx::eOk; });
+    isUndone([&](auto& c) { return c.removePointAtStation(crown) == Crvx::eOk; });
+    isUndone([&](auto& c) { return c.movePointsAtStation(crown, {}, 1, 2) == Crvx::eOk; });
+    isUndone([&](auto& c) { return c.setPointAtStation(crown, {1, 2, 3}) == Crvx::eOk; });
+    isUndone([&](auto& c) { return c.splitLinkAtStation(crown, "Middle") == 2u; });
+    isUndone([&](auto& c) { return c.addLinkAtStation(crown, 1, "Top") == 1u; });
+    isUndone([&](auto& c) { return c.removeSubassemblyAtStation(crown) == Crvx::eOk; });
+    isUndone([&](auto& c) { return c.overrideSubassemblyParamAtStation(crown, "Width", ParamKind::real)->set(4.0); });
+    isUndone(
+        [&](auto& c) { return c.findSubassemblyParamAtStationForWrite(crown, "Slope", ParamKind::real)->set(4.0); });
+    isUndone([&](auto& c) { return c.removeSubassemblyParamOverrideAtStation(crown, "Slope", ParamKind::real); });
+    isUndone([](auto& c) { return c.clearOverrides(), true; });
+    isUndone([](auto& c) { return c.clearMarks({.baseline = 0}), true; });
+    isUndone([](auto& c) { return c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::usesRunParams, false), true; });
+    isUndone([](auto& c) { return c.setStationFlag(0, 150, RvcDbCorridor::StationFlag::keepsMarked, false), true; });
+    isUndone([](auto& c) { return c.storeStateDataAtStation(0, 160, {}); });
+    isUndone([](auto& c) { return c.storeStateDataAtStation(0, 150.00005, {}); });
+    isUndone([](auto& c) {
+        c.setRegionEndStation(0, 0, 140, false);
+        c.setRegionStartStation(0, 1, 140, false);
+        return c.moveStateDataToRegion(0, 1, 0, 120);
+    });
 }
 
 TEST_F(CorridorChanges, ResultsThatWereBuiltSinceAreOutOfDateAfterUndo) {

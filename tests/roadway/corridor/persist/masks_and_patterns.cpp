@@ -1,0 +1,53 @@
+#include "roadway/corridor/features/surface_definitions.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+namespace {
+
+using Mask = RvcImpCorridor::MASK_DEFINITION;
+
+/// Two lines with the code "Edge", from station 0 to 100.
+struct MasksAndPatterns : CorridorTest {
+    const WorkingDatabase working{&drawing};
+
+    MasksAndPatterns() {
+        addBaseline({{0, 100}});
+        auto& lines = model.baselines[0].featureLines.emplace_back();
+        for (const double offset : {3, -3}) {
+            RvcCorridorFeatureLine line;
+            line.points = {{.station = 0, .location = {0, offset, 0}}, {.station = 100, .location = {100, offset, 0}}};
+            lines.linesByCode["Edge"].push_back(line);
+        }
+    }
+    int64_t draw(uint32_t line) {
+        return corridor->addMarker(1, false, {CorridorMarker::Line{{.code = "Edge", .line = line}}});
+    }
+};
+
+TEST_F(MasksAndPatterns, MaskRunsBetweenTheTwoLinesOfACode) {
+    EXPECT_EQ(corridor->addSurfaceMaskFromFeatureLineCode("Top", "Edges", "Edge"), 1u);
+    EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "Edge(0),[Edge(1)]");
+    EXPECT_EQ(corridor->addSurfaceMaskFromFeatureLineCode("Top", "Edges", "Edge"), 1u) << "the name is taken";
+    EXPECT_EQ(corridor->addSurfaceMaskFromFeatureLineCode("Top", "Other", "Crown"), 0u);
+    addBaseline();
+    EXPECT_EQ(corridor->addSurfaceMaskFromFeatureLineCode("Top", "Other", "Edge"), 0u);
+}
+
+TEST_F(MasksAndPatterns, PickedLinesRunFromTheNearerEnd) {
+    corridor->addSurfaceMask("Top", {.name = "Edges"});
+    EXPECT_TRUE(corridor->addPickedFeatureLineToMask("Top", 0, draw(0), {10, 0}));
+    EXPECT_TRUE(corridor->addPickedFeatureLineToMask("Top", 0, draw(1), {90, 0}));
+    EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "Edge(0),[Edge(1)]");
+    EXPECT_FALSE(corridor->addPickedFeatureLineToMask("Top", 0, draw(2), {10, 0}));
+    corridor->replaceSurfaceMask("Top", 0, {.name = "Edges", .flags = Mask::isPolygon});
+    EXPECT_FALSE(corridor->addPickedFeatureLineToMask("Top", 0, draw(0), {10, 0}));
+    EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "<Polygon>");
+}
+
+TEST_F(MasksAndPatterns, SlopePatternNeedsTwoLines) {
+    EXPECT_EQ(corridor->addSlopePattern(draw(0), 5, {}), 0u);
+    EXPECT_EQ(corridor->addSlopePattern(draw(0), draw(1), {}), 1u);
+    EXPECT_EQ(corridor->slopePatterns()[0].lower.address.line, 1u);
+    EXPECT_FALSE(corridor->removeSlopePattern(1));
+}
+
+} // namespace
