@@ -13,6 +13,7 @@
 class RvcAssemblyData;
 class RvcRoadwayStateData;
 class RvcVantrelRoadwayParams;
+struct BoundaryPoints;
 struct RvcRegionFrequency;
 struct RvcSubassemblyPointData;
 
@@ -373,6 +374,16 @@ public:
     bool replaceSlopePattern(uint32_t index, const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern);
     bool removeSlopePattern(uint32_t index);
 
+    // ---- The ground that it covers, see model/extents.cpp and model/outlines.cpp. `onlyVisible` leaves out regions
+    // that are hidden for good: those of a baseline that is up to date
+    /// By station, of one baseline of the assembly; the empty name means the main one. None: there is none.
+    std::optional<std::map<double, BoundaryPoints>>
+    regionBoundaryPoints(uint32_t baseline, uint32_t region, std::string_view assemblyBaseline, bool onlyVisible) const;
+    /// Without a name of all baselines of the assembly.
+    std::optional<CxDbExtents> regionExtents(uint32_t baseline, uint32_t region, bool onlyVisible,
+                                             std::optional<std::string_view> assemblyBaseline = {}) const;
+    CxDbExtents baselineExtents(uint32_t baseline, bool onlyVisible,
+                                std::optional<std::string_view> assemblyBaseline = {}) const;
     /// See RvcImpCorridor.
     bool drawCorridorOutlines() const;
 

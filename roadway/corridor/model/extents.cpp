@@ -1,54 +1,55 @@
-// The space that the results of a corridor take up.
+// How far a corridor, its baselines and its regions reach.
 
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "roadway/corridor/model/baseline.h"
-
-namespace {
-
-/// The sections of one baseline of the assembly, along the lines on which it lies.
-void addSections(CxDbExtents& space, const RvcImpCorridor::ASSEMBLY_INFO& region, std::string_view assemblyBaseline,
-                 const RvcDbAlignment& main, const RvcDbAlignment* own, const RvcDbVAlignment* profile) {
-    const RvcDbAlignment& alignment = own ? *own : main;
-    for (const auto& [station, section] : region.stationData()) {
-        const auto place = own ? main.stationOn(*own, station) : std::optional(station);
-        const auto frame = place ? alignment.frameAt(*place) : std::nullopt;
-        if (!frame) continue;
-        const double elevation = profile ? profile->elevationAt(*place).value_or(0) : 0;
-        const RvcSectionSideTransforms* bent = assemblyBaseline.empty() ? section.sectionPlacement() : nullptr;
-        for (const CxDbObjectId id : section.getBaselineSubassemblyIds(assemblyBaseline)) {
-            const RvcSubassemblyData* record = section.getSubassemblyData(id);
-            const auto shift = record ? section.subassemblyShift(id, !own) : std::nullopt;
-            if (!shift) continue;
-            for (const RvcSubassemblyPointData& each : record->points()) {
-                const double offset = each.y + shift->y;
-                CxGePoint3d point = RvcDbAlignment::offsetPoint(*frame, offset);
-                point.z = each.z + shift->z + record->elevationOffset() + elevation;
-                const auto moved = bent ? bent->moved(point, offset) : std::nullopt;
-                space.addPoint(moved ? moved->point : point);
-            }
-        }
-    }
-}
-
-} // namespace
+#include "roadway/corridor/features/section_walk.h"
+#include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/region_boundary.h"
 
 void RvcImpCorridor::updateExtents() {
     CxDbExtents space;
-    for (const BASELINE& baseline : baselines) {
-        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
-        if (!alignment) continue;
-        const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read);
-        for (const ASSEMBLY_INFO& region : baseline.regions) {
-            addSections(space, region, {}, *alignment, nullptr, profile.get());
-            for (const std::string& name : region.offsetBaselineNames()) {
-                const OFFSET_BASELINE_INFO& offset = *region.findOffsetBaseline(name);
-                const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
-                const auto ownProfile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read);
-                addSections(space, region, name, *alignment, own.get(), own ? ownProfile.get() : profile.get());
-            }
-        }
-    }
+    for (const BASELINE& baseline : baselines)
+        for (SectionWalk walk(baseline); walk.nextStation();)
+            while (const PlacedSection* section = walk.nextSection())
+                for (const RvcSubassemblyPointData& point : section->data->points())
+                    space.addPoint(section->locationOf(point));
     extentsMin = space.isEmpty() ? CxGePoint3d() : space.minPoint();
     extentsMax = space.isEmpty() ? CxGePoint3d() : space.maxPoint();
+}
+
+// ---- In plan
+
+std::optional<std::map<double, BoundaryPoints>> RvcDbCorridor::regionBoundaryPoints(uint32_t baseline, uint32_t region,
+                                                                                    std::string_view assemblyBaseline,
+                                                                                    bool onlyVisible) const {
+    const auto* record = readable(*this).regionAt(baseline, region);
+    if (!record || (!assemblyBaseline.empty() && !record->findOffsetBaseline(assemblyBaseline))) return {};
+    const auto& owner = imp().baselines[baseline];
+    const bool isHidden = !record->shown && owner.buildState == BuildState::upToDate;
+    if (onlyVisible && isHidden) return std::map<double, BoundaryPoints>();
+    return regionBoundary(owner, *record, assemblyBaseline);
+}
+
+std::optional<CxDbExtents> RvcDbCorridor::regionExtents(uint32_t baseline, uint32_t region, bool onlyVisible,
+                                                        std::optional<std::string_view> assemblyBaseline) const {
+    const auto* record = readable(*this).regionAt(baseline, region);
+    if (!record) return {};
+    std::vector<std::string> names = record->offsetBaselineNames();
+    names.push_back(""); // the main one
+    if (assemblyBaseline) names = {std::string(*assemblyBaseline)};
+    CxDbExtents extents;
+    for (const std::string& name : names) {
+        const auto boundary = regionBoundaryPoints(baseline, region, name, onlyVisible);
+        if (!boundary) return {};
+        for (const auto& [station, points] : *boundary)
+            for (const CxGePoint2d& point : {points.right, points.left})
+                extents.addPoint({point.x, point.y, 0});
+    }
+    return extents;
+}
+
+CxDbExtents RvcDbCorridor::baselineExtents(uint32_t baseline, bool onlyVisible,
+                                           std::optional<std::string_view> assemblyBaseline) const {
+    CxDbExtents extents;
+    for (uint32_t region = 0; region < regionCount(baseline).value_or(0); ++region)
+        if (const auto each = regionExtents(baseline, region, onlyVisible, assemblyBaseline)) extents.addExt(*each);
+    return extents;
 }

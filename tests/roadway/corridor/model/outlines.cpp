@@ -94,4 +94,21 @@ TEST_F(Outlines, OfARegionEndWithTheRange) {
     EXPECT_TRUE(regionOutlines(range).empty());
 }
 
+TEST_F(Outlines, BoxesOfRegionsLeaveOutWhatIsHidden) {
+    addRoad({{0, 40}, {40, 100}});
+    const auto box = [&](std::optional<std::string_view> name) { return *corridor->regionExtents(0, 0, true, name); };
+    EXPECT_EQ(box(""), CxDbExtents({0, -5, 0}, {40, 3, 0}));
+    EXPECT_EQ(box("Ditch"), CxDbExtents({0, -12, 0}, {40, -10, 0}));
+    EXPECT_EQ(box({}), CxDbExtents({0, -12, 0}, {40, 3, 0}));
+    EXPECT_FALSE(corridor->regionExtents(0, 0, true, "Swale"));
+    EXPECT_FALSE(corridor->regionExtents(0, 2, true));
+    EXPECT_EQ(corridor->baselineExtents(0, true).maxPoint().x, 100);
+
+    corridor->setRegionVisible(0, 1, false);
+    EXPECT_EQ(corridor->baselineExtents(0, true).maxPoint().x, 100) << "not built yet";
+    settle();
+    EXPECT_EQ(corridor->baselineExtents(0, true).maxPoint().x, 40);
+    EXPECT_EQ(corridor->baselineExtents(0, false).maxPoint().x, 100);
+}
+
 } // namespace
