@@ -66,7 +66,7 @@ void wholeCorridor(benchmark::State& bench) {
         if (road.corridor->rebuildAll(true) != Crvx::eOk) bench.SkipWithError("The road is not built.");
     bench.counters["stations"] = static_cast<double>(road.corridor->baselineStations(0)->size());
 }
-BENCHMARK(wholeCorridor)->ArgName("km")->Arg(10)->Arg(20)->Unit(benchmark::kMillisecond);
+BENCHMARK(wholeCorridor)->ArgName("km")->Arg(10)->Arg(20)->Arg(60)->Unit(benchmark::kMillisecond);
 
 void oneRegion(benchmark::State& bench) {
     Road road(static_cast<int>(bench.range(0)));

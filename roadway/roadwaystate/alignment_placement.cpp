@@ -73,6 +73,30 @@ bool RvcRoadwayStateData::transformToAlignment(CxDbObjectId alignment, CxDbObjec
                                           elevationOnly);
 }
 
+CxDbExtents RvcRoadwayStateData::placedExtents(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
+                                               std::string_view baseline, bool includeOffsetBaselines) const {
+    if (sideTransforms_) {
+        RvcRoadwayStateData placed = *this;
+        placed.transformBaselineSubassemblies(&alignment, profile, baseline, includeOffsetBaselines, false);
+        return placed.getExtents(baseline);
+    }
+    // All points of a cross-section lie on one line across the alignment: its ends do for all of them.
+    CxDbExtents section;
+    for (const CxDbObjectId id : getBaselineSubassemblyIds(baseline)) {
+        const RvcSubassemblyData* record = getSubassemblyData(id);
+        const auto shift = record ? subassemblyShift(id, includeOffsetBaselines) : std::nullopt;
+        if (!shift) continue;
+        for (const Point& point : record->points())
+            section.addPoint(point.position() + *shift + CxGeVector3d{0, 0, record->elevationOffset()});
+    }
+    CxDbExtents extents;
+    if (section.isEmpty()) return extents;
+    const StationEvaluation frame(&alignment, profile);
+    for (const CxGePoint3d& end : {section.minPoint(), section.maxPoint()})
+        if (const auto place = frame.locationAtStationOffset(end); place.placed) extents.addPoint(place.location);
+    return extents;
+}
+
 std::optional<RvcRoadwayStateData::Shift>
 RvcRoadwayStateData::getSubassemblyOffsetElevation(CxDbObjectId id, CxDbObjectId profile, double station) const {
     if (profile.isNull()) return offsetElevationAbove({}, id);

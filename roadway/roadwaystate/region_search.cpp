@@ -1,10 +1,16 @@
 #include "roadway/roadwaystate/region_search.h"
 
-#include "roadway/roadwaystate/roadway_state_data.h"
+#include "platform/host/reset.h"
 
 #include <algorithm>
 
 using Node = RvcCorridorRegionSearch::Node;
+
+namespace {
+struct IntervalSize {
+    int32_t stations = 10;
+};
+} // namespace
 
 std::unique_ptr<Node> RvcCorridorRegionSearch::buildTree(std::vector<std::unique_ptr<Node>> level) {
     while (level.size() > 1) {
@@ -23,17 +29,22 @@ std::unique_ptr<Node> RvcCorridorRegionSearch::buildTree(std::vector<std::unique
     return level.empty() ? nullptr : std::move(level.front());
 }
 
-std::optional<RvcCorridorRegionSearch::Range>
-RvcCorridorRegionSearch::offsetRange(const RvcRoadwayStateData& result, const CxDbObjectIdArray& subassemblies) {
-    std::optional<Range> range;
-    for (const CxDbObjectId id : subassemblies) {
-        const RvcSubassemblyData* record = result.getSubassemblyData(id);
-        if (!record) continue;
-        for (const RvcSubassemblyPointData& point : record->points()) {
-            if (!range) range = {point.y, point.y};
-            range->low = std::min(range->low, point.y);
-            range->high = std::max(range->high, point.y);
-        }
+int32_t RvcCorridorRegionSearch::setIntervalSize(int32_t stations) {
+    int32_t& size = globalState<IntervalSize>().stations;
+    if (stations > 0) size = stations;
+    return size;
+}
+
+RvcCorridorRegionSearch::Tree RvcCorridorRegionSearch::makeTree(const std::vector<CxDbExtents>& stations) {
+    const size_t size = globalState<IntervalSize>().stations;
+    std::vector<std::unique_ptr<Node>> leaves;
+    for (size_t first = 0; first < stations.size(); first += size) {
+        auto leaf = std::make_unique<Node>();
+        leaf->index = static_cast<int32_t>(leaves.size());
+        const size_t end = std::min(first + size, stations.size());
+        for (size_t i = first > 0 ? first - 1 : 0; i < end; ++i)
+            leaf->box.addExt(stations[i]);
+        leaves.push_back(std::move(leaf));
     }
-    return range;
+    return {buildTree(std::move(leaves)), static_cast<int32_t>(size)};
 }

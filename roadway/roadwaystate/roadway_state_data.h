@@ -173,6 +173,9 @@ public:
                                         std::string_view baseline, bool includeOffsetBaselines, bool elevationOnly);
     bool transformToAlignment(CxDbObjectId alignment, CxDbObjectId profile, std::string_view baseline,
                               bool includeOffsetBaselines, bool elevationOnly);
+    /// The box that the points would fill then.
+    CxDbExtents placedExtents(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
+                              std::string_view baseline, bool includeOffsetBaselines) const;
     /// The place of a subassembly in the assembly; with a profile the elevation is that of the drawing.
     std::optional<Shift> getSubassemblyOffsetElevation(CxDbObjectId id, CxDbObjectId profile, double station) const;
     /// The same for a profile that was asked already; without a value there is none.

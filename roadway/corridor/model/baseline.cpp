@@ -31,9 +31,15 @@ std::set<double> Baseline::stations() const {
 
 uint64_t Baseline::stationFingerprint() const {
     uint64_t fingerprint = 0;
-    for (const Region& region : regions)
-        for (const double station : region.stationSet)
-            fingerprint ^= std::bit_cast<uint64_t>(station);
+    for (const Region& region : regions) {
+        auto& known = region.findings().stationFingerprint;
+        if (!known) {
+            known = 0;
+            for (const double station : region.stationSet)
+                *known ^= std::bit_cast<uint64_t>(station);
+        }
+        fingerprint ^= *known;
+    }
     return fingerprint;
 }
 

@@ -1,18 +1,52 @@
 // How far a corridor, its baselines and its regions reach.
 
-#include "roadway/corridor/features/section_walk.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/region_boundary.h"
 
+namespace {
+
+using Corridor = RvcImpCorridor;
+
+/// The line that a baseline of the assembly is built along.
+struct Line {
+    Opened<RvcDbAlignment> alignment;
+    Opened<RvcDbVAlignment> profile;
+    Line(CxDbObjectId alignment, CxDbObjectId profile)
+        : alignment(open<RvcDbAlignment>(alignment, Access::read)),
+          profile(open<RvcDbVAlignment>(profile, Access::read)) {}
+};
+
+CxDbExtents extentsOf(const Corridor::BASELINE& baseline, const Corridor::ASSEMBLY_INFO& region) {
+    CxDbExtents extents;
+    const Line main(baseline.alignmentId, baseline.profileId);
+    if (!main.alignment) return extents;
+    const auto add = [&](const std::string& name, const Line& line, bool isBeside) {
+        for (const auto& [station, result] : region.stationData())
+            extents.addExt(result.placedExtents(*line.alignment, line.profile.get(), name, isBeside));
+    };
+    add("", main, false);
+    for (const Corridor::OFFSET_BASELINE_INFO& offset : region.offsetBaselines) {
+        const RvcAssemblyBaseline* built = region.assemblyData.getOffsetBaselineByGuid(offset.key);
+        const Line own(offset.offsetAlignmentId, offset.offsetProfileId);
+        if (built) add(built->name, own.alignment ? own : main, !own.alignment);
+    }
+    return extents;
+}
+
+} // namespace
+
 void RvcImpCorridor::updateExtents() {
-    CxDbExtents space;
+    CxDbExtents all;
     for (const BASELINE& baseline : baselines)
-        for (SectionWalk walk(baseline); walk.nextStation();)
-            while (const PlacedSection* section = walk.nextSection())
-                for (const RvcSubassemblyPointData& point : section->data->points())
-                    space.addPoint(section->locationOf(point));
-    extentsMin = space.isEmpty() ? CxGePoint3d() : space.minPoint();
-    extentsMax = space.isEmpty() ? CxGePoint3d() : space.maxPoint();
+        for (const ASSEMBLY_INFO& region : baseline.regions) {
+            auto& extents = region.findings().extents;
+            if (!extents) extents = extentsOf(baseline, region);
+            all.addExt(*extents);
+        }
+    extentsMin = all.isEmpty() ? CxGePoint3d() : all.minPoint();
+    extentsMax = all.isEmpty() ? CxGePoint3d() : all.maxPoint();
 }
 
 // ---- In plan

@@ -18,6 +18,7 @@
 #include "roadway/corridor/model/markers.h"
 #include "roadway/corridor/model/station_range.h"
 #include "roadway/corridor/persist/changes.h"
+#include "roadway/roadwaystate/region_search.h"
 #include "roadway/subassembly/code_switches.h"
 #include "roadway/transitions/transition.h"
 
@@ -175,7 +176,7 @@ public:
     /// Where it really lies.
     std::optional<StationSpan> offsetBaselineSpan(uint32_t baseline, uint32_t region, std::string_view name) const;
 
-    /// Of all results; without any at the origin. After every rebuild.
+    /// Of all results; without any at the origin. After every rebuild. Measures the regions that have changed since.
     void updateExtents();
 
     // ---- The ground that it covers in plan, see outlines.cpp. These look at every result.
@@ -280,6 +281,11 @@ public:
     Crvx::ErrorStatus rebuildRegion(uint32_t baseline, uint32_t region, bool settle);
     /// One that runs along a feature line takes over where that is now.
     void refreshBaselineFromFeatureLine(uint32_t baseline);
+
+    /// To find the stations of a region near a line: those that have results, or those at which an offset baseline of
+    /// it was applied. Made at the first request after a change. Null: there is no such region or offset baseline.
+    const RvcCorridorRegionSearch::Tree* searchTree(uint32_t baseline, uint32_t region,
+                                                    std::string_view offset = {}) const;
 
     void collectReferences(ReferenceCollector& references) const override;
     void setDatabaseDefaults() override;

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "roadway/corridor/model/imp_corridor.h"
-#include "roadway/roadwaystate/region_search.h"
 
 #include <memory>
 #include <utility>
@@ -20,7 +19,6 @@ struct RvcImpCorridor::OFFSET_BASELINE_INFO {
     StationRange range;
     /// A station of the baseline, and that of the offset alignment beside it.
     std::set<std::pair<double, double>> stationValues;
-    std::unique_ptr<RvcCorridorRegionSearch::Node> searchTree;
 
     /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial);

@@ -47,7 +47,6 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     std::set<double> stationSet;                                       // where the assembly was applied
     bool shown = true;
     uint32_t editFlags = 0; // 1: every station counts as changed by hand
-    std::unique_ptr<RvcCorridorRegionSearch::Node> searchTree;
 
     /// False and unchanged: the assembly does not open.
     bool readAssembly();

@@ -18,41 +18,37 @@ const RvcRoadwayStateData* StationMap::dataAtStation(double station, double tole
 }
 
 RvcRoadwayStateData* StationMap::dataAtStationForWrite(double station) {
-    return const_cast<RvcRoadwayStateData*>(dataAtStation(station));
+    const auto found = findStation(write(), station);
+    return found == data_.end() ? nullptr : &found->second;
 }
 
 RvcRoadwayStateData& StationMap::setDataAtStation(double station, RvcRoadwayStateData data) {
     removeDataAtStation(station);
-    return data_.emplace(station, std::move(data)).first->second;
+    return write().emplace(station, std::move(data)).first->second;
 }
 
 bool StationMap::removeDataAtStation(double station) {
     bool removed = false;
     for (auto found = findStation(data_, station); found != data_.end(); found = findStation(data_, station)) {
-        data_.erase(found);
+        write().erase(found);
         removed = true;
     }
     return removed;
 }
 
 void StationMap::trimStationData(const StationSpan& span) {
-    data_.erase(data_.begin(), data_.lower_bound(span.start));
+    write().erase(data_.begin(), data_.lower_bound(span.start));
     data_.erase(data_.upper_bound(span.end), data_.end());
 }
 
-void StationMap::updateForStations(std::set<double>& stations, bool allEdited) {
-    for (auto entry = data_.begin(); entry != data_.end();) {
-        auto& [station, data] = *entry;
-        const auto wanted = findStation(stations, station);
-        if (wanted == stations.end() || !(allEdited || data.isMarked() || data.hasRunParameters())) {
-            entry = data_.erase(entry);
-            continue;
-        }
-        stations.erase(wanted);
-        stations.insert(station);
-        if (!allEdited && !data.isMarked()) data.resetAllRecords();
-        ++entry;
-    }
+void StationMap::updateForStations(const std::set<double>& stations) {
+    std::erase_if(write(), [&](const auto& entry) { return findStation(stations, entry.first) == stations.end(); });
+}
+
+void StationMap::clearComputed() {
+    std::erase_if(write(), [](auto& entry) { return !entry.second.isMarked() && !entry.second.hasRunParameters(); });
+    for (auto& [station, data] : data_)
+        if (!data.isMarked()) data.resetAllRecords();
 }
 
 void StationMap::fields(FieldList& file) {
@@ -64,7 +60,7 @@ void StationMap::fields(FieldList& file) {
         }
         return;
     }
-    data_.clear();
+    write().clear();
     for (uint32_t i = 0; i < count; ++i) {
         double station = 0;
         RvcRoadwayStateData data;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "roadway/corridor/model/imp_corridor.h"
+#include "roadway/roadwaystate/region_search.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
 /// No two stations lie within corridorTolerance of each other: here they are one, and look-ups find it from either.
@@ -22,11 +23,11 @@ public:
     bool removeDataAtStation(double station);
     /// Removes what lies outside, without tolerance.
     void trimStationData(const StationSpan& span);
-    void clearStationData() { data_.clear(); }
-    /// Before the assembly is applied at these stations: keeps the results that were changed by hand, of others with
-    /// run parameters only these, and drops the rest. The station of a result that stays is written into the set
-    /// exactly as it is here.
-    void updateForStations(std::set<double>& stations, bool allEdited = false);
+    void clearStationData() { write().clear(); }
+    /// Drops the results at all others.
+    void updateForStations(const std::set<double>& stations);
+    /// Keeps what was changed by hand; of other results only the run parameters.
+    void clearComputed();
 
     // Parameters of one subassembly at one station; null and false without a result of it there
     RvcSubassemblyData::FoundParam findParamAtStation(double station, CxDbObjectId subassembly, std::string_view name,
@@ -38,8 +39,22 @@ public:
 
     void fields(FieldList& file);
     /// What there is at one station, for undo.
-    void fileStation(FieldList& file, double station) { fileNear(file, data_, station); }
+    void fileStation(FieldList& file, double station) { fileNear(file, write(), station); }
+
+    /// What others have found out about all results together. Forgotten as soon as one of them may change.
+    struct Findings {
+        std::optional<CxDbExtents> extents; // in the drawing
+        std::optional<uint64_t> stationFingerprint;
+        RvcCorridorRegionSearch::Trees searchTrees;
+    };
+    Findings& findings() const { return findings_; }
 
 private:
+    StationData& write() {
+        findings_ = {};
+        return data_;
+    }
+
     StationData data_;
+    mutable Findings findings_;
 };

@@ -50,6 +50,8 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
         if (modifiedAssemblyIds.contains(region.assemblyId))
             region.rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
 
+    refreshBaselineTransitionGroups(index);
+
     constexpr int mostPasses = 10;
     bool onlyMarked = baseline.buildState == BuildState::partly;
     Crvx::ErrorStatus failure = Crvx::eOk;
@@ -105,6 +107,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t regi
     if (!regionAt(baseline, region)) return Crvx::eInvalidInput;
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
+    refreshBaselineTransitionGroups(baseline);
     refreshBaselineTransitionGroups(baseline);
     RvcSubassemblyRunStatus status;
     const auto result = buildRegion(baseline, region, status);

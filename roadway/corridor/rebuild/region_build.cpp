@@ -61,16 +61,12 @@ public:
         return stations;
     }
 
-    /// Drops what no hand has changed, so that old and new results never exist together.
-    void begin(std::set<double>& stations) {
-        constexpr uint32_t everywhere = 1;
-        region_.updateForStations(stations, region_.editFlags & everywhere);
+    /// Old results that are still wanted stay until new ones take their places.
+    void begin(const std::set<double>& stations) {
+        region_.updateForStations(stations);
         region_.stationSet.clear();
-        region_.searchTree.reset();
-        for (Corridor::OFFSET_BASELINE_INFO& offset : region_.offsetBaselines) {
+        for (Corridor::OFFSET_BASELINE_INFO& offset : region_.offsetBaselines)
             offset.stationValues.clear();
-            offset.searchTree.reset();
-        }
     }
 
     /// False: the code of a subassembly has not stopped asking for another pass.
@@ -113,9 +109,11 @@ private:
     }
 
     void applyAt(double station, StationRun& run, RvcSubassemblyRunStatus& status) {
-        const RvcRoadwayStateData* stored = region_.dataAtStation(station);
-        region_.stationSet.insert(station);
-        if (stored && isKept(station, *stored)) return;
+        const auto place = findStation(region_.stationData(), station);
+        const RvcRoadwayStateData* stored = place == region_.stationData().end() ? nullptr : &place->second;
+        const bool isKept = stored && keeps(*stored);
+        region_.stationSet.insert(isKept ? place->first : station);
+        if (isKept) return;
         RvcRoadwayStateData result = run.apply(station, stored, status);
         result.shareRepeated();
         region_.setDataAtStation(station, std::move(result));
@@ -125,9 +123,10 @@ private:
     }
 
     /// Changed by hand, in its geometry only: a structure that was changed has yet to be applied.
-    bool isKept(double station, const RvcRoadwayStateData& stored) const {
-        return region_.hasStationEdits(station) && stored.has(RvcRoadwayStateData::keepsMarked) &&
-               !keepsStructure(region_, stored);
+    bool keeps(const RvcRoadwayStateData& stored) const {
+        constexpr uint32_t everywhere = 1;
+        return stored.has(RvcRoadwayStateData::keepsMarked) && !keepsStructure(region_, stored) &&
+               (region_.editFlags & everywhere || stored.isMarked());
     }
 
     Corridor& corridor_;

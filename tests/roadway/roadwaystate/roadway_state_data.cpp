@@ -130,9 +130,6 @@ TEST(RoadwayStateData, CollectsOverAllSections) {
     EXPECT_EQ(extremes.left, (CxGePoint2d{0, 0}));
     EXPECT_EQ(extremes.low, (CxGePoint2d{3, -0.25}));
     EXPECT_EQ(extremes.high, (CxGePoint2d{5, 9}));
-    EXPECT_EQ(RvcCorridorRegionSearch::offsetRange(result, {id(1), id(2), id(4)}),
-              (RvcCorridorRegionSearch::Range{0, 5}));
-    EXPECT_EQ(RvcCorridorRegionSearch::offsetRange(result, {id(4)}), std::nullopt);
 }
 
 TEST(RoadwayStateData, FilesThroughAllVersions) {

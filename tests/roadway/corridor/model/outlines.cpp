@@ -30,15 +30,17 @@ struct Outlines : CorridorTest {
             region.assemblyData = assembly;
             model.addOffsetBaselineInfo(baseline, r, assembly.offsetBaselines()[0].guid, {}, {});
             for (const double station : {regions[r].start, (regions[r].start + regions[r].end) / 2, regions[r].end})
-                region.putStationData(station, section());
+                region.putStationData(station, sectionAt(station));
         }
     }
-    RvcRoadwayStateData section() const {
+    RvcRoadwayStateData sectionAt(double station) const {
         RvcRoadwayStateData result;
         result.setAssemblyData(assembly);
         for (const double offset : {-3, 5})
             result.provideSubassemblyData(lane).addPoint(offset, 0);
         result.provideSubassemblyData(ditch).addPoint(2, 0);
+        for (const CxDbObjectId id : {lane, ditch})
+            result.setSubassemblyAlong(id, station);
         return result;
     }
     std::vector<double> areas() const {

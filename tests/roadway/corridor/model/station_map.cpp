@@ -35,21 +35,20 @@ TEST(StationMap, TakesNearStationsForOne) {
     EXPECT_EQ(offsetAt(map, 100), 4);
 }
 
-TEST(StationMap, KeepsWhatWasChangedByHandForTheNextBuild) {
+TEST(StationMap, KeepsWhatWasChangedByHand) {
     StationMap map;
     for (const double station : {10, 20, 30, 40, 50})
         map.setDataAtStation(station, result(station));
     map.dataAtStationForWrite(20)->getSubassemblyData(lane)->setMarked(true);
     map.dataAtStationForWrite(30)->getSubassemblyData(lane)->setRunParam("Width", ParamKind::real, true);
-    map.dataAtStationForWrite(50)->getSubassemblyData(lane)->setMarked(true);
 
-    std::set<double> stations{10, 20.00001, 30, 40};
-    map.updateForStations(stations);
-    EXPECT_EQ(map.stations(), (std::vector{20.0, 30.0})) << "the one at 50 is not wanted any more";
+    map.updateForStations({10, 20.00001, 30, 40});
+    EXPECT_EQ(map.stations(), (std::vector{10.0, 20.0, 30.0, 40.0}));
+    map.clearComputed();
+    EXPECT_EQ(map.stations(), (std::vector{20.0, 30.0}));
     EXPECT_EQ(offsetAt(map, 20), 20);
     EXPECT_EQ(map.dataAtStation(30)->getPointCount(lane), 0u);
     EXPECT_TRUE(map.dataAtStation(30)->hasRunParameters());
-    EXPECT_EQ(stations, (std::set<double>{10, 20, 30, 40})) << "the result is built again exactly where it is";
 }
 
 TEST(StationMap, ReadsTheFirstOfTwoNearResults) {

@@ -145,3 +145,24 @@ TEST_F(Rebuild, LeadsParametersAlongTransitions) {
     corridor->rebuildAll(true);
     EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 20}));
 }
+
+// The road runs to the east, its lane is 4 wide and falls by 0.08; it climbs by 3 % from elevation 10.
+TEST_F(Rebuild, MeasuresTheWholeCorridor) {
+    const auto box = [this] { return *corridor->getGeomExtents(); };
+    const auto expect = [&](const CxGePoint3d& low, const CxGePoint3d& high) {
+        EXPECT_LT(box().minPoint().distanceTo(low), 1e-9);
+        EXPECT_LT(box().maxPoint().distanceTo(high), 1e-9);
+    };
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly, assembly});
+    corridor->rebuildRegion(0, 1, false);
+    expect({20, -4, 10.52}, {40, 0, 11.2});
+    corridor->rebuildAll(false);
+    expect({0, -4, 9.92}, {40, 0, 11.2});
+    corridor->rebuildAll(false);
+    expect({0, -4, 9.92}, {40, 0, 11.2});
+    corridor->deleteRegion(0, 0);
+    corridor->deleteRegion(0, 0);
+    corridor->rebuildAll(true);
+    expect({}, {});
+}

@@ -1,0 +1,30 @@
+// Finding the stations of a corridor that lie near a line in plan.
+
+#include "roadway/corridor/model/region_boundary.h"
+
+const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselineIndex, uint32_t regionIndex,
+                                                                std::string_view offset) const {
+    const ASSEMBLY_INFO* region = regionAt(baselineIndex, regionIndex);
+    const OFFSET_BASELINE_INFO* info = region && !offset.empty() ? region->findOffsetBaseline(offset) : nullptr;
+    if (!region || (!offset.empty() && !info)) return nullptr;
+    auto& tree = region->findings().searchTrees[info ? info->key : Guid()];
+    if (tree.root) return &tree;
+
+    const auto boundary = regionBoundary(baselines[baselineIndex], *region, offset);
+    std::vector<CxDbExtents> stations;
+    const auto add = [&](double station) {
+        CxDbExtents& box = stations.emplace_back();
+        const auto place = findStation(boundary, station);
+        if (place == boundary.end()) return;
+        const auto& [right, left] = place->second;
+        box = {{right.x, right.y, 0}, {left.x, left.y, 0}};
+    };
+    if (info)
+        for (const auto& [station, there] : info->stationValues)
+            add(station);
+    else
+        for (const auto& [station, result] : region->stationData())
+            add(station);
+    tree = RvcCorridorRegionSearch::makeTree(stations);
+    return &tree;
+}
