@@ -18,7 +18,7 @@ class IdMap;
 ///
 /// A derived class lists its stored fields in `fields`. A member that reads calls `assertReadEnabled` first, one that
 /// writes `assertWriteEnabled` or, for a change that it records itself, `undoRecord`.
-class CxDbObject : public CxGiDrawable {
+class alignas(64) CxDbObject : public CxGiDrawable {
 public:
     CxDbObject();
     ~CxDbObject() override;
@@ -104,7 +104,7 @@ private:
     friend class ObjectKeeper;
     [[noreturn]] void abortUnopened(const char* access) const;
 
-    // What opening and closing need comes first: one line of the processor's cache.
+    // What opening and closing need comes first: one line of the processor's cache, hence the alignment.
     CxRxClass* class_ = nullptr; // known while it is in a drawing
     uint32_t readers_ = 0;       // scopes that hold it open, for write too; the one that is told of it counts
     uint32_t writers_ = 0;
