@@ -9,6 +9,7 @@
 #include "platform/host/db/database.h"
 #include "platform/land/entity.h"
 #include "roadway/assembly/assembly_run.h"
+#include "roadway/assembly/assembly_style.h"
 #include "roadway/assembly/attribute_ids.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/corridor/model/attribute_ids.h"
@@ -16,7 +17,6 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
-#include <array>
 
 RvcImpAssembly::RvcImpAssembly() = default;
 RvcImpAssembly::~RvcImpAssembly() = default;
@@ -129,11 +129,8 @@ Crvx::ErrorStatus RvcImpAssembly::objectsAt(int64_t marker, const CxRxClass* ofC
     const Crvx::ErrorStatus status = RvcImpGeo::objectsAt(marker, ofClass, found);
     if (status && status != Crvx::eNoStyleAtMarker) return status;
     const GS_MARKER_INFO* drawn = assembly() ? assembly()->baselineAtGsMarker(marker) : nullptr;
-    const auto style = open<RvcDbStyle>(styleId, Access::read);
-    if (!drawn || !style) return status;
-    constexpr std::array pieces{attr::markerAtOrigin, attr::markerAtMainBaseline, attr::markerAtMainBaselineOrigin,
-                                attr::markerAtOffsetBaseline, attr::markerAtOffsetBaselineOrigin};
-    const CxDbObjectId piece = valueOf(*style, pieces[drawn->kind], CxDbObjectId());
+    const auto style = open<RvcDbAssemblyStyle>(styleId, Access::read);
+    const CxDbObjectId piece = drawn && style ? style->markerStyle(drawn->kind) : CxDbObjectId();
     if (!piece.isAlive() || (ofClass && !piece.runtimeClass()->derivesFrom(ofClass))) return status;
     if (std::ranges::find(found, piece) == found.end()) found.push_back(piece);
     return Crvx::eOk;

@@ -13,7 +13,8 @@ constexpr uint32_t oldAssemblyOption = 0x0D047004; // obsolete
 constexpr uint32_t assemblyType = 0x0D047005;
 constexpr uint32_t assemblyStyle = 0x10047000;
 
-// The marker styles of an assembly style
+// The marker styles of an assembly style, and which of them a panel shows
+constexpr uint32_t markerComponent = 0x0D048000;
 constexpr uint32_t markerAtOrigin = 0x10048001;
 constexpr uint32_t markerAtMainBaseline = 0x10048002;
 constexpr uint32_t markerAtMainBaselineOrigin = 0x10048003;

@@ -1,7 +1,9 @@
 #include "roadway/frame/class_table.h"
 
 #include "roadway/assembly/assembly.h"
+#include "roadway/assembly/assembly_style.h"
 #include "roadway/corridor/display/code_set_style.h"
+#include "roadway/corridor/display/element_styles.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
@@ -57,7 +59,8 @@ constexpr ClassRecord table[] = {
     // Subassemblies
     stored("RvcDbSubassembly", "RvcDbGeo", "RVC_SUBASSEMBLY", ofEntities, make<RvcDbSubassembly>, 1436, 1035),
     internal("RvcImpSubassembly", "RvcImpGeo", make<RvcImpSubassembly>),
-    stored("RvcDbSubAssemblyStyle", "RvcDbStyle", "RVC_SUBASSEMBLY_STYLE", ofStyles, toCome, 1437, 1036),
+    stored("RvcDbSubAssemblyStyle", "RvcDbStyle", "RVC_SUBASSEMBLY_STYLE", ofStyles, make<RvcDbSubAssemblyStyle>, 1437,
+           1036),
     stored("RvcDbViewSubassembly", "RvcDbDispRep", "RVC_DISP_REP_SUBASSEMBLY", none, toCome, 1438),
     internal("RvcDispRepTDataSubassembly", "TesDispRepTData", toCome),
     // Roadway state
@@ -67,17 +70,19 @@ constexpr ClassRecord table[] = {
     // Assemblies
     stored("RvcDbAssembly", "RvcDbGeo", "RVC_ASSEMBLY", ofEntities, make<RvcDbAssembly>, 1419, 1020),
     internal("RvcImpAssembly", "RvcImpGeo", make<RvcImpAssembly>),
-    stored("RvcDbAssemblyStyle", "RvcDbStyle", "RVC_ASSEMBLY_STYLE", ofStyles, toCome, 1420, 1021),
+    stored("RvcDbAssemblyStyle", "RvcDbStyle", "RVC_ASSEMBLY_STYLE", ofStyles, make<RvcDbAssemblyStyle>, 1420, 1021),
     stored("RvcDbViewAssembly", "RvcDbDispRep", "RVC_DISP_REP_ASSEMBLY", none, toCome, 1421),
     internal("RvcDispRepTDataAssembly", "TesDispRepTData", toCome),
     // Corridors
     stored("RvcDbCorridor", "RvcDbEntity", "RVC_CORRIDOR", ofEntities, make<RvcDbCorridor>, 1422, 1022),
     internal("RvcImpCorridor", "RvcImpEnt", make<RvcImpCorridor>),
-    stored("RvcDbCorridorStyle", "RvcDbStyle", "RVC_CORRIDOR_STYLE", ofStyles, toCome, 1423, 1024),
+    stored("RvcDbCorridorStyle", "RvcDbStyle", "RVC_CORRIDOR_STYLE", ofStyles, make<RvcDbCorridorStyle>, 1423, 1024),
     stored("RvcDbViewCorridor", "RvcDbDispRep", "RVC_DISP_REP_CORRIDOR", none, toCome, 1424),
     internal("RvcDispRepTDataCorridor", "TesDispRepTData", toCome),
-    stored("RvcDbRoadwayLinkStyle", "RvcDbStyle", "RVC_ROADWAYLINK_STYLE", ofStyles, toCome, 1432, 1032),
-    stored("RvcDbRoadwayShapeStyle", "RvcDbStyle", "RVC_ROADWAYSHAPE_STYLE", ofStyles, toCome, 1433, 1033),
+    stored("RvcDbRoadwayLinkStyle", "RvcDbStyle", "RVC_ROADWAYLINK_STYLE", ofStyles, make<RvcDbRoadwayLinkStyle>, 1432,
+           1032),
+    stored("RvcDbRoadwayShapeStyle", "RvcDbStyle", "RVC_ROADWAYSHAPE_STYLE", ofStyles, make<RvcDbRoadwayShapeStyle>,
+           1433, 1033),
     stored("RvcDbRoadwayStyleSet", "RvcDbStyle", "RVC_ROADWAY_STYLE_SET", ofStyles, make<RvcDbRoadwayStyleSet>, 1435,
            1034),
     // Feature lines of corridors

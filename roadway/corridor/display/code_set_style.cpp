@@ -2,10 +2,8 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/framework/reference_audit.h"
-#include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "roadway/corridor/display/style_classes.h"
-#include "roadway/frame/app.h"
 
 namespace {
 
@@ -46,12 +44,6 @@ Data& RvcDbRoadwayStyleSet::editStyles() {
     assertWriteEnabled();
     setChanged();
     return styles_;
-}
-
-bool RvcDbRoadwayStyleSet::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
-    if (attribute.id() != attr::styleType) return RvcDbStyle::getAttribute(attribute, context);
-    attribute = RvcAttribute(attr::styleType, resourceText(roadwayAppName(), 1435));
-    return true;
 }
 
 bool RvcDbRoadwayStyleSet::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {

@@ -1,11 +1,13 @@
 // The style that says how the codes of cross-sections look.
 #pragma once
 
-#include "platform/base/style.h"
 #include "roadway/corridor/display/code_set_style_data.h"
+#include "roadway/corridor/display/roadway_style.h"
 
-class RvcDbRoadwayStyleSet : public RvcDbStyle {
+class RvcDbRoadwayStyleSet : public RvcRoadwayStyle {
 public:
+    RvcDbRoadwayStyleSet() : RvcRoadwayStyle(1435, 60120) {}
+
     const RvcRoadwayStyleSetData& styles() const {
         assertReadEnabled();
         return styles_;
@@ -15,7 +17,6 @@ public:
 
     /// The attributes that set all styles or labels of one kind at once.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
-    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
 
     void initStyleDefaults() override;
     void collectStyleReferences(ReferenceCollector& references) const override;

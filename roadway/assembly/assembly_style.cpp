@@ -1,0 +1,105 @@
+#include "roadway/assembly/assembly_style.h"
+
+#include "platform/base/attribute_definitions.h"
+#include "platform/base/attribute_ids.h"
+#include "platform/base/marker_style.h"
+#include "platform/framework/reference_audit.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
+#include "platform/windows/guid.h"
+#include "roadway/assembly/attribute_ids.h"
+#include "roadway/frame/app.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+// In the order of the components
+constexpr std::array markers{attr::markerAtOrigin, attr::markerAtMainBaseline, attr::markerAtMainBaselineOrigin,
+                             attr::markerAtOffsetBaseline, attr::markerAtOffsetBaselineOrigin};
+
+constexpr int standardStyles = 3392; // the heading under which a panel shows them
+
+AttributeDefinition markerDefinition(uint32_t id, std::string_view name, int32_t displayName) {
+    return {.id = id,
+            .name = name,
+            .displayName = {displayName},
+            .kind = ValueKind::style,
+            .category = standardStyles,
+            .ofClass = styles::marker.className};
+}
+
+const AttributeDefinition definitions[] = {
+    {.id = attr::markerComponent,
+     .name = "AssemblyStyleMarkerComponent",
+     .displayName = {1040},
+     .kind = ValueKind::choice,
+     .category = standardStyles,
+     .choices = {{0, {1361}}, {1, {1362}}, {2, {1363}}, {3, {1364}}, {4, {1365}}}},
+    markerDefinition(attr::markerAtOrigin, "AssemblyStyleMarkerAtAssemblyOrigin", 1039),
+    markerDefinition(attr::markerAtMainBaseline, "AssemblyStyleMarkerAtMainBaseline", 1041),
+    markerDefinition(attr::markerAtMainBaselineOrigin, "AssemblyStyleMarkerAtMainBaselineOrigin", 1042),
+    markerDefinition(attr::markerAtOffsetBaseline, "AssemblyStyleMarkerAtOffsetBaseline", 1043),
+    markerDefinition(attr::markerAtOffsetBaselineOrigin, "AssemblyStyleMarkerAtOffsetBaselineOrigin", 1044),
+};
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
+
+} // namespace
+
+std::string RvcDbAssemblyStyle::displayComponentName(int component) const {
+    constexpr int32_t firstName = 1371;
+    return component >= 0 && component < std::ssize(markers) ? resourceText(roadwayAppName(), firstName + component)
+                                                             : std::string();
+}
+
+CxDbObjectId RvcDbAssemblyStyle::markerStyle(size_t component) const {
+    return component < markers.size() ? valueOf(*this, markers[component], CxDbObjectId()) : CxDbObjectId();
+}
+
+std::vector<RvcDbAssemblyStyle::Component> RvcDbAssemblyStyle::getDisplayComponents(int view) const {
+    std::vector<Component> components;
+    if (view != StyleView::plan && view != StyleView::model) return components;
+    for (size_t component = 0; component < markers.size(); ++component) {
+        const auto marker = open<RvcDbMarkerStyle>(markerStyle(component), Access::read);
+        if (const DisplayStyle* display = marker ? marker->displayComponent(0, view) : nullptr)
+            components.push_back({displayComponentName(static_cast<int>(component)), *display});
+    }
+    return components;
+}
+
+bool RvcDbAssemblyStyle::createMarkerStyle(uint32_t attributeId, CxDbObjectId from) {
+    const std::string name = Guid::create().text();
+    CxDbObjectId marker;
+    if (const auto source = open<RvcDbMarkerStyle>(from, Access::read)) marker = source->copyAs(name);
+    if (marker.isNull()) {
+        marker = RvcDbMarkerStyle::createComponent(attributeId, name, database());
+        const auto made = open<RvcDbMarkerStyle>(marker, Access::write);
+        if (!made) return false;
+        made->addDisplayComponent(0, StyleView::plan).colour = 6;
+        made->setChanged();
+    }
+    if (const auto made = open<RvcDbMarkerStyle>(marker, Access::write)) setValue(*made, attr::belongsToOther, true);
+    setValue(*this, attributeId, marker);
+    return true;
+}
+
+void RvcDbAssemblyStyle::initStyleDefaults() {
+    RvcRoadwayStyle::initStyleDefaults();
+    for (const uint32_t id : markers)
+        createMarkerStyle(id);
+}
+
+void RvcDbAssemblyStyle::duplicateComponents() {
+    for (const uint32_t id : markers)
+        createMarkerStyle(id, valueOf(*this, id, CxDbObjectId()));
+}
+
+void RvcDbAssemblyStyle::auditAttribute(const RvcAttribute& attribute, ReferenceAudit& audit) {
+    const uint32_t id = attribute.id();
+    if (std::ranges::find(markers, id) == markers.end()) return;
+    audit.check(attribute.get<CxDbObjectId>().value_or(CxDbObjectId()), desc<RvcDbMarkerStyle>(), [&] {
+        assertWriteEnabled();
+        return createMarkerStyle(id);
+    });
+}

@@ -1,0 +1,55 @@
+// The styles of links, of shapes, of subassemblies and of what corridors draw themselves.
+#pragma once
+
+#include "roadway/corridor/display/roadway_style.h"
+#include "roadway/subassembly/elements.h"
+
+#include <functional>
+
+class TesStreamCxGi;
+
+class RvcDbSubAssemblyStyle : public RvcRoadwayStyle {
+public:
+    RvcDbSubAssemblyStyle() : RvcRoadwayStyle(1437, 1018) {}
+    void createDisplayComponents() override;
+};
+
+/// A new one shows nothing: what corridors draw comes from the styles of codes until users switch on more.
+class RvcDbCorridorStyle : public RvcRoadwayStyle {
+public:
+    enum Component { regionOutline = 0, changedStations = 1, problemStations = 2, allStations = 3 };
+
+    RvcDbCorridorStyle() : RvcRoadwayStyle(1414, 1007) {}
+    void createDisplayComponents() override;
+    std::string displayComponentName(int component) const override;
+};
+
+class RvcDbRoadwayLinkStyle : public RvcRoadwayStyle {
+public:
+    RvcDbRoadwayLinkStyle() : RvcRoadwayStyle(1432, 60121) {}
+    void createDisplayComponents() override;
+    std::string displayComponentName(int component) const override;
+    void fields(FieldList& file) override;
+};
+
+class RvcDbRoadwayShapeStyle : public RvcRoadwayStyle {
+public:
+    enum Component { outline = 0, fill = 1 };
+
+    RvcDbRoadwayShapeStyle() : RvcRoadwayStyle(1433, 60122) {}
+    void createDisplayComponents() override;
+    void createHatchComponents() override;
+    std::string displayComponentName(int component) const override;
+    std::string hatchComponentName(int component) const override;
+    void fields(FieldList& file) override;
+
+private:
+    /// Views that older styles do not have look like the plan.
+    void addView(int view);
+};
+
+/// Where the point with this index lies; nothing: there is none.
+using PointLookup = std::function<std::optional<CxGePoint3d>(uint32_t)>;
+/// Nothing is drawn without a style, or with one that hides links in the view.
+void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, const PointLookup& pointAt,
+                       CxDbObjectId linkStyle, int view);

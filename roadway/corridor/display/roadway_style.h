@@ -1,0 +1,28 @@
+// What the styles of roads have in common.
+#pragma once
+
+#include "platform/base/style.h"
+
+#include <initializer_list>
+
+/// How a component of a new style looks.
+struct ComponentLook {
+    int component, view;
+    uint16_t colour;
+    bool visible = true;
+};
+
+class RvcRoadwayStyle : public RvcDbStyle {
+public:
+    /// Answers for itself what this class of styles is called.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+
+protected:
+    /// The numbers of the texts for the name of the class and for its automation id.
+    RvcRoadwayStyle(int32_t typeText, int32_t classIdText) : typeText_(typeText), classIdText_(classIdText) {}
+    void addComponents(std::initializer_list<ComponentLook> looks);
+
+private:
+    int32_t typeText_, classIdText_;
+};

@@ -1,0 +1,90 @@
+#include "roadway/assembly/assembly_style.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/marker_style.h"
+#include "platform/host/db/audit.h"
+#include "platform/host/db/command_line.h"
+#include "platform/host/db/database.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/display/style_classes.h"
+#include "tests/support/host_program.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+
+constexpr uint32_t markerAttributes[] = {0x10048001, 0x10048002, 0x10048003, 0x10048004, 0x10048005};
+
+struct AssemblyStyle : testing::Test {
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const CxDbObjectId id = defaultStyle(styles::assembly, &drawing, true);
+
+    std::set<CxDbObjectId> markersOf(CxDbObjectId style) {
+        std::set<CxDbObjectId> markers;
+        const auto opened = open<RvcDbAssemblyStyle>(style, Access::read);
+        for (const uint32_t attribute : markerAttributes) {
+            const CxDbObjectId marker = valueOf(*opened, attribute, CxDbObjectId());
+            const auto isOwned = open<RvcDbMarkerStyle>(marker, Access::read);
+            if (isOwned && valueOf(*isOwned, 0x0300102A, false)) markers.insert(marker);
+        }
+        return markers;
+    }
+};
+
+TEST_F(AssemblyStyle, OwnsAMarkerStyleForEachThing) {
+    EXPECT_EQ(markersOf(id).size(), 5u);
+    const auto style = open<RvcDbAssemblyStyle>(id, Access::read);
+    const auto plan = style->getDisplayComponents(StyleView::plan), model = style->getDisplayComponents(1);
+    ASSERT_EQ(plan.size(), 5u);
+    ASSERT_EQ(model.size(), 5u);
+    EXPECT_EQ(plan[4].display.colour, 6);
+    EXPECT_EQ(model[4].display.colour, 256);
+    EXPECT_EQ(plan[4].name, style->displayComponentName(4));
+    EXPECT_FALSE(plan[4].name.empty());
+    EXPECT_TRUE(style->getDisplayComponents(2).empty());
+}
+
+TEST_F(AssemblyStyle, CopiesHaveMarkerStylesOfTheirOwn) {
+    const CxDbObjectId first = valueOf(*open<RvcDbStyle>(id, Access::read), markerAttributes[0], CxDbObjectId());
+    {
+        const auto marker = open<RvcDbMarkerStyle>(first, Access::write);
+        marker->assertWriteEnabled();
+        marker->displayComponent(0, StyleView::plan)->colour = 30;
+    }
+    const CxDbObjectId copy = open<RvcDbStyle>(id, Access::write)->copyAs("Other");
+    std::set<CxDbObjectId> all = markersOf(id);
+    all.merge(markersOf(copy));
+    EXPECT_EQ(all.size(), 10u);
+    EXPECT_EQ(open<RvcDbAssemblyStyle>(copy, Access::read)->getDisplayComponents(StyleView::plan)[0].display.colour,
+              30);
+}
+
+TEST_F(AssemblyStyle, AuditMakesMissingMarkerStylesAnew) {
+    setValue(*open<RvcDbStyle>(id, Access::write), markerAttributes[2], drawing.currentLayer());
+    EXPECT_EQ(markersOf(id).size(), 4u);
+    const PrintCapture printed;
+    CxDbAuditInfo info;
+    info.fixErrors = true;
+    EXPECT_EQ(open<RvcDbStyle>(id, Access::write)->audit(info), Crvx::eAuditFixed);
+    EXPECT_EQ(info.found(), 1);
+    EXPECT_EQ(info.fixed(), 1);
+    EXPECT_EQ(markersOf(id).size(), 5u);
+}
+
+TEST_F(AssemblyStyle, IsFoundByWhatWasDrawnWithIt) {
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->setDatabaseDefaults(&drawing);
+    constexpr int64_t view = 5;
+    RvcImpAssembly& data = assembly->imp();
+    const int64_t line = data.markers.add(view, {.kind = RvcImpAssembly::GS_MARKER_INFO::mainLine});
+    CxDbObjectIdArray found;
+    EXPECT_EQ(data.objectsAt(line, nullptr, found), Crvx::eOk);
+    EXPECT_EQ(found,
+              CxDbObjectIdArray{valueOf(*open<RvcDbStyle>(id, Access::read), markerAttributes[1], CxDbObjectId())});
+    EXPECT_EQ(data.objectsAt(line + 1, nullptr, found), Crvx::eNoStyleAtMarker);
+}
+
+} // namespace
