@@ -43,6 +43,7 @@ public:
         runAll(axis ? &*axis : nullptr);
         if (axis) lifts_ = axis->lifts(results_);
         if (!lifts_.empty()) runAll(nullptr);
+        status_.add(asked_);
         if (axis) warn(axis->problems());
     }
 
@@ -56,6 +57,7 @@ private:
             if (!repeatAll_) return;
             failed_.clear();
             skippedGroups_.clear();
+            asked_ = {};
         }
     }
 
@@ -67,20 +69,22 @@ private:
             const CxDbObjectId id = member.id();
             if (member.subassembly->runForRoadwayState(request_.baselineName, request_.targets) == Crvx::eOk)
                 finish(member, axis);
-            status_ = state_.getRunStatus(id).value_or(RvcSubassemblyRunStatus());
+            const RvcSubassemblyRunStatus status = state_.getRunStatus(id).value_or(RvcSubassemblyRunStatus());
 
-            const uint32_t code = status_.code;
-            if (status_.stopsDependents()) failed_.push_back(id);
-            if (status_.stops(RvcSubassemblyRunStatus::stopGroup)) skippedGroups_.push_back(member.groupName);
-            const bool asksForItself = code == RvcSubassemblyRunStatus::repeatSubassembly;
-            const bool asksForAll = code == RvcSubassemblyRunStatus::repeatAssembly;
-            if (asksForItself ? repeat >= mostRepeats : asksForAll && !mayRepeatAll) {
+            if (status.stopsDependents()) failed_.push_back(id);
+            if (status.stops(RvcSubassemblyRunStatus::stopGroup)) skippedGroups_.push_back(member.groupName);
+            const bool asksForItself = status.code == RvcSubassemblyRunStatus::repeatSubassembly;
+            const bool asksForAll = status.code == RvcSubassemblyRunStatus::repeatAssembly;
+            const bool isEndless = asksForItself ? repeat >= mostRepeats : asksForAll && !mayRepeatAll;
+            if (asksForItself && !isEndless) continue;
+            asked_.add(status);
+            if (isEndless) {
                 warn(1820, member.name);
                 failed_.push_back(id);
-                return;
+            } else if (asksForAll) {
+                repeatAll_ = true;
             }
-            if (asksForAll) repeatAll_ = true;
-            if (!asksForItself) return;
+            return;
         }
     }
 
@@ -162,6 +166,7 @@ private:
     AxisOfRotationPass::Lifts lifts_;
     CxDbObjectIdArray failed_; // nothing that hangs from these runs
     std::vector<std::string> skippedGroups_;
+    RvcSubassemblyRunStatus asked_; // of the rebuild
     bool repeatAll_ = false;
 };
 

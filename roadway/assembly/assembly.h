@@ -116,8 +116,8 @@ public:
 
     // ---- Applying
     /// Runs the subassemblies of one baseline for the structure that the roadway state of the drawing holds; who calls
-    /// has described the place there. Their cross-sections and events stay there too, the last result code in `status`.
-    /// Always eOk.
+    /// has described the place there. Their cross-sections and events stay there too; what they ask of the rebuild is
+    /// added to `status`. Always eOk.
     ///
     /// Subassemblies stay open until the assembly closes: keep it open for a whole region.
     virtual Crvx::ErrorStatus applyAtStation(const ApplyRequest& request, RvcSubassemblyRunStatus& status) const;

@@ -75,13 +75,15 @@ public:
         StationRun run(corridor_, baseline_, region_, assembly);
         for (int pass = 0; pass < mostPasses; ++pass) {
             const RvcProgress progress(resourceText(roadwayAppName(), 1411), stations.size());
-            status = {};
+            RvcSubassemblyRunStatus ofPass;
             size_t k = 0;
             for (const double station : stations) {
                 RvcProgress::setProgressStatus(++k);
-                applyAt(station, run, status);
+                applyAt(station, run, ofPass);
             }
-            if (status.code != RvcSubassemblyRunStatus::repeatRegion) return true;
+            if (ofPass.code == RvcSubassemblyRunStatus::repeatRegion) continue;
+            status.add(ofPass);
+            return true;
         }
         return false;
     }

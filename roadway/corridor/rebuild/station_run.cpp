@@ -101,12 +101,14 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
                                .alignmentId = baseline_.alignmentId,
                                .profileId = baseline_.profileId,
                                .targets = region_.subassemblyParams};
-    assembly_.applyAtStation(request, status);
+    RvcSubassemblyRunStatus ofStation;
+    assembly_.applyAtStation(request, ofStation);
 
     offsetStations_.assign(region_.offsetBaselines.size(), {});
-    for (size_t i = 0; i < offsetStations_.size() && !status.stops(RvcSubassemblyRunStatus::stopStation); ++i) {
+    for (size_t i = 0; i < offsetStations_.size() && !ofStation.stops(RvcSubassemblyRunStatus::stopStation); ++i) {
         state_.context.identifier = region_.offsetBaselines[i].key;
-        offsetStations_[i] = applyOffsetAtStation(region_.offsetBaselines[i], assembly_, request, status);
+        offsetStations_[i] = applyOffsetAtStation(region_.offsetBaselines[i], assembly_, request, ofStation);
     }
+    status.add(ofStation);
     return std::move(state_.data);
 }

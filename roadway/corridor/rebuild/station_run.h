@@ -23,6 +23,7 @@ public:
     /// Runs the main baseline of the assembly, then the further ones; nothing is stored in the corridor.
     ///
     /// `stored` is what the region has at the station, or null. Parameters that were overruled there overrule again.
+    /// What subassembly code asks of the rebuild is added to `status`.
     RvcRoadwayStateData apply(double station, const RvcRoadwayStateData* stored, RvcSubassemblyRunStatus& status);
 
     /// For each offset baseline of the region the station on its own alignment at which the last call applied it; none

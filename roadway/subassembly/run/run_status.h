@@ -38,5 +38,25 @@ struct RvcSubassemblyRunStatus {
     bool stops(Code lowest) const { return code >= lowest && code <= stopBaselineToo; }
     bool stopsDependents() const { return code == stopDependents || stops(stopGroup); }
 
+    /// Several runs have one status together: that of the run which asks the most of the rebuild, or of the first one
+    /// among equals. A run that asks for nothing does not take back what an earlier one asked for.
+    void add(const RvcSubassemblyRunStatus& other) {
+        if (other.reach() > reach()) *this = other;
+    }
+
     bool operator==(const RvcSubassemblyRunStatus&) const = default;
+
+private:
+    /// How far the rebuild has to follow.
+    int reach() const {
+        switch (code) {
+        case 0: return 0;
+        case stopStation: return 2;
+        case repeatRegion: return 3;
+        case stopBaseline:
+        case stopBaselineToo: return 4;
+        case repeatBaseline: return 5;
+        default: return 1; // the assembly sees to it
+        }
+    }
 };

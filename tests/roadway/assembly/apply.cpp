@@ -113,6 +113,28 @@ TEST_F(ApplyTest, ResultCodesSkipAndRepeat) {
     }
 }
 
+TEST_F(ApplyTest, WhatOneGroupAsksOfTheRebuildOutlastsTheNext) {
+    const struct {
+        uint32_t first, second, together;
+    } cases[] = {
+        {Code::stopBaseline, 0, Code::stopBaseline},
+        {Code::repeatRegion, Code::codeFailed, Code::repeatRegion},
+        {Code::stopStation, Code::stopBaselineToo, Code::stopBaselineToo},
+        {0, 0, 0},
+    };
+    for (const auto& each : cases) {
+        structure = {};
+        status = {};
+        for (const uint32_t code : {each.first, each.second}) {
+            const CxDbObjectId lane =
+                addSubassembly("Lane", [=](auto&, auto& section) { section.setRunStatus({code}); });
+            structure.addSubassembly(lane, structure.addGroup("Group"));
+        }
+        apply(50);
+        EXPECT_EQ(status.code, each.together) << std::hex << each.first;
+    }
+}
+
 TEST_F(ApplyTest, CodeThatAlwaysAsksToRunAgainFails) {
     for (const uint32_t code : {Code::repeatSubassembly, Code::repeatAssembly}) {
         eventLog(&drawing).clear();

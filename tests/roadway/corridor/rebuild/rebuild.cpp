@@ -116,9 +116,9 @@ TEST_F(Rebuild, RepeatsAsOftenAsTheCodeAsks) {
         return Lane::runs;
     };
     using Status = RvcSubassemblyRunStatus;
-    EXPECT_EQ(runs(Status::repeatRegion, 3), 9);
-    EXPECT_EQ(runs(Status::repeatBaseline, 6), 12);
-    EXPECT_EQ(runs(Status::stopBaseline, 3), 3);
+    EXPECT_EQ(runs(Status::repeatRegion, 1), 9);
+    EXPECT_EQ(runs(Status::repeatBaseline, 1), 12);
+    EXPECT_EQ(runs(Status::stopBaseline, 1), 3);
     EXPECT_FALSE(corridor->isOutOfDate());
     runs(Status::repeatRegion, std::numeric_limits<int>::max());
     EXPECT_TRUE(corridor->isOutOfDate());
