@@ -103,6 +103,18 @@ CxGePoint3d RvcDbGeo::location() const {
     return imp().storedLocation;
 }
 
+void RvcDbGeo::setLocation(const CxGePoint3d& location) {
+    if (location == imp().storedLocation) return;
+    assertWriteEnabled();
+    changed(Change::geometry);
+    imp().storedLocation = location;
+}
+
+Crvx::ErrorStatus RvcDbGeo::subTransformBy(const CxGeMatrix3d& transform) {
+    setLocation(transform * imp().storedLocation);
+    return Crvx::eOk;
+}
+
 void RvcDbRuntimeState::reset() {
     codeFile.clear();
     className.clear();

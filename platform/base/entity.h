@@ -92,6 +92,8 @@ class RvcDbGeo : public RvcDbBridgeImpl<RvcDbEntity, RvcImpGeo> {
 public:
     /// The stored one, unless a derived class places itself.
     virtual CxGePoint3d location() const;
+    void setLocation(const CxGePoint3d& location);
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
 };
 
 class RvcImpRuntimeState : public RvcImpEnt {};

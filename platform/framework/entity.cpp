@@ -105,3 +105,9 @@ bool TesImpEnt::inWorkingModelSpace(int64_t viewKey, bool suppress) const {
 Crvx::ErrorStatus TesImpEnt::objectsAt(int64_t, const CxRxClass*, CxDbObjectIdArray&) const {
     return Crvx::eNoStyleAtMarker;
 }
+
+bool TesImpEnt::addStyle(CxDbObjectId style, const CxRxClass* ofClass, CxDbObjectIdArray& styles) {
+    if (!style.isAlive() || (ofClass && !style.runtimeClass()->derivesFrom(ofClass))) return false;
+    if (std::ranges::find(styles, style) == styles.end()) styles.push_back(style);
+    return true;
+}

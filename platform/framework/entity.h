@@ -104,6 +104,10 @@ public:
     /// Appends the styles of the piece that was drawn under the marker. 283: it has none.
     virtual Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const;
 
+protected:
+    /// For `objectsAt`: a living style of the class, once. False: it is none.
+    static bool addStyle(CxDbObjectId style, const CxRxClass* ofClass, CxDbObjectIdArray& styles);
+
 private:
     friend TesDbEntity;
     int64_t viewKey_ = noViewKey;

@@ -34,10 +34,12 @@ public:
         const auto found = tables_.find(viewKey);
         return found == tables_.end() ? nullptr : &found->second;
     }
-    /// That of the view, else that of the lowest one, else null.
-    const std::map<int64_t, Record>* current(int64_t viewKey) const {
-        if (const auto* own = table(viewKey)) return own;
-        return tables_.empty() ? nullptr : &tables_.begin()->second;
+    /// Only what is recorded for the view, or for the lowest one when that has nothing.
+    const Record* findInView(int64_t viewKey, int64_t marker) const {
+        const auto* records = table(viewKey);
+        if (!records && !tables_.empty()) records = &tables_.begin()->second;
+        const auto found = records ? records->find(marker) : decltype(records->end())();
+        return records && found != records->end() ? &found->second : nullptr;
     }
     void drop(int64_t viewKey) { tables_.erase(viewKey); }
     void clear() {

@@ -114,15 +114,9 @@ void RvcDbAssembly::setInsertionGripMovesBaseline(bool on) {
     imp().insertionGripMovesBaseline = on;
 }
 
-void RvcDbAssembly::setLocation(const CxGePoint3d& location) {
-    storeField(*this, imp().storedLocation, location, Change::geometry);
-}
-
 const RvcImpAssembly::GS_MARKER_INFO* RvcDbAssembly::baselineAtGsMarker(int64_t marker) const {
     assertReadEnabled();
-    const auto* records = imp().markers.current(imp().viewKey());
-    const auto found = records ? records->find(marker) : decltype(records->end())();
-    return records && found != records->end() ? &found->second : nullptr;
+    return imp().markers.findInView(imp().viewKey(), marker);
 }
 
 Crvx::ErrorStatus RvcImpAssembly::objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& found) const {
@@ -131,9 +125,7 @@ Crvx::ErrorStatus RvcImpAssembly::objectsAt(int64_t marker, const CxRxClass* ofC
     const GS_MARKER_INFO* drawn = assembly() ? assembly()->baselineAtGsMarker(marker) : nullptr;
     const auto style = open<RvcDbAssemblyStyle>(styleId, Access::read);
     const CxDbObjectId piece = drawn && style ? style->markerStyle(drawn->kind) : CxDbObjectId();
-    if (!piece.isAlive() || (ofClass && !piece.runtimeClass()->derivesFrom(ofClass))) return status;
-    if (std::ranges::find(found, piece) == found.end()) found.push_back(piece);
-    return Crvx::eOk;
+    return addStyle(piece, ofClass, found) ? Crvx::eOk : status;
 }
 
 // ---- Attributes

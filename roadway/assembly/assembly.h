@@ -250,7 +250,6 @@ public:
     /// While the main baseline lies on the insertion point, one grip serves both.
     bool insertionGripMovesBaseline() const;
     void setInsertionGripMovesBaseline(bool on);
-    void setLocation(const CxGePoint3d& location);
 
     /// What was drawn under a marker; null: nothing of this assembly.
     const RvcImpAssembly::GS_MARKER_INFO* baselineAtGsMarker(int64_t marker) const;
@@ -266,6 +265,9 @@ public:
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     Crvx::ErrorStatus subClose() override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    /// For the insertion point and each baseline; see assembly_grips.cpp.
+    Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
+    Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
 private:

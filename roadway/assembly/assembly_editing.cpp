@@ -179,7 +179,7 @@ bool RvcDbAssembly::removeOffsetBaseline(std::string_view name, bool eraseSubass
             continue;
         }
         each.subassembly->detachFromAssembly();
-        each.subassembly->imp().storedLocation = each.location;
+        each.subassembly->setLocation(each.location);
         each.subassembly->setSubassemblyName(each.subassembly->subassemblyName());
     }
     return true;

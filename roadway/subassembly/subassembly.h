@@ -125,6 +125,8 @@ public:
     // ---- Markers
     /// The piece of the current view.
     const GS_MARKER_INFO* markerInfo(int64_t marker) const;
+    /// The styles in which the codes of a picked point are drawn.
+    Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;
     /// 0: nothing that is drawn there can be picked.
     int64_t addGsMarker(int64_t viewKey, GS_MARKER_INFO::Kind kind, uint32_t index, bool flag = false,
                         bool skip = false);

@@ -1,5 +1,7 @@
 // What can be picked of a drawn subassembly, and the settings of its single labels.
+#include "platform/host/db/open.h"
 #include "platform/land/entity.h"
+#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/subassembly/subassembly.h"
 
 // ---- Markers
@@ -11,9 +13,27 @@ int64_t RvcImpSubassembly::addGsMarker(int64_t viewKey, GS_MARKER_INFO::Kind kin
 }
 
 const RvcImpSubassembly::GS_MARKER_INFO* RvcImpSubassembly::markerInfo(int64_t marker) const {
-    const auto* drawn = markers.current(viewKey());
-    const auto found = drawn ? drawn->find(marker) : decltype(drawn->find(marker)){};
-    return drawn && found != drawn->end() ? &found->second : nullptr;
+    return markers.findInView(viewKey(), marker);
+}
+
+Crvx::ErrorStatus RvcImpSubassembly::objectsAt(int64_t marker, const CxRxClass* ofClass,
+                                               CxDbObjectIdArray& styles) const {
+    Crvx::ErrorStatus status = RvcImpGeo::objectsAt(marker, ofClass, styles);
+    if (status && status != Crvx::eNoStyleAtMarker) return status;
+    const GS_MARKER_INFO* piece = markerInfo(marker);
+    const bool isPoint = piece && piece->kind == GS_MARKER_INFO::point && !piece->flag;
+    const auto* point = isPoint ? layoutData.point(piece->index) : nullptr;
+    const auto codeSet = open<RvcDbRoadwayStyleSet>(codeSetStyleId, Access::read);
+    if (!point || !codeSet) return status;
+
+    const RvcCodeStyles& looks = codeSet->styles().of(ElementKind::point);
+    const auto add = [&](const RvcCodeStyleEntry& look) {
+        if (addStyle(look.styleId, ofClass, styles)) status = Crvx::eOk;
+    };
+    if (point->codes.empty()) add(looks.noCode);
+    for (const std::string_view code : point->codes)
+        add(looks.styleOf(code));
+    return status;
 }
 
 std::optional<RvcDbSubassembly::PickedPoint> RvcDbSubassembly::pointAtGsMarker(int64_t marker) const {

@@ -129,6 +129,13 @@ TEST_F(BaseEntityTest, ExplodesIntoTheLinesAndArcsThatItDraws) {
     }
 }
 
+TEST_F(BaseEntityTest, AnEntityWithAPlaceMoves) {
+    const auto beam = drawing.add(std::make_unique<Beam>());
+    beam->setLocation({1, 2, 3});
+    EXPECT_EQ(beam->subTransformBy(CxGeMatrix3d::translation({10, 0, 0})), Crvx::eOk);
+    EXPECT_EQ(beam->location(), CxGePoint3d(11, 2, 3));
+}
+
 TEST_F(BaseEntityTest, ARuntimeStateStandsBesideItsDrawing) {
     auto& state = drawingData<RvcDbRuntimeState>(drawing);
     EXPECT_EQ(state.database(), &drawing);

@@ -79,7 +79,7 @@ TEST_F(DisplayTest, MarkersFollowTheirView) {
 
     first.dragging = true;
     EXPECT_EQ(drawDrawing(drawing, first).at(0).traits.marker, 0);
-    EXPECT_EQ(markers().current(1), markers().table(2));
+    EXPECT_TRUE(markers().findInView(1, other)); // the first one has nothing now
 }
 
 TEST_F(DisplayTest, DisplayStylesHoldUntilTheirScopeEnds) {

@@ -1,3 +1,4 @@
+#include "platform/base/label_properties.h"
 #include "platform/base/name_templates.h"
 #include "platform/host/db/clone.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
@@ -66,6 +67,10 @@ TEST_F(AssemblyEditing, EachEditIsOneUndoStep) {
         {"erase an offset", [](auto& a) { return a.removeOffsetBaseline("Ditch", true); }},
         {"release an offset", [](auto& a) { return a.removeOffsetBaseline("Ditch", false); }},
         {"hide", [](auto& a) { return a.setDrawable(false), !a.isDrawable(); }},
+        {"move",
+         [](auto& a) {
+             return a.subTransformBy(CxGeMatrix3d::translation({1, 2, 0})) == Crvx::eOk;
+         }},
     };
     const std::string before = content();
     for (const auto& [name, edit] : edits) {
@@ -78,6 +83,35 @@ TEST_F(AssemblyEditing, EachEditIsOneUndoStep) {
         EXPECT_EQ(content(), after) << name;
         drawing.undo().undo();
     }
+}
+
+TEST_F(AssemblyEditing, GripsMoveItOrOneOfItsBaselines) {
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::write);
+    const auto grips = [&] {
+        std::vector<Grip> grips;
+        assembly->subGetGripPoints({.viewUnitSize = 0.1, .gripSize = 5}, grips);
+        return grips;
+    };
+    const auto drag = [&](size_t grip, const CxGeVector3d& offset) {
+        assembly->subMoveGripPointsAt(std::vector{grips().at(grip)}, offset);
+    };
+    ASSERT_EQ(grips().size(), 3u); // the one that is clicked, then assembly and ditch
+    EXPECT_EQ(grips()[0].point, CxGePoint3d(100, 52, 0));
+    EXPECT_EQ(grips()[2].point, CxGePoint3d(120, 51, 0));
+    drag(0, {5, 5, 0});
+    drag(1, {0, 10, 0});
+    EXPECT_EQ(assembly->location(), CxGePoint3d(100, 60, 0));
+
+    static_cast<RvcDbGripData&>(*grips()[0].data).onHotGrip(assemblyId);
+    drag(1, {3, 1, 0});
+    EXPECT_EQ(assembly->location(), CxGePoint3d(100, 60, 0));
+    EXPECT_EQ(place(inner), CxGePoint3d(103, 61, 0));
+    EXPECT_EQ(place(ditch), CxGePoint3d(123, 62, 0));
+    drag(2, {0, -5, 0});
+    EXPECT_EQ(place(ditch), CxGePoint3d(123, 57, 0));
+    drag(1, {-3 + 1e-12, -1, 0});
+    EXPECT_EQ(assembly->getMainBaseline().offset, 0);
+    EXPECT_EQ(grips().size(), 3u);
 }
 
 TEST_F(AssemblyEditing, RefusedEditsChangeNothing) {

@@ -5,6 +5,7 @@
 #include "platform/host/db/command_line.h"
 #include "platform/host/db/database.h"
 #include "roadway/corridor/display/style_classes.h"
+#include "roadway/subassembly/subassembly.h"
 #include "tests/support/host_program.h"
 #include "tests/support/reopened.h"
 
@@ -33,6 +34,28 @@ TEST_F(CodeSetStyle, EachCodeLooksAsListedElseAsTheDefault) {
     EXPECT_FALSE(codes.rename("Edge", "edge"));
     EXPECT_TRUE(codes.rename("Edge", "Kerb"));
     EXPECT_EQ(codes.styleOf("Kerb").styleId, two);
+}
+
+TEST_F(CodeSetStyle, IsWhatPickedPointsAreDrawnWith) {
+    const auto lane = drawing.add(std::make_unique<RvcDbSubassembly>());
+    lane->setCodeSetStyleId(id);
+    open<RvcDbRoadwayStyleSet>(id, Access::write)->editStyles().of(point) = {
+        .noCode = {.styleId = one}, .unmatched = {.styleId = two}, .codes = {{"Edge", {.styleId = one}}}};
+    lane->addPoint(0, 0, "Edge");
+    for (const char* code : {"Kerb", "Lip"})
+        lane->addPointCode(0, code);
+    lane->addPoint(1, 0);
+    const auto stylesAt = [&](uint32_t index, bool label) {
+        RvcImpSubassembly& data = lane->imp();
+        const int64_t marker = data.markers.add(5, {RvcImpSubassembly::GS_MARKER_INFO::point, index, label});
+        CxDbObjectIdArray found;
+        const Crvx::ErrorStatus status = data.objectsAt(marker, nullptr, found);
+        EXPECT_EQ(status, found.empty() ? Crvx::eNoStyleAtMarker : Crvx::eOk);
+        return found;
+    };
+    EXPECT_EQ(stylesAt(0, false), (CxDbObjectIdArray{one, two}));
+    EXPECT_EQ(stylesAt(1, false), (CxDbObjectIdArray{one}));
+    EXPECT_TRUE(stylesAt(1, true).empty());
 }
 
 TEST_F(CodeSetStyle, MergingOverwritesOnlyWhenAsked) {
