@@ -4,6 +4,7 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/corridor/display/code_set_style_data.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -17,10 +18,12 @@ void RvcImpAssembly::fields(FieldList& file) {
     file.hardPointer(styleId);
     file.value(""); // reserved
     file.value(structure);
-    if (version >= 180)
+    if (version >= 180) {
         file.hardPointer(codeSetStyleId);
-    else if (file.reading())
-        codeSetStyleId = defaultStyle(styles::codeSet, database(), true);
+    } else {
+        passOverOwnStyle(file);
+        if (file.reading()) codeSetStyleId = defaultStyle(styles::codeSet, database(), true);
+    }
     if (version >= 190) file.value(codeSwitches);
     if (version >= 182 && version <= 186) file.value(false); // no longer used
     if (version >= 921) file.value(drawable);

@@ -129,3 +129,8 @@ void RvcRoadwayStyleSetData::fields(FieldList& file) {
         }
     }
 }
+
+void passOverOwnStyle(FieldList& file) {
+    file.value(false);
+    file.value(RvcRoadwayStyleSetData());
+}

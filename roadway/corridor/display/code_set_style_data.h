@@ -67,3 +67,7 @@ public:
 private:
     std::array<RvcCodeStyles, 3> kinds_;
 };
+
+/// Before version 180 corridors and assemblies had a style of their own in place of one of the drawing. Nobody needs
+/// it.
+void passOverOwnStyle(FieldList& file);

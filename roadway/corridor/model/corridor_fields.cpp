@@ -2,6 +2,7 @@
 
 #include "platform/base/style.h"
 #include "platform/host/db/database.h"
+#include "roadway/corridor/display/code_set_style_data.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -12,31 +13,6 @@ namespace {
 /// What some versions had and nobody needs.
 void passOverFlag(FieldList& file, uint16_t firstVersion, uint16_t lastVersion) {
     if (file.version() >= firstVersion && file.version() <= lastVersion) file.value(false);
-}
-
-/// One code in the style that corridors once had inside them.
-struct OldCodeStyle {
-    void fields(FieldList& file) {
-        CxDbObjectId id;
-        file.value(int32_t{0}); // kind
-        file.value("");         // code
-        file.value("");         // description
-        file.hardPointer(id);   // style
-        file.hardPointer(id);   // label style
-        file.value(false);
-        const uint32_t others = file.count(0);
-        for (uint32_t i = 0; i < others && file; ++i) {
-            file.value(uint32_t{0});
-            file.hardPointer(id);
-        }
-    }
-};
-
-void passOverStyle(FieldList& file) {
-    file.value(false);
-    file.value(std::array<OldCodeStyle, 3>{}); // of elements without codes
-    for (int kind = 0; kind < 3; ++kind)
-        file.value(std::map<std::string, OldCodeStyle>());
 }
 
 } // namespace
@@ -83,7 +59,7 @@ void RvcImpCorridor::fileOptions(FieldList& file) {
     if (version >= 180)
         file.hardPointer(codeSetStyleId);
     else
-        passOverStyle(file);
+        passOverOwnStyle(file);
     if (version >= 190)
         for (auto* codes : {&codeSwitches.pointsOff, &codeSwitches.linksOff, &codeSwitches.shapesOff})
             file.value(*codes);

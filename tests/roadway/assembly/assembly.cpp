@@ -51,6 +51,7 @@ TEST_F(AssemblyTest, ReadsWhatOlderVersionsWrote) {
         {920, AssemblyType::other, true, true, 1},
         {189, AssemblyType::other, true, false, 1},
         {186, AssemblyType::other, true, false, 1}, // had one more field
+        {179, AssemblyType::other, true, false, 1}, // had a whole style of its own
         {157, AssemblyType::other, true, false, 0},
     };
     for (const auto& [version, type, drawable, hidesTop, groups] : cases) {
