@@ -104,3 +104,22 @@ bool RvcDbCorridor::setTransitionGroups(const Guid& baseline, RvcCorridorTransit
     assertWriteEnabled(false);
     return imp().setTransitionGroupsForBaseline(baseline, std::move(groups));
 }
+
+uint32_t RvcDbCorridor::applyTransitionStationEntries(uint32_t baseline,
+                                                      std::span<const RvcCorridorParameterReset> resets) {
+    assertWriteEnabled(false);
+    const RvcImpCorridor::BASELINE* record = imp().baselineAt(baseline);
+    uint32_t count = 0;
+    for (const RvcCorridorParameterReset& reset : resets) {
+        bool wasThere = false;
+        for (uint32_t region = 0; record && region < record->regions.size(); ++region) {
+            const StationElement at{baseline, reset.station, reset.subassembly, 0, region};
+            const RvcSubassemblyData* result = resultAtStation(at);
+            if (!result || !result->findParam(reset.name, reset.kind).isRunParam) continue;
+            removeSubassemblyParamOverrideAtStation(at, reset.name, reset.kind);
+            wasThere = true;
+        }
+        count += wasThere;
+    }
+    return count;
+}

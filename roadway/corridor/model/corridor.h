@@ -276,6 +276,15 @@ public:
     RvcVantrelParamValue* findSubassemblyParamAtStationForWrite(const StationElement& at, std::string_view name,
                                                                 ParamKind kind);
     bool removeSubassemblyParamOverrideAtStation(const StationElement& at, std::string_view name, ParamKind kind);
+    /// A value that a transition gave to a parameter.
+    struct RvcCorridorParameterReset {
+        double station = 0;
+        CxDbObjectId subassembly;
+        std::string name;
+        ParamKind kind = ParamKind::real;
+    };
+    /// Takes such values back in every region that has the station. Gives how many of them were there.
+    uint32_t applyTransitionStationEntries(uint32_t baseline, std::span<const RvcCorridorParameterReset> resets);
 
     // ---- Pieces that users pick, by their graphics markers, see model/markers.h
     /// 0: nothing that is drawn there can be picked.

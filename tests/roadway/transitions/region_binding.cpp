@@ -85,4 +85,14 @@ TEST_F(RegionBinding, ValuesReachTheBuiltSections) {
     EXPECT_EQ(values.at(10).at(lane(0)).at("Width").asDouble(), 4.5);
     EXPECT_TRUE(RvcCorridorTransitionUtils::isStationStateCurrent(*corridor, line, 0, 10, values));
     EXPECT_FALSE(RvcCorridorTransitionUtils::isStationStateCurrent(*corridor, line, 0, 10, {}));
+
+    corridor->setTransitionGroups(model.baselines[line].guid, {});
+    const RvcDbCorridor::RvcCorridorParameterReset resets[] = {
+        {10, lane(0), "Width"}, {20, lane(0), "Width"}, {10, lane(0), "Depth"}, {11, lane(0), "Width"}};
+    EXPECT_EQ(corridor->applyTransitionStationEntries(line, resets), 2u);
+    EXPECT_TRUE(corridor->isOutOfDate());
+    corridor->rebuildAll(false);
+    EXPECT_NEAR(widthAt(0, 10), 4, 1e-12);
+    EXPECT_NEAR(widthAt(0, 20), 4, 1e-12);
+    EXPECT_NEAR(widthAt(1, 20), 4, 1e-12) << "both regions have the station";
 }
