@@ -100,7 +100,8 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     const ApplyRequest request{.station = station,
                                .alignmentId = baseline_.alignmentId,
                                .profileId = baseline_.profileId,
-                               .targets = region_.subassemblyParams};
+                               .targets = region_.subassemblyParams,
+                               .suppressAxisOfRotation = state_.data.getAssemblyData().offsetBaselineCount() > 0};
     RvcSubassemblyRunStatus ofStation;
     assembly_.applyAtStation(request, ofStation);
 

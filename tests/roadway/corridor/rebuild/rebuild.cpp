@@ -124,6 +124,25 @@ TEST_F(Rebuild, RepeatsAsOftenAsTheCodeAsks) {
     EXPECT_TRUE(corridor->isOutOfDate());
 }
 
+// What lies beside the road cannot be lifted with it, so such an assembly stays where it is.
+TEST_F(Rebuild, TurnsAboutAnotherAxisUnlessTheAssemblyHasOffsets) {
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly});
+    open<RvcDbAlignment>(road.alignment, Access::write)
+        ->setSuperelevation({.stations = {{0, 1, {.outsideLane = 0.02}, {.outsideLane = -0.02}}},
+                             .mode = AxisOfRotation::rightEdge,
+                             .road = AxisOfRotation::undivided,
+                             .shape = AxisOfRotation::plane});
+    const auto liftAt = [&](double station) {
+        return region(0, 0).dataAtStation(station)->records().begin()->second.elevationOffset();
+    };
+    corridor->rebuildAll(true);
+    EXPECT_NEAR(liftAt(10), 0.08, 1e-12);
+    open<RvcDbAssembly>(assembly, Access::write)->addOffsetBaseline("Path", 8, 0);
+    corridor->rebuildAll(true);
+    EXPECT_EQ(liftAt(10), 0);
+}
+
 TEST_F(Rebuild, LeadsParametersAlongTransitions) {
     addRoad({addAssembly()});
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];

@@ -18,6 +18,7 @@ struct RebuildTest : CorridorTest {
         void draw(Subassembly::CrossSection& section) const override {
             ++runs;
             if (onRun) onRun();
+            section.turnWithRoad();
             const double edge = section[width];
             const auto crown = section.point(0, 0, {"Crown"});
             section.link(crown, section.point(edge, -0.02 * edge, {"Edge"}), {"Top"});
