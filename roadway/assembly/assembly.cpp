@@ -131,6 +131,10 @@ Crvx::ErrorStatus RvcImpAssembly::objectsAt(int64_t marker, const CxRxClass* ofC
 // ---- Attributes
 
 bool RvcDbAssembly::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    if (!context.object.isNull() && getSubassemblyEntry(context.object)) {
+        const auto member = open<RvcDbSubassembly>(context.object, Access::read);
+        return member && member->getAttribute(attribute, {.parameter = context.parameter});
+    }
     switch (attribute.id()) {
     case attr::assemblyStyle: return attribute.set(styleId()) == Crvx::eOk;
     case attr::codeSetStyle: return attribute.set(getCodeSetStyleId()) == Crvx::eOk;

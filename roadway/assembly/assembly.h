@@ -256,6 +256,7 @@ public:
     void clearMarkerTables() { imp().markers.clear(); }
 
     // ---- Host
+    /// Its own, or those of the subassembly that the context names.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;

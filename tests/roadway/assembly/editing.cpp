@@ -1,3 +1,4 @@
+#include "platform/base/attribute_ids.h"
 #include "platform/base/label_properties.h"
 #include "platform/base/name_templates.h"
 #include "platform/host/db/clone.h"
@@ -180,6 +181,10 @@ TEST_F(AssemblyEditing, AnswersForAllSubassemblies) {
     const auto extents = assembly->getGeomExtents();
     ASSERT_TRUE(extents);
     EXPECT_TRUE(extents->maxPoint().isEqualTo({123.5, 51, 0}));
+
+    RvcAttribute name(attr::name);
+    ASSERT_TRUE(assembly->getAttribute(name, {.object = curb}));
+    EXPECT_EQ(nameText(*name.get<NameHandle>()), nameOf(curb));
 }
 
 TEST_F(AssemblyEditing, CopiesHaveSubassembliesOfTheirOwn) {
