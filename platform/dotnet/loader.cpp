@@ -13,6 +13,7 @@
 #include <dlfcn.h>
 #include <exception>
 #include <map>
+#include <unistd.h>
 #include <unordered_map>
 
 namespace fs = std::filesystem;
@@ -77,7 +78,8 @@ bool isTrustedPlace(const fs::path& place) {
 }
 
 /// Loads a copy that is named after the content: the system takes a library of a known path for the known one, and
-/// writing over a loaded file would end the process.
+/// writing over a loaded file would end the process. Once loaded, the copy is no longer needed; its name is that of
+/// this process, so that no other one misses it.
 void loadLibrary(const RvcFilename& file, CodeFile& code) {
     const auto refuse = [&](std::string_view why) {
         if (code.reason.empty()) code.reason = formatText("\"%s\" cannot be used: %s.", file.name(), why);
@@ -88,11 +90,12 @@ void loadLibrary(const RvcFilename& file, CodeFile& code) {
     std::string digest;
     for (const uint32_t word : RvcWin32Utils::sha1(*content))
         digest += formatText("%08x", word);
-    const RvcFilename copy = RvcWin32Utils::temporaryFolder() / (digest + ".dll");
-    if (RvcWin32Utils::readFile(copy) != content && !RvcWin32Utils::replaceFile(copy, *content))
-        return refuse("there is no room for a temporary copy");
-
-    void* library = dlopen(copy.local().c_str(), RTLD_NOW | RTLD_LOCAL);
+    const fs::path copy = (RvcWin32Utils::temporaryFolder() / formatText("%s-%d.dll", digest, getpid())).local();
+    const bool isWritten = RvcWin32Utils::replaceFile(copy.string(), *content);
+    void* library = isWritten ? dlopen(copy.c_str(), RTLD_NOW | RTLD_LOCAL) : nullptr;
+    std::error_code error;
+    fs::remove(copy, error);
+    if (!isWritten) return refuse("there is no room for a temporary copy");
     if (!library) return refuse(dlerror());
     const auto entry = reinterpret_cast<decltype(&subassemblyLibrary)>(dlsym(library, "subassemblyLibrary"));
     const SubassemblyLibrary* offer = entry ? entry() : nullptr;

@@ -9,6 +9,8 @@
 #include <gtest/gtest.h>
 #include <zip.h>
 
+#include <unistd.h>
+
 using namespace RvcDotNetUtils;
 namespace fs = std::filesystem;
 
@@ -47,6 +49,10 @@ TEST_F(SubassemblyLoader, ReplacedFilesRunAfterInvalidation) {
     EXPECT_TRUE(drawn(file).starts_with("old"));
     InvalidateZBRSubassembly(file.key());
     EXPECT_EQ(drawn(file), "new1") << "its variables are its own";
+    InvalidateZBRSubassembly(file);
+    EXPECT_EQ(drawn(file), "new2") << "the same code is loaded once";
+    const std::string copies = "*-" + std::to_string(getpid()) + ".dll";
+    EXPECT_TRUE(RvcWin32Utils::entries(RvcWin32Utils::temporaryFolder(), copies).empty());
 }
 
 TEST_F(SubassemblyLoader, FailuresSayWhy) {
