@@ -10,7 +10,8 @@
 //         void inputs(Declaration& declare) const override { declare(side, width, slope); }
 //         void draw(CrossSection& section) const override {
 //             const double end = section[width];
-//             section.link(section.point(0, 0, crown), section.point(end, end * section[slope], edge), top);
+//             const auto from = section.point(0, 0, crown), to = section.point(end, end * section[slope], edge);
+//             section.link(from, to, top);
 //         }
 //     };
 //
