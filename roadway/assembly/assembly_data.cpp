@@ -135,6 +135,34 @@ RvcAssemblyData::Place RvcAssemblyData::findSubassembly(CxDbObjectId id) const {
     return place;
 }
 
+std::optional<PlanVector> RvcAssemblyData::shiftOf(CxDbObjectId id, bool includeOffsetBaselines,
+                                                   const AttachmentPoint& attachmentPoint) const {
+    Place place = findSubassembly(id);
+    if (!place) return {};
+    PlanVector shift;
+    CxDbObjectId mark = id; // a circle leads back to it; it moves on less and less often
+    for (size_t steps = 0, next = 1; place; place = findSubassembly(id)) {
+        const RvcAssemblyReferencePair& entry = *place.entry;
+        shift = shift + PlanVector{entry.offset, entry.elevation};
+        if (entry.parent.isEmpty()) {
+            const RvcAssemblyBaseline &main = getMainBaseline(), &own = *place.baseline;
+            if (!place.isOnOffsetBaseline || includeOffsetBaselines)
+                shift = shift + PlanVector{main.offset, main.elevation};
+            if (place.isOnOffsetBaseline && includeOffsetBaselines)
+                shift = shift + PlanVector{own.offset, own.elevation};
+            break;
+        }
+        id = entry.parent.id();
+        if (id == mark) return {};
+        if (++steps == next) {
+            mark = id;
+            next *= 2;
+        }
+        shift = shift + attachmentPoint(id, entry.pointIndex);
+    }
+    return shift;
+}
+
 RvcAssemblyBaseline& RvcAssemblyData::changeBaseline(const Place& place) {
     const ptrdiff_t further = place.isOnOffsetBaseline ? place.baseline - offsetBaselines().data() : -1;
     Structure& structure = structure_.write();

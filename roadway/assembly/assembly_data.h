@@ -2,9 +2,12 @@
 #pragma once
 
 #include "platform/base/copy_on_write.h"
+#include "platform/host/ge/point.h"
 #include "roadway/assembly/baseline.h"
 
+#include <functional>
 #include <map>
+#include <optional>
 
 /// The main baseline, by which the assembly is inserted, and the named further ones beside it (assembly offsets).
 ///
@@ -59,6 +62,14 @@ public:
     };
     Place findSubassembly(CxDbObjectId id) const;
     const RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id) const { return findSubassembly(id).entry; }
+    /// The point of a subassembly at which another one hangs, as (offset, elevation) from its own place; zero without
+    /// such a point. The second argument is that of the entry.
+    using AttachmentPoint = std::function<PlanVector(CxDbObjectId parent, int32_t pointIndex)>;
+    /// From where a subassembly is drawn to its place in the assembly, as (offset, elevation): what its entry says,
+    /// then the point at which it hangs, up the chain to the baseline. One on a further baseline is measured from
+    /// there, unless that is to be included. None when the structure does not have it or its chain runs in a circle.
+    std::optional<PlanVector> shiftOf(CxDbObjectId id, bool includeOffsetBaselines,
+                                      const AttachmentPoint& attachmentPoint) const;
     bool setSubassemblyEntry(CxDbObjectId id, const RvcAssemblyReferencePair& entry);
     bool addSubassembly(CxDbObjectId id, std::string_view groupName, std::string_view baseline = {},
                         bool allowNull = false);

@@ -8,12 +8,14 @@
 
 namespace {
 
-/// From where a subassembly hangs to where the next one hangs from it.
-CxGeVector3d toAttachmentPoint(const RvcDbSubassembly& parent, int32_t pointIndex, bool projecting) {
-    const RvcSubassemblyData& layout = parent.subassemblyData();
-    if (const auto* point = layout.attachmentPoint(pointIndex)) return {point->y, point->z, 0};
+/// Where others hang from a subassembly, in its layout. Projected, one without points shows its default loop.
+PlanVector attachmentPoint(CxDbObjectId parentId, int32_t pointIndex, bool projecting) {
+    const auto parent = open<RvcDbSubassembly>(parentId, Access::read);
+    if (!parent) return {};
+    const RvcSubassemblyData& layout = parent->subassemblyData();
+    if (const auto* point = layout.attachmentPoint(pointIndex)) return {point->y, point->z};
     const bool isEmpty = layout.pointCount() == 0;
-    return {isEmpty && projecting ? parent.getDefaultLoop().offset : 0, 0, 0};
+    return {isEmpty && projecting ? parent->getDefaultLoop().offset : 0, 0};
 }
 
 /// Where a subassembly hangs among those that were laid out before it.
@@ -33,39 +35,12 @@ void describeLayout(RvcCurrentRoadwayState& context, const RvcRoadwayStateData& 
 } // namespace
 
 std::optional<CxGeMatrix3d> RvcDbAssembly::getSubassemblyPlacement(CxDbObjectId subassembly, bool projecting) const {
-    const RvcAssemblyData& structure = getAssemblyData();
-    RvcAssemblyData::Place place = structure.findSubassembly(subassembly);
-    if (!place) return {};
-
-    CxGeVector3d shift;
-    CxDbObjectIdArray passed;
-    while (place) {
-        const RvcAssemblyReferencePair& entry = *place.entry;
-        if (std::ranges::find(passed, entry.subassembly.id()) != passed.end()) return {};
-        passed.push_back(entry.subassembly.id());
-        shift = shift + CxGeVector3d{entry.offset, entry.elevation, 0};
-
-        if (entry.parent.isEmpty()) {
-            const RvcAssemblyBaseline& main = structure.getMainBaseline();
-            shift = shift + (location() - CxGePoint3d()) + CxGeVector3d{main.offset, main.elevation, 0};
-            if (place.isOnOffsetBaseline) {
-                shift = shift + CxGeVector3d{place.baseline->offset, place.baseline->elevation, 0};
-            }
-            break;
-        }
-        if (const auto parent = open<RvcDbSubassembly>(entry.parent.id(), Access::read)) {
-            shift = shift + toAttachmentPoint(*parent, entry.pointIndex, projecting);
-        }
-        place = structure.findSubassembly(entry.parent.id());
-    }
-
-    CxGeMatrix3d placement = CxGeMatrix3d::translation(shift);
-    if (projecting) {
-        for (int i = 0; i < 3; ++i)
-            placement(i, i) = 0;
-        placement(0, 1) = placement(1, 2) = 1;
-    }
-    return placement;
+    const auto shift =
+        getAssemblyData().shiftOf(subassembly, true, [projecting](CxDbObjectId parent, int32_t pointIndex) {
+            return attachmentPoint(parent, pointIndex, projecting);
+        });
+    if (!shift) return {};
+    return sectionPlacement(location() + CxGeVector3d{shift->x, shift->y, 0}, projecting);
 }
 
 std::optional<RvcDbAssembly::Attachment> RvcDbAssembly::getAttachment(CxDbObjectId subassembly) const {

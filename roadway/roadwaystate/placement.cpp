@@ -1,37 +1,14 @@
 // Where subassemblies lie in their assembly.
 #include "roadway/roadwaystate/roadway_state_data.h"
 
-#include <algorithm>
-
 std::optional<CxGeVector3d> RvcRoadwayStateData::subassemblyShift(CxDbObjectId id, bool includeOffsetBaselines) const {
-    RvcAssemblyData::Place place = assembly_.findSubassembly(id);
-    if (!place) return {};
-    CxGeVector3d shift;
-    CxDbObjectIdArray passed;
-    while (place) {
-        const RvcAssemblyReferencePair& entry = *place.entry;
-        if (std::ranges::find(passed, id) != passed.end()) return {};
-        passed.push_back(id);
-        shift = shift + CxGeVector3d{0, entry.offset, entry.elevation};
-
-        if (entry.parent.isEmpty()) {
-            const RvcAssemblyBaseline& main = assembly_.getMainBaseline();
-            if (!place.isOnOffsetBaseline || includeOffsetBaselines) {
-                shift = shift + CxGeVector3d{0, main.offset, main.elevation};
-            }
-            if (place.isOnOffsetBaseline && includeOffsetBaselines) {
-                shift = shift + CxGeVector3d{0, place.baseline->offset, place.baseline->elevation};
-            }
-            break;
-        }
-        id = entry.parent.id();
-        const RvcSubassemblyData* parent = getSubassemblyData(id);
-        if (const Point* point = parent ? parent->attachmentPoint(entry.pointIndex) : nullptr) {
-            shift = shift + CxGeVector3d{0, point->y, point->z};
-        }
-        place = assembly_.findSubassembly(id);
-    }
-    return shift;
+    const auto shift =
+        assembly_.shiftOf(id, includeOffsetBaselines, [this](CxDbObjectId parent, int32_t pointIndex) -> PlanVector {
+            const RvcSubassemblyData* section = getSubassemblyData(parent);
+            const Point* point = section ? section->attachmentPoint(pointIndex) : nullptr;
+            return point ? PlanVector{point->y, point->z} : PlanVector();
+        });
+    return shift ? std::optional(CxGeVector3d{0, shift->x, shift->y}) : std::nullopt;
 }
 
 std::optional<CxGeMatrix3d> RvcRoadwayStateData::calcSubassemblyTransform(CxDbObjectId id,

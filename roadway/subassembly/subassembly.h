@@ -110,8 +110,7 @@ public:
     RvcDbSubassembly* subassembly() const;
 
     // ---- Place
-    /// None: its assembly cannot be opened or does not have it. Projecting turns the cross-section plane into the
-    /// plane of the drawing: the offset becomes x, the elevation y.
+    /// None: its assembly cannot be opened or does not have it. See `sectionPlacement`.
     std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
     CxGePoint3d location() const;
     /// Within its assembly when it hangs from one, unless that attachment is to be kept.
@@ -427,5 +426,8 @@ private:
     template <class V> bool setParam(std::string_view name, ParamKind kind, const V& value);
 };
 
+/// From a cross-section to its place in the drawing. Projecting turns its plane into that of the drawing: the offset
+/// becomes x, the elevation y.
+CxGeMatrix3d sectionPlacement(const CxGePoint3d& origin, bool projecting);
 /// The highest elevation among the points with the code "Crown"; nothing without such a point.
 std::optional<double> getCrownElevation(const RvcSubassemblyData& section);

@@ -38,7 +38,11 @@ std::optional<CxGeMatrix3d> RvcImpSubassembly::getPlacement(bool projecting) con
         return assembly && entity() ? assembly->getSubassemblyPlacement(entity()->objectId(), projecting)
                                     : std::nullopt;
     }
-    CxGeMatrix3d placement = CxGeMatrix3d::translation(storedLocation - CxGePoint3d());
+    return sectionPlacement(storedLocation, projecting);
+}
+
+CxGeMatrix3d sectionPlacement(const CxGePoint3d& origin, bool projecting) {
+    CxGeMatrix3d placement = CxGeMatrix3d::translation(origin - CxGePoint3d());
     if (projecting) {
         // (along, offset, elevation) becomes (offset, elevation, 0)
         for (int i = 0; i < 3; ++i)
