@@ -1,6 +1,7 @@
 #include "roadway/roadwaystate/region_search.h"
 
 #include "platform/host/reset.h"
+#include "roadway/roadwaystate/roadway_state_data.h"
 
 #include <algorithm>
 
@@ -27,6 +28,15 @@ std::unique_ptr<Node> RvcCorridorRegionSearch::buildTree(std::vector<std::unique
         level = std::move(above);
     }
     return level.empty() ? nullptr : std::move(level.front());
+}
+
+std::optional<RvcCorridorRegionSearch::OffsetRange>
+RvcCorridorRegionSearch::offsetRange(const RvcRoadwayStateData& result, std::span<const CxDbObjectId> subassemblies) {
+    CxDbExtents extents;
+    for (const CxDbObjectId id : subassemblies)
+        if (const RvcSubassemblyData* section = result.getSubassemblyData(id)) extents.addExt(section->getExtents());
+    if (extents.isEmpty()) return {};
+    return OffsetRange{extents.minPoint().y, extents.maxPoint().y};
 }
 
 int32_t RvcCorridorRegionSearch::setIntervalSize(int32_t stations) {

@@ -4,7 +4,7 @@ void RvcRoadwayStateDataReader::place(const std::vector<Baseline>& baselines, bo
     placed_ = result_;
     if (tiltUprightLinks) placed_.adjustVerticalLinks();
     for (const Baseline& baseline : baselines) {
-        placed_.transformToAlignment(baseline.alignment, baseline.profile, baseline.name, false, false);
+        placed_.transformToAlignment(baseline.alignment, baseline.profile, baseline.name, baseline.isBeside, false);
     }
 }
 

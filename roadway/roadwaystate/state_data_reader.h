@@ -19,6 +19,7 @@ public:
     struct Baseline {
         std::string name;
         CxDbObjectId alignment, profile;
+        bool isBeside = false; // the line is that of the main one
     };
     /// Puts the points of these baselines into the drawing. Upright links can be tilted a little first, for surfaces.
     void place(const std::vector<Baseline>& baselines, bool tiltUprightLinks);

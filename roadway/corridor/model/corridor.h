@@ -12,6 +12,7 @@
 
 class RvcAssemblyData;
 class RvcRoadwayStateData;
+class RvcRoadwayStateDataReader;
 class RvcVantrelRoadwayParams;
 struct BoundaryPoints;
 struct RvcRegionFrequency;
@@ -231,6 +232,9 @@ public:
                                  std::optional<uint32_t> hint = {});
     /// To the region that the station belongs to now.
     bool moveStateDataToRegion(uint32_t baseline, uint32_t from, uint32_t to, double station);
+    /// One result with its places in the drawing; none: there is no such region, or no result at the station.
+    std::optional<RvcRoadwayStateDataReader> makeStateDataReader(uint32_t baseline, uint32_t region, double station,
+                                                                 bool tiltUprightLinks = false) const;
     bool usesCode(ElementKind kind, std::string_view code) const;
     bool usesPointCode(std::string_view code) const { return usesCode(ElementKind::point, code); }
     bool usesLinkCode(std::string_view code) const { return usesCode(ElementKind::link, code); }

@@ -205,3 +205,11 @@ TEST(RegionSearch, PairsNeighbours) {
     EXPECT_EQ(root->box.maxPoint(), (CxGePoint3d{-9, 1, 0}));
     EXPECT_EQ(RvcCorridorRegionSearch::buildTree({}), nullptr);
 }
+
+TEST(RegionSearch, MeasuresTheChosenSubassemblies) {
+    using Range = RvcCorridorRegionSearch::OffsetRange;
+    RvcRoadwayStateData result = road();
+    result.getSubassemblyData(id(2))->addPoint(-3.5, 0);
+    EXPECT_EQ(RvcCorridorRegionSearch::offsetRange(result, CxDbObjectIdArray{id(1), id(2)}), (Range{-3.5, 3}));
+    EXPECT_EQ(RvcCorridorRegionSearch::offsetRange(result, CxDbObjectIdArray{id(4)}), std::nullopt);
+}

@@ -3,6 +3,7 @@
 #include "platform/land/profile.h"
 #include "platform/math/polygon.h"
 #include "roadway/corridor/model/station_ranges.h"
+#include "roadway/roadwaystate/state_data_reader.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 #include <algorithm>
@@ -55,6 +56,17 @@ struct Outlines : CorridorTest {
         return areas;
     }
 };
+
+TEST_F(Outlines, OneSectionCanBeReadInItsPlace) {
+    addRoad({{0, 40}});
+    const auto reader = corridor->makeStateDataReader(0, 0, 20);
+    ASSERT_TRUE(reader);
+    const double height = *open<RvcDbVAlignment>(road.profile, Access::read)->elevationAt(20);
+    EXPECT_TRUE(reader->pointPositionAt(lane, 1)->isEqualTo({20, -5, height}));
+    EXPECT_TRUE(reader->pointPositionAt(ditch, 0)->isEqualTo({20, -12, height}));
+    EXPECT_FALSE(corridor->makeStateDataReader(0, 0, 21));
+    EXPECT_FALSE(corridor->makeStateDataReader(0, 1, 20));
+}
 
 TEST_F(Outlines, CoverTheRoadAndWhatLiesBesideIt) {
     EXPECT_TRUE(areas().empty());
