@@ -56,6 +56,11 @@ void ParamDescription::fields(FieldList& file) {
     file.list(choices);
 }
 
+void ParamReference::fields(FieldList& file) {
+    file.softPointer(subassembly);
+    file.value(name);
+}
+
 static auto emptyValue(ParamType type) {
     using Value =
         std::variant<bool, int32_t, double, std::string, CxDbObjectId, CxGePoint3d, std::vector<TesObjectReference>>;
@@ -71,6 +76,12 @@ static auto emptyValue(ParamType type) {
 }
 
 RvcVantrelParamValue::RvcVantrelParamValue(ParamType type) : value_(emptyValue(type)) {}
+
+bool RvcVantrelParamValue::takeValue(const RvcVantrelParamValue& other) {
+    if (other.type() != type()) return false;
+    value_ = other.value_;
+    return true;
+}
 
 void RvcVantrelParamValue::fields(FieldList& file) {
     auto filedType = static_cast<uint32_t>(type());
@@ -90,7 +101,12 @@ void RvcVantrelParamValue::fields(FieldList& file) {
         },
         value_);
     file.value(usage);
-    file.value(reference);
+    bool refers = reference();
+    file.valueAs<uint64_t>(refers);
+    if (refers)
+        reference_.filed(file).fields(file);
+    else
+        clearReference();
     file.value(selection);
     file.value(bySide);
 

@@ -70,6 +70,14 @@ struct ParamDescription {
     void fields(FieldList& file);
 };
 
+/// A parameter of a subassembly; that of the kind of the value which refers to it.
+struct ParamReference {
+    CxDbObjectId subassembly;
+    std::string name;
+    bool operator==(const ParamReference&) const = default;
+    void fields(FieldList& file);
+};
+
 /// | type | C++ value |
 /// | --- | --- |
 /// | boolean, integer, real, text | bool, int32_t, double, std::string |
@@ -99,9 +107,15 @@ struct RvcVantrelParamValue {
     }
 
     uint32_t usage = Usage::input;
-    uint64_t reference = 0; // the parameter that it takes its value from; 0: none
     uint32_t selection = 0; // of a target list: which of its objects to take
     bool bySide = false;    // of a target list: whether the subassembly's side counts
+
+    /// The parameter that it takes its value from in a corridor; null: none.
+    const ParamReference* reference() const { return reference_.isSharedWith({}) ? nullptr : &*reference_; }
+    void setReference(ParamReference reference) { reference_ = std::move(reference); }
+    void clearReference() { reference_.reset(); }
+    /// What the other one holds, and nothing else of it. False and unchanged: it is of another type.
+    bool takeValue(const RvcVantrelParamValue& other);
 
     const ParamDescription& description() const { return *description_; }
     /// For this value and its later copies.
@@ -113,6 +127,7 @@ struct RvcVantrelParamValue {
 private:
     // in the order of ParamType
     std::variant<bool, int32_t, double, std::string, CxDbObjectId, CxGePoint3d, std::vector<TesObjectReference>> value_;
+    CopyOnWrite<ParamReference> reference_;
     CopyOnWrite<ParamDescription> description_;
 };
 

@@ -17,6 +17,9 @@ class XmlDocument;
 
 namespace RvcZBRSubassemblyPathUtils {
 
+/// With the texts of the stock library.
+constexpr std::string_view stockTexts = "RvcStockSubassemblyScriptsRC.dll";
+
 // ---- By name alone
 bool IsPKTFile(const RvcFilename& file);
 bool IsXamlFile(const RvcFilename& file);

@@ -42,6 +42,8 @@ struct RvcCurrentRoadwayState {
     bool useParamSets = false;
     /// All that those have run with that were drawn before, for references to parameters.
     ParamSets savedParamSets;
+    /// Out of them; null when there is no such value.
+    const RvcVantrelParamValue* savedParam(const ParamReference& reference, ParamKind kind) const;
 
     // The subassembly
     std::string baselineName; // of the assembly offset from which it hangs

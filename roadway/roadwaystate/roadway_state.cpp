@@ -3,6 +3,7 @@
 #include "platform/base/attribute_definitions.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/host/db/audit.h"
+#include "platform/host/db/undo.h"
 #include "roadway/frame/app.h"
 #include "roadway/roadwaystate/attribute_ids.h"
 
@@ -61,7 +62,10 @@ void RvcDbRoadwayState::reset() {
     imp().context = {};
 }
 
-Crvx::ErrorStatus RvcDbRoadwayState::subGetClassID(Guid& id) const { return automationClassId(1015, id); }
+/// Users cannot select it, so the command that lists what they can select gets no class.
+Crvx::ErrorStatus RvcDbRoadwayState::subGetClassID(Guid& id) const {
+    return CommandScope::name() == "QSELECT" ? Crvx::eClassIdRefused : automationClassId(1015, id);
+}
 
 bool RvcDbRoadwayState::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     if (attribute.id() == attr::roadwayStateMode) {
@@ -70,10 +74,8 @@ bool RvcDbRoadwayState::getAttribute(RvcAttribute& attribute, const RvcAttribute
     }
     const auto kind = referredKind(attribute.id());
     if (kind && context.parameter) {
-        const auto& sets = imp().context.savedParamSets;
-        const auto set = sets.find(CxDbObjectId(static_cast<uint64_t>(context.parameter->selector)));
-        const auto* value = set == sets.end() ? nullptr : set->second.findParam(context.parameter->name, *kind);
-        if (value) {
+        const CxDbObjectId subassembly(static_cast<uint64_t>(context.parameter->selector));
+        if (const auto* value = imp().context.savedParam({subassembly, context.parameter->name}, *kind)) {
             take(attribute, *value);
             return true;
         }
@@ -82,6 +84,11 @@ bool RvcDbRoadwayState::getAttribute(RvcAttribute& attribute, const RvcAttribute
 }
 
 // ---- Parameters
+
+const RvcVantrelParamValue* RvcCurrentRoadwayState::savedParam(const ParamReference& reference, ParamKind kind) const {
+    const auto set = savedParamSets.find(reference.subassembly);
+    return set == savedParamSets.end() ? nullptr : set->second.findParam(reference.name, kind);
+}
 
 const RvcVantrelParamValue* RvcImpRoadwayState::findParam(std::string_view name, ParamKind kind, bool own) const {
     if (own) return ownParams.findParam(name, kind);

@@ -3,13 +3,13 @@
 #include "platform/base/style.h"
 #include "platform/host/db/database.h"
 #include "roadway/corridor/display/style_classes.h"
+#include "roadway/packages/code_files.h"
 #include "roadway/subassembly/code_names.h"
 #include "roadway/subassembly/subassembly.h"
 
 namespace {
 
-constexpr std::string_view stockTexts = "RvcStockSubassemblyScriptsRC.dll",
-                           oldStockTexts = "VTRStockSubassemblyScriptsRC.dll";
+constexpr std::string_view oldStockTexts = "VTRStockSubassemblyScriptsRC.dll";
 
 /// Something that old versions stored and nobody needs.
 template <class V> void passOver(FieldList& file) { file.value(V()); }
@@ -45,7 +45,8 @@ void RvcImpSubassembly::fields(FieldList& file) {
     if (version >= 220) file.value(help);
     if (version >= 402) file.value(resourceModule);
     const bool isStock = resourceModule.empty() || resourceModule == oldStockTexts;
-    if (file.reading() && file.kind() == FilerKind::file && isStock) resourceModule = stockTexts;
+    if (file.reading() && file.kind() == FilerKind::file && isStock)
+        resourceModule = RvcZBRSubassemblyPathUtils::stockTexts;
 
     file.softPointer(assemblyId);
     file.hardPointer(styleId);

@@ -21,7 +21,7 @@ RvcVantrelParamValue* StationMap::runParamAtStationForWrite(double station, CxDb
     RvcVantrelParamValue* value = record->setRunParam(name, kind, true);
     if (value && found) {
         *value = *found.value;
-        value->reference = 0; // it does not follow another parameter any more
+        value->clearReference(); // it does not follow another parameter any more
     }
     return value;
 }

@@ -96,6 +96,12 @@ std::string moved(const std::string& file, const RvcFilename& code) {
     return installed.empty() ? file : installed.front().text();
 }
 
+/// The help of the stock library, of the same kind as the old one; that itself when the library has none.
+std::string stockHelp(const std::string& file) {
+    const RvcFilename old = file;
+    return old.hasExtension(".chm") || old.hasExtension(".pdf") ? "VTRStockSubassemblyHelp" + old.extension() : file;
+}
+
 } // namespace
 
 const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly) {
@@ -134,10 +140,13 @@ void adoptCodeFile(RvcDbSubassembly& subassembly) {
     const RvcFilename file = resolveCodeFile(subassembly);
     const SubassemblyCodeName code = subassembly.getAssemblyAndClassName();
     if (file == code.assemblyPath) return;
+    const bool isStockInstead =
+        IsVTRStockSubassemblyFilePattern(file) && !IsVTRStockSubassemblyFilePattern(code.assemblyPath);
     subassembly.setAssemblyAndClassName({file, code.className});
-    subassembly.setResourceModule(moved(subassembly.getResourceModule(), file));
+    subassembly.setResourceModule(
+        moved(isStockInstead ? std::string(stockTexts) : subassembly.getResourceModule(), file));
     SubassemblyHelp help = subassembly.getHelpInfo();
-    help.file = moved(help.file, file);
+    help.file = moved(isStockInstead ? stockHelp(help.file) : help.file, file);
     subassembly.setHelpInfo(help);
 }
 

@@ -55,8 +55,16 @@ RvcParameterData rowOf(const RvcDbSubassembly& subassembly) {
     return row;
 }
 
+/// A number without choices may have some in the subassembly, from a tool catalogue.
+void addOwnChoices(RvcVantrelParamValue& value, const RvcVantrelParamValue* own) {
+    if (!own || own->description().choices.empty() || !value.description().choices.empty()) return;
+    ParamDescription description = value.description();
+    description.choices = own->description().choices;
+    value.describe(std::move(description));
+}
+
 void addParameters(RvcParameterTable& table, const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared,
-                   uint32_t usage) {
+                   const RvcVantrelRoadwayParams& own, uint32_t usage) {
     for (const ParamKind kind :
          {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text, ParamKind::point}) {
         for (const auto& [name, value] : declared.map(kind).values()) {
@@ -65,6 +73,7 @@ void addParameters(RvcParameterTable& table, const RvcParameterData& pattern, co
             row.name = name;
             row.description = value.description().displayName;
             row.value = value;
+            if (kind == ParamKind::integer) addOwnChoices(row.value, own.findParam(name, kind));
         }
     }
 }
@@ -106,7 +115,7 @@ bool collectParameters(RvcParameterTable& table, uint32_t usage, const RvcDbSuba
     const size_t first = table.size();
     const auto add = [&](const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared) {
         RvcParameterTable rows;
-        addParameters(rows, pattern, declared, usage);
+        addParameters(rows, pattern, declared, subassembly.subassemblyData().params(), usage);
         for (RvcParameterData& row : rows)
             if (std::none_of(table.begin() + first, table.end(),
                              [&](const auto& known) { return known.name == row.name; }))

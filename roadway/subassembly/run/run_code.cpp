@@ -61,7 +61,10 @@ Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly) {
     if (isOtherCode) readSubassemblyToolParams(subassembly);
 
     RvcDbRoadwayState* state = setUpRunParameters(subassembly, RunMode::layout, "", {});
-    if (!state) return Crvx::eNoState;
+    if (!state) {
+        subassembly.imp().layoutData.setRunStatus({Status::noRoadwayState, 3, "", "", true});
+        return Crvx::eNoState;
+    }
     const Crvx::ErrorStatus status = draw(subassembly, *state);
     const RvcSubassemblyData& section = *state->imp().data.getSubassemblyData(subassembly.objectId());
     if (status == Crvx::eOk) {

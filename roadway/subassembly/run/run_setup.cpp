@@ -12,6 +12,15 @@ SubassemblySide sideOf(const RvcSubassemblyData& record) {
     return *value == 1 ? SubassemblySide::left : SubassemblySide::right;
 }
 
+/// Parameters that refer to one of another subassembly get what that has run with. Where it has not run they stay.
+void takeReferences(RvcSubassemblyData& record, const RvcVantrelRoadwayParams& own,
+                    const RvcCurrentRoadwayState& context) {
+    for (const ParamKind kind : {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text})
+        for (const auto& [name, value] : own.map(kind).values())
+            if (const auto* source = value.reference() ? context.savedParam(*value.reference(), kind) : nullptr)
+                record.setRunParam(name, kind, false)->takeValue(*source);
+}
+
 /// What is left of a list at the current station.
 TargetList chosenOf(const RvcVantrelParamValue& target, ParamKind kind, SubassemblySide side,
                     const RvcCurrentRoadwayState& context) {
@@ -58,6 +67,7 @@ RvcDbRoadwayState* setUpRunParameters(const RvcDbSubassembly& subassembly, RunMo
     record.clear();
     record.setRunStatus({});
     record.setParams(own.layoutData.params(), Usage::both, Usage::both, false);
+    if (mode == RunMode::corridor) takeReferences(record, own.layoutData.params(), context);
     if (context.useParamSets) {
         const auto overruling = context.paramSets.find(id);
         if (overruling != context.paramSets.end() && !overruling->second.isEmpty(Usage::input))

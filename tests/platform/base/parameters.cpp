@@ -88,6 +88,7 @@ TEST(Parameters, FileWholeAndGainTargetListsFromOldDrawings) {
     RvcVantrelParams params;
     addReal(params, "Width", 3, Usage::both)
         .describe({.description = "of the lane", .order = 3, .limits = {{0, 10}}, .choices = {{"a", "A", 1}}});
+    params.find("Width", ParamKind::real)->setReference({CxDbObjectId(18), "Shoulder width"});
     params.add("Edge", ParamKind::alignment)->set(alignment);
     params.add("Edge", ParamKind::alignment)->usage = Usage::output;
     params.add("Nothing", ParamKind::alignment);

@@ -6,7 +6,9 @@ TEST(StationParams, OverrulingValuesBeginWithTheOwnOne) {
     const CxDbObjectId lane(1);
     RvcRoadwayStateData result;
     result.provideSubassemblyData(lane).setRunParam("Width", ParamKind::real, false)->set(3.5);
-    result.getSubassemblyData(lane)->setRunParam("Width", ParamKind::real, false)->reference = 7;
+    result.getSubassemblyData(lane)
+        ->setRunParam("Width", ParamKind::real, false)
+        ->setReference({CxDbObjectId(7), "Width"});
     RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS stations;
     stations.setDataAtStation(100, result);
 
@@ -16,7 +18,7 @@ TEST(StationParams, OverrulingValuesBeginWithTheOwnOne) {
     };
     RvcVantrelParamValue* value = stations.runParamAtStationForWrite(100, lane, "Width", ParamKind::real);
     EXPECT_EQ(value->get<double>(), 3.5);
-    EXPECT_EQ(value->reference, 0);
+    EXPECT_FALSE(value->reference());
     value->set(4.0);
     EXPECT_EQ(stations.runParamAtStationForWrite(100, lane, "Width", ParamKind::real)->get<double>(), 4.0);
     EXPECT_EQ(width(), std::pair(4.0, true));

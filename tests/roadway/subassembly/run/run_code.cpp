@@ -92,6 +92,32 @@ TEST_F(RunCode, CorridorRunsLeaveTheSubassemblyAlone) {
     EXPECT_EQ(runScript(*lane, "", {}), Crvx::eInvalidInput);
 }
 
+TEST_F(RunCode, ParametersFollowThoseOfOthersInACorridor) {
+    const auto first =
+        open<RvcDbSubassembly>(RvcDbSubassembly::createInDatabase("Lane", code, "", "", &drawing), Access::write);
+    first->setDoubleParam("Width", 5);
+    lane->imp().changeParam("Width", ParamKind::real)->setReference({first->objectId(), "Area"});
+    const auto drawnWidth = [&] { return state->imp().data.getPoint(lane->objectId(), 0)->y; };
+    ASSERT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    EXPECT_EQ(drawnWidth(), 3) << "the other one has not run";
+
+    ASSERT_EQ(runScript(*first, "", {}), Crvx::eOk);
+    EXPECT_TRUE(state->saveSubassemblyParams());
+    ASSERT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    EXPECT_EQ(drawnWidth(), 10);
+    EXPECT_EQ(lane->getDoubleParam("Width"), 3);
+    lane->runInLayout();
+    EXPECT_EQ(lane->getPointOffset(0), 3) << "a layout has no others";
+}
+
+TEST_F(RunCode, WithoutADrawingNothingRuns) {
+    const WorkingDatabase none(nullptr);
+    RvcDbSubassembly alone;
+    alone.setAssemblyAndClassName({code, "Lane"});
+    EXPECT_EQ(alone.runInLayout(), Crvx::eNoState);
+    EXPECT_EQ(alone.getRunStatus().code, Status::noRoadwayState);
+}
+
 TEST_F(RunCode, FailuresLeaveTheDrawingAsItWas) {
     ASSERT_EQ(lane->runInLayout(), Crvx::eOk);
     const RvcSubassemblyData before = lane->subassemblyData();
@@ -137,6 +163,18 @@ TEST_F(RunCode, MovedFilesAreFoundInTheContentFolder) {
     EXPECT_TRUE(RvcWin32Utils::fileExists(lane->getAssemblyAndClassName().assemblyPath));
     ASSERT_EQ(events().size(), 1u);
     EXPECT_EQ(events()[0].kind, RvcEvent::information);
+}
+
+TEST_F(RunCode, TheStockLibraryBringsItsTextsAndHelp) {
+    const RvcFilename library = folder.write("content/VTRStockSubassemblies.dll", "stands for the classes below");
+    RvcDotNetUtils::offer(library, {{"Kerb", makeCode<Lane>}});
+    lane->setAssemblyAndClassName({"C:\\old\\Mine.dll", "Kerb"});
+    lane->setResourceModule("MineRC.dll");
+    lane->setHelpInfo({"C:\\old\\Mine.pdf", "HELP_HHWND_TOPIC", "Kerb"});
+    ASSERT_EQ(lane->runInLayout(), Crvx::eOk);
+    EXPECT_EQ(lane->getAssemblyAndClassName().assemblyPath.name(), library.name());
+    EXPECT_EQ(lane->getResourceModule(), "RvcStockSubassemblyScriptsRC.dll");
+    EXPECT_EQ(lane->getHelpInfo().file, "VTRStockSubassemblyHelp.pdf");
 }
 
 TEST_F(RunCode, ComClassesMustBeRegistered) {
