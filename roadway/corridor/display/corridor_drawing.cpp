@@ -1,16 +1,16 @@
-// What a corridor shows of itself.
+// What a corridor shows of itself: its cross-sections, as the code set style says, and its feature lines.
 
-#include "platform/host/gi/draw_context.h"
-#include "roadway/corridor/features/feature_lines.h"
-#include "roadway/corridor/model/baseline.h"
+#include "platform/framework/display.h"
+#include "roadway/corridor/display/code_set_style.h"
+#include "roadway/corridor/display/element_styles.h"
+#include "roadway/corridor/features/section_walk.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/model/region.h"
 
 namespace {
 
-constexpr int lineColour = 3, sectionColour = 8; // green, grey
+constexpr int lineColour = 3; // green
 
-void drawFeatureLines(const RvcImpCorridor::BASELINE& baseline, CxGiWorldDraw& out) {
+void drawFeatureLines(const RvcImpCorridor::BASELINE& baseline, DrawContext& out) {
     for (const auto& set : baseline.featureLines)
         for (const auto& [code, lines] : set.linesByCode)
             for (const RvcCorridorFeatureLine& line : lines)
@@ -22,31 +22,37 @@ void drawFeatureLines(const RvcImpCorridor::BASELINE& baseline, CxGiWorldDraw& o
                 }
 }
 
-/// The top of each section, from the drawn links.
-void drawSections(const RvcImpCorridor::BASELINE& baseline, CxGiWorldDraw& out) {
-    for (const RvcImpCorridor::ASSEMBLY_INFO& region : baseline.regions)
-        for (const auto& [station, result] : region.stationData()) {
-            RvcRoadwayStateData placed = result;
-            if (!placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false)) continue;
-            for (const CxDbObjectId id : placed.getBaselineSubassemblyIds("")) {
-                const RvcSubassemblyData* record = placed.getSubassemblyData(id);
-                if (!record) continue;
-                for (const uint32_t link : record->getLinksWithCode("Top"))
-                    out.polyline(record->linkPointLocations(link));
-            }
-        }
+/// A link looks like each of its codes.
+void drawLink(const PlacedSection& section, const RvcSubassemblyLinkData& link, const CodeSwitches& switches,
+              const RvcCodeStyles& looks, TesStreamCxGi& out) {
+    const PointLookup pointAt = [&](uint32_t index) -> std::optional<CxGePoint3d> {
+        const RvcSubassemblyPointData* point = section.data->point(index);
+        if (!point) return {};
+        return section.locationOf(*point);
+    };
+    const auto draw = [&](const RvcCodeStyleEntry& look) {
+        drawLinkWithStyle(out, link, pointAt, look.styleId, StyleView::plan);
+    };
+    if (link.codes.empty()) draw(looks.noCode);
+    for (const std::string& code : link.codes)
+        if (switches.isOn(ElementKind::link, code)) draw(looks.styleOf(code));
 }
 
 } // namespace
 
 bool RvcDbCorridor::subWorldDraw(CxGiWorldDraw& out) {
     assertReadEnabled();
-    const TraitsScope traits(out);
-    for (const RvcImpCorridor::BASELINE& baseline : imp().baselines) {
-        out.traits.trueColor = CxCmColor::index(sectionColour);
-        drawSections(baseline, out);
-        out.traits.trueColor = CxCmColor::index(lineColour);
-        drawFeatureLines(baseline, out);
+    TesStreamCxGi stream(&out);
+    if (const auto codeSet = open<RvcDbRoadwayStyleSet>(imp().codeSetStyleId, Access::read)) {
+        const RvcCodeStyles& looks = codeSet->styles().of(ElementKind::link);
+        for (const RvcImpCorridor::BASELINE& baseline : imp().baselines)
+            for (SectionWalk walk(baseline); walk.nextStation();)
+                while (const PlacedSection* section = walk.nextSection())
+                    for (const RvcSubassemblyLinkData& link : section->data->links())
+                        if (!link.isHidden()) drawLink(*section, link, imp().codeSwitches, looks, stream);
     }
+    stream.traits.trueColor = CxCmColor::index(lineColour);
+    for (const RvcImpCorridor::BASELINE& baseline : imp().baselines)
+        drawFeatureLines(baseline, stream);
     return true;
 }

@@ -108,7 +108,6 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t regi
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     refreshBaselineTransitionGroups(baseline);
-    refreshBaselineTransitionGroups(baseline);
     RvcSubassemblyRunStatus status;
     const auto result = buildRegion(baseline, region, status);
     if (result != Crvx::eOk) {

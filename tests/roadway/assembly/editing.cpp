@@ -119,6 +119,11 @@ TEST_F(AssemblyEditing, RefusedEditsChangeNothing) {
     using At = RvcDbAssembly::AttachTo;
     const std::pair<const char*, Edit> edits[] = {
         {"belongs to another", [&](auto& a) { return a.addSubassembly(foreign, "Right"); }},
+        {"of another drawing",
+         [](auto& a) {
+             CxDbDatabase other;
+             return a.addSubassembly(other.add(std::make_unique<RvcDbSubassembly>())->objectId(), "Right");
+         }},
         {"belongs to it already", [&](auto& a) { return a.attachSubassembly(left, curb, At::lastPoint); }},
         {"no such group", [&](auto& a) { return a.addSubassembly(loose, "Middle"); }},
         {"no such subassembly", [&](auto& a) { return a.attachSubassembly(loose, foreign, At::lastPoint); }},
