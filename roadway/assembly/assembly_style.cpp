@@ -84,6 +84,12 @@ bool RvcDbAssemblyStyle::createMarkerStyle(uint32_t attributeId, CxDbObjectId fr
     return true;
 }
 
+void RvcDbAssemblyStyle::listAttributeIds(std::vector<uint32_t>& ids) const {
+    RvcRoadwayStyle::listAttributeIds(ids);
+    ids.push_back(attr::markerComponent);
+    ids.insert(ids.end(), markers.begin(), markers.end());
+}
+
 void RvcDbAssemblyStyle::initStyleDefaults() {
     RvcRoadwayStyle::initStyleDefaults();
     for (const uint32_t id : markers)

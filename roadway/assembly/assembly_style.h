@@ -19,6 +19,7 @@ public:
     CxDbObjectId markerStyle(size_t component) const;
 
     std::string displayComponentName(int component) const override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
     void initStyleDefaults() override;
     void duplicateComponents() override;
     void auditAttribute(const RvcAttribute& attribute, ReferenceAudit& audit) override;

@@ -34,6 +34,13 @@ RvcCorridorTransitionStationValues evaluateGroups(const std::set<double>& statio
                                                   const std::function<Guid(double)>& regionAt,
                                                   const RvcCorridorTransitionGroupVector& groups);
 
+/// At many stations of one region.
+inline RvcCorridorTransitionStationValues evaluateGroupsInRegion(const std::set<double>& stations, const Guid& region,
+                                                                 const RvcCorridorTransitionGroupVector& groups) {
+    return evaluateGroups(
+        stations, false, [&](double) { return region; }, groups);
+}
+
 /// Along a whole baseline: at the stations of its results and those that users have added, and at the ends of each
 /// transition. With the groups that the corridor has, or with others.
 RvcCorridorTransitionStationValues evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline);

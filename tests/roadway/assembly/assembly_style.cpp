@@ -2,12 +2,15 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/base/marker_style.h"
+#include "platform/base/name_templates.h"
 #include "platform/host/db/audit.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/command_line.h"
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "tests/support/host_program.h"
+#include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>
 
@@ -45,6 +48,9 @@ TEST_F(AssemblyStyle, OwnsAMarkerStyleForEachThing) {
     EXPECT_EQ(plan[4].name, style->displayComponentName(4));
     EXPECT_FALSE(plan[4].name.empty());
     EXPECT_TRUE(style->getDisplayComponents(2).empty());
+    std::vector<uint32_t> ids;
+    style->listAttributeIds(ids);
+    EXPECT_TRUE(std::ranges::equal(std::span(ids).last(5), markerAttributes));
 }
 
 TEST_F(AssemblyStyle, CopiesHaveMarkerStylesOfTheirOwn) {
@@ -60,6 +66,22 @@ TEST_F(AssemblyStyle, CopiesHaveMarkerStylesOfTheirOwn) {
     EXPECT_EQ(all.size(), 10u);
     EXPECT_EQ(open<RvcDbAssemblyStyle>(copy, Access::read)->getDisplayComponents(StyleView::plan)[0].display.colour,
               30);
+}
+
+TEST_F(AssemblyStyle, GoesWithItsAssemblyIntoAnotherDrawing) {
+    const CxDbObjectId other = findStyle(styles::assembly, "Other", &drawing, true);
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->setDatabaseDefaults(&drawing);
+    assembly->setStyleId(other);
+    CxDbDatabase target;
+    const IdMap copies = cloneObjects({assembly->objectId()}, target.modelSpace());
+    const auto read = reopened(target);
+    const auto copy =
+        open<RvcDbAssembly>(read->getCxDbObjectId(copies.find(assembly->objectId()).handle()), Access::read);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(nameOf(copy->styleId()), "Other");
+    EXPECT_EQ(copy->styleId().database(), read.get());
+    EXPECT_EQ(markersOf(copy->styleId()).size(), 5u);
 }
 
 TEST_F(AssemblyStyle, AuditMakesMissingMarkerStylesAnew) {

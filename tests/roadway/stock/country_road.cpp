@@ -76,6 +76,19 @@ TEST_F(CountryRoad, ReachesTheGroundOnBothSides) {
     }
 }
 
+TEST_F(CountryRoad, IsBuiltInItsOwnDrawingWhicheverIsTheWorkingOne) {
+    const RvcRoadwayStateData road = applied();
+    CxDbDatabase other;
+    const WorkingDatabase elsewhere(&other);
+    std::string before, after;
+    other.writeBytes(before);
+    EXPECT_EQ(applied().getExtents(), road.getExtents());
+    other.writeBytes(after);
+    EXPECT_TRUE(after == before);
+    EXPECT_TRUE(RvcDbRoadwayState::getRoadwayState(&other)->imp().data.records().empty());
+    EXPECT_TRUE(eventLog(&other).empty());
+}
+
 TEST_F(CountryRoad, TurnsAboutItsRightEdge) {
     open<RvcDbAlignment>(alignment, Access::write)
         ->setSuperelevation({.stations = {{0, 1, {.outsideLane = 0.04}, {.outsideLane = -0.04}}},

@@ -94,6 +94,10 @@ TEST(TransitionGroup, TheLastTransitionInTheListHolds) {
     EXPECT_EQ(valuesAtStation(95, here, {first, second}).at(lane).at("Width").asDouble(), 9);
     EXPECT_TRUE(valuesAtStation(50, elsewhere, {first, second}).empty());
 
+    const auto inRegion = evaluateGroupsInRegion({20, 95, 120}, here, {first, second});
+    EXPECT_EQ(inRegion.size(), 2u);
+    EXPECT_EQ(inRegion.at(95).at(lane).at("Width").asDouble(), 9);
+
     const auto along = evaluateGroups({20}, true, [&](double) { return here; }, {first});
     std::vector<double> stations;
     for (const auto& [station, values] : along)
