@@ -341,6 +341,8 @@ public:
     bool setDoubleParam(std::string_view name, double value);
     bool setStringParam(std::string_view name, const std::string& value);
     bool setPointParam(std::string_view name, const CxGePoint3d& value);
+    /// One of its own values names the object.
+    bool queryParamMaps(CxDbObjectId object) const;
 
     // ---- Assembly and place
     virtual CxDbObjectId assemblyId() const;

@@ -192,6 +192,13 @@ bool RvcDbSubassembly::setPointParam(std::string_view name, const CxGePoint3d& v
     return setParam(name, ParamKind::point, value);
 }
 
+bool RvcDbSubassembly::queryParamMaps(CxDbObjectId object) const {
+    const RvcVantrelRoadwayParams& params = subassemblyData().params();
+    const auto names = [&](ParamKind kind) { return params.map(kind).refersTo(object); };
+    using enum ParamKind;
+    return names(alignment) || names(profile) || names(surface) || names(offsetTargets) || names(elevationTargets);
+}
+
 const RvcVantrelParamValue* RvcImpSubassembly::findParam(std::string_view name, ParamKind kind, bool secondSet) const {
     const auto found = layoutData.findParam(name, kind);
     return secondSet && !found.isRunParam ? nullptr : found.value;

@@ -122,7 +122,13 @@ const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly) {
 bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve) {
     if (subassembly.hasNoCode()) return true;
     if (subassembly.codeKind() == SubassemblyCodeKind::com) return false;
-    const RvcFilename& file = resolve ? resolveCodeFile(subassembly) : subassembly.imp().code.assemblyPath;
+    const RvcFilename& stored = subassembly.imp().code.assemblyPath;
+    const auto find = [&] { return resolve ? resolveCodeFile(subassembly) : stored; };
+    RvcFilename file = find();
+    if (resolve && !exists(file)) {
+        cache().clearCache(stored.name()); // users put missing files back
+        file = find();
+    }
     if (!exists(file)) {
         if (report) RvcSAChangeTracker::Instance().addMissingSA(subassembly.objectId());
         return false;

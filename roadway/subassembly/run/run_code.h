@@ -25,7 +25,8 @@ Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly);
 /// Where the code file lies now; the stored path when it is nowhere. The drawing stays as it is. A look-up in memory
 /// once the path is known.
 const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly);
-/// Whether the code could be run; nothing is drawn. Without `resolve` it must lie where the drawing says.
+/// Whether the code could be run; nothing is drawn. Without `resolve` it must lie where the drawing says. A file that
+/// was missing is looked for anew.
 bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve = true);
 /// Stores where the code was found, and the help and the texts beside it.
 void adoptCodeFile(RvcDbSubassembly& subassembly);

@@ -147,6 +147,14 @@ TEST_F(Subassembly, TakesItsSideFromItsParameterOrItsPoints) {
     EXPECT_EQ(lane->side(), undetermined);
 }
 
+TEST_F(Subassembly, KnowsWhatItsParametersName) {
+    const auto lane = addLane();
+    const CxDbObjectId kerb = addLane("Kerb")->objectId();
+    EXPECT_FALSE(lane->queryParamMaps(kerb));
+    lane->imp().addParam("Edge", ParamKind::offsetTargets)->set(std::vector{TesObjectReference(kerb)});
+    EXPECT_TRUE(lane->queryParamMaps(kerb));
+}
+
 TEST_F(Subassembly, MovesItsOriginUnderItsPoints) {
     auto lane = addLane();
     EXPECT_TRUE(lane->moveLayoutOrigin({1, 2, 0}));

@@ -3,6 +3,7 @@
 #include "platform/base/event_log.h"
 #include "platform/dotnet/loader.h"
 #include "platform/dotnet/macro_host.h"
+#include "platform/host/db/curve.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
 #include "roadway/packages/change_tracker.h"
@@ -34,6 +35,15 @@ struct Lane : Code {
         case 2: section.point(std::numeric_limits<double>::quiet_NaN(), 0); break;
         case 3: section.shape({7}, {"Pave1"}); break;
         }
+    }
+};
+
+/// Changes the drawing before it fails.
+struct Vandal : Code {
+    static inline CxDbObjectId left;
+    void draw(CrossSection&) const override {
+        left = CxDbDatabase::working()->add(std::make_unique<CxDbPoint>())->objectId();
+        throw std::runtime_error("No more.");
     }
 };
 
@@ -137,6 +147,11 @@ TEST_F(RunCode, FailuresLeaveTheDrawingAsItWas) {
     lane->setIntParam("Fault", 0);
     EXPECT_EQ(lane->runInLayout(), Crvx::eOk);
     EXPECT_EQ(lane->getRunStatus().code, 0u);
+
+    RvcDotNetUtils::offer(code, {{"Lane", makeCode<Vandal>}});
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
+    EXPECT_FALSE(Vandal::left.isNull());
+    EXPECT_FALSE(Vandal::left.isAlive());
 }
 
 TEST_F(RunCode, MissingFilesAreToldOnce) {
@@ -151,6 +166,16 @@ TEST_F(RunCode, MissingFilesAreToldOnce) {
     EXPECT_EQ(lane->runInLayout(), Crvx::eInvalidInput);
     EXPECT_EQ(events().size(), 1u) << "whoever tracks tells the user";
     EXPECT_TRUE(RvcSAChangeTracker::Instance().missing().contains(lane->objectId()));
+}
+
+TEST_F(RunCode, FilesThatComeBackAreFound) {
+    const std::string name = (folder / "content\\Late.dll").text();
+    lane->setAssemblyAndClassName({name, "Lane"});
+    for (int attempt = 0; attempt < 3; ++attempt)
+        EXPECT_FALSE(lane->verifyCode(false, true));
+    RvcDotNetUtils::offer(folder.write("content/Late.dll", "stands for the class below"), {{"Lane", makeCode<Lane>}});
+    EXPECT_TRUE(lane->verifyCode(false, true));
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
 }
 
 TEST_F(RunCode, MovedFilesAreFoundInTheContentFolder) {
