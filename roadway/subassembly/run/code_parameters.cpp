@@ -1,5 +1,6 @@
 // The parameters that subassembly code declares, and those that a subassembly has.
 #include "platform/host/db/database.h"
+#include "platform/host/scope.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/call_code.h"
 #include "roadway/subassembly/run/run_code.h"
@@ -42,12 +43,13 @@ const Parameter* find(const std::vector<Parameter>& parameters, std::string_view
 /// What the code declares now; none when it does not answer.
 std::optional<std::vector<Parameter>> declaredInputs(const RvcDbSubassembly& subassembly) {
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
-    const bool answered =
-        state && queryMetadata(subassembly, RvcSubassemblyMetadataRequest::inputParameters) == Crvx::eOk;
+    if (!state) return {};
+    const ValueScope<RvcCurrentRoadwayState> place(state->imp().context, {}); // a layout run goes on where it was
+    const bool answered = queryMetadata(subassembly, RvcSubassemblyMetadataRequest::inputParameters) == Crvx::eOk;
     const RvcSubassemblyData* record =
         answered ? state->imp().data.getSubassemblyData(subassembly.objectId()) : nullptr;
     auto inputs = record ? std::optional(inputsOf(record->params())) : std::nullopt;
-    if (state) state->reset();
+    state->reset();
     for (Parameter& input : inputs ? *inputs : std::vector<Parameter>()) {
         ParamDescription description = input.value.description();
         description.displayName = localisedText(description.displayName, subassembly.getResourceModule());

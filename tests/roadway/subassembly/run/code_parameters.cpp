@@ -1,6 +1,7 @@
 #include "platform/base/event_log.h"
 #include "platform/dotnet/loader.h"
 #include "roadway/packages/file_info_cache.h"
+#include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/parameter_tables.h"
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/run/section_code.h"
@@ -64,7 +65,9 @@ TEST_F(CodeParameters, FollowACodeFileThatHasChanged) {
     EXPECT_FALSE(readSubassemblyToolParams(*slope)) << "it is the code that was run last";
     declared = newDeclaration;
     replaceCode();
+    const double& offset = RvcDbRoadwayState::getRoadwayState(&drawing)->imp().context.offset = 3.5;
     EXPECT_TRUE(readSubassemblyToolParams(*slope));
+    EXPECT_EQ(offset, 3.5) << "where it is laid out";
 
     EXPECT_EQ(slope->getDoubleParam("Count"), 3);
     EXPECT_EQ(slope->getIntParam("Length"), -2);
