@@ -14,7 +14,7 @@ constexpr std::array<ParamType, 10> typeOfKind = {
     ParamType::object,  ParamType::object,  ParamType::object, ParamType::objects, ParamType::objects};
 
 bool isTargetList(ParamKind kind) { return kind == ParamKind::offsetTargets || kind == ParamKind::elevationTargets; }
-bool exists(ParamKind kind) { return typeOf(kind).has_value(); }
+bool exists(ParamKind kind) { return static_cast<size_t>(kind) - 1 < typeOfKind.size(); }
 
 /// Object version from which on target lists are filed.
 constexpr uint16_t withTargetLists = 632;
@@ -29,8 +29,7 @@ void makeTargetLists(const RvcVantrelScriptParamMap& objects, RvcVantrelScriptPa
 } // namespace
 
 std::optional<ParamType> typeOf(ParamKind kind) {
-    const size_t index = static_cast<size_t>(kind) - 1;
-    return index < typeOfKind.size() ? std::optional(typeOfKind[index]) : std::nullopt;
+    return exists(kind) ? std::optional(typeOfKind[static_cast<size_t>(kind) - 1]) : std::nullopt;
 }
 
 void ParamChoice::fields(FieldList& file) {

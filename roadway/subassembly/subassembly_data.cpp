@@ -64,7 +64,9 @@ uint32_t RvcSubassemblyData::addLink() {
 
 uint32_t RvcSubassemblyData::addLink(uint32_t from, uint32_t to) {
     if (from >= pointCount() || to >= pointCount()) return noIndex;
-    append(links_).pointIndices = {from, to};
+    IndexList& ends = append(links_).pointIndices;
+    ends.push_back(from);
+    ends.push_back(to);
     return linkCount() - 1;
 }
 
