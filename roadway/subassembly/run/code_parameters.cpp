@@ -42,15 +42,10 @@ const Parameter* find(const std::vector<Parameter>& parameters, std::string_view
 
 /// What the code declares now; none when it does not answer.
 std::optional<std::vector<Parameter>> declaredInputs(const RvcDbSubassembly& subassembly) {
-    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
-    if (!state) return {};
-    const ValueScope<RvcCurrentRoadwayState> place(state->imp().context, {}); // a layout run goes on where it was
-    const bool answered = queryMetadata(subassembly, RvcSubassemblyMetadataRequest::inputParameters) == Crvx::eOk;
-    const RvcSubassemblyData* record =
-        answered ? state->imp().data.getSubassemblyData(subassembly.objectId()) : nullptr;
-    auto inputs = record ? std::optional(inputsOf(record->params())) : std::nullopt;
-    state->reset();
-    for (Parameter& input : inputs ? *inputs : std::vector<Parameter>()) {
+    const auto declared = declaredParams(subassembly, RvcSubassemblyMetadataRequest::inputParameters);
+    if (!declared) return {};
+    std::vector<Parameter> inputs = inputsOf(*declared);
+    for (Parameter& input : inputs) {
         ParamDescription description = input.value.description();
         description.displayName = localisedText(description.displayName, subassembly.getResourceModule());
         input.value.describe(std::move(description));
@@ -134,6 +129,17 @@ Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassem
     if (code == RvcSubassemblyRunStatus::macroRequestFailed || code == RvcSubassemblyRunStatus::noComClass)
         state->logEvent(answer.event);
     return answer.status;
+}
+
+std::optional<RvcVantrelRoadwayParams> declaredParams(const RvcDbSubassembly& subassembly,
+                                                      RvcSubassemblyMetadataRequest request) {
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    if (!state || subassembly.hasNoCode()) return {};
+    const ValueScope<RvcCurrentRoadwayState> context(state->imp().context, {});
+    std::optional<RvcVantrelRoadwayParams> declared;
+    if (queryMetadata(subassembly, request) == Crvx::eOk) declared = state->currentRecord()->params();
+    state->reset();
+    return declared;
 }
 
 void initParamsFromCode(RvcDbSubassembly& subassembly) {

@@ -8,7 +8,6 @@
 #include "platform/land/profile.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/run_code.h"
 
 namespace {
@@ -104,11 +103,9 @@ void addLogicalNames(RvcParameterTable& table, const RvcParameterData& pattern, 
 template <class AddRows>
 bool ask(const RvcDbSubassembly& subassembly, RvcSubassemblyMetadataRequest request, AddRows addRows) {
     if (subassembly.hasNoCode()) return true;
-    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
-    const bool answered = state && queryMetadata(subassembly, request) == Crvx::eOk;
-    if (answered) addRows(rowOf(subassembly), state->imp().data.getSubassemblyData(subassembly.objectId())->params());
-    if (state) state->reset();
-    return answered;
+    const auto declared = declaredParams(subassembly, request);
+    if (declared) addRows(rowOf(subassembly), *declared);
+    return declared.has_value();
 }
 
 bool collectParameters(RvcParameterTable& table, uint32_t usage, const RvcDbSubassembly& subassembly) {

@@ -37,6 +37,10 @@ RvcDbSubassembly::CodeUpgrade convertStockMacroToDotNet(RvcDbSubassembly& subass
 enum class RvcSubassemblyMetadataRequest : uint32_t { logicalNames = 0, inputParameters = 1, outputParameters = 2 };
 /// The answer is in the record of the subassembly in the roadway state, as parameters; it had been emptied before.
 Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassemblyMetadataRequest request);
+/// The answer itself; none without code, or when that does not answer. The roadway state is empty then, but for the
+/// place that it describes: a layout run goes on there.
+std::optional<RvcVantrelRoadwayParams> declaredParams(const RvcDbSubassembly& subassembly,
+                                                      RvcSubassemblyMetadataRequest request);
 
 /// Takes over the input parameters that the code declares: new ones with their default, and those that it no longer has
 /// go. Values that are there stay. Nothing changes when the code does not answer.
