@@ -37,8 +37,7 @@ void RvcImpCorridor::updateFeatureLineCodeMap() {
 void RvcImpCorridor::updateCodeSetStylesAndFeatureLines(bool all) {
     const ToleranceScope tolerance(1e-6);
     updateFeatureLineCodeMap();
-    const RvcAttribute* isStatic = attributes().find(attr::isStatic);
-    if (isStatic && isStatic->get<bool>().value_or(false)) return;
+    if (isCorridorStatic()) return;
 
     std::vector<std::string> codes;
     for (const auto& [code, info] : featureLineCodes)

@@ -5,6 +5,7 @@
 #include "platform/base/services.h"
 #include "platform/framework/texts.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/attribute_ids.h"
 
 #include <algorithm>
 
@@ -17,6 +18,8 @@ using Offset = Imp::OFFSET_BASELINE_INFO;
 
 bool RvcDbCorridor::isOutOfDate() const { return imp().state != BuildState::upToDate; }
 bool RvcDbCorridor::isAutoRebuildEnabled() const { return imp().rebuildAutomatic; }
+bool RvcDbCorridor::isCorridorStatic() const { return readable(*this).isCorridorStatic(); }
+void RvcDbCorridor::setCorridorStatic(bool isStatic) { setValue(*this, attr::isStatic, isStatic); }
 CxDbObjectId RvcDbCorridor::styleId() const { return readable(*this).styleId; }
 CxDbObjectId RvcDbCorridor::codeSetStyleId() const { return readable(*this).codeSetStyleId; }
 bool RvcDbCorridor::optionFlagA() const { return readable(*this).optionFlagA; }

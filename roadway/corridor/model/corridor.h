@@ -32,6 +32,9 @@ public:
     bool isOutOfDate() const;
     bool isAutoRebuildEnabled() const;
     void setRebuildAutomatic(bool automatic);
+    /// See RvcImpCorridor.
+    bool isCorridorStatic() const;
+    void setCorridorStatic(bool isStatic);
     CxDbObjectId styleId() const override;
     CxDbObjectId codeSetStyleId() const;
     /// 3 and unchanged: there is no such object.
@@ -205,6 +208,7 @@ public:
     Crvx::ErrorStatus rebuildAll(bool force);
     Crvx::ErrorStatus rebuildBaseline(uint32_t baseline);
     Crvx::ErrorStatus rebuildRegion(uint32_t baseline, uint32_t region, bool settle);
+    Crvx::ErrorStatus rebuildRegions(std::span<const RvcImpCorridor::RegionPlace> regions, bool settle);
     /// Those that run along feature lines which follow this corridor, in their order.
     Crvx::ErrorStatus rebuildSelfFollowingBaselines();
     bool commandEnded(std::string_view command) override;

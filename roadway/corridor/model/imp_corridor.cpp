@@ -6,6 +6,7 @@
 #include "platform/host/db/database.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
@@ -19,6 +20,11 @@ void RvcImpCorridor::record(ChangeCode code, const ChangeKeys& at) {
 bool RvcImpCorridor::isAttributeOptionSet() const {
     const RvcAttribute* option = attributes().find(attr::withoutResults);
     return option && option->asDouble().value_or(0) != 0;
+}
+
+bool RvcImpCorridor::isCorridorStatic() const {
+    const RvcAttribute* flag = attributes().find(attr::isStatic);
+    return flag && flag->get<bool>().value_or(false);
 }
 
 void RvcImpCorridor::ensureDefaultStyles() {

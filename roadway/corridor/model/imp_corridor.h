@@ -26,6 +26,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -103,6 +104,8 @@ public:
     /// Drawings that are kept small leave out what can be had from elsewhere: then the corridor has only results, no
     /// assemblies and no parameters.
     bool isAttributeOptionSet() const;
+    /// It stays as it was built, whatever becomes of what it was built from.
+    bool isCorridorStatic() const;
     /// Styles that are null become the drawing's defaults.
     void ensureDefaultStyles();
     /// 3: there is no such object.
@@ -272,6 +275,8 @@ public:
     //
     // What fails keeps its old results and stays out of date, and the event log says why; the status is that of the
     // first failure. Subassembly code that draws nothing or reports errors is no failure.
+    //
+    // A static corridor builds nothing, unless one of its baselines is asked for by itself.
 
     /// The baselines that are out of date, or all.
     Crvx::ErrorStatus rebuildAll(bool force);
@@ -279,6 +284,10 @@ public:
     Crvx::ErrorStatus rebuildBaseline(uint32_t baseline);
     /// Whatever its state. With `settle` its baseline counts as up to date afterwards.
     Crvx::ErrorStatus rebuildRegion(uint32_t baseline, uint32_t region, bool settle);
+    /// The places of a baseline and of its region.
+    using RegionPlace = std::pair<uint32_t, uint32_t>;
+    /// In this order. With `settle` their baselines count as up to date afterwards, unless any has failed.
+    Crvx::ErrorStatus rebuildRegions(std::span<const RegionPlace> regions, bool settle);
     /// One that runs along a feature line takes over where that is now.
     void refreshBaselineFromFeatureLine(uint32_t baseline);
 

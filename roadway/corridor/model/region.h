@@ -8,6 +8,8 @@
 #include "roadway/corridor/model/station_map.h"
 #include "roadway/subassembly/run/roadway_params.h"
 
+class RvcTargetStationCollector;
+
 /// Where a region lies, and at how many stations it applies its assembly.
 struct RvcImpCorridor::ASSEMBLY_STATIONS : RvcRegionFrequency {
     explicit ASSEMBLY_STATIONS(StationRange range);
@@ -66,6 +68,14 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     void relocateStationReferences(const RvcDbAlignment& alignment);
     /// Cuts the range, the stations and the results at the ends of the alignment.
     void trimToAlignment(const RvcDbAlignment& alignment);
+
+    // Stations at which the geometry of something else changes, see rebuild/region_target_stations.cpp
+    /// Of what the subassemblies on the main baseline take their widths from.
+    void addMainTargetStations(RvcTargetStationCollector& collector) const;
+    /// Of the alignments of its offset baselines.
+    void addOffsetBaselineStations(RvcTargetStationCollector& collector) const;
+    /// As the first, for the subassemblies beside these. Targets that are alignments themselves add none.
+    void addOffsetTargetStations(RvcTargetStationCollector& collector) const;
 
     /// Whether what it was built from is another one now, or missing.
     bool hasAlignmentChanged(const BASELINE& baseline) const;

@@ -79,7 +79,8 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     Crvx::ErrorStatus failure = Crvx::eOk;
-    for (uint32_t i = 0; i < baselines.size(); ++i) {
+    const uint32_t built = isCorridorStatic() ? 0 : baselineCount();
+    for (uint32_t i = 0; i < built; ++i) {
         if (!force && baselines[i].buildState == BuildState::upToDate) continue;
         const auto result = buildBaseline(i);
         if (failure == Crvx::eOk) failure = result;
@@ -105,6 +106,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
 
 Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t region, bool settles) {
     if (!regionAt(baseline, region)) return Crvx::eInvalidInput;
+    if (isCorridorStatic()) return Crvx::eOk;
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     refreshBaselineTransitionGroups(baseline);
@@ -121,5 +123,19 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t regi
         baselines[baseline].buildState = BuildState::upToDate;
         settle();
     }
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> regions, bool settles) {
+    const RebuildScope scope(*this);
+    Crvx::ErrorStatus failure = Crvx::eOk;
+    for (const auto& [baseline, region] : regions) {
+        const auto result = rebuildRegion(baseline, region, false);
+        if (failure == Crvx::eOk) failure = result;
+    }
+    if (!settles || failure != Crvx::eOk || isCorridorStatic()) return failure;
+    for (const auto& [baseline, region] : regions)
+        baselines[baseline].buildState = BuildState::upToDate;
+    settle();
     return Crvx::eOk;
 }

@@ -28,6 +28,11 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildRegion(uint32_t baseline, uint32_t regio
     return rebuilding([&](RvcImpCorridor& model) { return model.rebuildRegion(baseline, region, settle); });
 }
 
+Crvx::ErrorStatus RvcDbCorridor::rebuildRegions(std::span<const RvcImpCorridor::RegionPlace> regions, bool settle) {
+    if (regions.empty()) return Crvx::eOk;
+    return rebuilding([&](RvcImpCorridor& model) { return model.rebuildRegions(regions, settle); });
+}
+
 Crvx::ErrorStatus RvcDbCorridor::rebuild() {
     if (!imp().rebuildAutomatic && request_ != Request::explicitly) {
         request_ = Request::none;

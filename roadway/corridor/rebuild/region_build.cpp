@@ -56,6 +56,12 @@ public:
     std::set<double> stations() {
         const auto profile = open<RvcDbVAlignment>(baseline_.profileId, Access::read);
         std::set<double> stations = region_.stations.computeStations(alignment_, profile.get(), range_);
+        if (region_.stations.optionB != 0) {
+            RvcTargetStationCollector collector(alignment_, range_, region_.stations, stations);
+            region_.addMainTargetStations(collector);
+            region_.addOffsetBaselineStations(collector);
+            region_.addOffsetTargetStations(collector);
+        }
         addStations(stations);
         keepApart(stations);
         return stations;

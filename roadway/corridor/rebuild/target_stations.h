@@ -16,6 +16,7 @@ public:
     /// All three must outlive it.
     RvcTargetStationCollector(const RvcDbAlignment& baseline, const StationSpan& region,
                               const RvcRegionFrequency& frequency, std::set<double>& stations);
+    const StationSpan& region() const { return region_; }
 
     /// Only stations between the given ones count. Through `offset`, if any: straight across to it first, from there to
     /// the baseline. True when any station was added.

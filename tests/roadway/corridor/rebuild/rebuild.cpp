@@ -1,4 +1,5 @@
 #include "platform/base/event_log.h"
+#include "platform/host/db/polyline.h"
 #include "platform/windows/progress.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
@@ -38,6 +39,49 @@ TEST_F(Rebuild, BuildsOnlyWhatIsOutOfDate) {
     EXPECT_EQ(std::exchange(Lane::runs, 0), 3);
     corridor->rebuildAll(true);
     EXPECT_EQ(Lane::runs, 6);
+}
+
+TEST_F(Rebuild, BuildsAListOfRegions) {
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly, assembly, assembly});
+    const std::array<Imp::RegionPlace, 2> ends{{{0, 2}, {0, 0}}};
+    EXPECT_EQ(corridor->rebuildRegions(ends, true), Crvx::eOk);
+    EXPECT_EQ(std::exchange(Lane::runs, 0), 6);
+    EXPECT_TRUE(region(0, 1).stationData().empty());
+    EXPECT_FALSE(corridor->isOutOfDate());
+    const std::array<Imp::RegionPlace, 2> beyond{{{0, 3}, {0, 1}}};
+    EXPECT_EQ(corridor->rebuildRegions(beyond, true), Crvx::eInvalidInput);
+    EXPECT_EQ(Lane::runs, 3) << "the one that is there";
+}
+
+TEST_F(Rebuild, LeavesAStaticCorridorAsItWasBuilt) {
+    addRoad({addAssembly()});
+    corridor->rebuildAll(false);
+    corridor->setCorridorStatic(true);
+    corridor->setRegionTangentFrequency(0, 0, 5);
+    corridor->rebuildAll(true);
+    corridor->rebuildRegion(0, 0, true);
+    EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 20}));
+    EXPECT_TRUE(corridor->isOutOfDate());
+    corridor->setCorridorStatic(false);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 0).stationSet.size(), 5u);
+}
+
+TEST_F(Rebuild, HasStationsWhereATargetTurns) {
+    addRoad({addAssembly(), addAssembly()});
+    const auto edge = drawing.add(std::make_unique<CxDbPolyline>());
+    for (const CxGePoint2d& corner : {CxGePoint2d{-5, -6}, CxGePoint2d{13, -6}, CxGePoint2d{50, -8}})
+        edge->vertices.push_back({corner});
+    RvcVantrelParamValue target(ParamType::objects);
+    target.set(std::vector{TesObjectReference(edge->objectId())});
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+    corridor->setRegionTarget({0, 0, lane, ParamKind::offsetTargets}, "Width", target);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 20})) << "not asked for";
+    corridor->setRegionFrequencyOptionB(0, 0, TargetStations::geometry);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 13, 20}));
 }
 
 TEST_F(Rebuild, UndoLeavesItsResultsOutOfDate) {

@@ -1,0 +1,61 @@
+// What the stations of a region follow: the objects that its subassemblies aim at, and the alignments of its offset
+// baselines.
+
+#include "platform/land/alignment.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/region.h"
+#include "roadway/corridor/rebuild/target_points.h"
+#include "roadway/corridor/rebuild/target_stations.h"
+
+#include <algorithm>
+#include <limits>
+
+using Region = RvcImpCorridor::ASSEMBLY_INFO;
+
+namespace {
+
+constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};
+
+/// What subassemblies on a baseline of the assembly take their widths from.
+CxDbObjectIdArray offsetTargets(const Region& region, const RvcAssemblyBaseline& assemblyBaseline) {
+    CxDbObjectIdArray found;
+    for (const CxDbObjectId subassembly : assemblyBaseline.getSubassemblyIds()) {
+        const auto params = region.subassemblyParams.find(subassembly);
+        if (params == region.subassemblyParams.end()) continue;
+        for (const auto& [name, value] : params->second.map(ParamKind::offsetTargets).values())
+            if (const auto* targets = value.getIf<std::vector<TesObjectReference>>())
+                std::ranges::transform(*targets, std::back_inserter(found), &TesObjectReference::id);
+    }
+    return found;
+}
+
+} // namespace
+
+void Region::addMainTargetStations(RvcTargetStationCollector& collector) const {
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
+    if (!assembly) return;
+    for (const CxDbObjectId id : offsetTargets(*this, assembly->getMainBaseline()))
+        if (const auto made = getTemporaryAlignment(id))
+            collector.addAlignmentStations(*made, everywhere);
+        else if (const auto target = open<RvcDbAlignment>(id, Access::read))
+            collector.addAlignmentStations(*target, everywhere);
+}
+
+void Region::addOffsetBaselineStations(RvcTargetStationCollector& collector) const {
+    for (const OFFSET_BASELINE_INFO& offset : offsetBaselines)
+        if (const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))
+            collector.addAlignmentStations(*alignment, offset.range.in(collector.region()));
+}
+
+void Region::addOffsetTargetStations(RvcTargetStationCollector& collector) const {
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
+    if (!assembly) return;
+    for (const OFFSET_BASELINE_INFO& offset : offsetBaselines) {
+        const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
+        const RvcAssemblyBaseline* assemblyBaseline = assembly->getOffsetBaselineByGuid(offset.key);
+        if (!alignment || !assemblyBaseline) continue;
+        for (const CxDbObjectId id : offsetTargets(*this, *assemblyBaseline))
+            if (const auto target = getTemporaryAlignment(id))
+                collector.addAlignmentStations(*target, offset.range.in(collector.region()), alignment.get());
+    }
+}
