@@ -6,10 +6,18 @@
 #include "roadway/corridor/model/corridor.h"
 #include "tests/support/host_program.h"
 
+#include <charconv>
 #include <cstdio>
 #include <cstdlib>
 
 namespace {
+
+/// The shortest text that gives the same number again.
+void printNumber(double number) {
+    char digits[32];
+    const char* end = std::to_chars(std::begin(digits), std::end(digits), number).ptr;
+    std::printf("\t%.*s", static_cast<int>(end - digits), digits);
+}
 
 /// One line a point, as it lies in the assembly and in the drawing.
 void printPoints(const RvcRoadwayStateData& result, std::string_view baseline, CxDbObjectId alignment,
@@ -22,8 +30,10 @@ void printPoints(const RvcRoadwayStateData& result, std::string_view baseline, C
         const auto* placed = inDrawing.getSubassemblyData(id);
         for (uint32_t i = 0; section && placed && i < section->pointCount(); ++i) {
             const auto &local = *section->point(i), &place = *placed->point(i);
-            std::printf("%s\t%s\t%.17g\t%.17g\t%.17g\t%.17g\t%.17g\n", nameOf(id).c_str(),
-                        join(local.codes.names(), ",").c_str(), local.y, local.z, place.x, place.y, place.z);
+            std::printf("%s\t%s", nameOf(id).c_str(), join(local.codes.names(), ",").c_str());
+            for (const double number : {local.y, local.z, place.x, place.y, place.z})
+                printNumber(number);
+            std::putchar('\n');
         }
     }
 }
@@ -55,13 +65,13 @@ int section(std::span<const std::string> arguments) {
     int code = 1;
     for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing)) {
         const auto corridor = open<RvcDbCorridor>(id, Access::read);
-        for (const RvcImpCorridor::BASELINE& baseline : corridor->imp().baselines)
-            for (const auto& region : baseline.regions)
-                if (const RvcRoadwayStateData* result = region.dataAtStation(station)) {
-                    printSection(*result, baseline, region);
-                    code = 0;
-                }
+        for (uint32_t baseline = 0; baseline < corridor->baselineCount(); ++baseline)
+            if (const auto applied = corridor->getAppliedAssemblyAtStation(baseline, station, true)) {
+                const RvcImpCorridor::BASELINE& record = corridor->imp().baselines[baseline];
+                printSection(applied->result, record, record.regions[applied->region]);
+                code = 0;
+            }
     }
-    if (code) std::fprintf(stderr, "No corridor of the drawing has a cross-section at station %g.\n", station);
+    if (code) std::fprintf(stderr, "No corridor of the drawing reaches station %g.\n", station);
     return code;
 }

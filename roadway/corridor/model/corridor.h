@@ -234,6 +234,19 @@ public:
     /// Into the region of the hint when that contains the station, else into the first one that does.
     bool storeStateDataAtStation(uint32_t baseline, double station, const RvcRoadwayStateData& result,
                                  std::optional<uint32_t> hint = {});
+    // See RvcImpCorridor
+    std::optional<RvcImpCorridor::AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station,
+                                                                               bool compute) const;
+    std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
+                                                                  CxDbObjectId assembly = {}) const;
+    Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station);
+    /// Of the assembly as it was applied there, between an existing subassembly and what hangs from it; then the
+    /// station is built again. 24 and unchanged: there is no such place, or the subassembly is there already.
+    Crvx::ErrorStatus insertSubassemblyAtStation(uint32_t baseline, double station, CxDbObjectId added,
+                                                 CxDbObjectId existing);
+    /// The other stations of the range get the parameters of this one, and are built again if asked. Gives their
+    /// number.
+    uint32_t reapplyAssemblyAtStation(uint32_t baseline, double station, const StationSpan& range, bool rebuild);
     /// To the region that the station belongs to now.
     bool moveStateDataToRegion(uint32_t baseline, uint32_t from, uint32_t to, double station);
     /// One result with its places in the drawing; none: there is no such region, or no result at the station.

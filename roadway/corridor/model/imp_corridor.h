@@ -34,6 +34,7 @@ struct AddedStation;
 struct FeatureLineAddress;
 struct FeatureLineOwner;
 struct RvcCorridorFeatureLine;
+class RvcRoadwayStateData;
 class RvcSurfaceTin;
 class RvcSubassemblyData;
 class RvcVantrelScriptParamMap;
@@ -288,6 +289,17 @@ public:
     using RegionPlace = std::pair<uint32_t, uint32_t>;
     /// In this order. With `settle` their baselines count as up to date afterwards, unless any has failed.
     Crvx::ErrorStatus rebuildRegions(std::span<const RegionPlace> regions, bool settle);
+    /// Feature lines follow at the next rebuild of the baseline. 24: the station lies in no region.
+    Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station);
+
+    // Results at single stations. None: there is no such region, or no result
+    struct AppliedAssembly;
+    /// As stored; with `compute` one that is missing is computed, and not kept.
+    std::optional<AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station, bool compute) const;
+    /// As stored for the region; or what another assembly would give there, aiming at nothing.
+    std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
+                                                                  CxDbObjectId assembly = {}) const;
+
     /// One that runs along a feature line takes over where that is now.
     void refreshBaselineFromFeatureLine(uint32_t baseline);
 

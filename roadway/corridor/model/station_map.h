@@ -58,3 +58,8 @@ private:
     StationData data_;
     mutable Findings findings_;
 };
+
+struct RvcImpCorridor::AppliedAssembly {
+    uint32_t region = 0;
+    RvcRoadwayStateData result;
+};

@@ -4,6 +4,7 @@
 #include "platform/land/scope.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/target_points.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/run_status.h"
@@ -11,8 +12,6 @@
 #include <algorithm>
 
 namespace {
-
-constexpr double rebuildTolerance = 1e-6;
 
 /// What all entries hold while they work, and put back on every way out.
 class RebuildScope {

@@ -85,7 +85,7 @@ public:
             size_t k = 0;
             for (const double station : stations) {
                 RvcProgress::setProgressStatus(++k);
-                applyAt(station, run, ofPass);
+                buildStation(region_, station, run, ofPass);
             }
             if (ofPass.code == RvcSubassemblyRunStatus::repeatRegion) continue;
             status.add(ofPass);
@@ -114,27 +114,6 @@ private:
         if (old == 0 && added.size() == others) return;
         std::ranges::stable_sort(added, {}, &AddedStation::station);
         baseline_.addedStations.setStations(added, baseline_.alignmentId);
-    }
-
-    void applyAt(double station, StationRun& run, RvcSubassemblyRunStatus& status) {
-        const auto place = findStation(region_.stationData(), station);
-        const RvcRoadwayStateData* stored = place == region_.stationData().end() ? nullptr : &place->second;
-        const bool isKept = stored && keeps(*stored);
-        region_.stationSet.insert(isKept ? place->first : station);
-        if (isKept) return;
-        RvcRoadwayStateData result = run.apply(station, stored, status);
-        result.shareRepeated();
-        region_.setDataAtStation(station, std::move(result));
-        for (size_t i = 0; i < region_.offsetBaselines.size(); ++i)
-            if (const auto there = run.offsetStations()[i])
-                region_.offsetBaselines[i].stationValues.emplace(station, *there);
-    }
-
-    /// Changed by hand, in its geometry only: a structure that was changed has yet to be applied.
-    bool keeps(const RvcRoadwayStateData& stored) const {
-        constexpr uint32_t everywhere = 1;
-        return stored.has(RvcRoadwayStateData::keepsMarked) && !keepsStructure(region_, stored) &&
-               (region_.editFlags & everywhere || stored.isMarked());
     }
 
     Corridor& corridor_;

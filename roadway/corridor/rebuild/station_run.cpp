@@ -9,12 +9,20 @@
 using Region = RvcImpCorridor::ASSEMBLY_INFO;
 using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 
+namespace {
+
+/// The structure that was applied there was changed by hand: the next run applies it again, not the assembly's.
 bool keepsStructure(const Region& region, const RvcRoadwayStateData& stored) {
     constexpr uint32_t everywhere = 2 | 4;
     return region.editFlags & everywhere || stored.isEdited();
 }
 
-namespace {
+/// Changed by hand, in its geometry only: a structure that was changed has yet to be applied.
+bool keepsResult(const Region& region, const RvcRoadwayStateData& stored) {
+    constexpr uint32_t everywhere = 1;
+    return stored.has(RvcRoadwayStateData::keepsMarked) && !keepsStructure(region, stored) &&
+           (region.editFlags & everywhere || stored.isMarked());
+}
 
 /// By subassembly what was overruled at the station.
 ParamSets overruledAt(const RvcRoadwayStateData& stored) {
@@ -112,4 +120,18 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     }
     status.add(ofStation);
     return std::move(state_.data);
+}
+
+void buildStation(Region& region, double station, StationRun& run, RvcSubassemblyRunStatus& status) {
+    const auto place = findStation(region.stationData(), station);
+    const RvcRoadwayStateData* stored = place == region.stationData().end() ? nullptr : &place->second;
+    const bool isKept = stored && keepsResult(region, *stored);
+    region.stationSet.insert(isKept ? place->first : station);
+    if (isKept) return;
+    RvcRoadwayStateData result = run.apply(station, stored, status);
+    result.shareRepeated();
+    region.setDataAtStation(station, std::move(result));
+    for (size_t i = 0; i < region.offsetBaselines.size(); ++i)
+        if (const auto there = run.offsetStations()[i])
+            region.offsetBaselines[i].stationValues.emplace(station, *there);
 }

@@ -7,8 +7,8 @@
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/transitions/transition.h"
 
-/// The structure that was applied there was changed by hand: the next run applies it again, not the assembly's.
-bool keepsStructure(const RvcImpCorridor::ASSEMBLY_INFO& region, const RvcRoadwayStateData& stored);
+/// In place of the usual point tolerance while assemblies are applied.
+constexpr double rebuildTolerance = 1e-6;
 
 /// Works in the roadway state of the corridor's drawing, and leaves that as it was. Runs may be nested: subassembly
 /// code may ask for other stations.
@@ -43,3 +43,14 @@ private:
     const ValueScope<RvcCurrentRoadwayState> oldContext_;
     std::vector<std::optional<double>> offsetStations_;
 };
+
+/// The region gets its result at the station anew. What was changed by hand stays, unless the structure was.
+void buildStation(RvcImpCorridor::ASSEMBLY_INFO& region, double station, StationRun& run,
+                  RvcSubassemblyRunStatus& status);
+
+/// What the assembly of a region gives at a station, whether that lies in the region or not. None: there is no such
+/// assembly.
+std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorridor& corridor,
+                                                             const RvcImpCorridor::BASELINE& baseline,
+                                                             const RvcImpCorridor::ASSEMBLY_INFO& region,
+                                                             double station, RvcSubassemblyRunStatus& status);

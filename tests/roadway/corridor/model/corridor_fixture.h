@@ -42,6 +42,35 @@ struct CorridorTest : testing::Test {
     bool isReleased(const Guid& key) const {
         return open<RvcDbAlignment>(road.alignment, Access::read)->isReleased(key);
     }
+
+    /// A change, in one command: undo takes it back exactly, redo makes it again.
+    template <class Change>
+    void isUndone(Change change, const char* file = __builtin_FILE(), int line = __builtin_LINE()) {
+        const testing::ScopedTrace trace(file, line, "this change");
+        UndoStack& undo = drawing.undo();
+        const std::string before = bytes();
+        {
+            const CommandScope command(drawing, "EDIT");
+            EXPECT_TRUE(change(*corridor));
+        }
+        const std::string after = bytes();
+        EXPECT_TRUE(after != before);
+        for (int round = 0; round < 2; ++round) {
+            ASSERT_EQ(undo.undo(), Crvx::eOk);
+            EXPECT_TRUE(bytes() == before) << "undo " << round;
+            ASSERT_EQ(undo.redo(), Crvx::eOk);
+            EXPECT_TRUE(bytes() == after) << "redo " << round;
+        }
+        ASSERT_EQ(undo.undo(), Crvx::eOk);
+    }
+
+    /// Everything that undo has to bring back.
+    std::string bytes() const {
+        std::string bytes;
+        FieldList file(bytes, FilerKind::undo);
+        corridor->dwgOutFields(file);
+        return bytes;
+    }
 };
 
 inline void PrintTo(const StationSpan& span, std::ostream* out) { *out << span.start << " to " << span.end; }

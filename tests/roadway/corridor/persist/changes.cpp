@@ -45,34 +45,6 @@ struct CorridorChanges : CorridorTest {
         value.set(id);
         return value;
     }
-
-    /// A change, in one command: undo takes it back exactly, redo makes it again.
-    template <class Change> void isUndone(Change change, int line = __builtin_LINE()) {
-        const testing::ScopedTrace trace(__FILE__, line, "this change");
-        UndoStack& undo = drawing.undo();
-        const std::string before = bytes();
-        {
-            const CommandScope command(drawing, "EDIT");
-            EXPECT_TRUE(change(*corridor));
-        }
-        const std::string after = bytes();
-        EXPECT_TRUE(after != before);
-        for (int round = 0; round < 2; ++round) {
-            ASSERT_EQ(undo.undo(), Crvx::eOk);
-            EXPECT_TRUE(bytes() == before) << "undo " << round;
-            ASSERT_EQ(undo.redo(), Crvx::eOk);
-            EXPECT_TRUE(bytes() == after) << "redo " << round;
-        }
-        ASSERT_EQ(undo.undo(), Crvx::eOk);
-    }
-
-    /// Everything that undo has to bring back.
-    std::string bytes() const {
-        std::string bytes;
-        FieldList file(bytes, FilerKind::undo);
-        corridor->dwgOutFields(file);
-        return bytes;
-    }
 };
 
 TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {

@@ -1,0 +1,128 @@
+// Applying assemblies at single stations, apart from a rebuild.
+
+#include "platform/framework/texts.h"
+#include "platform/windows/progress.h"
+#include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/rebuild/station_run.h"
+#include "roadway/corridor/rebuild/target_points.h"
+#include "roadway/frame/app.h"
+#include "roadway/subassembly/run/run_status.h"
+
+using Corridor = RvcImpCorridor;
+
+std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const Corridor& corridor,
+                                                             const Corridor::BASELINE& baseline,
+                                                             const Corridor::ASSEMBLY_INFO& region, double station,
+                                                             RvcSubassemblyRunStatus& status) {
+    const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
+    if (!assembly) return {};
+    const RvcGlobalCacheScope targets;
+    return StationRun(corridor, baseline, region, *assembly).apply(station, region.dataAtStation(station), status);
+}
+
+// ---- Without storing anything
+
+std::optional<Corridor::AppliedAssembly> Corridor::getAppliedAssemblyAtStation(uint32_t baselineIndex, double station,
+                                                                               bool compute) const {
+    const auto index = regionIndexAtStation(baselineIndex, station);
+    if (!index) return {};
+    const BASELINE& baseline = baselines[baselineIndex];
+    const ASSEMBLY_INFO& region = baseline.regions[*index];
+    if (const RvcRoadwayStateData* stored = region.dataAtStation(station)) return AppliedAssembly{*index, *stored};
+    RvcSubassemblyRunStatus status;
+    auto computed = compute ? prepareRoadwayStateForRun(*this, baseline, region, station, status) : std::nullopt;
+    return computed ? std::optional(AppliedAssembly{*index, std::move(*computed)}) : std::nullopt;
+}
+
+std::optional<RvcRoadwayStateData> Corridor::evaluateStateDataAtStation(uint32_t baseline, uint32_t region,
+                                                                        double station, CxDbObjectId assembly) const {
+    if (assembly.isNull()) {
+        const ASSEMBLY_INFO* record = regionAt(baseline, region);
+        const RvcRoadwayStateData* stored = record ? record->dataAtStation(station) : nullptr;
+        return stored ? std::optional(*stored) : std::nullopt;
+    }
+    if (!baselineAt(baseline)) return {};
+    const ASSEMBLY_INFO other(StationReferenceKind::plainStations, assembly, {}, StationSpan());
+    RvcSubassemblyRunStatus status;
+    return prepareRoadwayStateForRun(*this, baselines[baseline], other, station, status);
+}
+
+std::optional<Corridor::AppliedAssembly> RvcDbCorridor::getAppliedAssemblyAtStation(uint32_t baseline, double station,
+                                                                                    bool compute) const {
+    return readable(*this).getAppliedAssemblyAtStation(baseline, station, compute);
+}
+
+std::optional<RvcRoadwayStateData> RvcDbCorridor::evaluateStateDataAtStation(uint32_t baseline, uint32_t region,
+                                                                             double station,
+                                                                             CxDbObjectId assembly) const {
+    return readable(*this).evaluateStateDataAtStation(baseline, region, station, assembly);
+}
+
+// ---- In place of what is stored
+
+Crvx::ErrorStatus Corridor::rebuildStation(uint32_t baselineIndex, double station) {
+    const auto index = regionIndexAtStation(baselineIndex, station);
+    if (!index) return Crvx::eNothingThere;
+    BASELINE& baseline = baselines[baselineIndex];
+    ASSEMBLY_INFO& region = baseline.regions[*index];
+    const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
+    if (!assembly) return assembly.status();
+    const ToleranceScope tolerance(rebuildTolerance);
+    const RvcGlobalCacheScope targets;
+    for (OFFSET_BASELINE_INFO& offset : region.offsetBaselines)
+        std::erase_if(offset.stationValues,
+                      [&](const auto& each) { return std::abs(each.first - station) <= corridorTolerance; });
+    StationRun run(*this, baseline, region, *assembly);
+    RvcSubassemblyRunStatus status;
+    buildStation(region, station, run, status);
+    baseline.featureLinesPending = true;
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double station) {
+    const auto region = regionIndexAtStation(baseline, station);
+    if (!region) return Crvx::eNothingThere;
+    recordChange(ChangeCode::stationRebuilt, {baseline, *region, station});
+    return imp().rebuildStation(baseline, station);
+}
+
+Crvx::ErrorStatus RvcDbCorridor::insertSubassemblyAtStation(uint32_t baseline, double station, CxDbObjectId added,
+                                                            CxDbObjectId existing) {
+    const auto region = regionIndexAtStation(baseline, station);
+    RvcRoadwayStateData* result = region ? imp().regionAt(baseline, *region)->dataAtStationForWrite(station) : nullptr;
+    RvcAssemblyData structure = result ? result->getAssemblyData() : RvcAssemblyData();
+    if (!result || !structure.insertSubassemblyAfter(added, existing)) return Crvx::eNothingThere;
+    if (const auto assembly = open<RvcDbAssembly>(*regionAssembly(baseline, *region), Access::read); !assembly)
+        return assembly.status();
+    recordChange(ChangeCode::subassemblyInserted, {baseline, *region, station});
+    result->setAssemblyData(structure);
+    result->set(RvcRoadwayStateData::edited);
+    result->set(RvcRoadwayStateData::keepsMarked);
+    return imp().rebuildStation(baseline, station);
+}
+
+uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from, const StationSpan& range,
+                                                 bool rebuild) {
+    using Source = RvcSubassemblyData::ParamSource;
+    const auto source = imp().getAppliedAssemblyAtStation(baseline, from, false);
+    std::set<double> stations = source ? *baselineStations(baseline) : std::set<double>();
+    std::erase_if(stations, [&](double each) { return each < range.start || each > range.end || each == from; });
+
+    const RvcProgress progress(resourceText(roadwayAppName(), 1411), rebuild ? stations.size() : 0);
+    uint32_t copied = 0;
+    for (const double station : stations) {
+        const auto region = regionIndexAtStation(baseline, station);
+        if (!region || !imp().regionAt(baseline, *region)->dataAtStation(station)) continue;
+        recordChange(ChangeCode::assemblyReapplied, {baseline, *region, station});
+        RvcRoadwayStateData& target = *imp().regionAt(baseline, *region)->dataAtStationForWrite(station);
+        for (const CxDbObjectId id : target.getKeyedSubassemblyIds())
+            for (const Source kind : {Source::own, Source::run}) {
+                RvcVantrelRoadwayParams params;
+                if (source->result.copyParams(id, params, kind))
+                    target.getSubassemblyData(id)->setParams(params, Usage::both, Usage::both, kind == Source::run);
+            }
+        RvcProgress::setProgressStatus(++copied);
+        if (rebuild) imp().rebuildStation(baseline, station);
+    }
+    return copied;
+}

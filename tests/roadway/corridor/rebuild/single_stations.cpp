@@ -1,0 +1,72 @@
+#include "roadway/subassembly/run/run_status.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+
+namespace {
+
+/// With results at 0, 10 and 20.
+struct SingleStations : RebuildTest {
+    const uint32_t baseline = addRoad({addAssembly()});
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+
+    SingleStations() {
+        corridor->rebuildAll(false);
+        model.baselines[0].featureLinesPending = true; // so they are after each change of results, undone or not
+        drawing.undo().clear();
+    }
+    /// Between the edges of the cross-section.
+    double widthAt(double station) {
+        auto applied = corridor->getAppliedAssemblyAtStation(0, station, true);
+        applied->result.transformAllSubassemblies();
+        const auto reach = applied->result.getExtremePoints();
+        return reach.right.x - reach.left.x;
+    }
+    /// Overrules it at one station.
+    void setWidth(double station, double width) {
+        corridor->overrideSubassemblyParamAtStation({0, station, lane}, "Width", ParamKind::real)->set(width);
+    }
+};
+
+TEST_F(SingleStations, AreComputedWhereNothingIsStored) {
+    Lane::runs = 0;
+    ASSERT_TRUE(corridor->getAppliedAssemblyAtStation(0, 10.00005, true));
+    EXPECT_EQ(Lane::runs, 0) << "it is stored";
+    EXPECT_FALSE(corridor->getAppliedAssemblyAtStation(0, 13, false));
+    EXPECT_EQ(widthAt(13), 4);
+    EXPECT_EQ(Lane::runs, 1);
+    EXPECT_EQ(region(0, 0).stationData().size(), 3u) << "nothing is kept";
+    EXPECT_FALSE(corridor->getAppliedAssemblyAtStation(0, 21, true)) << "beyond the region";
+}
+
+TEST_F(SingleStations, TellWhatAnotherAssemblyWouldGive) {
+    const auto wide = corridor->evaluateStateDataAtStation(0, 0, 10, addAssembly(2));
+    ASSERT_TRUE(wide);
+    EXPECT_EQ(wide->records().size(), 2u);
+    EXPECT_EQ(corridor->evaluateStateDataAtStation(0, 0, 10)->records().size(), 1u);
+    EXPECT_FALSE(corridor->evaluateStateDataAtStation(7, 0, 10, region(0, 0).assemblyId));
+    EXPECT_FALSE(corridor->evaluateStateDataAtStation(0, 0, 10, road.alignment));
+}
+
+TEST_F(SingleStations, AreBuiltAgainWithUndo) {
+    isUndone([&](auto& c) { return c.rebuildStation(0, 13) == Crvx::eOk; });
+    isUndone([&](auto& c) { return c.insertSubassemblyAtStation(0, 10, addLane(), lane) == Crvx::eOk; });
+    setWidth(10, 5);
+    isUndone([&](auto& c) { return c.reapplyAssemblyAtStation(0, 10, {10, 20}, true) == 1; });
+    corridor->reapplyAssemblyAtStation(0, 10, {10, 20}, true);
+    EXPECT_EQ(widthAt(20), 5);
+    EXPECT_EQ(widthAt(0), 4);
+    EXPECT_EQ(corridor->rebuildStation(0, 21), Crvx::eNothingThere);
+    EXPECT_EQ(corridor->insertSubassemblyAtStation(0, 10, lane, lane), Crvx::eNothingThere) << "it is there";
+}
+
+// What users change at one station outlasts a rebuild of the whole road.
+TEST_F(SingleStations, KeepWhatWasChangedByHand) {
+    corridor->insertSubassemblyAtStation(0, 10, addLane(), lane);
+    setWidth(0, 6);
+    corridor->movePointsAtStation({0, 20, lane, 0}, 1, 0.5, 0);
+    corridor->rebuildAll(true);
+    EXPECT_EQ(widthAt(10), 8);
+    EXPECT_EQ(widthAt(0), 6);
+    EXPECT_EQ(widthAt(20), 4.5);
+}
+
+} // namespace
