@@ -138,6 +138,9 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     // Everything that can fail comes before the old results go.
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     if (!alignment) return fail(alignment.status(), 1821);
+    if (!baseline.profileId.isNull()) // without one a road is level; one that has lost it would drop to elevation 0
+        if (const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read); !profile)
+            return fail(profile.status(), 1825);
     const bool isApplied = baseline.enabled && region.shown;
     const auto assembly = isApplied ? open<RvcDbAssembly>(region.assemblyId, Access::read) : Opened<RvcDbAssembly>();
     if (isApplied && !assembly) return fail(assembly.status(), 1822);

@@ -112,9 +112,10 @@ TEST_F(Rebuild, KeepsOldResultsAndSaysWhatFailed) {
     const auto erase = [&](CxDbObjectId object, bool erasing) {
         open<CxDbObject>(object, Access::write, {.acceptErased = true})->erase(erasing);
     };
-    for (const CxDbObjectId gone : {road.alignment, assembly}) {
+    for (const auto& [what, gone] :
+         {std::pair{"alignment", road.alignment}, {"profile", road.profile}, {"assembly", assembly}}) {
         erase(gone, true);
-        fails(gone == assembly ? "assembly" : "alignment");
+        fails(what);
         erase(gone, false);
     }
     RvcDotNetUtils::offer(code, {});
