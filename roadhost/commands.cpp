@@ -2,14 +2,28 @@
 
 #include <cstdio>
 
+namespace {
+
+const char* inWords(Crvx::ErrorStatus status) {
+    switch (status) {
+    case Crvx::eCannotRead: return "there is no such file, or it may not be read.";
+    case Crvx::eDamaged: return "the file is damaged, or is no drawing.";
+    case Crvx::eUnreadableVersion: return "a later version has saved it.";
+    case Crvx::eCannotWrite: return "its folder does not exist or may not be written to, or the disk is full.";
+    default: return Crvx::errorStatusText(status);
+    }
+}
+
+} // namespace
+
 int usage() {
-    std::puts("roadhost COMMAND ...");
+    std::fputs("roadhost COMMAND ...\n", stderr);
     for (const Command& command : commands)
-        std::printf("  %s %s  %s\n", command.name.data(), command.arguments.data(), command.what.data());
+        std::fprintf(stderr, "  %s %s  %s\n", command.name.data(), command.arguments.data(), command.what.data());
     return 2;
 }
 
 int failed(const char* what, Crvx::ErrorStatus status) {
-    std::printf("%s: %s\n", what, Crvx::errorStatusText(status));
+    std::fprintf(stderr, "%s: %s\n", what, inWords(status));
     return 1;
 }

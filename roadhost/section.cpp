@@ -7,6 +7,7 @@
 #include "tests/support/host_program.h"
 
 #include <charconv>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 
@@ -54,13 +55,18 @@ void printSection(const RvcRoadwayStateData& result, const RvcImpCorridor::BASEL
 
 int section(std::span<const std::string> arguments) {
     if (arguments.size() != 2) return usage();
+    char* rest = nullptr;
+    const double station = std::strtod(arguments[1].c_str(), &rest);
+    if (arguments[1].empty() || *rest || !std::isfinite(station)) {
+        std::fprintf(stderr, "\"%s\" is no station. Give a number, such as 120.5.\n", arguments[1].c_str());
+        return 2;
+    }
     const LoadedModule module;
     if (!module) return failed("The corridor module does not load", module.status());
     CxDbDatabase drawing;
     if (const auto status = drawing.read(arguments[0]); status != Crvx::eOk)
         return failed("The drawing does not open", status);
 
-    const double station = std::strtod(arguments[1].c_str(), nullptr);
     std::puts("subassembly\tcodes\toffset\televation\tx\ty\tz");
     int code = 1;
     for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing)) {
