@@ -130,6 +130,9 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing) {
     constexpr double villageSign = 360;
     corridor->insertRegionWithRange(line, sample.countryAssembly, frequency, {0, villageSign});
     corridor->insertRegionWithRange(line, sample.villageAssembly, frequency, {villageSign, 600});
+    corridor->setBaselineName(line, "Centre line");
+    corridor->setRegionName(line, 0, "Open country");
+    corridor->setRegionName(line, 1, "Village");
 
     RvcImpCorridor::BASELINE& baseline = *corridor->imp().baselineAt(line);
     for (RvcImpCorridor::ASSEMBLY_INFO& region : baseline.regions)
