@@ -89,9 +89,9 @@ void Baseline::fields(FieldList& file, StationReferenceKind kind, bool partial, 
         file.valueSince(536, isOutOfDate, true);
         if (file.reading()) buildState = isOutOfDate ? BuildState::outOfDate : BuildState::upToDate;
     }
-    if (file.reading() && file.kind() == FilerKind::file && buildState == BuildState::upToDate)
+    if (file.reading() && file.kind() == FilerKind::file && buildState != BuildState::outOfDate)
         for (Region& region : regions)
-            region.updateFingerprints(*this);
+            if (region.stations.regionState == BuildState::upToDate) region.updateFingerprints(*this);
     file.valueSince(544, featureLinesPending, true);
     file.valueSince(602, name, formatText(resourceText(roadwayAppName(), 1298), number));
     file.valueSince(746, guid, Guid());

@@ -56,7 +56,7 @@ public:
     void setStationReferenceKind(StationReferenceKind kind);
     bool checkAssemblyCode(bool report) const;
     /// It has to be drawn anew, and nothing else has changed.
-    void markGraphicsChanged();
+    void markGraphicsModified();
 
     // ---- Baselines
     uint32_t baselineCount() const;
@@ -212,6 +212,10 @@ public:
     /// Those that run along feature lines which follow this corridor, in their order.
     Crvx::ErrorStatus rebuildSelfFollowingBaselines();
     bool commandEnded(std::string_view command) override;
+    /// See RvcImpCorridor. Also true when there is no write access.
+    bool updateForModifiedObject(const CxDbObject& modified);
+    /// What it is built from has changed: marks what that makes out of date, and asks for a rebuild.
+    void onRelated(const RelatedChange& change) override;
 
     // ---- Results, a station each
     /// All of the corridor, or those of a baseline, a region of it or one of its stations.
@@ -439,6 +443,11 @@ private:
                     uint32_t position);
 
     enum class Request { none, inputChanged, explicitly } request_ = Request::none; // to be rebuilt; not filed
+    bool isRebuilding_ = false; // what changes meanwhile follows from that
+
+    void requestRebuild(Request request);
+    /// Undo does not bring old results back.
+    void rebuildAfterUndo();
 };
 
 /// All alignments that the corridor runs along, those of its offset baselines too.

@@ -1,5 +1,6 @@
 // Whether a region or a baseline is still what it was when it was built.
 
+#include "platform/base/signature.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "roadway/corridor/model/attribute_ids.h"
@@ -7,6 +8,7 @@
 #include "roadway/corridor/model/corridor.h"
 
 #include <bit>
+#include <cmath>
 
 using Region = RvcImpCorridor::ASSEMBLY_INFO;
 using Baseline = RvcImpCorridor::BASELINE;
@@ -17,7 +19,9 @@ std::optional<uint64_t> alignmentFingerprintNow(const Region& region, const Base
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     if (!alignment) return {};
     const StationSpan span = region.stations.range.on(alignment.get());
-    return alignment->fingerprint(span.start, span.end);
+    RvcSignature signature(alignment->fingerprint(span.start, span.end));
+    signature.add(std::round(span.start / corridorTolerance)); // other stations along the same line
+    return signature.value();
 }
 
 std::optional<uint64_t> profileFingerprintNow(const Region& region, const Baseline& baseline) {

@@ -65,18 +65,19 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     storeBaselineStationFingerprints();
 }
 
-namespace {
-
-void collect(const RvcVantrelRoadwayParams& params, ReferenceCollector& references) {
-    for (const ParamKind kind : {ParamKind::alignment, ParamKind::profile, ParamKind::surface, ParamKind::offsetTargets,
-                                 ParamKind::elevationTargets})
-        for (const auto& [name, value] : params.map(kind).values()) {
-            if (const auto* object = value.getIf<CxDbObjectId>()) references.add(*object);
-            if (const auto* objects = value.getIf<std::vector<TesObjectReference>>())
-                for (const TesObjectReference& object : *objects)
-                    references.add(object);
-        }
+void RvcImpCorridor::ASSEMBLY_INFO::collectTargets(ReferenceCollector& references) const {
+    for (const auto& [subassembly, params] : subassemblyParams)
+        for (const ParamKind kind : {ParamKind::alignment, ParamKind::profile, ParamKind::surface,
+                                     ParamKind::offsetTargets, ParamKind::elevationTargets})
+            for (const auto& [name, value] : params.map(kind).values()) {
+                if (const auto* object = value.getIf<CxDbObjectId>()) references.add(*object);
+                if (const auto* objects = value.getIf<std::vector<TesObjectReference>>())
+                    for (const TesObjectReference& object : *objects)
+                        references.add(object);
+            }
 }
+
+namespace {
 
 void collect(const RvcImpCorridor::ASSEMBLY_INFO& region, ReferenceCollector& references) {
     references.add(region.assemblyId);
@@ -84,8 +85,7 @@ void collect(const RvcImpCorridor::ASSEMBLY_INFO& region, ReferenceCollector& re
         for (const CxDbObjectId id :
              {offset.offsetAlignmentId, offset.offsetProfileId, offset.creationAlignmentId, offset.secondProfileId})
             references.add(id);
-    for (const auto& [subassembly, params] : region.subassemblyParams)
-        collect(params, references);
+    region.collectTargets(references);
 }
 
 } // namespace

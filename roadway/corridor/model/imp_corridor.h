@@ -117,6 +117,11 @@ public:
     void markBaselineOutOfDate(uint32_t baseline);
     /// Outdated as a whole it stays so when some of its regions are.
     void setBaselineStateWithUndo(uint32_t baseline, BuildState newState);
+    /// An object has changed that the corridor may be built from: marks what that makes out of date. False: nothing.
+    ///
+    /// Its alignment or its profile marks the regions in which that is another one now; an assembly, a target or an
+    /// assembly offset the whole baseline. Alignments that are made from a feature line follow it.
+    bool updateForModifiedObject(const CxDbObject& modified);
     /// After every change of what is built: the corridor is out of date, and so is the baseline when one is given.
     void structureChanged(std::optional<uint32_t> baseline = {});
     /// Records a change for undo, before it is made. Nothing without an owner.
@@ -300,8 +305,8 @@ public:
     std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
                                                                   CxDbObjectId assembly = {}) const;
 
-    /// One that runs along a feature line takes over where that is now.
-    void refreshBaselineFromFeatureLine(uint32_t baseline);
+    /// One that runs along a feature line takes over where that is now. False: it has not moved.
+    bool refreshBaselineFromFeatureLine(uint32_t baseline);
 
     /// To find the stations of a region near a line: those that have results, or those at which an offset baseline of
     /// it was applied. Made at the first request after a change. Null: there is no such region or offset baseline.
@@ -315,6 +320,11 @@ public:
     void fields(FieldList& file) override;
 
 private:
+    bool updateBaselineForModifiedObject(uint32_t baseline, const CxDbObject& modified);
+    /// False: there are none.
+    bool markChangedRegions(uint32_t baseline, bool (ASSEMBLY_INFO::*hasChanged)(const BASELINE&) const,
+                            BuildState mark);
+
     Crvx::ErrorStatus buildBaseline(uint32_t baseline);
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
     /// Up to date, as soon as all its baselines are.

@@ -69,7 +69,7 @@ void RvcDbCorridor::setStationReferenceKind(StationReferenceKind kind) {
     imp().setStationReferenceKind(kind);
 }
 
-void RvcDbCorridor::markGraphicsChanged() {
+void RvcDbCorridor::markGraphicsModified() {
     if (isGraphicsModified()) return;
     recordChange(ChangeCode::graphics);
     recordGraphicsModified();

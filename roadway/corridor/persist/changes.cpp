@@ -220,6 +220,8 @@ void RvcImpCorridor::fileBuildStates(FieldList& file) {
         uint64_t builds = baseline.builds;
         file.valueAs<uint32_t>(baseline.buildState);
         file.value(builds);
+        for (ASSEMBLY_INFO& region : baseline.regions)
+            file.valueAs<uint32_t>(region.stations.regionState);
         if (builds != baseline.builds) baseline.buildState = state = BuildState::outOfDate;
     }
 }

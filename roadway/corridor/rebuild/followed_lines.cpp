@@ -1,5 +1,8 @@
 // Baselines that run along a feature line, and those that run along one of their own corridor.
 
+#include "roadway/corridor/rebuild/followed_lines.h"
+
+#include "platform/host/scope.h"
 #include "platform/land/alignment.h"
 #include "platform/land/feature_line.h"
 #include "platform/land/feature_line_alignment.h"
@@ -13,19 +16,28 @@ bool copyFeatureLine(CxDbObjectId lineId, CxDbObjectId alignmentId, CxDbObjectId
     const auto along = RvcDbAlignment::fromCurve(*line);
     const std::vector<ProfilePoint> points = profileOf(*line);
     if (!along->path().isValid() || !ProfileCurve::areValid(points)) return false;
-    if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::write)) alignment->copyPath(*along);
-    if (const auto profile = open<RvcDbVAlignment>(profileId, Access::write)) profile->setPoints(points);
+    bool isChanged = false;
+    if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::write)) {
+        isChanged = alignment->path() != along->path();
+        alignment->copyPath(*along);
+    }
+    if (const auto profile = open<RvcDbVAlignment>(profileId, Access::write)) {
+        isChanged |= profile->points() != points;
+        profile->setPoints(points);
+    }
+    return isChanged;
+}
+
+bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
+    const BASELINE& baseline = baselines[index];
+    if (!copyFeatureLine(baseline.sourceId, baseline.alignmentId, baseline.profileId)) return false;
+    if (const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read))
+        relocateBaselineStationReferences(index, *alignment);
     return true;
 }
 
-void RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
-    const BASELINE& baseline = baselines[index];
-    if (!copyFeatureLine(baseline.sourceId, baseline.alignmentId, baseline.profileId)) return;
-    if (const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read))
-        relocateBaselineStationReferences(index, *alignment);
-}
-
 Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
+    const ValueScope rebuilding(isRebuilding_, true);
     Crvx::ErrorStatus failure = Crvx::eOk;
     for (const auto& [level, baselines] : getBaselineDependencyLevels()) {
         tellRelated(); // the feature lines take over what was built so far

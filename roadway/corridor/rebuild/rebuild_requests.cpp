@@ -1,6 +1,7 @@
 // When a corridor is rebuilt.
 
 #include "platform/host/db/undo.h"
+#include "platform/host/scope.h"
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>
@@ -8,6 +9,7 @@
 /// Writes the results in place: they are too large to be filed for undo, and undo makes the corridor out of date.
 template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
     assertWriteEnabled(false);
+    const ValueScope rebuilding(isRebuilding_, true);
     imp().changed(Change::geometry);
     recordGraphicsModified();
     return work(imp());
@@ -43,12 +45,20 @@ Crvx::ErrorStatus RvcDbCorridor::rebuild() {
     return rebuildAll(false);
 }
 
-void RvcDbCorridor::markForRebuild() {
-    if (objectId().isNull() || request_ == Request::explicitly) return;
-    request_ = Request::explicitly;
+void RvcDbCorridor::markForRebuild() { requestRebuild(Request::explicitly); }
+
+void RvcDbCorridor::requestRebuild(Request request) {
+    if (objectId().isNull() || request_ >= request) return;
+    request_ = request;
     if (CommandScope::defer(objectId())) return;
     const WriteAccess access(*this);
     if (access) rebuild();
+}
+
+void RvcDbCorridor::rebuildAfterUndo() {
+    if (!imp().rebuildAutomatic || !isOutOfDate()) return;
+    const WriteAccess access(*this);
+    if (access) rebuildAll(false);
 }
 
 bool RvcDbCorridor::commandEnded(std::string_view command) {

@@ -1,0 +1,133 @@
+#include "platform/land/feature_line.h"
+#include "platform/surface/surface_entity.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+
+namespace {
+
+/// Two baselines on the road. The first has three regions with two assemblies, 0 to 60; the second lies beside it.
+struct ChangedInputs : RebuildTest {
+    const CxDbObjectId first = addAssembly(), second = addAssembly();
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    const CxDbObjectId beside =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
+
+    ChangedInputs() {
+        addRoad({first, first, second});
+        addRoad({first});
+        corridor->setBaselineAlignment(1, beside);
+        aim(0, 2, ParamKind::surface, "Ground", ParamType::object, ground);
+        finish();
+    }
+    void aim(uint32_t baseline, uint32_t index, ParamKind kind, const char* name, ParamType type, CxDbObjectId id) {
+        RvcVantrelParamValue target(type);
+        if (type == ParamType::object)
+            target.set(id);
+        else
+            target.set(std::vector{TesObjectReference(id)});
+        const CxDbObjectId lane = region(baseline, index).assemblyData.getSubassemblyIds().front();
+        ASSERT_TRUE(corridor->setRegionTarget({baseline, index, lane, kind}, name, target));
+    }
+    /// Builds the corridor and closes it: now it hears of changes.
+    void finish() {
+        ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+        corridor.close();
+        drawing.undo().clear();
+        Lane::runs = 0;
+    }
+    /// What has to be built again: of each baseline, and in brackets of its regions.
+    std::string marks() const {
+        std::string text;
+        const auto add = [&](BuildState state) { text += static_cast<char>('0' + static_cast<int>(state)); };
+        for (const Imp::BASELINE& baseline : model.baselines) {
+            add(baseline.buildState);
+            text += '(';
+            for (const Imp::ASSEMBLY_INFO& region : baseline.regions)
+                add(region.stations.regionState);
+            text += ')';
+        }
+        return text;
+    }
+    template <class T, class Edit> void edit(CxDbObjectId object, Edit change) {
+        const CommandScope command(drawing, "EDIT");
+        change(*open<T>(object, Access::write));
+    }
+    /// From station 45 on, so that the last region ends a little earlier.
+    void bend() {
+        edit<RvcDbAlignment>(road.alignment, [](auto& alignment) {
+            alignment.setPath({{0, 0}, 0, 0, {{45}, {30, 0.01, 0.01}, {60}, {90}}});
+        });
+    }
+};
+
+TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
+    const struct {
+        const char* what;
+        std::function<void()> change;
+        const char* marks;
+        int runs; // of a rebuild afterwards
+    } cases[] = {
+        {"alignment behind all regions",
+         [&] {
+             edit<RvcDbAlignment>(road.alignment, [](auto& line) {
+                 line.setPath({{0, 0}, 0, 0, {{100}, {50, 0, 0.01}, {90, 0.01, 0.01}}});
+             });
+         },
+         "0(000)0(0)", 0},
+        {"alignment in the last region", [&] { bend(); }, "1(001)0(0)", 2},
+        {"stations of the alignment",
+         [&] { edit<RvcDbAlignment>(beside, [](auto& line) {
+                   line.setPath({{0, 50}, 0, 100, {{500}}});
+               }); },
+         "0(000)1(1)", 3},
+        {"name of the alignment", [&] { edit<RvcDbAlignment>(beside, [](auto& line) { line.setName("Lane"); }); },
+         "0(000)0(0)", 0},
+        {"profile in the middle region",
+         [&] {
+             edit<RvcDbVAlignment>(road.profile, [](auto& profile) {
+                 profile.setPoints({{0, 10}, {20, 10.6}, {30, 11}, {40, 11.2}, {120, 13.6, 60}, {230, 12.5}});
+             });
+         },
+         "1(020)0(0)", 3},
+        {"assembly",
+         [&] { edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); }); },
+         "2(000)0(0)", 8},
+        {"ground", [&] { edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.editSurface(); }); }, "2(000)0(0)",
+         8},
+    };
+    for (const auto& each : cases) {
+        const testing::ScopedTrace trace(__FILE__, __LINE__, each.what);
+        const bool isMarked = each.runs != 0;
+        each.change();
+        EXPECT_EQ(marks(), each.marks);
+        EXPECT_EQ(model.state != BuildState::upToDate, isMarked);
+        drawing.undo().undo();
+        EXPECT_EQ(marks(), "0(000)0(0)");
+        EXPECT_EQ(model.state, BuildState::upToDate);
+        drawing.undo().redo();
+        EXPECT_EQ(marks(), each.marks);
+        EXPECT_EQ(std::exchange(Lane::runs, 0), 0);
+
+        open<RvcDbCorridor>(id, Access::write)->markForRebuild();
+        EXPECT_EQ(std::exchange(Lane::runs, 0), each.runs);
+        EXPECT_EQ(marks(), "0(000)0(0)");
+        EXPECT_EQ(model.state, BuildState::upToDate);
+    }
+}
+
+TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    drawing.undo().clear();
+    bend();
+    EXPECT_EQ(std::exchange(Lane::runs, 0), 2);
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    drawing.undo().undo();
+    EXPECT_GT(std::exchange(Lane::runs, 0), 0);
+    EXPECT_FALSE(region(0, 2).hasAlignmentChanged(model.baselines[0]));
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    drawing.undo().redo();
+    EXPECT_GT(std::exchange(Lane::runs, 0), 0);
+    EXPECT_FALSE(region(0, 2).hasAlignmentChanged(model.baselines[0]));
+    EXPECT_EQ(marks(), "0(000)0(0)");
+}
+
+} // namespace
