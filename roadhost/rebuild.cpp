@@ -1,8 +1,10 @@
 #include "platform/base/event_log.h"
 #include "platform/host/db/database.h"
+#include "platform/surface/surface_entity.h"
 #include "platform/windows/progress.h"
 #include "roadhost/commands.h"
 #include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "tests/support/host_program.h"
@@ -65,6 +67,21 @@ void printFeatureLines(const RvcImpCorridor& corridor) {
         std::printf("    %-16s %3zu, %5zu points\n", code.c_str(), sum.lines, sum.points);
 }
 
+/// In the drawing they have followed the corridor when that was closed.
+void printSurfaces(CxDbObjectId id) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    for (const RvcImpCorridor::SURFACE_DEFINITION& surface : corridor->surfaces()) {
+        const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
+        if (!shown) continue;
+        const RvcSurfaceTin& tin = shown->surface();
+        size_t triangles = 0;
+        for (uint32_t i = 0; i < tin.triangleCount(); ++i)
+            triangles += !tin.getDeletedFlag(i);
+        std::printf("  Surface %s: %u points, %zu triangles\n", surface.name.c_str(), tin.getNumberOfPoints(),
+                    triangles);
+    }
+}
+
 } // namespace
 
 int rebuild(std::span<const std::string> arguments) {
@@ -78,7 +95,7 @@ int rebuild(std::span<const std::string> arguments) {
 
     int code = 0;
     for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing)) {
-        const auto corridor = open<RvcDbCorridor>(id, Access::write);
+        auto corridor = open<RvcDbCorridor>(id, Access::write);
         const RegionTimes times;
         const auto status = corridor->rebuildAll(true);
         std::printf("%s\n", corridor->name().c_str());
@@ -87,6 +104,8 @@ int rebuild(std::span<const std::string> arguments) {
             for (const auto& region : baseline.regions)
                 printRegion(region, times.of(built++));
         printFeatureLines(corridor->imp());
+        corridor.close();
+        printSurfaces(id);
         if (status != Crvx::eOk) code = failed("Not everything could be built", status);
     }
     for (const RvcEvent& event : eventLog(&drawing))

@@ -1,6 +1,7 @@
 #include "roadway/frame/land_answers.h"
 
 #include "platform/land/hooks.h"
+#include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 
 namespace {
@@ -17,7 +18,18 @@ bool corridorSurfaceSignature(CxDbObjectId id, const Guid& surface, uint64_t& si
     return found.has_value();
 }
 
+/// For a surface that is out of date.
+bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definition) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    auto* model = corridor ? &const_cast<RvcImpCorridor&>(corridor->imp()) : nullptr;
+    return model && model->surfaceIndexFromGuid(definition) &&
+           model->getSurfaceTinByGuid(definition, surface.editSurface());
+}
+
 } // namespace
 
-void answerLandLibrary() { answers().push_back(landHooks().corridorSurfaceSignature.set(corridorSurfaceSignature)); }
+void answerLandLibrary() {
+    answers().push_back(landHooks().corridorSurfaceSignature.set(corridorSurfaceSignature));
+    answers().push_back(landHooks().copyCorridorSurface.set(copyCorridorSurface));
+}
 void stopAnsweringLandLibrary() { answers().clear(); }

@@ -6,6 +6,7 @@
 #include "platform/framework/registry.h"
 #include "platform/host/rx/linker.h"
 #include "platform/windows/environment.h"
+#include "roadway/corridor/model/corridor.h"
 #include "roadway/frame/app.h"
 #include "roadway/frame/land_answers.h"
 #include "roadway/packages/file_info_cache.h"
@@ -70,13 +71,19 @@ constexpr Step steps[] = {
      [] { RvcSAFileInfoCache::Instance().clearAllCache(true); }},
 };
 
+void restoreCorridorSurfaces(CxDbDatabase& drawing, CxDbObjectIdArray&) {
+    const UndoPause unrecorded(drawing);
+    for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing))
+        if (const auto corridor = open<RvcDbCorridor>(id, Access::write)) corridor->imp().restoreSurfaces();
+}
+
 struct DrawingStep {
     std::string_view what;
     void (*run)(CxDbDatabase& drawing, CxDbObjectIdArray& touched);
 };
 
 constexpr DrawingStep drawingSteps[] = {
-    {"rebuild the corridor surfaces that are gone", toCome},
+    {"rebuild the corridor surfaces that are gone", restoreCorridorSurfaces},
     {"erase the grids that section editors left behind", toCome},
     {"bring section corridors up to date", toCome},
     {"refresh what corridors know of their stations", toCome},

@@ -147,6 +147,10 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing) {
     const AlignmentPath path = *alignment->curve().parallel(villageSign, 600, -14);
     auto& offset = *baseline.regions[1].findOffsetBaseline(cyclePath);
     offset.offsetAlignmentId = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    corridor->addSurface("Finished road");
+    corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofLinks, "Top", true);
+    corridor->addSurfaceExtentsMask("Finished road", "Edge of the works");
+
     const double start = path.startStation, end = AlignmentCurve(path).endStation();
     const std::vector<ProfilePoint> level{{start, 106.5}, {end, 103}};
     offset.offsetProfileId =

@@ -75,6 +75,7 @@ public:
     const std::vector<Line>& lines() const { return lines_; }
 
     bool nextStation();
+    double station() const { return stations_[end_ - 1].station; }
     /// Null: that was the last one here. Good until the next call.
     const PlacedSection* nextSection();
 

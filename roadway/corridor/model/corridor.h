@@ -369,6 +369,12 @@ public:
     std::optional<uint32_t> surfaceIndexFromGuid(const Guid& guid) const;
     std::optional<uint32_t> surfaceIndexFromName(std::string_view name) const;
     std::optional<uint32_t> surfaceIndexFromEntity(CxDbObjectId entity) const;
+    /// Gives the number of surfaces: the old one when the name is taken. Its triangles come with its codes.
+    uint32_t addSurface(const std::string& name, CxDbObjectId style = {}, CxDbObjectId material = {});
+    bool removeSurface(uint32_t surface);
+    /// See RvcImpCorridor.
+    bool setSurfaceKeepsSurface(uint32_t surface, bool keeps, bool update);
+    bool getSurfaceTinAt(uint32_t surface, RvcSurfaceTin& tin) const;
     /// 3 and unchanged: there is no such surface, or the name is taken.
     Crvx::ErrorStatus renameSurfaceAt(uint32_t surface, const std::string& name);
     bool setSurfaceDescription(uint32_t surface, const std::string& description);

@@ -238,6 +238,27 @@ public:
     /// An empty one in place of what the definition held, and kept by it unless it is temporary. None when the
     /// definition keeps no surface. A style or a material that the definition lacks becomes the default one.
     std::optional<RvcSurfaceTin> createSurfaceTin(SURFACE_DEFINITION& surface, bool isTemporary);
+    /// Its triangles as the results give them now. The clip and the limits of triangles are those of another surface.
+    std::optional<RvcSurfaceTin> buildSurfaceIntoTin(SURFACE_DEFINITION& surface, const RvcSurfaceTin& like);
+    /// From the masks of the surface. One that crosses itself is left out, and the event log says so.
+    void applySurfaceBoundaries(const SURFACE_DEFINITION& definition, RvcSurfaceTin& surface) const;
+    // Built anew, in place of what the other one holds; its clip and its limits stay. False: there is no such surface.
+    bool getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface);
+    bool getSurfaceTinByGuid(const Guid& guid, RvcSurfaceTin& surface);
+
+    // See features/surface_upkeep.cpp
+    /// Makes the surface in the drawing that shows this one and follows the corridor from now on. Where the name is
+    /// taken both get a number.
+    Crvx::ErrorStatus buildSurfaceTin(uint32_t surface);
+    /// With `update` the surface in the drawing goes or comes back too.
+    bool setSurfaceKeepsSurface(uint32_t surface, bool keeps, bool update);
+    /// With its masks, and with the surface in the drawing.
+    bool removeSurface(uint32_t surface);
+    /// Those of surfaces that are gone; gives the number of these.
+    uint32_t purgeOrphanMasks();
+    /// Makes those surfaces in the drawing that are wanted and missing.
+    void restoreSurfaces();
+
     /// Closed. Empty: it does not enclose anything, or is as wide as the corridor.
     std::vector<CxGePoint3d> maskPolygon(const MASK_DEFINITION& mask) const;
 

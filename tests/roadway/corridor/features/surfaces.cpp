@@ -84,6 +84,7 @@ TEST_F(CorridorSurfaces, ChangeTheirSignatureWithWhatTheyAreMadeFrom) {
 TEST_F(CorridorSurfaces, AreOutOfDateAfterAChangeOfTheirCorridor) {
     const Guid guid = model.surfaceDefinitions[0].guid;
     open<RvcDbSurfaceTin>(shown, Access::write)->setCorridorSource(id, guid);
+    open<RvcDbSurfaceTin>(shown, Access::write)->setAutoRebuild(false);
     corridor->setSurfaceSecondFlag(0, true);
     corridor.close();
     EXPECT_FALSE(open<RvcDbSurfaceTin>(shown, Access::read)->isOutOfDate());

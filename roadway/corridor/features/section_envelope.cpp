@@ -1,0 +1,96 @@
+#include "roadway/corridor/features/section_envelope.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+namespace {
+
+constexpr double step = 0.0002;
+constexpr double sameOffset = 1e-9;
+
+} // namespace
+
+SectionEnvelope::Node SectionEnvelope::nodeAt(const CxGePoint3d& place) const {
+    return {(place - origin_).dot(across_), place};
+}
+
+CxGePoint3d SectionEnvelope::Link::at(double offset) const {
+    const double share = (right.offset - offset) / (right.offset - left.offset);
+    return right.place + (left.place - right.place) * std::clamp(share, 0.0, 1.0);
+}
+
+void SectionEnvelope::addLink(const CxGePoint3d& from, const CxGePoint3d& to) {
+    Link link{nodeAt(from), nodeAt(to)};
+    if (link.right.offset < link.left.offset) std::swap(link.right, link.left);
+    (link.right.offset - link.left.offset > sameOffset ? sloped_ : upright_).push_back(link);
+}
+
+/// The offsets between which no two links change places, from the largest on.
+std::vector<double> SectionEnvelope::breaks() const {
+    std::vector<double> offsets;
+    for (size_t i = 0; i < sloped_.size(); ++i) {
+        const Link& a = sloped_[i];
+        offsets.insert(offsets.end(), {a.right.offset, a.left.offset});
+        for (size_t j = 0; j < i; ++j) {
+            const Link& b = sloped_[j];
+            const double right = std::min(a.right.offset, b.right.offset),
+                         left = std::max(a.left.offset, b.left.offset);
+            if (right - left <= sameOffset) continue;
+            const double atRight = a.at(right).z - b.at(right).z, atLeft = a.at(left).z - b.at(left).z;
+            if (atRight * atLeft < 0) offsets.push_back(right + (left - right) * atRight / (atRight - atLeft));
+        }
+    }
+    std::ranges::sort(offsets, std::greater());
+    const auto isSame = [](double a, double b) { return a - b <= sameOffset; };
+    offsets.erase(std::unique(offsets.begin(), offsets.end(), isSame), offsets.end());
+    return offsets;
+}
+
+CxGePoint3dArray SectionEnvelope::outline(Side side) const {
+    const double up = side == Side::upper ? 1 : -1;
+    std::vector<Node> line;
+    const auto add = [&](double offset, const CxGePoint3d& place) {
+        if (line.empty() || !line.back().place.isEqualTo(place)) line.push_back({offset, place});
+    };
+    const std::vector<double> offsets = breaks();
+    const Link* last = nullptr;
+    for (size_t i = 0; i + 1 < offsets.size(); ++i) {
+        const double right = offsets[i], left = offsets[i + 1], middle = (right + left) / 2;
+        const Link* outermost = nullptr;
+        for (const Link& link : sloped_)
+            if (link.left.offset < middle && middle < link.right.offset &&
+                (!outermost || up * link.at(middle).z > up * outermost->at(middle).z))
+                outermost = &link;
+        if (!outermost) continue;
+        if (outermost == last)
+            line.back() = {left, outermost->at(left)}; // the same link goes on
+        else {
+            add(right, outermost->at(right));
+            add(left, outermost->at(left));
+        }
+        last = outermost;
+    }
+
+    // An upright link at either end belongs to it: the face of a curb at the edge of the road.
+    for (const bool atRight : {true, false})
+        for (const Link& link : upright_) {
+            if (line.empty()) break;
+            const CxGePoint3d end = atRight ? line.front().place : line.back().place;
+            const bool isRight = link.right.place.isEqualTo(end), isLeft = link.left.place.isEqualTo(end);
+            if (isRight == isLeft) continue;
+            const Node other = isRight ? link.left : link.right;
+            line.insert(atRight ? line.begin() : line.end(), other);
+            break;
+        }
+
+    CxGePoint3dArray points;
+    double previous = 0;
+    for (const Node& node : line) {
+        const bool isAbove = !points.empty() && previous - node.offset < step;
+        const double offset = isAbove ? previous - step : node.offset;
+        points.push_back(node.place + across_ * (offset - node.offset));
+        previous = offset;
+    }
+    return points;
+}

@@ -1,0 +1,38 @@
+// Which of the links of a cross-section are seen from above, or from below.
+#pragma once
+
+#include "platform/host/ge/point.h"
+
+#include <vector>
+
+/// Pavement lies over subbase, curbs hang over gutters: a surface that took all of them would fold over itself.
+class SectionEnvelope {
+public:
+    enum class Side { upper, lower };
+
+    /// Offsets are measured from the origin along a direction in plan.
+    SectionEnvelope(const CxGePoint3d& origin, const CxGeVector3d& across) : origin_(origin), across_(across) {}
+
+    void addLink(const CxGePoint3d& from, const CxGePoint3d& to);
+
+    /// One line from the largest offset to the smallest, straight over gaps. A step of 0.0002 across takes the place of
+    /// each upright piece, so that no two points lie above each other.
+    CxGePoint3dArray outline(Side side) const;
+
+private:
+    struct Node {
+        double offset = 0;
+        CxGePoint3d place;
+    };
+    /// From the larger offset to the smaller.
+    struct Link {
+        Node right, left;
+        CxGePoint3d at(double offset) const;
+    };
+    Node nodeAt(const CxGePoint3d& place) const;
+    std::vector<double> breaks() const;
+
+    CxGePoint3d origin_;
+    CxGeVector3d across_;
+    std::vector<Link> sloped_, upright_;
+};

@@ -1,0 +1,181 @@
+// The triangles of a corridor surface, from the results of the last rebuild.
+
+#include "platform/base/event_log.h"
+#include "platform/framework/texts.h"
+#include "platform/math/line_combine.h"
+#include "platform/math/polygon.h"
+#include "roadway/corridor/features/section_envelope.h"
+#include "roadway/corridor/features/section_walk.h"
+#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/frame/app.h"
+
+#include <algorithm>
+
+using Surface = RvcImpCorridor::SURFACE_DEFINITION;
+using Mask = RvcImpCorridor::MASK_DEFINITION;
+
+namespace {
+
+class SurfaceBuild {
+public:
+    SurfaceBuild(const Surface& definition, RvcSurfaceTin& surface) : definition_(definition), surface_(surface) {}
+
+    void addSections(const RvcImpCorridor::BASELINE& baseline) {
+        if (definition_.linkCodes.empty() && definition_.pointCodes.empty()) return;
+        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        for (SectionWalk walk(baseline); walk.nextStation();) {
+            links_.clear();
+            while (const PlacedSection* section = walk.nextSection()) {
+                collectLinks(*section);
+                addPoints(*section);
+            }
+            const auto frame = alignment ? alignment->frameAt(walk.station()) : std::nullopt;
+            if (definition_.linkMergeMode == RvcImpCorridor::LinkMerge::none || !frame)
+                addLinks();
+            else
+                addOutline(*frame);
+        }
+    }
+
+    void addFeatureLines(const RvcImpCorridor::BASELINE& baseline) {
+        for (const auto& [code, option] : definition_.featureLineCodes)
+            for (const auto& lines : baseline.featureLines)
+                if (const auto ofCode = lines.linesByCode.find(code); ofCode != lines.linesByCode.end())
+                    for (const RvcCorridorFeatureLine& line : ofCode->second)
+                        addFeatureLine(line);
+    }
+
+private:
+    struct CodedLink {
+        CxGePoint3d from, to;
+        bool isBreakline = false;
+    };
+
+    void collectLinks(const PlacedSection& section) {
+        const auto& points = section.data->points();
+        for (const RvcSubassemblyLinkData& link : section.data->links()) {
+            bool isMeant = false, isBreakline = false;
+            for (const std::string_view code : link.codes)
+                if (const auto known = definition_.linkCodes.find(code); known != definition_.linkCodes.end()) {
+                    isMeant = true;
+                    isBreakline |= known->second;
+                }
+            const RvcSubassemblyPointData* last = nullptr;
+            for (const uint32_t index : link.pointIndices) {
+                if (!isMeant || index >= points.size()) continue;
+                const auto& point = points[index];
+                if (last) links_.push_back({section.locationOf(*last), section.locationOf(point), isBreakline});
+                last = &point;
+            }
+        }
+    }
+
+    void addPoints(const PlacedSection& section) {
+        for (const RvcSubassemblyPointData& point : section.data->points())
+            if (std::ranges::any_of(point.codes, [&](auto code) { return definition_.pointCodes.contains(code); }))
+                surface_.addPointArray(std::array{section.locationOf(point)});
+    }
+
+    void addLinks() {
+        RvcLineCombine breaklines;
+        for (const CodedLink& link : links_)
+            if (link.isBreakline)
+                breaklines.go(link.from, link.to);
+            else
+                surface_.addPointArray(std::array{link.from, link.to});
+        for (const CxGePoint3dArray& line : breaklines.flush())
+            surface_.addBreakline(line);
+    }
+
+    /// Only what lies uppermost or lowermost.
+    void addOutline(const AlignmentFrame& frame) {
+        using Side = SectionEnvelope::Side;
+        const CxGeVector3d right = CxGeVector3d{frame.direction.y, -frame.direction.x, 0}.normalized(0);
+        SectionEnvelope envelope(frame.point, right);
+        for (const CodedLink& link : links_)
+            envelope.addLink(link.from, link.to);
+        const bool isLower = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::lowerEnvelope;
+        const CxGePoint3dArray outline = envelope.outline(isLower ? Side::lower : Side::upper);
+        if (std::ranges::any_of(links_, &CodedLink::isBreakline))
+            surface_.addBreakline(outline);
+        else
+            surface_.addPointArray(outline);
+    }
+
+    void addFeatureLine(const RvcCorridorFeatureLine& line) {
+        CxGePoint3dArray piece;
+        const auto finish = [&] {
+            surface_.addBreakline(piece);
+            piece.clear();
+        };
+        for (const auto& point : line.points) {
+            piece.push_back(point.location);
+            if (point.endsPiece) finish();
+        }
+        finish();
+    }
+
+    const Surface& definition_;
+    RvcSurfaceTin& surface_;
+    std::vector<CodedLink> links_; // at the present station
+};
+
+void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& crossing, CxDbDatabase* drawing) {
+    const std::string module = roadwayAppName();
+    postEvent(
+        {.kind = RvcEvent::error,
+         .source = resourceText(module, 1366),
+         .message = formatText(resourceText(module, 1301), static_cast<uint32_t>(mask), surface),
+         .place = EventPlace{.zoom = true, .text = resourceText(module, 1467), .minimum = {crossing.x, crossing.y, 0}}},
+        drawing);
+}
+
+} // namespace
+
+std::optional<RvcSurfaceTin> RvcImpCorridor::buildSurfaceIntoTin(SURFACE_DEFINITION& definition,
+                                                                 const RvcSurfaceTin& like) {
+    std::optional<RvcSurfaceTin> surface = createSurfaceTin(definition, true);
+    surface->setDataClip(like.dataClip());
+    surface->setGeneralOptions(like.getGeneralOptions());
+    surface->maximumAdjacentAngle = like.maximumAdjacentAngle;
+    surface->maximumSideLength = like.maximumSideLength;
+    surface->excludePointsWithElevationsLessThan = like.excludePointsWithElevationsLessThan;
+    surface->excludePointsWithElevationsGreaterThan = like.excludePointsWithElevationsGreaterThan;
+    surface->setTestPointElevationInRange(true);
+    SurfaceBuild build(definition, *surface);
+    for (const BASELINE& baseline : baselines) {
+        build.addSections(baseline);
+        build.addFeatureLines(baseline);
+    }
+    surface->setTestPointElevationInRange(false);
+    applySurfaceBoundaries(definition, *surface);
+    return surface;
+}
+
+void RvcImpCorridor::applySurfaceBoundaries(const SURFACE_DEFINITION& definition, RvcSurfaceTin& surface) const {
+    const auto masks = surfaceMasks.find(definition.name);
+    if (masks == surfaceMasks.end()) return;
+    // The first one that leaves only its inside is the border; later ones bring back what was taken away in between.
+    bool hasBorder = false;
+    const auto add = [&](size_t mask, const CxGePoint3dArray& polygon, bool outside) {
+        CxGePoint2dArray plan;
+        std::ranges::transform(polygon, std::back_inserter(plan), &CxGePoint3d::inPlan);
+        CxGePoint2d crossing;
+        if (!RvcGeUtils::isSimplePolygon(plan, &crossing)) return warnOfMask(surface.name, mask, crossing, database());
+        const auto type = !outside ? RvcSurface::hide : hasBorder ? RvcSurface::show : RvcSurface::outer;
+        hasBorder |= surface.addBoundary(polygon, type) && outside;
+    };
+    for (size_t i = 0; i < masks->second.size(); ++i) {
+        const Mask& mask = masks->second[i];
+        if (mask.flags & Mask::notApplied) continue;
+        if (mask.flags & Mask::isCorridorExtents) {
+            for (const auto& outline : getCorridorOutlines()) {
+                CxGePoint3dArray polygon;
+                for (const CxGePoint2d& point : outline)
+                    polygon.push_back({point.x, point.y, 0});
+                add(i, polygon, true);
+            }
+        } else if (const CxGePoint3dArray polygon = maskPolygon(mask); !polygon.empty())
+            add(i, polygon, mask.flags & Mask::outside);
+    }
+}

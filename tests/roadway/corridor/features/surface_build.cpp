@@ -1,0 +1,134 @@
+#include "platform/base/event_log.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/features/section_envelope.h"
+#include "roadway/corridor/features/surface_definitions.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+/// Lanes fall by 2 % to the right of a road that runs along the x axis.
+struct SurfaceBuild : RebuildTest {
+    using enum Imp::SurfaceCodes;
+
+    SurfaceBuild() {
+        addRoad({addAssembly()});
+        corridor->rebuildAll(false);
+        const CommandScope command(drawing, "CREATE");
+        EXPECT_EQ(corridor->addSurface("Top"), 1u);
+        EXPECT_TRUE(corridor->addSurfaceCode(0, ofLinks, "Top", true));
+        corridor.close();
+    }
+    /// Changes of the corridor reach the surface at the end of the command.
+    template <class Work> void edit(Work work) {
+        const CommandScope command(drawing, "EDIT");
+        corridor = open<RvcDbCorridor>(id, Access::write);
+        work(*corridor);
+        corridor.close();
+    }
+    Opened<RvcDbSurfaceTin> shown() {
+        return open<RvcDbSurfaceTin>(objectsOf<RvcDbSurfaceTin>(&drawing).at(0), Access::read);
+    }
+    std::optional<double> elevationAt(double x, double y) { return shown()->elevationAt({x, y, 0}); }
+    double profileAt(double station) {
+        return open<RvcDbVAlignment>(road.profile, Access::read)->elevationAt(station).value();
+    }
+};
+
+TEST_F(SurfaceBuild, FollowsTheRoad) {
+    EXPECT_NEAR(elevationAt(10, -2).value(), profileAt(10) - 0.04, 1e-9);
+    EXPECT_NEAR(elevationAt(15, -4).value(), (profileAt(10) + profileAt(20)) / 2 - 0.08, 1e-9);
+    EXPECT_FALSE(elevationAt(10, 1));
+    EXPECT_FALSE(elevationAt(25, -2));
+
+    edit([](RvcDbCorridor& corridor) {
+        corridor.setRegionEndStation(0, 0, 30, false);
+        corridor.rebuildAll(false);
+    });
+    EXPECT_TRUE(elevationAt(25, -2));
+    edit([](RvcDbCorridor& corridor) {
+        corridor.addSurfacePolygonMask("Top", "Hole", {{8, -3, 0}, {12, -3, 0}, {12, -1, 0}, {8, -1, 0}}, 0);
+    });
+    EXPECT_FALSE(elevationAt(10, -2));
+    EXPECT_TRUE(elevationAt(10, -3.5));
+}
+
+TEST_F(SurfaceBuild, LeavesOutMasksThatCrossThemselves) {
+    edit([](RvcDbCorridor& corridor) {
+        corridor.addSurfacePolygonMask("Top", "Bow", {{8, -3, 0}, {12, -1, 0}, {12, -3, 0}, {8, -1, 0}}, 0);
+    });
+    EXPECT_TRUE(open<RvcDbSurfaceTin>(shown()->objectId(), Access::write)->rebuild());
+    EXPECT_TRUE(elevationAt(10, -2));
+    EXPECT_FALSE(eventLog(&drawing).empty());
+}
+
+TEST_F(SurfaceBuild, RemovingASurfaceTakesItOutOfTheDrawing) {
+    drawing.undo().clear();
+    edit([](RvcDbCorridor& corridor) { EXPECT_TRUE(corridor.removeSurface(0)); });
+    EXPECT_TRUE(objectsOf<RvcDbSurfaceTin>(&drawing).empty());
+    drawing.undo().undo();
+    EXPECT_TRUE(elevationAt(10, -2));
+    EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->surfaceCount(false), 1u);
+    drawing.undo().redo();
+    EXPECT_TRUE(objectsOf<RvcDbSurfaceTin>(&drawing).empty());
+}
+
+TEST_F(SurfaceBuild, HiddenSurfacesComeBackUnderAFreeName) {
+    edit([](RvcDbCorridor& corridor) { corridor.setSurfaceKeepsSurface(0, false, true); });
+    RvcDbSurfaceTin::create(drawing, "Top");
+    edit([](RvcDbCorridor& corridor) { corridor.setSurfaceKeepsSurface(0, true, true); });
+    EXPECT_TRUE(elevationAt(10, -2));
+    EXPECT_EQ(shown()->name(), "Top (2)");
+    EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->surfaces()[0].name, "Top (2)");
+}
+
+TEST_F(SurfaceBuild, MissingSurfacesAreMadeWhenADrawingIsRead) {
+    edit([](RvcDbCorridor& corridor) { corridor.imp().surfaceDefinitions[0].surfaceEntityId = {}; });
+    open<RvcDbSurfaceTin>(objectsOf<RvcDbSurfaceTin>(&drawing).at(0), Access::write)->erase();
+    const auto again = reopened(drawing);
+    ASSERT_EQ(objectsOf<RvcDbSurfaceTin>(again.get()).size(), 1u);
+    const auto made = open<RvcDbSurfaceTin>(objectsOf<RvcDbSurfaceTin>(again.get())[0], Access::read);
+    EXPECT_NEAR(made->elevationAt({10, -2, 0}).value(), profileAt(10) - 0.04, 1e-9);
+}
+
+// Seen along the road: x is the offset, z the elevation. Lines run from right to left.
+TEST(SectionEnvelope, KeepsWhatIsSeenFromOneSide) {
+    using Section = std::vector<std::pair<double, double>>;
+    constexpr double step = 0.0002;
+    const struct {
+        const char* what;
+        std::vector<Section> links;
+        Section upper, lower;
+    } cases[] = {
+        {"a layer over another", {{{0, 0}, {4, 0}}, {{0, -1}, {4, -1}}}, {{4, 0}, {0, 0}}, {{4, -1}, {0, -1}}},
+        {"layers that cross", {{{0, 0}, {4, 4}}, {{0, 4}, {4, 0}}}, {{4, 4}, {2, 2}, {0, 4}}, {{4, 0}, {2, 2}, {0, 0}}},
+        {"a shorter layer on top",
+         {{{0, 0}, {4, 0}}, {{1, 1}, {3, 1}}},
+         {{4, 0}, {3, 0}, {3 - step, 1}, {1, 1}, {1 - step, 0}, {0, 0}},
+         {{4, 0}, {0, 0}}},
+        {"a gap",
+         {{{0, 0}, {1, 0}}, {{3, 1}, {4, 1}}},
+         {{4, 1}, {3, 1}, {1, 0}, {0, 0}},
+         {{4, 1}, {3, 1}, {1, 0}, {0, 0}}},
+        {"the face of a curb at the edge",
+         {{{0, 0}, {4, 0}}, {{4, 0}, {4, -1}}},
+         {{4, -1}, {4 - step, 0}, {0, 0}},
+         {{4, -1}, {4 - step, 0}, {0, 0}}},
+    };
+    for (const auto& each : cases) {
+        SectionEnvelope envelope({10, 0, 5}, {0, -1, 0});
+        const auto place = [](const auto& point) { return CxGePoint3d{10, -point.first, 5 + point.second}; };
+        for (const Section& link : each.links)
+            for (size_t i = 1; i < link.size(); ++i)
+                envelope.addLink(place(link[i - 1]), place(link[i]));
+        for (const auto side : {SectionEnvelope::Side::upper, SectionEnvelope::Side::lower}) {
+            const Section& wanted = side == SectionEnvelope::Side::upper ? each.upper : each.lower;
+            const CxGePoint3dArray line = envelope.outline(side);
+            ASSERT_EQ(line.size(), wanted.size()) << each.what;
+            for (size_t i = 0; i < line.size(); ++i)
+                EXPECT_TRUE(line[i].isEqualTo(place(wanted[i]), 1e-9)) << each.what << ", point " << i;
+        }
+    }
+}
+
+} // namespace
