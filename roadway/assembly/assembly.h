@@ -209,6 +209,9 @@ public:
     /// A subassembly has changed. The end of the command brings the layouts up to date; outside of commands somebody
     /// has to do it.
     bool isLayoutOutOfDate() const { return layoutState_ == LayoutState::outOfDate; }
+    /// Before a corridor is built. A subassembly has changed, or the code that it runs: brings parameters and layouts
+    /// up to date. False: there is nothing to do.
+    bool refreshSubassemblies();
     /// Finds the code files of all subassemblies and verifies them; `report` tells the user what is missing.
     bool refreshSubassemblyLayouts(bool report) const;
 

@@ -90,6 +90,19 @@ void RvcDbAssembly::updateSubassemblyLayouts() {
     layoutState_ = LayoutState::upToDate;
 }
 
+bool RvcDbAssembly::refreshSubassemblies() {
+    const auto hasOtherCode = [](CxDbObjectId id) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+        return subassembly && subassembly->getCodeFileState() == RvcDbSubassembly::CodeFileState::changed;
+    };
+    if (!isLayoutOutOfDate() && std::ranges::none_of(getSubassemblyIdsByGroup(), hasOtherCode)) return false;
+    if (const WriteAccess access(*this); access) {
+        assertWriteEnabled();
+        updateSubassemblyLayouts();
+    }
+    return true;
+}
+
 bool RvcDbAssembly::refreshSubassemblyLayouts(bool report) const {
     bool allRun = true;
     for (const CxDbObjectId id : getSubassemblyIdsByGroup()) {

@@ -122,6 +122,8 @@ public:
     /// Its alignment or its profile marks the regions in which that is another one now; an assembly, a target or an
     /// assembly offset the whole baseline. Alignments that are made from a feature line follow it.
     bool updateForModifiedObject(const CxDbObject& modified);
+    /// Before a rebuild: regions whose assembly runs other code now, or has yet to be laid out, are out of date.
+    void refreshRegionAssemblies();
     /// After every change of what is built: the corridor is out of date, and so is the baseline when one is given.
     void structureChanged(std::optional<uint32_t> baseline = {});
     /// Records a change for undo, before it is made. Nothing without an owner.

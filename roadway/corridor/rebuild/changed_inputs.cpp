@@ -105,6 +105,19 @@ bool Imp::markChangedRegions(uint32_t index, bool (ASSEMBLY_INFO::*hasChanged)(c
     return true;
 }
 
+void Imp::refreshRegionAssemblies() {
+    std::set<CxDbObjectId> assemblies;
+    for (const BASELINE& baseline : baselines)
+        for (const ASSEMBLY_INFO& region : baseline.regions)
+            assemblies.insert(region.assemblyId);
+    for (const CxDbObjectId id : assemblies) {
+        const auto assembly = open<RvcDbAssembly>(id, Access::read);
+        if (!assembly || !assembly->refreshSubassemblies()) continue;
+        modifiedAssemblyIds.insert(id);
+        updateForModifiedObject(*assembly);
+    }
+}
+
 bool RvcDbCorridor::updateForModifiedObject(const CxDbObject& modified) {
     const WriteAccess access(*this);
     return !access || imp().updateForModifiedObject(modified);

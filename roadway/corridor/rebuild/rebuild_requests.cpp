@@ -12,6 +12,7 @@ template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
     const ValueScope rebuilding(isRebuilding_, true);
     imp().changed(Change::geometry);
     recordGraphicsModified();
+    imp().refreshRegionAssemblies();
     return work(imp());
 }
 

@@ -1,5 +1,6 @@
 #include "platform/land/feature_line.h"
 #include "platform/surface/surface_entity.h"
+#include "roadway/packages/file_info_cache.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {
@@ -128,6 +129,38 @@ TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
     EXPECT_GT(std::exchange(Lane::runs, 0), 0);
     EXPECT_FALSE(region(0, 2).hasAlignmentChanged(model.baselines[0]));
     EXPECT_EQ(marks(), "0(000)0(0)");
+}
+
+// The corridor is asked first: it has the lower handle.
+TEST_F(ChangedInputs, RebuildOnceAtTheEndOfACommand) {
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front();
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbSurfaceTin>(ground, Access::write)->editSurface();
+        open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", 6);
+        EXPECT_EQ(Lane::runs, 0);
+    }
+    EXPECT_EQ(std::exchange(Lane::runs, 0), 9 + 1) << "and the layout of the assembly";
+    EXPECT_EQ(region(0, 2).dataAtStation(60)->getPoint(lane, 1)->y, 6);
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    const CommandScope command(drawing, "OTHER");
+    EXPECT_EQ(Lane::runs, 0);
+}
+
+TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
+    for (const CxDbObjectId assembly : {first, second})
+        open<RvcDbAssembly>(assembly, Access::write)->updateSubassemblyLayouts();
+    const auto runsOfRebuild = [&] {
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+        return std::exchange(Lane::runs, 0);
+    };
+    runsOfRebuild();
+    EXPECT_EQ(runsOfRebuild(), 0);
+    folder.write("Lane.dll", "stands for another class");
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
+    EXPECT_EQ(runsOfRebuild(), 12 + 2);
+    EXPECT_EQ(runsOfRebuild(), 0);
 }
 
 } // namespace
