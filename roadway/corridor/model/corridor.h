@@ -197,7 +197,7 @@ public:
     bool setOffsetBaselineStartFollows(uint32_t baseline, uint32_t region, std::string_view name, bool follows);
     bool setOffsetBaselineEndFollows(uint32_t baseline, uint32_t region, std::string_view name, bool follows);
     bool setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,
-                                     const std::set<std::pair<double, double>>& stations);
+                                     const std::map<double, double>& stations);
 
     // ---- Rebuilding, see RvcImpCorridor. Undo does not bring old results back: it makes the corridor out of date
     /// What is out of date. Unless it was asked for by `markForRebuild`, a corridor that is not rebuilt automatically

@@ -6,7 +6,7 @@
 
 namespace {
 
-void filePairs(FieldList& file, std::set<std::pair<double, double>>& stations) {
+void filePairs(FieldList& file, std::map<double, double>& stations) {
     const uint32_t count = file.count(stations.size());
     const auto filePair = [&](std::pair<double, double> pair) {
         file.value(pair.first);

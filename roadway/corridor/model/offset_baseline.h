@@ -17,8 +17,8 @@ struct RvcImpCorridor::OFFSET_BASELINE_INFO {
     CxDbObjectId offsetAlignmentId, offsetProfileId;
     CxDbObjectId creationAlignmentId, secondProfileId; // what these two are made from, or null
     StationRange range;
-    /// A station of the baseline, and that of the offset alignment beside it.
-    std::set<std::pair<double, double>> stationValues;
+    /// By a station of the baseline that of the offset alignment beside it.
+    std::map<double, double> stationValues;
 
     /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial);

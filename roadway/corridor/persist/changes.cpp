@@ -241,4 +241,6 @@ void RvcImpCorridor::BASELINE::fileSettings(FieldList& file, StationReferenceKin
 void RvcImpCorridor::ASSEMBLY_INFO::fileStation(FieldList& file, double station) {
     ROADWAY_STATE_DATA_AT_STATIONS::fileStation(file, station);
     fileNear(file, stationSet, station);
+    for (OFFSET_BASELINE_INFO& offset : offsetBaselines)
+        fileNear(file, offset.stationValues, station);
 }

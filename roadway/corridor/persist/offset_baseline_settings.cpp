@@ -79,7 +79,7 @@ bool RvcDbCorridor::setOffsetBaselineEndFollows(uint32_t baseline, uint32_t regi
 }
 
 bool RvcDbCorridor::setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,
-                                                const std::set<std::pair<double, double>>& stations) {
+                                                const std::map<double, double>& stations) {
     return store(*this, ChangeCode::offsetStationMap, {baseline, region},
                  imp().findOffsetBaselineInfo(baseline, region, name), &Offset::stationValues, stations, Effect::none);
 }

@@ -198,7 +198,7 @@ TEST_F(ApplyTest, AssemblyOffsetsRunAlongTheirOwnAlignment) {
     offset.offsetAlignmentId = addAlignment({30, -5});
     offset.offsetProfileId = addProfile(offset.offsetAlignmentId, 20);
     EXPECT_EQ(applyAt(130), CxGePoint3d(100, 0, 21));
-    EXPECT_TRUE(offset.stationValues.contains({130, 100}));
+    EXPECT_EQ(offset.stationValues.at(130), 100);
     EXPECT_TRUE(corridor.extentsMax.isEqualTo({130, -5, 21}));
     EXPECT_TRUE(corridor.extentsMin.isEqualTo({50, -14, 11.5}));
 

@@ -58,6 +58,13 @@ TEST_F(SingleStations, AreBuiltAgainWithUndo) {
     EXPECT_EQ(corridor->insertSubassemblyAtStation(0, 10, lane, lane), Crvx::eNothingThere) << "it is there";
 }
 
+TEST_F(SingleStations, TakeThePlacesOnOffsetBaselinesBackToo) {
+    const auto assembly = open<RvcDbAssembly>(region(0, 0).assemblyId, Access::write);
+    assembly->addOffsetBaseline("Path", 8, 0);
+    model.addOffsetBaselineInfo(0, 0, assembly->getOffsetBaseline("Path")->guid, {}, {});
+    isUndone([](auto& c) { return c.rebuildStation(0, 13) == Crvx::eOk; });
+}
+
 // What users change at one station outlasts a rebuild of the whole road.
 TEST_F(SingleStations, KeepWhatWasChangedByHand) {
     corridor->insertSubassemblyAtStation(0, 10, addLane(), lane);
