@@ -46,7 +46,7 @@ std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uin
 }
 
 void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
-    const auto* corridor = dynamic_cast<const RvcDbCorridor*>(entity());
+    const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor || !baselineAt(baseline)) return;
     const Guid guid = baselines[baseline].guid;
     RvcCorridorTransitionGroupVector groups = transitionGroupsForBaseline(guid);
@@ -103,6 +103,24 @@ const RvcCorridorTransitionGroupVector& RvcDbCorridor::getTransitionGroups(const
 bool RvcDbCorridor::setTransitionGroups(const Guid& baseline, RvcCorridorTransitionGroupVector groups) {
     assertWriteEnabled(false);
     return imp().setTransitionGroupsForBaseline(baseline, std::move(groups));
+}
+
+void RvcDbCorridor::updateTransitionGroups(uint32_t index, uint32_t from, uint32_t to) {
+    const auto baseline = getBaselineGuid(index), source = getRegionGuid(index, from),
+               target = getRegionGuid(index, to);
+    if (!baseline || !source || !target) return;
+    const auto share = [&](RegionBindings& bindings) {
+        const auto [first, last] = bindings.equal_range(*source);
+        for (const auto& [region, subassembly] : RegionBindings(first, last))
+            bindings.emplace(*target, subassembly);
+    };
+    RvcCorridorTransitionGroupVector groups = getTransitionGroups(*baseline);
+    for (RvcCorridorTransitionGroup& group : groups) {
+        share(group.saByRegion);
+        for (RvcCorridorTransition& transition : group.transitions)
+            share(transition.saByRegion);
+    }
+    setTransitionGroups(*baseline, std::move(groups));
 }
 
 uint32_t RvcDbCorridor::applyTransitionStationEntries(uint32_t baseline,

@@ -431,6 +431,8 @@ public:
     const RvcCorridorTransitionGroupVector& getTransitionGroups(const Guid& baseline) const;
     /// See RvcImpCorridor::setTransitionGroupsForBaseline. Builds nothing.
     bool setTransitionGroups(const Guid& baseline, RvcCorridorTransitionGroupVector groups);
+    /// After a region was split: what drives subassemblies in the one does so in the other too.
+    void updateTransitionGroups(uint32_t baseline, uint32_t from, uint32_t to);
 
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     /// Its feature lines and cross-sections.

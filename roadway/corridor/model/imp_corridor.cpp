@@ -13,8 +13,10 @@
 RvcImpCorridor::RvcImpCorridor() = default;
 RvcImpCorridor::~RvcImpCorridor() = default;
 
+RvcDbCorridor* RvcImpCorridor::owningCorridor() const { return dynamic_cast<RvcDbCorridor*>(entity()); }
+
 void RvcImpCorridor::record(ChangeCode code, const ChangeKeys& at) {
-    if (auto* corridor = dynamic_cast<RvcDbCorridor*>(entity())) corridor->recordChange(code, at);
+    if (RvcDbCorridor* corridor = owningCorridor()) corridor->recordChange(code, at);
 }
 
 bool RvcImpCorridor::isAttributeOptionSet() const {

@@ -35,6 +35,7 @@ struct FeatureLineAddress;
 struct FeatureLineOwner;
 struct RvcCorridorFeatureLine;
 class RvcRoadwayStateData;
+class RvcDbCorridor;
 class RvcSurfaceTin;
 class RvcSubassemblyData;
 class RvcVantrelScriptParamMap;
@@ -102,6 +103,8 @@ public:
     MarkerTables<GS_MARKER_INFO> markers{0x20000000}; // not filed
 
     // ---- The corridor
+    /// Null while it belongs to none.
+    RvcDbCorridor* owningCorridor() const;
     /// Drawings that are kept small leave out what can be had from elsewhere: then the corridor has only results, no
     /// assemblies and no parameters.
     bool isAttributeOptionSet() const;

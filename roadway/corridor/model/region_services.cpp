@@ -8,7 +8,6 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/frame/app.h"
-#include "roadway/transitions/transition.h"
 
 using Settings = RvcRegionSettingsRecord;
 
@@ -35,24 +34,6 @@ bool applyTargets(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Setting
         for (const ParamKind kind : targetKinds)
             corridor.setRegionTargets({b, r, subassembly, kind}, params.map(kind));
     return true;
-}
-
-/// Where transitions drive subassemblies of one region they do so in the other one too.
-void shareTransitions(RvcDbCorridor& corridor, uint32_t b, uint32_t from, uint32_t to) {
-    const Guid baseline = *corridor.getBaselineGuid(b);
-    const Guid source = *corridor.getRegionGuid(b, from), target = *corridor.getRegionGuid(b, to);
-    const auto share = [&](RegionBindings& bindings) {
-        const auto [first, last] = bindings.equal_range(source);
-        for (const auto& [region, subassembly] : RegionBindings(first, last))
-            bindings.emplace(target, subassembly);
-    };
-    RvcCorridorTransitionGroupVector groups = corridor.getTransitionGroups(baseline);
-    for (RvcCorridorTransitionGroup& group : groups) {
-        share(group.saByRegion);
-        for (RvcCorridorTransition& transition : group.transitions)
-            share(transition.saByRegion);
-    }
-    corridor.setTransitionGroups(baseline, std::move(groups));
 }
 
 /// Each region keeps its part of the offset baselines.
@@ -159,7 +140,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     applyRegionSettings(id, b, *made, *settings);
     for (const double each : edited)
         corridor->moveStateDataToRegion(b, old, *made, each);
-    shareTransitions(*corridor, b, old, *made);
+    corridor->updateTransitionGroups(b, old, *made);
     splitOffsetBaselines(*corridor, b, old, *made, station, offsetSpans);
     return made;
 }

@@ -58,7 +58,7 @@ bool Imp::updateForModifiedObject(const CxDbObject& modified) {
     bool isAffected = false;
     for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
         isAffected |= updateBaselineForModifiedObject(baseline, modified);
-    if (auto* owner = dynamic_cast<RvcDbCorridor*>(entity()); owner && isAffected) owner->markGraphicsModified();
+    if (RvcDbCorridor* owner = owningCorridor(); owner && isAffected) owner->markGraphicsModified();
     return isAffected;
 }
 

@@ -27,7 +27,7 @@ public:
 
 private:
     static std::set<CxDbObjectId> alignmentsOf(const RvcImpCorridor& corridor) {
-        const auto* owner = dynamic_cast<const RvcDbCorridor*>(corridor.entity());
+        const RvcDbCorridor* owner = corridor.owningCorridor();
         return owner ? collectCorridorAlignmentIds(*owner) : std::set<CxDbObjectId>();
     }
 

@@ -22,7 +22,7 @@ namespace {
 
 /// Says what is wrong with it; the texts begin alike.
 void warnOfRegion(const Corridor& corridor, const Corridor::ASSEMBLY_INFO& region, int32_t text) {
-    const auto* owner = dynamic_cast<const RvcDbCorridor*>(corridor.entity());
+    const RvcDbCorridor* owner = corridor.owningCorridor();
     const std::string module = roadwayAppName();
     postEvent({.kind = RvcEvent::error,
                .source = resourceText(module, 1366),

@@ -62,7 +62,7 @@ StationRun::StationRun(const RvcImpCorridor& corridor, const RvcImpCorridor::BAS
       oldData_(state_.data, {}),
       oldContext_(state_.context, {}) {
     RvcCurrentRoadwayState& context = state_.context;
-    if (const auto* owner = dynamic_cast<const RvcDbCorridor*>(corridor.entity())) {
+    if (const RvcDbCorridor* owner = corridor.owningCorridor()) {
         context.corridorId = owner->objectId();
         context.corridorName = owner->name();
     }
