@@ -7,6 +7,7 @@
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "tests/support/host_program.h"
 
 #include <chrono>
@@ -29,6 +30,7 @@ public:
     RegionTimes(const RegionTimes&) = delete;
     RegionTimes& operator=(const RegionTimes&) = delete;
 
+    void clear() { milliseconds_.clear(); }
     double of(size_t region) const { return region < milliseconds_.size() ? milliseconds_[region] : 0; }
 
 private:
@@ -94,20 +96,20 @@ int rebuild(std::span<const std::string> arguments) {
     const WorkingDatabase working(&drawing);
 
     int code = 0;
-    for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing)) {
-        auto corridor = open<RvcDbCorridor>(id, Access::write);
-        const RegionTimes times;
-        const auto status = corridor->rebuildAll(true);
-        std::printf("%s\n", corridor->name().c_str());
+    RegionTimes times;
+    const auto print = [&](const RvcDbCorridor& corridor, Crvx::ErrorStatus status) {
+        std::printf("%s\n", corridor.name().c_str());
         size_t built = 0;
-        for (const RvcImpCorridor::BASELINE& baseline : corridor->imp().baselines)
+        for (const RvcImpCorridor::BASELINE& baseline : corridor.imp().baselines)
             for (const auto& region : baseline.regions)
                 printRegion(region, times.of(built++));
-        printFeatureLines(corridor->imp());
-        corridor.close();
-        printSurfaces(id);
+        printFeatureLines(corridor.imp());
+        times.clear();
         if (status != Crvx::eOk) code = failed("Not everything could be built", status);
-    }
+    };
+    afterCorridorRebuildHook() = printSurfaces;
+    if (!rebuildCorridorsInDependencyOrder(drawing, true, {.corridorRebuilt = print}))
+        return failed("The corridors are built from each other in a circle", Crvx::eInvalidInput);
     for (const RvcEvent& event : eventLog(&drawing))
         if (event.kind != RvcEvent::information) std::printf("%s: %s\n", event.source.c_str(), event.message.c_str());
     if (const auto status = drawing.save(); status != Crvx::eOk) return failed("The drawing was not saved", status);

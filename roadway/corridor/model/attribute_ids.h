@@ -28,6 +28,7 @@ constexpr uint32_t isStatic = 0x0304A607;
 constexpr uint32_t curveMidOrdinates = 0x0C04A61E;
 constexpr uint32_t targetCurveMidOrdinates = 0x0C04A620;
 constexpr uint32_t targetCurveFrequencies = 0x0C04A621;
+constexpr uint32_t targetLayers = 0x0404A627;     // as JSON text, see subassembly/run/layer_records.h
 constexpr uint32_t transitionGroups = 0x0404A628; // as JSON text
 constexpr uint32_t stationFingerprints = 0x0C04A622;
 

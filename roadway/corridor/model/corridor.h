@@ -15,6 +15,7 @@ class RvcRoadwayStateData;
 class RvcRoadwayStateDataReader;
 class RvcVantrelRoadwayParams;
 struct BoundaryPoints;
+struct RvcParameterData;
 struct RvcRegionFrequency;
 struct RvcSubassemblyPointData;
 
@@ -166,6 +167,10 @@ public:
     /// In place of all targets of that kind. False: there is no such region, or targets of that kind have another type.
     bool setRegionTargets(const TargetPlace& place, const RvcVantrelScriptParamMap& targets);
     bool setRegionTarget(const TargetPlace& place, std::string_view name, const RvcVantrelParamValue& target);
+
+    /// Stores what the rows say, their layers too. Without `merge` other targets of the same subassemblies go. False:
+    /// some rows name no place.
+    bool applyTargetParameterRecords(std::span<const RvcParameterData> rows, bool merge);
 
     // ---- Offset baselines, by the name of their assembly baseline
     std::optional<uint32_t> regionOffsetBaselineCount(uint32_t baseline, uint32_t region) const;

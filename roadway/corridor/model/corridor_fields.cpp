@@ -45,10 +45,12 @@ void RvcImpCorridor::fields(FieldList& file) {
     if (file.reading()) {
         restoreRegionCurveSettings();
         if (file.kind() == FilerKind::file) {
+            restoreTargetLayers();
             checkBaselineStationFingerprints();
             completeSlopePatterns();
         }
     }
+    if (file.kind() == FilerKind::idTranslation) storeTargetLayers(); // its text has handles of the drawing
     fileStationRecords(file);
     fileTransitionGroups(file);
 }

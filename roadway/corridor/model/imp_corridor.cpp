@@ -64,6 +64,7 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     if (baseline) markBaselineOutOfDate(*baseline);
     state = BuildState::outOfDate;
     storeRegionCurveSettings();
+    storeTargetLayers();
     storeBaselineStationFingerprints();
 }
 

@@ -331,6 +331,8 @@ public:
     std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
                                                                   CxDbObjectId assembly = {}) const;
 
+    /// Targets by layer take up what lies on their layers now, see rebuild/target_parameters.h.
+    void refreshLayerTargets(uint32_t baseline);
     /// One that runs along a feature line takes over where that is now. False: it has not moved.
     bool refreshBaselineFromFeatureLine(uint32_t baseline);
 
@@ -359,6 +361,8 @@ private:
     // Some distances of regions are filed among the attributes.
     void storeRegionCurveSettings();
     void restoreRegionCurveSettings();
+    void storeTargetLayers();
+    void restoreTargetLayers();
     /// After reading: other stations than those of the last build make a baseline out of date.
     void checkBaselineStationFingerprints();
 

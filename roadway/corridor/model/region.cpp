@@ -149,6 +149,26 @@ void RvcImpCorridor::ASSEMBLY_STATIONS::fields(FieldList& file, StationReference
     file.valueSinceAs<uint32_t>(1020, regionState, BuildState::upToDate);
 }
 
+void TargetLayers::fields(FieldList& file) {
+    file.softPointer(subassembly);
+    file.value(parameter);
+    file.hardPointers(layers);
+}
+
+const std::set<CxDbObjectId>* Region::layersOf(CxDbObjectId subassembly, std::string_view parameter) const {
+    const auto found = std::ranges::find_if(targetLayers, [&](const TargetLayers& each) {
+        return each.subassembly == subassembly && each.parameter == parameter;
+    });
+    return found == targetLayers.end() ? nullptr : &found->layers;
+}
+
+void Region::setLayersOf(CxDbObjectId subassembly, const std::string& parameter, std::set<CxDbObjectId> layers) {
+    std::erase_if(targetLayers, [&](const TargetLayers& each) {
+        return each.subassembly == subassembly && each.parameter == parameter;
+    });
+    if (!layers.empty()) targetLayers.push_back({subassembly, parameter, std::move(layers)});
+}
+
 void Region::fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults) {
     if (withResults) ROADWAY_STATE_DATA_AT_STATIONS::fields(file);
     if (!partial) {
@@ -179,6 +199,7 @@ void Region::fields(FieldList& file, StationReferenceKind kind, bool partial, bo
         file.value(stations.targetCurveMidOrdinate);
         file.value(stations.targetCurveFrequency);
     }
+    if (file.kind() != FilerKind::file) file.value(targetLayers); // files have the layers there too
     if (!partial) {
         file.hardPointerMap(subassemblyParams);
         if (withResults && file.version() >= 210)

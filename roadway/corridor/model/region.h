@@ -30,6 +30,15 @@ struct RvcImpCorridor::ASSEMBLY_STATIONS : RvcRegionFrequency {
     void fields(FieldList& file, StationReferenceKind kind);
 };
 
+/// Layers whose objects are all aimed at by a parameter of a subassembly.
+struct TargetLayers {
+    CxDbObjectId subassembly;
+    std::string parameter;
+    std::set<CxDbObjectId> layers;
+    bool operator==(const TargetLayers&) const = default;
+    void fields(FieldList& file);
+};
+
 struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     /// Reads the assembly; when that does not open, structure and names stay empty. Without a span the region reaches
     /// from end to end of the baseline's alignment, and follows it.
@@ -46,10 +55,14 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     ASSEMBLY_STATIONS stations;
     std::vector<OFFSET_BASELINE_INFO> offsetBaselines;                 // one for each further baseline of the assembly
     std::map<CxDbObjectId, RvcVantrelRoadwayParams> subassemblyParams; // what the region overrules
-    std::set<double> stationSet;                                       // where the assembly was applied
+    std::vector<TargetLayers> targetLayers;
+    std::set<double> stationSet; // where the assembly was applied
     bool shown = true;
     uint32_t editFlags = 0; // 1: every station counts as changed by hand
 
+    /// Null: none.
+    const std::set<CxDbObjectId>* layersOf(CxDbObjectId subassembly, std::string_view parameter) const;
+    void setLayersOf(CxDbObjectId subassembly, const std::string& parameter, std::set<CxDbObjectId> layers);
     /// False and unchanged: the assembly does not open.
     bool readAssembly();
     /// Reads the assembly again and brings the offset baselines in line with it. Those that it still has stay as they

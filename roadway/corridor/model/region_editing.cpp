@@ -4,6 +4,7 @@
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/subassembly/run/layer_records.h"
 
 #include <algorithm>
 
@@ -122,6 +123,36 @@ void RvcImpCorridor::restoreRegionCurveSettings() {
                 ++next;
             }
     }
+}
+
+// ---- Layers that are aimed at. They are filed there too, by the places of their regions
+
+void RvcImpCorridor::storeTargetLayers() {
+    if (!database()) return;
+    RvcParamLayerRecordSet records(*database());
+    for (uint32_t b = 0; b < baselines.size(); ++b)
+        for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
+            for (const TargetLayers& each : baselines[b].regions[r].targetLayers) {
+                RvcParameterData row;
+                row.baselineIndex = static_cast<int32_t>(b);
+                row.regionIndex = static_cast<int32_t>(r);
+                row.subassemblyId = each.subassembly;
+                row.name = each.parameter;
+                row.layers = each.layers;
+                records.merge(std::array{row});
+            }
+    const bool isEmpty = records.records().empty();
+    setAttributeValue(isEmpty ? RvcAttribute(attr::targetLayers) : RvcAttribute(attr::targetLayers, records.write()));
+}
+
+void RvcImpCorridor::restoreTargetLayers() {
+    const RvcAttribute* text = attributes().find(attr::targetLayers);
+    if (!text || !database()) return;
+    RvcParamLayerRecordSet records(*database());
+    records.read(text->get<std::string>().value_or(""));
+    for (const auto& [key, layers] : records.records())
+        if (ASSEMBLY_INFO* region = regionAt(key.baseline, key.region))
+            region->setLayersOf(key.subassembly, key.param, layers);
 }
 
 // ---- Offset baselines

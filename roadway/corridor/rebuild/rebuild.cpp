@@ -81,6 +81,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     const uint32_t built = isCorridorStatic() ? 0 : baselineCount();
     for (uint32_t i = 0; i < built; ++i) {
         if (!force && baselines[i].buildState == BuildState::upToDate) continue;
+        refreshLayerTargets(i);
         const auto result = buildBaseline(i);
         if (failure == Crvx::eOk) failure = result;
     }

@@ -148,6 +148,22 @@ const TargetPoint& closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId 
     return pointCache().set(key, latest) ? pointCache().at(key) : latest;
 }
 
+std::optional<TargetOffset> signedOffsetToTarget(CxDbObjectId target, CxDbObjectId baseline, double station,
+                                                 AlignmentSide side) {
+    TargetPoint found = closestPointOnTargetCached(target, baseline, station, 0, side);
+    if (found.status && side != AlignmentSide::bothSides) {
+        const auto other = side == AlignmentSide::left ? AlignmentSide::right : AlignmentSide::left;
+        found = closestPointOnTargetCached(target, baseline, station, 0, other);
+    }
+    const auto alignment = open<RvcDbAlignment>(baseline, Access::read);
+    const auto frame = alignment && !found.status ? alignment->frameAt(station) : std::nullopt;
+    if (!frame) return {};
+    const CxGePoint2d place = found.point.inPlan();
+    const CxGeVector3d beside = CxGePoint3d{place.x, place.y, frame->point.z} - frame->point;
+    const bool isLeft = beside.dot(frame->direction.perpVector()) > 0;
+    return TargetOffset{isLeft ? -beside.length() : beside.length(), place};
+}
+
 std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(CxDbObjectId target) {
     if (!isOfClass(target, desc<RvcDbFeatureLine>()) && !isPolyline(target)) return nullptr;
     if (const TemporaryAlignment* known = alignmentCache().find(target)) {

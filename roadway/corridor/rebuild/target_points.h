@@ -28,6 +28,15 @@ TargetPoint closestPointOnTarget(CxDbObjectId target, CxDbObjectId baseline, dou
 const TargetPoint& closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
                                               AlignmentSide side = AlignmentSide::bothSides);
 
+struct TargetOffset {
+    double offset = 0; // positive to the right
+    CxGePoint2d place;
+};
+/// How far a target lies beside a baseline, straight across. One that is not met on the side that is asked for is
+/// looked for on the other.
+std::optional<TargetOffset> signedOffsetToTarget(CxDbObjectId target, CxDbObjectId baseline, double station,
+                                                 AlignmentSide side = AlignmentSide::bothSides);
+
 /// Of feature lines, survey figures and polylines, which have no stations of their own: an alignment along them, in no
 /// drawing. Null for all others, alignments too.
 std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(CxDbObjectId target);

@@ -8,6 +8,7 @@
 #include "platform/land/profile.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/subassembly/run/mapped_target.h"
 #include "roadway/subassembly/run/run_code.h"
 
 namespace {
@@ -15,16 +16,6 @@ namespace {
 using Request = RvcSubassemblyMetadataRequest;
 
 constexpr std::string_view texts = "RvcRoadway130";
-
-std::string nameOf(const TesObjectReference& reference) {
-    if (const auto profile = open<RvcDbVAlignment>(reference.id(), Access::read)) {
-        const auto alignment = open<RvcDbEntity>(profile->alignmentId(), Access::read);
-        return profile->name() + " - " + (alignment ? alignment->name() : "");
-    }
-    if (const auto entity = open<RvcDbEntity>(reference.id(), Access::read)) return entity->name();
-    const auto* services = service<RvcBaseServices>();
-    return services && services->polylineName ? services->polylineName(reference) : "";
-}
 
 /// The object, or the only one of a list.
 TesObjectReference targetOf(const RvcVantrelParamValue& value) {
@@ -36,7 +27,7 @@ TesObjectReference targetOf(const RvcVantrelParamValue& value) {
 std::string targetText(const RvcVantrelParamValue* value) {
     constexpr int32_t none = 1296, emptyList = 1418, several = 1466;
     if (!value) return resourceText(texts, none);
-    if (const TesObjectReference target = targetOf(*value); !target.isEmpty()) return nameOf(target);
+    if (RvcLogicalNameMappedTarget target{targetOf(*value)}; target.refresh()) return target.displayName;
     const auto* list = value->getIf<std::vector<TesObjectReference>>();
     return resourceText(texts, !list ? none : list->empty() ? emptyList : several);
 }

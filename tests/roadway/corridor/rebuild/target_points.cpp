@@ -59,6 +59,9 @@ TEST_F(Targets, AreMetStraightAcrossTheRoad) {
     }
     EXPECT_EQ(closestPointOnTarget(drawing.currentLayer(), road, 20, 0).status, Crvx::eInvalidInput);
     EXPECT_EQ(closestPointOnTarget(right, {}, 20, 0).status, Crvx::eNullId);
+    EXPECT_NEAR(signedOffsetToTarget(right, road, 20, AlignmentSide::left)->offset, 5, 1e-9) << "on the other side";
+    EXPECT_NEAR(signedOffsetToTarget(line(-5, 7), road, 20)->offset, -5, 1e-9);
+    EXPECT_FALSE(signedOffsetToTarget(right, road, 80));
 }
 
 TEST_F(Targets, AreRememberedForTheLengthOfARebuild) {

@@ -1,0 +1,69 @@
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
+
+#include "platform/framework/relations.h"
+#include "platform/host/reset.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/model/corridor.h"
+
+#include <unordered_set>
+
+namespace {
+
+struct RebuildHooks {
+    std::function<void(CxDbObjectId)> before, after;
+};
+
+/// What lies between corridors must not wait for the end of the command.
+void rebuildSurfacesOf(CxDbObjectId corridor, const DependencyGraph& graph) {
+    for (const CxDbObjectId id : graph.dependents({corridor}, {desc<RvcDbSurfaceTin>()})) {
+        const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
+        if (surface && surface->isOutOfDate()) surface->rebuild();
+    }
+}
+
+} // namespace
+
+std::function<void(CxDbObjectId)>& beforeCorridorRebuildHook() { return globalState<RebuildHooks>().before; }
+std::function<void(CxDbObjectId)>& afterCorridorRebuildHook() { return globalState<RebuildHooks>().after; }
+
+DependencyGraph buildRebuildDependencyGraph(CxDbDatabase& drawing) {
+    DependencyGraph graph;
+    CxDbObjectIdArray waiting = RvcDbCorridor::getAllCorridorIds(&drawing);
+    std::unordered_set<CxDbObjectId> known(waiting.begin(), waiting.end());
+    for (const CxDbObjectId corridor : waiting)
+        graph.addNode(corridor);
+    for (size_t next = 0; next < waiting.size(); ++next) {
+        const CxDbObjectId source = waiting[next];
+        for (const CxDbObjectId dependent : dependentsOf(source)) {
+            graph.addEdge(source, dependent);
+            if (known.insert(dependent).second) waiting.push_back(dependent);
+        }
+    }
+    return graph;
+}
+
+bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const CorridorRebuildObserver& observer) {
+    const DependencyGraph graph = buildRebuildDependencyGraph(drawing);
+    const auto corridors = graph.inOrder({desc<RvcDbCorridor>()});
+    if (!corridors) return false;
+
+    const CommandScope command(drawing); // nobody begins a rebuild of his own meanwhile
+    size_t count = 0;
+    for (const CxDbObjectId id : *corridors) {
+        auto corridor = open<RvcDbCorridor>(id, Access::write);
+        if (!corridor || (!force && !corridor->isOutOfDate())) continue;
+        if (beforeCorridorRebuildHook()) beforeCorridorRebuildHook()(id);
+        const bool isWanted =
+            corridor->checkAssemblyCode(true) || !observer.confirmRebuild || observer.confirmRebuild(*corridor);
+        if (isWanted) {
+            const auto status = corridor->rebuildAll(force);
+            ++count;
+            if (observer.corridorRebuilt) observer.corridorRebuilt(*corridor, status);
+        }
+        corridor.close();
+        rebuildSurfacesOf(id, graph);
+        if (afterCorridorRebuildHook()) afterCorridorRebuildHook()(id);
+    }
+    if (observer.rebuildFinished) observer.rebuildFinished(count);
+    return true;
+}

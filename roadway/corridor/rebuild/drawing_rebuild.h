@@ -1,0 +1,31 @@
+// Rebuilding all corridors of a drawing.
+//
+// A corridor may aim at the feature lines or the surfaces of another one, or run along a profile that lies on them. So
+// each comes after those that it is built from, and what lies between them follows in time.
+#pragma once
+
+#include "platform/base/dependency_graph.h"
+#include "platform/host/status.h"
+
+#include <functional>
+
+class CxDbDatabase;
+class RvcDbCorridor;
+
+/// The corridors of the drawing, and everything that is built from them.
+DependencyGraph buildRebuildDependencyGraph(CxDbDatabase& drawing);
+
+/// Told while a drawing is rebuilt; any of them may be missing.
+struct CorridorRebuildObserver {
+    /// Whether to go on with a corridor that lacks code; without an answer it is rebuilt.
+    std::function<bool(const RvcDbCorridor&)> confirmRebuild;
+    std::function<void(RvcDbCorridor&, Crvx::ErrorStatus)> corridorRebuilt;
+    std::function<void(size_t count)> rebuildFinished;
+};
+
+/// Those that are out of date, or all. False, and nothing is rebuilt: they are built from each other in a circle.
+bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const CorridorRebuildObserver& observer = {});
+
+/// For other parts of the product: called around each of these rebuilds. Empty at first.
+std::function<void(CxDbObjectId corridor)>& beforeCorridorRebuildHook();
+std::function<void(CxDbObjectId corridor)>& afterCorridorRebuildHook();

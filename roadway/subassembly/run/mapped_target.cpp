@@ -1,0 +1,46 @@
+#include "roadway/subassembly/run/mapped_target.h"
+
+#include "platform/base/entity.h"
+#include "platform/base/services.h"
+#include "platform/host/db/open.h"
+#include "platform/land/profile.h"
+
+#include <algorithm>
+
+namespace {
+
+using Target = RvcLogicalNameMappedTarget;
+
+struct TargetClass {
+    std::string_view name;
+    Target::Type type;
+};
+constexpr TargetClass targetClasses[] = {
+    {"RvcDbAlignment", Target::alignment},     {"RvcDbVAlignment", Target::profile},
+    {"RvcDbNetwork", Target::pipeNetwork},     {"RvcDbSvFigure", Target::surveyFigure},
+    {"RvcDbFeatureLine", Target::featureLine}, {"RvcDbAutoCorridorFeatureLine", Target::featureLine},
+    {"CxDbPolyline", Target::polyline},        {"CxDb2dPolyline", Target::polyline2d},
+    {"CxDb3dPolyline", Target::polyline3d},
+};
+
+std::string nameOf(const TesObjectReference& reference) {
+    if (const auto profile = open<RvcDbVAlignment>(reference.id(), Access::read)) {
+        const auto alignment = open<RvcDbEntity>(profile->alignmentId(), Access::read);
+        return (alignment ? alignment->name() : "") + "-" + profile->name();
+    }
+    if (const auto entity = open<RvcDbEntity>(reference.id(), Access::read)) return entity->name();
+    const auto* services = service<RvcBaseServices>();
+    return services && services->polylineName ? services->polylineName(reference) : "";
+}
+
+} // namespace
+
+bool RvcLogicalNameMappedTarget::refresh() {
+    if (objectRef.isEmpty()) return false;
+    const CxRxClass* type = objectRef.id().runtimeClass();
+    const auto known = std::ranges::find(targetClasses, type ? std::string_view(type->name()) : "", &TargetClass::name);
+    if (known == std::end(targetClasses) || objectRef.id().isErased()) return true;
+    targetType = known->type;
+    displayName = nameOf(objectRef);
+    return true;
+}

@@ -1,0 +1,31 @@
+// An object that a logical name is aimed at, as people see it.
+#pragma once
+
+#include "platform/framework/object_reference.h"
+
+#include <string>
+
+struct RvcLogicalNameMappedTarget {
+    enum Type : int32_t {
+        alignment,
+        profile,
+        featureLine,
+        surveyFigure,
+        polyline,
+        polyline2d,
+        polyline3d,
+        pipeNetwork
+    };
+
+    TesObjectReference objectRef;
+    int32_t targetType = alignment;
+    std::string displayName;
+
+    /// Takes type and name from the object; of an object that can be no target, or is gone, both stay. False: there is
+    /// no reference.
+    bool refresh();
+    /// Whatever their names.
+    bool operator==(const RvcLogicalNameMappedTarget& other) const {
+        return objectRef.id() == other.objectRef.id() && targetType == other.targetType;
+    }
+};
