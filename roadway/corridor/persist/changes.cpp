@@ -5,6 +5,8 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
+#include <algorithm>
+
 namespace {
 
 /// The change that takes this one back.
@@ -241,6 +243,13 @@ void RvcImpCorridor::BASELINE::fileSettings(FieldList& file, StationReferenceKin
 void RvcImpCorridor::ASSEMBLY_INFO::fileStation(FieldList& file, double station) {
     ROADWAY_STATE_DATA_AT_STATIONS::fileStation(file, station);
     fileNear(file, stationSet, station);
-    for (OFFSET_BASELINE_INFO& offset : offsetBaselines)
-        fileNear(file, offset.stationValues, station);
+    // By their keys: a rebuild since then may have given the region others.
+    const uint32_t count = file.count(offsetBaselines.size());
+    for (uint32_t i = 0; i < count && file; ++i) {
+        Guid key = file.reading() ? Guid() : offsetBaselines[i].key;
+        file.value(key);
+        const auto offset = std::ranges::find(offsetBaselines, key, &OFFSET_BASELINE_INFO::key);
+        std::map<double, double> gone;
+        fileNear(file, offset == offsetBaselines.end() ? gone : offset->stationValues, station);
+    }
 }

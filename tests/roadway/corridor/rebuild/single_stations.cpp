@@ -63,6 +63,10 @@ TEST_F(SingleStations, TakeThePlacesOnOffsetBaselinesBackToo) {
     assembly->addOffsetBaseline("Path", 8, 0);
     model.addOffsetBaselineInfo(0, 0, assembly->getOffsetBaseline("Path")->guid, {}, {});
     isUndone([](auto& c) { return c.rebuildStation(0, 13) == Crvx::eOk; });
+
+    corridor->rebuildStation(0, 13);
+    region(0, 0).offsetBaselines.clear(); // as by a rebuild without the path
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
 }
 
 // What users change at one station outlasts a rebuild of the whole road.
