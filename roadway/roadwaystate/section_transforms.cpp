@@ -22,9 +22,10 @@ std::optional<RvcSectionSideTransforms::Moved> RvcSectionSideTransforms::moved(c
                                                                                double offset) const {
     const RvcSectionTransform* side = at(offset);
     if (!side) return {};
+    constexpr double rounding = 1e-6; // far from the origin of the drawing
     const CxGePoint2d plan = side->matrix * point.inPlan();
     Moved result{{plan.x, plan.y, point.z}, false};
-    if (plan.isEqualTo(side->point.inPlan())) {
+    if (plan.isEqualTo(side->point.inPlan(), rounding)) {
         result.hasFixedElevation = isAbsolute;
         result.point.z = isAbsolute ? side->point.z : point.z - side->point.z;
     }

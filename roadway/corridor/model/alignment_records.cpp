@@ -13,7 +13,7 @@ void RvcImpCorridor::STATION_RECORD::fields(FieldList& file) {
     file.value(point);
     file.value(start);
     file.value(end);
-    for (bool* flag : {&flag1, &flag2, &flag3})
+    for (bool* flag : {&bendsSlopeOnly, &isLevelWithCorner, &isLeft})
         file.value(*flag);
 }
 

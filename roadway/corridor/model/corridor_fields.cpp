@@ -110,15 +110,12 @@ void RvcImpCorridor::fileStationRecords(FieldList& file) {
         return;
     }
     if (file.version() < 1102) return;
-    // Records of another form: they are computed anew.
+    // Records of another form; the next rebuild makes them anew.
     const uint32_t count = file.count(0);
     for (uint32_t i = 0; i < count && file; ++i) {
         CxDbObjectId alignment;
         file.value(std::array<double, 6>{});
         file.softPointer(alignment);
     }
-    if (file.reading()) {
-        stationRecords.clear();
-        hasOldStationRecords = count > 0;
-    }
+    if (file.reading()) stationRecords.clear();
 }

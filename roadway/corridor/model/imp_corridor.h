@@ -59,11 +59,12 @@ public:
 
     /// Where cross-sections that would cross each other end in one point: on one side, between two stations.
     struct STATION_RECORD {
-        double station = 0;
+        double station = 0; // of the corner
         double start = std::numeric_limits<double>::max(), end = std::numeric_limits<double>::min();
         CxGePoint2d point;
-        bool flag1 = false, flag2 = false, flag3 = false;
-        bool fromAlignment = false, landFlag = false; // not filed
+        bool bendsSlopeOnly = false;    // what lies inside the slope stays as it is
+        bool isLevelWithCorner = false; // otherwise they end on the surface at which this side aims
+        bool isLeft = false;
         void fields(FieldList& file);
     };
     /// A stretch of an alignment that is given such a point.
@@ -98,7 +99,6 @@ public:
     /// By the alignment of a baseline, then by station. Only the first map is filed.
     using StationRecords = std::map<CxDbObjectId, std::map<double, STATION_RECORD, RvcGeUtils::FuzzyLess>>;
     StationRecords stationRecords, singleStationRecords;
-    bool hasOldStationRecords = false; // read from an older drawing: compute them before the next use
     std::vector<POINT_RECORD> pointRecords;
     MarkerTables<GS_MARKER_INFO> markers{0x20000000}; // not filed
 
@@ -279,7 +279,9 @@ public:
     /// After a rebuild.
     void storeBaselineStationFingerprints();
 
-    // ---- Records of alignments, see alignment_records.cpp
+    // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
+    /// Before a baseline is built. Those of an alignment that does not open stay.
+    void refreshStationRecords(uint32_t baseline);
     /// At most one of each kind that covers the station. Unless both bounds are 0 its own station must lie between
     /// them.
     std::vector<STATION_RECORD> findAlignmentRanges(CxDbObjectId alignment, double station, double above = 0,

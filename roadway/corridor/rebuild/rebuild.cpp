@@ -50,6 +50,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
             region.rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
 
     refreshBaselineTransitionGroups(index);
+    refreshStationRecords(index);
 
     constexpr int mostPasses = 10;
     bool onlyMarked = baseline.buildState == BuildState::partly;
@@ -110,6 +111,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t regi
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     refreshBaselineTransitionGroups(baseline);
+    refreshStationRecords(baseline);
     RvcSubassemblyRunStatus status;
     const auto result = buildRegion(baseline, region, status);
     if (result != Crvx::eOk) {

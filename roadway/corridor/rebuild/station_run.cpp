@@ -3,6 +3,7 @@
 #include "platform/land/alignment.h"
 #include "roadway/assembly/apply.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/corner_sections.h"
 #include "roadway/subassembly/subassembly.h"
 #include "roadway/transitions/evaluation.h"
 
@@ -54,7 +55,8 @@ void addTransitions(ParamSets& sets, const RvcCorridorTransitionUtils::ValuesByS
 
 StationRun::StationRun(const RvcImpCorridor& corridor, const RvcImpCorridor::BASELINE& baseline, const Region& region,
                        const RvcDbAssembly& assembly)
-    : baseline_(baseline),
+    : corridor_(corridor),
+      baseline_(baseline),
       region_(region),
       assembly_(assembly),
       transitions_(corridor.transitionGroupsForBaseline(baseline.guid)),
@@ -119,7 +121,9 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
         offsetStations_[i] = applyOffsetAtStation(region_.offsetBaselines[i], assembly_, request, ofStation);
     }
     status.add(ofStation);
-    return std::move(state_.data);
+    RvcRoadwayStateData result = std::move(state_.data);
+    endAtCorner(result, corridor_, baseline_, {state_.context.regionStart, state_.context.regionEnd}, station);
+    return result;
 }
 
 void buildStation(Region& region, double station, StationRun& run, RvcSubassemblyRunStatus& status) {

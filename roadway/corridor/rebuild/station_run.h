@@ -34,6 +34,7 @@ private:
     using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
     void describeStation(double station, ParamSets overruled);
 
+    const RvcImpCorridor& corridor_;
     const RvcImpCorridor::BASELINE& baseline_;
     const RvcImpCorridor::ASSEMBLY_INFO& region_;
     const RvcDbAssembly& assembly_;

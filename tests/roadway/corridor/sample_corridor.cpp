@@ -2,6 +2,7 @@
 
 #include "platform/base/event_log.h"
 #include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
 #include "roadway/corridor/features/feature_lines.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -128,6 +129,37 @@ TEST_F(SampleRoadTest, IsTheSameRoadWhenItIsOpenedAgain) {
     ASSERT_EQ(read->writeBytes(first), Crvx::eOk);
     ASSERT_EQ(reopened(*read)->writeBytes(second), Crvx::eOk);
     EXPECT_TRUE(first == second);
+}
+
+// The road turns to the right at station 200. There its cross-section lies between both directions, and those close to
+// it end in the same place on the inner side.
+TEST_F(SampleRoadTest, CrossSectionsMeetAtACorner) {
+    constexpr double turn = -0.3;
+    open<RvcDbAlignment>(sample.road.alignment, Access::write)->setPath({{0, 0}, 0, 0, {{200}, {400, 0, 0, turn}}});
+    {
+        const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
+        corridor->setBaselineAddedStations(0, {{190, ""}, {199, ""}, {201, ""}});
+        corridor->rebuildAll(true);
+    }
+    const auto& slopes = open<RvcDbCorridor>(sample.corridor, Access::read)->imp().baselines[0].regions[0].assemblyData;
+    const CxDbObjectId right = slopes.getSubassemblyIds()[3], left = slopes.getSubassemblyIds().back();
+    const CxGePoint3d inside = pointAt(200, right, "Daylight_Cut"), outside = pointAt(200, left, "Daylight_Cut");
+    for (const CxGePoint3d& end : {inside, outside}) {
+        EXPECT_NEAR(std::atan((end.x - 200) / end.y), -turn / 2, 1e-9);
+        EXPECT_NEAR(end.z, groundLevel(end.x), tenthOfAMillimetre);
+    }
+    EXPECT_LT(pointAt(199, right, "Daylight_Cut").distanceTo(inside), 1e-6);
+    EXPECT_LT(pointAt(201, right, "Daylight_Cut").distanceTo(inside), 1e-6);
+    EXPECT_NEAR(pointAt(199, left, "Daylight_Cut").x, 199, 1e-9) << "on the outer side they do not meet";
+
+    // A point that was given for a whole stretch counts in place of the one that was found.
+    {
+        const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
+        corridor->addAlignmentStationRecord({{195, -30, 0}, 190, 210, sample.road.alignment});
+        corridor->rebuildAll(true);
+    }
+    for (const double station : {190, 200, 201})
+        EXPECT_LT(pointAt(station, right, "Daylight_Cut").planDistanceTo({195, -30, 0}), 1e-6) << station;
 }
 
 TEST_F(SampleRoadTest, TheBusBayWidensTheLane) {

@@ -28,7 +28,7 @@ struct CorridorFiling : CorridorTest {
         result.provideSubassemblyData(lane).addPoint(3.5, -0.1, "Edge");
         region.putStationData(150, result);
         corridor->setRegionCurveMidOrdinate(0, 1, 0.05);
-        model.stationRecords[road.alignment][5] = {.station = 5, .start = 0, .end = 10, .flag2 = true};
+        model.stationRecords[road.alignment][5] = {.station = 5, .start = 0, .end = 10, .isLevelWithCorner = true};
         corridor->addAlignmentStationRecord({{1, 2, 3}, 90, 110, road.alignment});
         model.storeBaselineStationFingerprints();
         settle();
