@@ -120,7 +120,8 @@ public:
     void markBaselineOutOfDate(uint32_t baseline);
     /// Outdated as a whole it stays so when some of its regions are.
     void setBaselineStateWithUndo(uint32_t baseline, BuildState newState);
-    /// An object has changed that the corridor may be built from: marks what that makes out of date. False: nothing.
+    /// An object has changed that the corridor may be built from: marks what that makes out of date. False: what is
+    /// built from it is up to date.
     ///
     /// Its alignment or its profile marks the regions in which that is another one now; an assembly, a target or an
     /// assembly offset the whole baseline. Alignments that are made from a feature line follow it.
@@ -351,7 +352,7 @@ public:
 
 private:
     bool updateBaselineForModifiedObject(uint32_t baseline, const CxDbObject& modified);
-    /// False: there are none.
+    /// False: the baseline is up to date.
     bool markChangedRegions(uint32_t baseline, bool (ASSEMBLY_INFO::*hasChanged)(const BASELINE&) const,
                             BuildState mark);
 

@@ -96,7 +96,7 @@ bool Imp::markChangedRegions(uint32_t index, bool (ASSEMBLY_INFO::*hasChanged)(c
     std::vector<ASSEMBLY_INFO*> changed;
     for (ASSEMBLY_INFO& region : baseline.regions)
         if ((region.*hasChanged)(baseline)) changed.push_back(&region);
-    if (changed.empty()) return false;
+    if (changed.empty()) return baseline.buildState != BuildState::upToDate;
     record(ChangeCode::baselineBuildState, {.baseline = index});
     for (ASSEMBLY_INFO* region : changed)
         region->stations.regionState = std::max(region->stations.regionState, mark);

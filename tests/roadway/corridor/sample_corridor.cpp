@@ -2,7 +2,9 @@
 
 #include "platform/base/event_log.h"
 #include "platform/host/db/database.h"
+#include "platform/host/db/polyline.h"
 #include "platform/land/alignment.h"
+#include "platform/land/profile.h"
 #include "roadway/corridor/features/feature_lines.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -173,4 +175,49 @@ TEST_F(SampleRoadTest, TheBusBayWidensTheLane) {
     EXPECT_NEAR(widthAt(375), 3.5, 1e-9);
     EXPECT_NEAR(widthAt(425), 6.5, 1e-6);
     EXPECT_NEAR(widthAt(500), 3.5, 1e-9);
+}
+
+// Open country up to station 360, the village behind it.
+TEST_F(SampleRoadTest, FollowsEditsOnceItIsOpenedAgain) {
+    build();
+    const auto read = reopened(drawing);
+    const auto idOf = [&](CxDbObjectId old) { return read->getCxDbObjectId(old.handle()); };
+    const CxDbObjectId id = idOf(sample.corridor);
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    const auto& baseline = open<RvcDbCorridor>(id, Access::read)->imp().baselines[0];
+    const auto regionsBuiltAfter = [&](auto edit) {
+        const uint64_t before = baseline.builds;
+        {
+            const CommandScope command(*read, "EDIT");
+            edit();
+        }
+        EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+        return baseline.builds - before;
+    };
+    const auto laneAt = [&](double station) {
+        RvcRoadwayStateData placed = *baseline.regions[1].dataAtStation(station);
+        placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false);
+        return placed.getSubassemblyData(idOf(sample.villageLane))->point(1)->position();
+    };
+
+    const CxGePoint3d before = laneAt(525);
+    const auto raiseTheEnd = [&] {
+        open<RvcDbVAlignment>(idOf(sample.road.profile), Access::write)
+            ->setPoints({{0, 100}, {250, 110, 160}, {450, 106}, {600, 106}});
+    };
+    EXPECT_EQ(regionsBuiltAfter(raiseTheEnd), 1u);
+    EXPECT_NEAR(laneAt(525).z - before.z, 1.5, 1e-9);
+
+    const auto flattenTheBay = [&] {
+        for (const CxDbObjectId edge : objectsOf<CxDb3dPolyline>(read.get())) {
+            const auto line = open<CxDb3dPolyline>(edge, Access::write);
+            line->assertWriteEnabled();
+            line->points.erase(line->points.begin() + 1);
+        }
+    };
+    const CxGePoint3d inBay = laneAt(425);
+    EXPECT_EQ(regionsBuiltAfter(flattenTheBay), 2u);
+    EXPECT_NEAR(laneAt(425).distanceTo(inBay), 1.5, 0.05);
+    EXPECT_EQ(regionsBuiltAfter([&] { read->undo().undo(); }), 2u);
+    EXPECT_LT(laneAt(425).distanceTo(inBay), 1e-9);
 }

@@ -163,4 +163,17 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     EXPECT_EQ(runsOfRebuild(), 0);
 }
 
+TEST_F(ChangedInputs, AreUsedAgainWhenTheyComeBack) {
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    const auto erase = [&](bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        open<CxDbObject>(beside, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    erase(true);
+    EXPECT_EQ(marks(), "0(000)1(2)");
+    EXPECT_EQ(region(1, 0).stationData().size(), 3u);
+    erase(false);
+    EXPECT_EQ(marks(), "0(000)0(0)");
+}
+
 } // namespace
