@@ -221,6 +221,8 @@ public:
     bool updateForModifiedObject(const CxDbObject& modified);
     /// What it is built from has changed: marks what that makes out of date, and asks for a rebuild.
     void onRelated(const RelatedChange& change) override;
+    /// A user has erased one of its surfaces, or brought it back: the next rebuild does not make it again.
+    void onSurfaceEntityErased(uint32_t surface, bool erased);
 
     // ---- Results, a station each
     /// All of the corridor, or those of a baseline, a region of it or one of its stations.

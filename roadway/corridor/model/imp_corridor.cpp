@@ -100,7 +100,8 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
     for (const auto& [code, settings] : featureLineCodes)
         references.add(settings.styleId);
     for (const SURFACE_DEFINITION& surface : surfaceDefinitions)
-        for (const CxDbObjectId id : {surface.styleId, surface.secondId, surface.renderMaterialId})
+        for (const CxDbObjectId id :
+             {surface.styleId, surface.secondId, surface.renderMaterialId, surface.surfaceEntityId})
             references.add(id);
     for (const auto& [surface, masks] : surfaceMasks)
         for (const MASK_DEFINITION& mask : masks)

@@ -5,6 +5,7 @@
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 namespace {
@@ -35,6 +36,9 @@ DependencyGraph buildRebuildDependencyGraph(CxDbDatabase& drawing) {
     for (size_t next = 0; next < waiting.size(); ++next) {
         const CxDbObjectId source = waiting[next];
         for (const CxDbObjectId dependent : dependentsOf(source)) {
+            // Corridors name what is made from them: their surfaces, and feature lines along which they run.
+            const bool isCorridor = dependent.runtimeClass()->derivesFrom(desc<RvcDbCorridor>());
+            if (isCorridor && std::ranges::count(dependentsOf(dependent), source)) continue;
             graph.addEdge(source, dependent);
             if (known.insert(dependent).second) waiting.push_back(dependent);
         }

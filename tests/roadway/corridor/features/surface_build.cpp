@@ -91,6 +91,25 @@ TEST_F(SurfaceBuild, MissingSurfacesAreMadeWhenADrawingIsRead) {
     EXPECT_NEAR(made->elevationAt({10, -2, 0}).value(), profileAt(10) - 0.04, 1e-9);
 }
 
+TEST_F(SurfaceBuild, SurfacesThatAUserErasesStayAway) {
+    const CxDbObjectId surface = shown()->objectId();
+    const auto erase = [&](bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbSurfaceTin>(surface, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    const auto isKept = [&] { return open<RvcDbCorridor>(id, Access::read)->surfaces()[0].keepsSurface; };
+    drawing.undo().clear();
+    erase(true);
+    EXPECT_FALSE(isKept());
+    EXPECT_TRUE(objectsOf<RvcDbSurfaceTin>(reopened(drawing).get()).empty());
+    drawing.undo().undo();
+    EXPECT_TRUE(isKept());
+    drawing.undo().redo();
+    EXPECT_FALSE(isKept());
+    erase(false);
+    EXPECT_TRUE(isKept());
+}
+
 // Seen along the road: x is the offset, z the elevation. Lines run from right to left.
 TEST(SectionEnvelope, KeepsWhatIsSeenFromOneSide) {
     using Section = std::vector<std::pair<double, double>>;

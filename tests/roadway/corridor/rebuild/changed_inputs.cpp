@@ -1,5 +1,6 @@
 #include "platform/land/feature_line.h"
 #include "platform/surface/surface_entity.h"
+#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/packages/file_info_cache.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
@@ -173,6 +174,18 @@ TEST_F(ChangedInputs, AreUsedAgainWhenTheyComeBack) {
     EXPECT_EQ(marks(), "0(000)1(2)");
     EXPECT_EQ(region(1, 0).stationData().size(), 3u);
     erase(false);
+    EXPECT_EQ(marks(), "0(000)0(0)");
+}
+
+TEST_F(ChangedInputs, CountOnceWhenTheyAreMadeFromTheCorridor) {
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setRebuildAutomatic(true);
+    corridor->addSurface("Top");
+    corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofLinks, "Top");
+    aim(0, 0, ParamKind::surface, "Ground", ParamType::object, corridor->surfaces()[0].surfaceEntityId);
+    finish();
+    open<RvcDbAlignment>(beside, Access::write)->setPath({{0, 60}, 0, 0, {{500}}});
+    EXPECT_EQ(Lane::runs, 3);
     EXPECT_EQ(marks(), "0(000)0(0)");
 }
 
