@@ -116,8 +116,10 @@ private:
         const CxDbObjectId id = member.id();
         results_.setSubassemblyAlong(id, request_.station);
         results_.setSubassemblyElevationOffset(id, liftOf(member));
+        RvcSubassemblyData& section = *results_.getSubassemblyData(id);
+        section.shareRepeated();
         state_.saveSubassemblyParams();
-        if (axis) axis->add(id, member.groupName, *results_.getSubassemblyData(id), context_.axisOfRotation);
+        if (axis) axis->add(id, member.groupName, section, context_.axisOfRotation);
     }
 
     double liftOf(const AssemblyRun::Member& member) const {

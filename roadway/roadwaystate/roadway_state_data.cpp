@@ -49,30 +49,39 @@ CxDbObjectIdArray RvcRoadwayStateData::getKeyedSubassemblyIds() const {
 }
 
 const RvcSubassemblyData* RvcRoadwayStateData::getSubassemblyData(CxDbObjectId id) const {
-    const auto found = records_.find(RvcObjectReference(id));
-    return found == records_.end() ? nullptr : &found->second;
+    return const_cast<RvcRoadwayStateData&>(*this).getSubassemblyData(id);
 }
 
 RvcSubassemblyData* RvcRoadwayStateData::getSubassemblyData(CxDbObjectId id) {
-    return const_cast<RvcSubassemblyData*>(std::as_const(*this).getSubassemblyData(id));
+    const auto place = placeOf(id);
+    return place != records_.end() && place->first.id() == id ? &place->second : nullptr;
 }
 
-RvcSubassemblyData& RvcRoadwayStateData::setSubassemblyData(CxDbObjectId id, const RvcSubassemblyData& data) {
-    RvcSubassemblyData& record = records_[RvcObjectReference(id)];
-    record = data;
+/// Its record, or where that belongs.
+Records::iterator RvcRoadwayStateData::placeOf(CxDbObjectId id) {
+    return std::ranges::lower_bound(records_, id, {}, [](const auto& entry) { return entry.first.id(); });
+}
+
+RvcSubassemblyData& RvcRoadwayStateData::setSubassemblyData(CxDbObjectId id, RvcSubassemblyData data) {
+    RvcSubassemblyData& record = provideSubassemblyData(id);
+    record = std::move(data);
     record.setSubassemblyId(id);
     return record;
 }
 
 RvcSubassemblyData& RvcRoadwayStateData::provideSubassemblyData(CxDbObjectId id) {
-    const auto [place, isNew] = records_.try_emplace(RvcObjectReference(id));
-    if (isNew) place->second.setSubassemblyId(id);
-    return place->second;
+    if (RvcSubassemblyData* record = getSubassemblyData(id)) return *record;
+    if (records_.empty()) records_.reserve(assembly_.getSubassemblyIds().size());
+    RvcSubassemblyData& record = records_.emplace(placeOf(id), RvcObjectReference(id), RvcSubassemblyData())->second;
+    record.setSubassemblyId(id);
+    return record;
 }
 
 bool RvcRoadwayStateData::removeSubassemblyData(CxDbObjectId id) {
     const bool wasInStructure = assembly_.removeSubassembly(id, getSubassemblyData(id));
-    return records_.erase(RvcObjectReference(id)) > 0 || wasInStructure;
+    const bool hadRecord = getSubassemblyData(id);
+    if (hadRecord) records_.erase(placeOf(id));
+    return hadRecord || wasInStructure;
 }
 
 void RvcRoadwayStateData::resetAllRecords() {
@@ -82,9 +91,10 @@ void RvcRoadwayStateData::resetAllRecords() {
     }
 }
 
-void RvcRoadwayStateData::shareRepeated() {
-    for (auto& [subassembly, record] : records_)
-        record.shareRepeated();
+/// Made once: every new structure gets an identity of its own, which takes time.
+const RvcAssemblyData& RvcRoadwayStateData::noStructure() {
+    static const RvcAssemblyData none;
+    return none;
 }
 
 void RvcRoadwayStateData::clear() {
@@ -241,7 +251,11 @@ void RvcRoadwayStateData::fields(FieldList& file) {
 }
 
 void RvcRoadwayStateData::fileRecords(FieldList& file) {
-    const auto fileRecord = [&file](RvcObjectReference& subassembly, RvcSubassemblyData& record) {
+    const uint32_t count = file.count(records_.size());
+    if (file.reading()) records_.clear();
+    for (uint32_t i = 0; i < count && file; ++i) {
+        if (file.reading()) records_.emplace_back();
+        auto& [subassembly, record] = records_[i];
         if (file.version() >= 538) {
             subassembly.fields(file);
         } else {
@@ -250,24 +264,12 @@ void RvcRoadwayStateData::fileRecords(FieldList& file) {
             subassembly.setId(id);
         }
         record.fields(file);
-    };
-
-    const uint32_t count = file.count(records_.size());
-    if (file.writing()) {
-        for (auto& [subassembly, record] : records_) {
-            RvcObjectReference key = subassembly;
-            fileRecord(key, record);
-        }
-        return;
+        if (!file.writing()) record.setSubassemblyId(subassembly.id());
     }
-    // Reading, and exchanging ids, which may change the order. Of two records of one subassembly the first counts.
-    Records old = std::exchange(records_, {});
-    if (file.reading()) old.clear();
-    for (uint32_t i = 0; i < count && file; ++i) {
-        if (file.reading()) old.try_emplace(old.end(), RvcObjectReference());
-        auto record = old.extract(old.begin());
-        fileRecord(record.key(), record.mapped());
-        record.mapped().setSubassemblyId(record.key().id());
-        records_.insert(std::move(record));
-    }
+    if (file.writing()) return;
+    // Exchanged ids may have another order. Of two records of one subassembly the first counts.
+    std::ranges::stable_sort(records_, {}, &Records::value_type::first);
+    const auto repeated = std::ranges::unique(records_, {}, &Records::value_type::first);
+    records_.erase(repeated.begin(), repeated.end());
+    records_.shrink_to_fit();
 }

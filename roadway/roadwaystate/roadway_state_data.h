@@ -15,7 +15,7 @@ class RvcDbVAlignment;
 /// Subassemblies are named by their object id; each record belongs to the subassembly under which it is kept.
 ///
 /// A corridor keeps one of these for every station. Copies share the structure and all parameters. Pointers to records
-/// are good until their record is removed.
+/// are good until one is removed, or one is added for a subassembly that the structure does not have.
 ///
 /// Cross-sections are stored as the code drew them, from the place where the subassembly hangs. The transforms move
 /// them into the assembly or into the drawing; run them on a copy.
@@ -24,7 +24,8 @@ public:
     using Point = RvcSubassemblyPointData;
     using Link = RvcSubassemblyLinkData;
     using Shape = RvcSubassemblyShapeData;
-    using Records = std::map<RvcObjectReference, RvcSubassemblyData>;
+    /// In the order of their subassemblies, each once.
+    using Records = std::vector<std::pair<RvcObjectReference, RvcSubassemblyData>>;
     /// By subassembly the positions of some of its elements, at least one.
     using ElementsBySubassembly = std::map<CxDbObjectId, std::vector<uint32_t>>;
 
@@ -52,16 +53,13 @@ public:
     const RvcSubassemblyData* getSubassemblyData(CxDbObjectId id) const;
     RvcSubassemblyData* getSubassemblyData(CxDbObjectId id);
     /// Replaces the record or makes one.
-    RvcSubassemblyData& setSubassemblyData(CxDbObjectId id, const RvcSubassemblyData& data);
+    RvcSubassemblyData& setSubassemblyData(CxDbObjectId id, RvcSubassemblyData data);
     /// The record, a new one when there is none.
     RvcSubassemblyData& provideSubassemblyData(CxDbObjectId id);
     /// Also takes the subassembly out of the structure. False: it was in neither.
     bool removeSubassemblyData(CxDbObjectId id);
     /// Empties geometry and own parameters of every record; run parameters stay.
     void resetAllRecords();
-    /// For a result that is to be kept: what subassembly code has written into its parameters is often the same at many
-    /// stations, and is then held once.
-    void shareRepeated();
     /// Forgets all records and the side transforms; the structure and the flags stay.
     void clear();
 
@@ -209,8 +207,10 @@ public:
 private:
     template <class Element> static constexpr const Element* null = nullptr;
     void fileRecords(FieldList& file);
+    static const RvcAssemblyData& noStructure();
+    Records::iterator placeOf(CxDbObjectId id);
 
-    RvcAssemblyData assembly_;
+    RvcAssemblyData assembly_ = noStructure();
     Records records_;
     uint32_t flags_ = usesRunParams | keepsMarked | unnamed;
     std::shared_ptr<const RvcSectionSideTransforms> sideTransforms_; // few results have them

@@ -32,9 +32,9 @@ template <class Elements> std::vector<std::string> codesOf(const Elements& eleme
     return codes;
 }
 
-/// Sections have a handful of elements: they get their place at once.
+/// Sections have a handful of elements: they get their place at once. What is kept gives the rest back.
 template <class Element> Element& append(std::vector<Element>& elements) {
-    if (elements.capacity() == 0) elements.reserve(8);
+    if (elements.capacity() == 0) elements.reserve(16);
     return elements.emplace_back();
 }
 
@@ -58,20 +58,20 @@ uint32_t RvcSubassemblyData::addPoint(double x, double y, double z, std::string_
 }
 
 uint32_t RvcSubassemblyData::addLink() {
-    append(links_);
+    append(outline_.write().links);
     return linkCount() - 1;
 }
 
 uint32_t RvcSubassemblyData::addLink(uint32_t from, uint32_t to) {
     if (from >= pointCount() || to >= pointCount()) return noIndex;
-    IndexList& ends = append(links_).pointIndices;
+    IndexList& ends = append(outline_.write().links).pointIndices;
     ends.push_back(from);
     ends.push_back(to);
     return linkCount() - 1;
 }
 
 uint32_t RvcSubassemblyData::addLink(std::string_view code, uint32_t flags) {
-    Link& link = append(links_);
+    Link& link = append(outline_.write().links);
     link.addCode(code);
     link.flags = flags;
     return linkCount() - 1;
@@ -84,32 +84,34 @@ uint32_t RvcSubassemblyData::addLinkWithCodes(uint32_t from, uint32_t to, std::s
 }
 
 uint32_t RvcSubassemblyData::addShape(std::string_view code) {
-    append(shapes_).addCode(code);
+    append(outline_.write().shapes).addCode(code);
     return shapeCount() - 1;
 }
 
 uint32_t RvcSubassemblyData::addShape(uint32_t link, std::string_view code) {
     if (link >= linkCount()) return noIndex;
     const uint32_t index = addShape(code);
-    shapes_[index].linkIndices.push_back(link);
+    this->shape(index)->linkIndices.push_back(link);
     return index;
 }
 
 uint32_t RvcSubassemblyData::addPointToLink(uint32_t link, uint32_t point) {
     if (link >= linkCount() || point >= pointCount()) return noIndex;
-    links_[link].pointIndices.push_back(point);
-    return links_[link].pointIndices.size();
+    IndexList& points = this->link(link)->pointIndices;
+    points.push_back(point);
+    return points.size();
 }
 
 uint32_t RvcSubassemblyData::addLinkToShape(uint32_t shape, uint32_t link) {
     if (shape >= shapeCount() || link >= linkCount()) return noIndex;
-    shapes_[shape].linkIndices.push_back(link);
-    return shapes_[shape].linkIndices.size();
+    IndexList& boundary = this->shape(shape)->linkIndices;
+    boundary.push_back(link);
+    return boundary.size();
 }
 
 uint32_t RvcSubassemblyData::insertLinkInShape(uint32_t shape, uint32_t existing, uint32_t link) {
     if (shape >= shapeCount()) return noIndex;
-    IndexList& boundary = shapes_[shape].linkIndices;
+    IndexList& boundary = this->shape(shape)->linkIndices;
     const auto place = std::ranges::find(boundary, existing);
     if (place == boundary.end()) return noIndex;
     boundary.insert(place - boundary.begin(), link);
@@ -130,30 +132,32 @@ bool RvcSubassemblyData::removePoint(uint32_t index, bool dropEmpty) {
     } else if (attachPointIndex_ != noIndex && attachPointIndex_ > index) {
         --attachPointIndex_;
     }
-    for (Link& link : links_)
+    for (Link& link : outline_.write().links)
         renumber(link.pointIndices, index);
     for (uint32_t i = linkCount(); dropEmpty && i-- > 0;) {
-        if (links_[i].pointIndices.empty()) removeLink(i, true);
+        if (links()[i].pointIndices.empty()) removeLink(i, true);
     }
     return true;
 }
 
 bool RvcSubassemblyData::removeLink(uint32_t index, bool dropEmpty) {
     if (index >= linkCount()) return false;
-    links_.erase(links_.begin() + index);
-    for (Shape& shape : shapes_) {
+    auto& [links, shapes] = outline_.write();
+    links.erase(links.begin() + index);
+    for (Shape& shape : shapes) {
         renumber(shape.linkIndices, index);
         for (IndexList& hole : shape.innerLinkLists)
             renumber(hole, index);
         std::erase_if(shape.innerLinkLists, [](const IndexList& hole) { return hole.empty(); });
     }
-    if (dropEmpty) std::erase_if(shapes_, [](const Shape& shape) { return shape.linkIndices.empty(); });
+    if (dropEmpty) std::erase_if(shapes, [](const Shape& shape) { return shape.linkIndices.empty(); });
     return true;
 }
 
 bool RvcSubassemblyData::removeShape(uint32_t index) {
     if (index >= shapeCount()) return false;
-    shapes_.erase(shapes_.begin() + index);
+    auto& shapes = outline_.write().shapes;
+    shapes.erase(shapes.begin() + index);
     return true;
 }
 
@@ -167,8 +171,7 @@ void RvcSubassemblyData::clearPoints() {
 
 void RvcSubassemblyData::clear() {
     clearPoints();
-    clearLinks();
-    clearShapes();
+    outline_.reset();
 }
 
 // ---- Codes
@@ -177,27 +180,27 @@ std::vector<uint32_t> RvcSubassemblyData::getPointsWithCode(std::string_view cod
     return indicesWhere(points_, hasCode(code));
 }
 std::vector<uint32_t> RvcSubassemblyData::getLinksWithCode(std::string_view code) const {
-    return indicesWhere(links_, hasCode(code));
+    return indicesWhere(links(), hasCode(code));
 }
 std::vector<uint32_t> RvcSubassemblyData::getShapesWithCode(std::string_view code) const {
-    return indicesWhere(shapes_, hasCode(code));
+    return indicesWhere(shapes(), hasCode(code));
 }
 std::vector<uint32_t> RvcSubassemblyData::getPointsWithCodes() const { return indicesWhere(points_, hasCodes); }
-std::vector<uint32_t> RvcSubassemblyData::getLinksWithCodes() const { return indicesWhere(links_, hasCodes); }
-std::vector<uint32_t> RvcSubassemblyData::getShapesWithCodes() const { return indicesWhere(shapes_, hasCodes); }
+std::vector<uint32_t> RvcSubassemblyData::getLinksWithCodes() const { return indicesWhere(links(), hasCodes); }
+std::vector<uint32_t> RvcSubassemblyData::getShapesWithCodes() const { return indicesWhere(shapes(), hasCodes); }
 std::vector<uint32_t> RvcSubassemblyData::getPointsWithoutCodes() const { return indicesWhere(points_, hasNoCodes); }
-std::vector<uint32_t> RvcSubassemblyData::getLinksWithoutCodes() const { return indicesWhere(links_, hasNoCodes); }
-std::vector<uint32_t> RvcSubassemblyData::getShapesWithoutCodes() const { return indicesWhere(shapes_, hasNoCodes); }
+std::vector<uint32_t> RvcSubassemblyData::getLinksWithoutCodes() const { return indicesWhere(links(), hasNoCodes); }
+std::vector<uint32_t> RvcSubassemblyData::getShapesWithoutCodes() const { return indicesWhere(shapes(), hasNoCodes); }
 
 std::vector<uint32_t> RvcSubassemblyData::getShapesWithLink(uint32_t link) const {
-    return indicesWhere(shapes_, [link](const Shape& shape) {
+    return indicesWhere(shapes(), [link](const Shape& shape) {
         return std::ranges::find(shape.linkIndices, link) != shape.linkIndices.end();
     });
 }
 
 std::vector<std::string> RvcSubassemblyData::getAllPointCodes() const { return codesOf(points_); }
-std::vector<std::string> RvcSubassemblyData::getAllLinkCodes() const { return codesOf(links_); }
-std::vector<std::string> RvcSubassemblyData::getAllShapeCodes() const { return codesOf(shapes_); }
+std::vector<std::string> RvcSubassemblyData::getAllLinkCodes() const { return codesOf(links()); }
+std::vector<std::string> RvcSubassemblyData::getAllShapeCodes() const { return codesOf(shapes()); }
 
 // ---- Place
 
@@ -227,12 +230,12 @@ const RvcSubassemblyPointData* RvcSubassemblyData::attachmentPoint(int32_t point
 // ---- Marks
 
 bool RvcSubassemblyData::hasMarks() const {
-    return flags_ & marked || std::ranges::any_of(links_, &Link::isMarked) ||
+    return flags_ & marked || std::ranges::any_of(links(), &Link::isMarked) ||
            std::ranges::any_of(points_, &Point::isMarked);
 }
 
 void RvcSubassemblyData::clearMarks() {
-    for (Link& link : links_)
+    for (Link& link : outline_.write().links)
         link.setMarked(false);
     for (Point& point : points_)
         point.setMarked(false);
@@ -319,6 +322,8 @@ void RvcSubassemblyData::getParams(RvcVantrelScriptParamMap& target, ParamKind k
 }
 
 void RvcSubassemblyData::shareRepeated() {
+    points_.shrink_to_fit();
+    outline_.shareRepeated();
     params_.shareRepeated();
     if (runParams_) runParams_->shareRepeated();
 }
@@ -346,8 +351,10 @@ void RvcSubassemblyData::fields(FieldList& file) {
         if (file.reading()) points_.emplace_back();
         points_[i].fields(file, normal);
     }
-    file.list(links_);
-    file.list(shapes_);
+    Outline& outline = outline_.filed(file);
+    file.list(outline.links);
+    file.list(outline.shapes);
+    if (!file.writing()) outline_.shareRepeated();
     if (version >= 811) file.value(normal);
     normal_ = normal;
     if (version >= 923) file.value(elevationOffset_);

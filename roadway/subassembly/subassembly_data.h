@@ -17,8 +17,9 @@ class StationEvaluation;
 /// lists; the operations keep these positions right when elements go. Out of range they answer null, false or `noIndex`
 /// and change nothing.
 ///
-/// A corridor holds one of these for every subassembly at every station: a copy copies the elements and shares the
-/// rest. Pointers to elements are good until elements of that kind are added or removed.
+/// A corridor holds one of these for every subassembly at every station: a copy copies the points and shares the rest,
+/// since links and shapes are the same at nearly all of them. Pointers to elements are good until elements of that kind
+/// are added or removed; write to a link or a shape before the next copy is made.
 class RvcSubassemblyData {
 public:
     using Point = RvcSubassemblyPointData;
@@ -27,20 +28,20 @@ public:
 
     // ---- Elements
     const std::vector<Point>& points() const { return points_; }
-    const std::vector<Link>& links() const { return links_; }
-    const std::vector<Shape>& shapes() const { return shapes_; }
+    const std::vector<Link>& links() const { return outline_->links; }
+    const std::vector<Shape>& shapes() const { return outline_->shapes; }
     uint32_t pointCount() const { return points_.size(); }
-    uint32_t linkCount() const { return links_.size(); }
-    uint32_t shapeCount() const { return shapes_.size(); }
+    uint32_t linkCount() const { return links().size(); }
+    uint32_t shapeCount() const { return shapes().size(); }
     const Point* point(uint32_t index) const { return at(points_, index); }
-    const Link* link(uint32_t index) const { return at(links_, index); }
-    const Shape* shape(uint32_t index) const { return at(shapes_, index); }
+    const Link* link(uint32_t index) const { return at(links(), index); }
+    const Shape* shape(uint32_t index) const { return at(shapes(), index); }
     Point* point(uint32_t index) { return at(points_, index); }
-    Link* link(uint32_t index) { return at(links_, index); }
-    Shape* shape(uint32_t index) { return at(shapes_, index); }
+    Link* link(uint32_t index) { return at(outline_.write().links, index); }
+    Shape* shape(uint32_t index) { return at(outline_.write().shapes, index); }
     bool setPoint(uint32_t index, const Point& value) { return replace(points_, index, value); }
-    bool setLink(uint32_t index, const Link& value) { return replace(links_, index, value); }
-    bool setShape(uint32_t index, const Shape& value) { return replace(shapes_, index, value); }
+    bool setLink(uint32_t index, const Link& value) { return replace(outline_.write().links, index, value); }
+    bool setShape(uint32_t index, const Shape& value) { return replace(outline_.write().shapes, index, value); }
 
     // Each adds one element at the end and gives its position. An empty code adds none.
     uint32_t addPoint(double x, double y, double z, std::string_view code);
@@ -67,8 +68,8 @@ public:
     bool removeShape(uint32_t index);
     /// Clearing the points also resets attach point, normal and elevation offset.
     void clearPoints();
-    void clearLinks() { links_.clear(); }
-    void clearShapes() { shapes_.clear(); }
+    void clearLinks() { outline_.write().links.clear(); }
+    void clearShapes() { outline_.write().shapes.clear(); }
     void clear();
 
     // ---- Codes
@@ -205,7 +206,8 @@ public:
     bool copyParams(RvcVantrelRoadwayParams& target, ParamSource source) const;
     void getParams(RvcVantrelScriptParamMap& target, ParamKind kind, ParamSource source) const;
 
-    /// Shares parameters that equal those of one of the last few records.
+    /// Shares links, shapes and parameters that equal those of one of the last few records, and holds no more memory
+    /// than it needs.
     void shareRepeated();
     void fields(FieldList& file);
 
@@ -231,9 +233,13 @@ private:
     void fileParams(FieldList& file);
     void fileRunStatus(FieldList& file);
 
+    struct Outline {
+        std::vector<Link> links;
+        std::vector<Shape> shapes;
+        bool operator==(const Outline&) const = default;
+    };
     std::vector<Point> points_;
-    std::vector<Link> links_;
-    std::vector<Shape> shapes_;
+    CopyOnWrite<Outline> outline_;
     CxGeVector3d normal_{0, 0, 1};
     double elevationOffset_ = 0;
     RvcVantrelRoadwayParams params_;

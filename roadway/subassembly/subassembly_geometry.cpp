@@ -171,7 +171,7 @@ CxDbExtents RvcSubassemblyData::getExtents(const CxGeMatrix3d& transform) const 
 
 void RvcSubassemblyData::avoidVerticalSegments() {
     constexpr double tilt = 0.01; // sideways for each unit of height
-    for (const Link& link : links_) {
+    for (const Link& link : links()) {
         for (size_t i = 1; i < link.pointIndices.size(); ++i) {
             Point* from = point(link.pointIndices[i - 1]);
             Point* to = point(link.pointIndices[i]);
@@ -188,7 +188,7 @@ std::optional<CxGePoint3d> RvcSubassemblyData::intersectRayWithLinks(const CxGeP
     const double tolerance = CxGeContext::gTol.equalPoint;
     const CxGePoint2d from{start.y, start.z};
     const CxGePoint2d to = from + PlanVector{toTheRight ? length : -length, length * slope};
-    for (const Link& link : links_) {
+    for (const Link& link : links()) {
         if (!code.empty() && !link.codes.contains(code)) continue;
         for (size_t i = 1; i < link.pointIndices.size(); ++i) {
             const Point* a = point(link.pointIndices[i - 1]);
@@ -217,17 +217,18 @@ uint32_t RvcSubassemblyData::splitLink(uint32_t link, std::string_view code) {
         const bool isBackwards = linkChainDirections(boundary)[position];
         boundary.insert(isBackwards ? position : position + 1, rest);
     };
-    for (Shape& shape : shapes_) {
+    auto& [links, shapes] = outline_.write();
+    for (Shape& shape : shapes) {
         insertRest(shape.linkIndices);
         std::ranges::for_each(shape.innerLinkLists, insertRest);
     }
-    Link second = links_[link];
+    Link second = links[link];
     second.pointIndices.front() = middle;
     second.setMarked(true);
-    links_[link].pointIndices.resize(2);
-    links_[link].pointIndices.back() = middle;
-    links_[link].setMarked(true);
-    links_.push_back(std::move(second));
+    links[link].pointIndices.resize(2);
+    links[link].pointIndices.back() = middle;
+    links[link].setMarked(true);
+    links.push_back(std::move(second));
     return middle;
 }
 

@@ -58,25 +58,31 @@ const auto& elementsOf(const RvcSubassemblyData& section, std::integral_constant
 }
 
 /// Corridors have few different lists.
-template <ElementKind kind> std::unordered_set<CodeList> codeLists(const std::vector<Imp::BASELINE>& baselines) {
+template <ElementKind kind> std::set<std::string> codesOf(const Imp::ASSEMBLY_INFO& region) {
     std::unordered_set<CodeList> lists;
-    for (const Imp::BASELINE& baseline : baselines)
-        for (const Imp::ASSEMBLY_INFO& region : baseline.regions)
-            for (const auto& [station, result] : region.stationData())
-                for (const auto& [subassembly, section] : result.records())
-                    for (const auto& element : elementsOf(section, std::integral_constant<ElementKind, kind>()))
-                        lists.insert(element.codes);
-    return lists;
+    for (const auto& [station, result] : region.stationData())
+        for (const auto& [subassembly, section] : result.records())
+            for (const auto& element : elementsOf(section, std::integral_constant<ElementKind, kind>()))
+                lists.insert(element.codes);
+    std::set<std::string> codes;
+    for (const CodeList& list : lists)
+        codes.insert(list.begin(), list.end());
+    return codes;
 }
 
 } // namespace
 
 std::set<std::string> Imp::getCodesUsed(ElementKind kind) const {
+    const auto codesOfKind = kind == ElementKind::point  ? codesOf<ElementKind::point>
+                             : kind == ElementKind::link ? codesOf<ElementKind::link>
+                                                         : codesOf<ElementKind::shape>;
     std::set<std::string> codes;
-    for (const CodeList& list : kind == ElementKind::point  ? codeLists<ElementKind::point>(baselines)
-                                : kind == ElementKind::link ? codeLists<ElementKind::link>(baselines)
-                                                            : codeLists<ElementKind::shape>(baselines))
-        codes.insert(list.begin(), list.end());
+    for (const BASELINE& baseline : baselines)
+        for (const ASSEMBLY_INFO& region : baseline.regions) {
+            const auto [known, isNew] = region.findings().codes.try_emplace(kind);
+            if (isNew) known->second = codesOfKind(region);
+            codes.insert(known->second.begin(), known->second.end());
+        }
     return codes;
 }
 

@@ -48,7 +48,7 @@ void RvcImpCorridor::updateCodeSetStylesAndFeatureLines(bool all) {
     for (uint32_t i = 0; i < baselines.size(); ++i) {
         BASELINE& baseline = baselines[i];
         if (!all && !baseline.featureLinesPending) continue;
-        baseline.featureLines = buildFeatureLines(baseline, codes, rules);
+        baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
         baseline.featureLinesPending = followedBaseline(i).has_value();
     }
 }

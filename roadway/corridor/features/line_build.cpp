@@ -11,14 +11,19 @@ using Lines = RvcImpCorridor::BASELINE_FEATURE_LINES;
 
 class Build {
 public:
-    Build(const RvcImpCorridor::BASELINE& baseline, const std::vector<std::string>& codes, const LineRules& rules)
+    Build(const RvcImpCorridor::BASELINE& baseline, const std::vector<std::string>& codes, const LineRules& rules,
+          std::vector<Lines> old)
         : baseline_(baseline),
           codes_(codes),
           rules_(rules),
           walk_(baseline),
-          tracks_(walk_.lines().size(), std::vector<Track>(codes.size())) {
+          tracks_(walk_.lines().size(), std::vector(codes.size(), Track{LineFormer(walk_.resultCount(), memory_)})) {
         for (uint32_t i = 0; i < codes_.size(); ++i)
             codeNumbers_[codes_[i]] = i;
+        for (Lines& lines : old)
+            for (auto& [code, ofCode] : lines.linesByCode)
+                for (RvcCorridorFeatureLine& line : ofCode)
+                    memory_.push_back(std::move(line.points));
     }
 
     std::vector<Lines> run() {
@@ -39,7 +44,7 @@ private:
     /// One code along one assembly baseline.
     struct Track {
         LineFormer former;
-        std::vector<CodedPoint> points;         // at the present station
+        std::vector<CodedPoint> points = {};    // at the present station
         bool hasLeft = false, hasRight = false; // from the region before, where two regions meet
     };
 
@@ -125,6 +130,7 @@ private:
     const std::vector<std::string>& codes_;
     const LineRules rules_;
     SectionWalk walk_;
+    LineFormer::Memory memory_;
     std::vector<std::vector<Track>> tracks_; // by the lines of the walk, then by code
     std::unordered_map<std::string_view, uint32_t> codeNumbers_;
     std::unordered_map<CodeList, std::vector<uint32_t>> numbersOfLists_;
@@ -134,6 +140,6 @@ private:
 } // namespace
 
 std::vector<Lines> buildFeatureLines(const RvcImpCorridor::BASELINE& baseline, const std::vector<std::string>& codes,
-                                     const LineRules& rules) {
-    return codes.empty() ? std::vector<Lines>() : Build(baseline, codes, rules).run();
+                                     const LineRules& rules, std::vector<Lines> old) {
+    return codes.empty() ? std::vector<Lines>() : Build(baseline, codes, rules, std::move(old)).run();
 }

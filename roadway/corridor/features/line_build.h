@@ -8,7 +8,8 @@
 /// hidden regions make gaps. Assembly offsets run along their own alignment; those without one keep their distance from
 /// the baseline.
 ///
-/// Goes through all results once, about 50 ns a coded point.
-std::vector<RvcImpCorridor::BASELINE_FEATURE_LINES> buildFeatureLines(const RvcImpCorridor::BASELINE& baseline,
-                                                                      const std::vector<std::string>& codes,
-                                                                      const LineRules& rules);
+/// Goes through all results once, about 70 ns a coded point. The lines of the last build, if given, leave their memory
+/// to the new ones: a long road has many megabytes of them.
+std::vector<RvcImpCorridor::BASELINE_FEATURE_LINES>
+buildFeatureLines(const RvcImpCorridor::BASELINE& baseline, const std::vector<std::string>& codes,
+                  const LineRules& rules, std::vector<RvcImpCorridor::BASELINE_FEATURE_LINES> old = {});

@@ -6,18 +6,21 @@ namespace {
 
 bool isLess(double a, double b) { return RvcGeUtils::fuzzyLessThan(a, b, CxGeContext::gTol.equalPoint); }
 
+using LinePoints = std::vector<RvcCorridorFeatureLine::Point>;
+
 /// The last section that both lines have: how many points each has up to there. None: both are 0.
-std::pair<size_t, size_t> lastCommon(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
-    const auto upTo = [](const std::vector<uint32_t>& sections, size_t end, uint32_t section) {
-        return static_cast<size_t>(std::upper_bound(sections.begin(), sections.begin() + end, section) -
-                                   sections.begin());
+std::pair<size_t, size_t> lastCommon(const LinePoints& a, const LinePoints& b) {
+    const auto upTo = [](const LinePoints& points, size_t end, double station) {
+        const auto found = std::ranges::upper_bound(std::span(points).first(end), station, {},
+                                                    &RvcCorridorFeatureLine::Point::station);
+        return static_cast<size_t>(found - std::span(points).begin());
     };
     size_t i = a.size(), j = b.size();
-    while (i > 0 && j > 0 && a[i - 1] != b[j - 1])
-        if (a[i - 1] > b[j - 1])
-            i = upTo(a, i, b[j - 1]);
+    while (i > 0 && j > 0 && a[i - 1].station != b[j - 1].station)
+        if (a[i - 1].station > b[j - 1].station)
+            i = upTo(a, i, b[j - 1].station);
         else
-            j = upTo(b, j, a[i - 1]);
+            j = upTo(b, j, a[i - 1].station);
     return i > 0 && j > 0 ? std::pair(i, j) : std::pair<size_t, size_t>();
 }
 
@@ -114,18 +117,17 @@ void LineFormer::connectLists(Points from, Points to, bool reusesLines) {
 
 void LineFormer::addSegment(const CodedPoint& from, const CodedPoint* to, bool reusesLines, bool afterGap) {
     Line* line = lineFrom(from, reusesLines);
-    if (!line) line = &lines_.emplace_back();
-    auto& points = line->line.points;
-    const bool goesOn = !points.empty() && line->sections.back() == sectionNumber_ - 1 &&
-                        line->lastPoint == from.number && !points.back().endsPiece && !afterGap;
+    if (!line) line = &newLine();
+    const bool goesOn =
+        line->isOpen && line->lastSection == sectionNumber_ - 1 && line->lastPoint == from.number && !afterGap;
     if (!goesOn) {
-        if (!points.empty()) points.back().endsPiece = true;
+        end(*line);
         append(*line, from_, sectionNumber_ - 1, from);
     }
     if (to)
         append(*line, to_, sectionNumber_, *to);
     else
-        points.back().endsPiece = true;
+        end(*line);
 }
 
 /// The line that ends in the point; else, if that may be, one on its side that has ended earlier.
@@ -137,21 +139,34 @@ LineFormer::Line* LineFormer::lineFrom(const CodedPoint& point, bool reusesLines
         return found;
     };
     const uint32_t section = sectionNumber_ - 1, group = groupOf(point);
-    Line* line =
-        first([&](const Line& each) { return each.lastPoint == point.number && each.sections.back() == section; });
+    Line* line = first([&](const Line& each) { return each.lastPoint == point.number && each.lastSection == section; });
     if (line || !reusesLines) return line;
     return first([&](const Line& each) {
-        return each.sections.back() < section && each.isLeft == point.isLeft &&
+        return each.lastSection < section && each.isLeft == point.isLeft &&
                (!sameAssembly_ || each.group == group || each.group == anyGroup);
     });
 }
 
+LineFormer::Line& LineFormer::newLine() {
+    Line& line = lines_.emplace_back();
+    if (!old_ || old_->empty()) return line;
+    line.line.points = std::move(old_->back());
+    line.line.points.clear();
+    old_->pop_back();
+    return line;
+}
+
 void LineFormer::append(Line& line, const Section& section, uint32_t number, const CodedPoint& point) const {
-    line.line.points.push_back({section.station, point.location, false, point.offset});
-    line.sections.push_back(number);
-    line.group = groupOf(point);
+    constexpr size_t growth = 7; // most lines run to the end
+    auto& points = line.line.points;
+    if (points.size() == points.capacity())
+        points.reserve(points.size() + std::min(growth * points.size(), sections_ + 1 - number));
+    points.push_back({section.station, point.location, false, point.offset});
+    line.lastSection = number;
     line.lastPoint = point.number;
+    line.group = groupOf(point);
     line.isLeft = point.isLeft;
+    line.isOpen = true;
 }
 
 /// By group, then by subassembly where lines stay with that, else by side and from the inside out, or the other way
@@ -172,8 +187,8 @@ void LineFormer::sort(std::vector<CodedPoint>& points) const {
 /// Of two lines on one side: in the order in which they left their last common section, or where they last differed.
 bool LineFormer::comesFirst(const Line& a, const Line& b) const {
     const auto key = [&](const Line& line, size_t i) { return outwards(line.line.points[i].offset, a.isLeft); };
-    auto [i, j] = lastCommon(a.sections, b.sections);
-    if (i == 0) return isLess(key(a, a.sections.size() - 1), key(b, b.sections.size() - 1));
+    auto [i, j] = lastCommon(a.line.points, b.line.points);
+    if (i == 0) return isLess(key(a, a.line.points.size() - 1), key(b, b.line.points.size() - 1));
     while (i > 0 && j > 0) {
         const double first = key(a, --i), second = key(b, --j);
         if (isLess(first, second)) return true;
@@ -182,15 +197,20 @@ bool LineFormer::comesFirst(const Line& a, const Line& b) const {
     return false;
 }
 
-void LineFormer::endAllLines() {
-    for (Line& line : lines_)
-        line.line.points.back().endsPiece = true;
+void LineFormer::end(Line& line) {
+    if (line.isOpen) line.line.points.back().endsPiece = true;
+    line.isOpen = false;
 }
+
+void LineFormer::endAllLines() { std::ranges::for_each(lines_, end); }
 
 std::vector<RvcCorridorFeatureLine> LineFormer::takeLines() {
     std::vector<RvcCorridorFeatureLine> lines;
-    for (Line& line : lines_)
-        if (line.line.points.size() > 1) lines.push_back(std::move(line.line));
+    for (Line& line : lines_) {
+        auto& points = line.line.points;
+        if (points.size() < points.capacity() / 2) points.shrink_to_fit();
+        if (points.size() > 1) lines.push_back(std::move(line.line));
+    }
     lines_.clear();
     return lines;
 }

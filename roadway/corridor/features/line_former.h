@@ -28,6 +28,11 @@ struct LineRules {
 /// point without a line goes on with one that has ended, so that the lines of a code stay few.
 class LineFormer {
 public:
+    using Memory = std::vector<std::vector<RvcCorridorFeatureLine::Point>>;
+    LineFormer() = default;
+    /// No more than `sections` will come: lines take no more memory than that. New lines begin in the memory of those
+    /// in `old`, which must stay.
+    LineFormer(size_t sections, Memory& old) : sections_(sections), old_(&old) {}
     /// Along the baseline, the stations rising. A section without points ends all lines. What is left in `points` is of
     /// no use; its memory serves the next section.
     void addSection(double station, std::vector<CodedPoint>& points, const LineRules& rules);
@@ -45,9 +50,10 @@ private:
     };
     struct Line {
         RvcCorridorFeatureLine line;
-        std::vector<uint32_t> sections; // for each point the number of its section
-        uint32_t group = 0, lastPoint = 0;
-        bool isLeft = false; // where it ends
+        // Where it ends
+        uint32_t lastSection = 0, lastPoint = 0, group = 0;
+        bool isLeft = false;
+        bool isOpen = false; // its last piece may go on
     };
     using Points = std::span<const CodedPoint>;
 
@@ -58,8 +64,10 @@ private:
     void connectLists(Points from, Points to, bool reusesLines);
     void addSegment(const CodedPoint& from, const CodedPoint* to, bool reusesLines, bool afterGap = false);
     Line* lineFrom(const CodedPoint& point, bool reusesLines);
+    Line& newLine();
     void append(Line& line, const Section& section, uint32_t number, const CodedPoint& point) const;
     void sort(std::vector<CodedPoint>& points) const;
+    static void end(Line& line);
     void endAllLines();
 
     double outwards(double offset, bool isLeft) const { return isLeft != rules_.fromOutside ? -offset : offset; }
@@ -67,6 +75,8 @@ private:
     bool comesFirst(const Line& a, const Line& b) const;
 
     static constexpr uint32_t anyGroup = 0xFFFFFFFF;
+    size_t sections_ = std::numeric_limits<uint32_t>::max();
+    Memory* old_ = nullptr;
     LineRules rules_;
     Section from_, to_;
     uint32_t sectionNumber_ = 0; // of `to_`

@@ -73,6 +73,8 @@ public:
     };
     /// All that there will be.
     const std::vector<Line>& lines() const { return lines_; }
+    /// Of all stations; where two regions meet there are two.
+    size_t resultCount() const { return stations_.size(); }
 
     bool nextStation();
     double station() const { return stations_[end_ - 1].station; }

@@ -45,6 +45,7 @@ public:
     struct Findings {
         std::optional<CxDbExtents> extents; // in the drawing
         std::optional<uint64_t> stationFingerprint;
+        std::map<ElementKind, std::set<std::string>> codes;
         RvcCorridorRegionSearch::Trees searchTrees;
     };
     Findings& findings() const { return findings_; }

@@ -132,9 +132,7 @@ void buildStation(Region& region, double station, StationRun& run, RvcSubassembl
     const bool isKept = stored && keepsResult(region, *stored);
     region.stationSet.insert(isKept ? place->first : station);
     if (isKept) return;
-    RvcRoadwayStateData result = run.apply(station, stored, status);
-    result.shareRepeated();
-    region.setDataAtStation(station, std::move(result));
+    region.setDataAtStation(station, run.apply(station, stored, status));
     for (size_t i = 0; i < region.offsetBaselines.size(); ++i)
         if (const auto there = run.offsetStations()[i])
             region.offsetBaselines[i].stationValues.emplace(station, *there);
