@@ -12,9 +12,3 @@
 std::optional<double> applyOffsetAtStation(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
                                            const RvcDbAssembly& assembly, const ApplyRequest& request,
                                            RvcSubassemblyRunStatus& status);
-
-/// The same in a rebuild: the offset baseline remembers the station, the extents of the corridor grow, and the roadway
-/// state describes the main station again.
-void applyOffsetAtStationForRebuild(RvcImpCorridor::OFFSET_BASELINE_INFO& offset, RvcImpCorridor& corridor,
-                                    const RvcDbAssembly& assembly, const ApplyRequest& request,
-                                    RvcSubassemblyRunStatus& status);

@@ -54,28 +54,3 @@ std::optional<double> applyOffsetAtStation(const RvcImpCorridor::OFFSET_BASELINE
                             status);
     return place->station;
 }
-
-void applyOffsetAtStationForRebuild(RvcImpCorridor::OFFSET_BASELINE_INFO& offset, RvcImpCorridor& corridor,
-                                    const RvcDbAssembly& assembly, const ApplyRequest& request,
-                                    RvcSubassemblyRunStatus& status) {
-    const std::optional<double> station = applyOffsetAtStation(offset, assembly, request, status);
-    if (!station) return;
-    offset.stationValues.emplace(request.station, *station);
-    RvcImpRoadwayState& state = RvcDbRoadwayState::getRoadwayState(assembly.database())->imp();
-    state.context.station = request.station;
-
-    const std::string& name = assembly.getOffsetBaselineByGuid(offset.key)->name;
-    RvcRoadwayStateData placed; // only what belongs to this baseline
-    placed.setAssemblyData(state.data.getAssemblyData());
-    for (const CxDbObjectId id : state.data.getBaselineSubassemblyIds(name)) {
-        if (const RvcSubassemblyData* section = state.data.getSubassemblyData(id))
-            placed.setSubassemblyData(id, *section);
-    }
-    const bool isBesideMain = !state.context.isOnOffsetBaseline;
-    placed.transformToAlignment(state.context.alignmentId, state.context.profileId, name, isBesideMain, false);
-    CxDbExtents extents = placed.getExtents(name);
-    if (extents.isEmpty()) return;
-    if (corridor.extentsMin.x <= corridor.extentsMax.x) extents.addExt({corridor.extentsMin, corridor.extentsMax});
-    corridor.extentsMin = extents.minPoint();
-    corridor.extentsMax = extents.maxPoint();
-}

@@ -180,28 +180,24 @@ TEST_F(ApplyTest, AssemblyOffsetsRunAlongTheirOwnAlignment) {
     structure.addSubassembly(ditch, "Ditch", "Ditch");
     apply(50);
 
-    RvcImpCorridor corridor;
-    corridor.extentsMin = {1e300, 0, 0};
     RvcImpCorridor::OFFSET_BASELINE_INFO offset(StationReferenceKind::plainStations, alignment, {50, 150});
     offset.key = structure.findOffsetBaseline("Ditch")->guid;
     offset.range.followsStart = false;
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     const auto applyAt = [&](double station) {
         seen = {};
-        applyOffsetAtStationForRebuild(offset, corridor, *assembly, {station, alignment, profile, noTargets}, status);
-        return seen;
+        return applyOffsetAtStation(offset, *assembly, {station, alignment, profile, noTargets}, status);
     };
-    EXPECT_EQ(applyAt(49.999), CxGePoint3d());         // before its start
-    EXPECT_EQ(applyAt(50), CxGePoint3d(50, 12, 11.5)); // without an alignment beside the main one
+    EXPECT_EQ(applyAt(49.999), std::nullopt) << "before its start";
+    EXPECT_EQ(applyAt(50), 50);
+    EXPECT_EQ(seen, CxGePoint3d(50, 12, 11.5)) << "without an alignment beside the main one";
 
     // One that begins 30 further on, 5 to the right
     offset.offsetAlignmentId = addAlignment({30, -5});
     offset.offsetProfileId = addProfile(offset.offsetAlignmentId, 20);
-    EXPECT_EQ(applyAt(130), CxGePoint3d(100, 0, 21));
-    EXPECT_EQ(offset.stationValues.at(130), 100);
-    EXPECT_TRUE(corridor.extentsMax.isEqualTo({130, -5, 21}));
-    EXPECT_TRUE(corridor.extentsMin.isEqualTo({50, -14, 11.5}));
+    EXPECT_EQ(applyAt(130), 100);
+    EXPECT_EQ(seen, CxGePoint3d(100, 0, 21));
 
     offset.offsetAlignmentId = addAlignment({500, -5});
-    EXPECT_EQ(applyAt(60), CxGePoint3d()); // it does not run here
+    EXPECT_EQ(applyAt(60), std::nullopt) << "it does not run here";
 }

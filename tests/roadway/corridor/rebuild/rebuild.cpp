@@ -2,6 +2,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/windows/progress.h"
 #include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/roadwaystate/state_data_reader.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 using Rebuild = RebuildTest;
@@ -186,6 +187,41 @@ TEST_F(Rebuild, TurnsAboutAnotherAxisUnlessTheAssemblyHasOffsets) {
     open<RvcDbAssembly>(assembly, Access::write)->addOffsetBaseline("Path", 8, 0);
     corridor->rebuildAll(true);
     EXPECT_EQ(liftAt(10), 0);
+}
+
+// A path 20 to the right of the road, on an alignment that begins 5 further on.
+TEST_F(Rebuild, AppliesAssemblyOffsetsOnTheirOwnAlignment) {
+    const CxDbObjectId assembly = addAssembly(), path = addLane();
+    {
+        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
+        RvcAssemblyData structure = opened->getAssemblyData();
+        structure.addOffsetBaseline("Path", 8, 0);
+        structure.addSubassembly(path, structure.addGroup("Path", "Path"), "Path");
+        opened->setAssemblyData(structure);
+    }
+    addRoad({assembly});
+    const CxDbObjectId line =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{5, -20}, 0, 0, {{100}}}))->objectId();
+    const std::vector<ProfilePoint> level{{0, 7}, {100, 7}};
+    corridor->setOffsetBaselineAlignment(0, 0, "Path", {line});
+    corridor->setOffsetBaselineProfile(0, 0, "Path",
+                                       {drawing.add(std::make_unique<RvcDbVAlignment>(line, level))->objectId()});
+    corridor->rebuildAll(false);
+
+    const auto edgeAt = [&](double station) {
+        return corridor->makeStateDataReader(0, 0, station)->pointPositionAt(path, 1).value_or(CxGePoint3d());
+    };
+    EXPECT_TRUE(edgeAt(10).isEqualTo({10, -24, 6.92}, 1e-9));
+    EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues, (std::map<double, double>{{10, 5}, {20, 15}}));
+    EXPECT_EQ(region(0, 0).dataAtStation(0)->getPointCount(path), corridor->noIndex) << "it has not begun";
+    EXPECT_NEAR(corridor->getGeomExtents()->minPoint().y, -24, 1e-9);
+
+    // Stations whose assembly was changed by hand have it too.
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+    EXPECT_EQ(corridor->insertSubassemblyAtStation(0, 10, addLane(), lane), Crvx::eOk);
+    corridor->rebuildAll(true);
+    EXPECT_EQ(region(0, 0).dataAtStation(10)->records().size(), 3u);
+    EXPECT_TRUE(edgeAt(10).isEqualTo({10, -24, 6.92}, 1e-9));
 }
 
 TEST_F(Rebuild, LeadsParametersAlongTransitions) {
