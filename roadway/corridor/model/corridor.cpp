@@ -2,8 +2,10 @@
 
 #include "roadway/corridor/model/corridor.h"
 
+#include "platform/base/references.h"
 #include "platform/base/services.h"
 #include "platform/framework/texts.h"
+#include "platform/land/alignment.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
 
@@ -263,6 +265,13 @@ void RvcDbCorridor::addAlignmentStationRecord(Imp::POINT_RECORD record) {
 bool RvcDbCorridor::drawCorridorOutlines() const {
     assertReadEnabled();
     return imp().drawCorridorOutlines();
+}
+
+bool RvcDbCorridor::hasUnresolvedAlignmentReference() const {
+    return std::ranges::any_of(collectCorridorAlignmentIds(*this), [](CxDbObjectId id) {
+        const auto alignment = open<RvcDbAlignment>(id, Access::read);
+        return alignment && sourceState(*alignment) == SourceState::missing;
+    });
 }
 
 std::set<CxDbObjectId> collectCorridorAlignmentIds(const RvcDbCorridor& corridor) {

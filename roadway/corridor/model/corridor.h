@@ -56,6 +56,8 @@ public:
     void setSurfaceSettingValue(double value);
     void setStationReferenceKind(StationReferenceKind kind);
     bool checkAssemblyCode(bool report) const;
+    /// An alignment that it runs along stands for one of another drawing, and that one is gone.
+    bool hasUnresolvedAlignmentReference() const;
     /// It has to be drawn anew, and nothing else has changed.
     void markGraphicsModified();
 
@@ -263,6 +265,8 @@ public:
     /// One result with its places in the drawing; none: there is no such region, or no result at the station.
     std::optional<RvcRoadwayStateDataReader> makeStateDataReader(uint32_t baseline, uint32_t region, double station,
                                                                  bool tiltUprightLinks = false) const;
+    RvcRoadwayStateDataReader makeStateDataReader(uint32_t baseline, const RvcImpCorridor::AppliedAssembly& applied,
+                                                  bool tiltUprightLinks = false) const;
     bool usesCode(ElementKind kind, std::string_view code) const;
     bool usesPointCode(std::string_view code) const { return usesCode(ElementKind::point, code); }
     bool usesLinkCode(std::string_view code) const { return usesCode(ElementKind::link, code); }
@@ -336,6 +340,13 @@ public:
     };
     /// Also of a feature line that was drawn for it.
     std::optional<PickedRegion> regionAtMarker(int64_t marker) const;
+    /// By what was drawn under them.
+    struct SortedMarkers {
+        std::set<int64_t> points, links, shapes, others;
+    };
+    SortedMarkers classifyMarkers(const std::set<int64_t>& markers) const;
+    /// Those that the user has selected.
+    SortedMarkers classifyEntityMarkers() const;
     Crvx::ErrorStatus addCodeAtMarker(int64_t marker, std::string_view code);
     Crvx::ErrorStatus clearCodesAtMarker(int64_t marker);
     std::optional<uint32_t> splitPickedLink(int64_t marker, std::string_view code);

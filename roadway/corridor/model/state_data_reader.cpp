@@ -8,17 +8,23 @@ RvcDbCorridor::makeStateDataReader(uint32_t baseline, uint32_t region, double st
     const RvcImpCorridor::ASSEMBLY_INFO* record = readable(*this).regionAt(baseline, region);
     const RvcRoadwayStateData* result = record ? record->dataAtStation(station) : nullptr;
     if (!result) return {};
+    return makeStateDataReader(baseline, {region, *result}, tiltUprightLinks);
+}
+
+RvcRoadwayStateDataReader RvcDbCorridor::makeStateDataReader(uint32_t baseline,
+                                                             const RvcImpCorridor::AppliedAssembly& applied,
+                                                             bool tiltUprightLinks) const {
     const RvcImpCorridor::BASELINE& main = imp().baselines[baseline];
     std::vector<RvcRoadwayStateDataReader::Baseline> lines{{"", main.alignmentId, main.profileId}};
-    for (const RvcImpCorridor::OFFSET_BASELINE_INFO& offset : record->offsetBaselines) {
-        const RvcAssemblyBaseline* built = result->getAssemblyData().getOffsetBaselineByGuid(offset.key);
+    for (const RvcImpCorridor::OFFSET_BASELINE_INFO& offset : main.regions[applied.region].offsetBaselines) {
+        const RvcAssemblyBaseline* built = applied.result.getAssemblyData().getOffsetBaselineByGuid(offset.key);
         if (!built) continue;
         if (offset.offsetAlignmentId.isNull())
             lines.push_back({built->name, main.alignmentId, main.profileId, true});
         else
             lines.push_back({built->name, offset.offsetAlignmentId, offset.offsetProfileId});
     }
-    RvcRoadwayStateDataReader reader(*result);
+    RvcRoadwayStateDataReader reader(applied.result);
     reader.place(lines, tiltUprightLinks);
     return reader;
 }

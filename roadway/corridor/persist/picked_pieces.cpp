@@ -1,5 +1,7 @@
 // What users pick in a drawn corridor, and edits of it.
 
+#include "platform/framework/subentity_services.h"
+#include "platform/host/rx/services.h"
 #include "roadway/corridor/model/accessors.h"
 
 #include <algorithm>
@@ -56,6 +58,25 @@ std::optional<RvcDbCorridor::PickedRegion> RvcDbCorridor::regionAtMarker(int64_t
     else
         return {};
     return readable(*this).regionAt(picked.baseline, picked.region) ? std::optional(picked) : std::nullopt;
+}
+
+RvcDbCorridor::SortedMarkers RvcDbCorridor::classifyMarkers(const std::set<int64_t>& markers) const {
+    SortedMarkers sorted;
+    for (const int64_t marker : markers) {
+        const auto* element = pieceAt<Marker::Element>(marker);
+        auto& kind = !element                              ? sorted.others
+                     : element->kind == ElementKind::point ? sorted.points
+                     : element->kind == ElementKind::link  ? sorted.links
+                                                           : sorted.shapes;
+        kind.insert(marker);
+    }
+    return sorted;
+}
+
+RvcDbCorridor::SortedMarkers RvcDbCorridor::classifyEntityMarkers() const {
+    auto* services = service<RvcSubEntServices>();
+    const auto* selected = services ? services->selection(objectId(), false) : nullptr;
+    return selected ? classifyMarkers(*selected) : SortedMarkers();
 }
 
 // ---- Edits

@@ -1,3 +1,5 @@
+#include "platform/framework/subentity_services.h"
+#include "platform/host/rx/services.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 namespace {
@@ -42,6 +44,21 @@ TEST_F(PickedPieces, AreEditedInTheRegionThatTheyWereDrawnFor) {
     EXPECT_EQ(at(1).link(0)->codes, CodeList({"Top"}));
     EXPECT_EQ(at(0).pointCount(), 3u);
     EXPECT_EQ(at(0).linkCount(), 1u);
+}
+
+TEST_F(PickedPieces, AreSortedByTheirKind) {
+    using Markers = std::set<int64_t>;
+    const int64_t crown = draw(ElementKind::point, 0), top = draw(ElementKind::link, 0),
+                  pavement = draw(ElementKind::shape, 0),
+                  surface = corridor->addMarker(view, false, {Marker::Surface{4}});
+    const auto sorted = corridor->classifyMarkers({crown, top, pavement, surface, 12});
+    EXPECT_EQ(sorted.points, Markers{crown});
+    EXPECT_EQ(sorted.links, Markers{top});
+    EXPECT_EQ(sorted.shapes, Markers{pavement});
+    EXPECT_EQ(sorted.others, (Markers{12, surface}));
+    EXPECT_TRUE(corridor->classifyEntityMarkers().points.empty());
+    service<RvcSubEntServices>()->selection(id, true)->insert(crown);
+    EXPECT_EQ(corridor->classifyEntityMarkers().points, Markers{crown});
 }
 
 TEST_F(PickedPieces, AreKnownUntilTheirViewIsDrawnAnew) {
