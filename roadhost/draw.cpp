@@ -2,20 +2,17 @@
 #include "platform/host/gi/svg.h"
 #include "platform/windows/files.h"
 #include "roadhost/commands.h"
+#include "roadhost/opened_drawing.h"
 #include "tests/support/host_program.h"
 
 int draw(std::span<const std::string> arguments) {
     const bool isModel = arguments.size() == 3 && arguments[2] == "model";
     if (arguments.size() != 2 && !isModel) return usage();
-    const LoadedModule module;
-    if (!module) return failed("The corridor module does not load", module.status());
-    CxDbDatabase drawing;
-    if (const auto status = drawing.read(arguments[0]); status != Crvx::eOk)
-        return failed("The drawing does not open", status);
-    const WorkingDatabase working(&drawing);
-    View view = View::of(drawing.extents(), isModel ? CxGeVector3d{-1, -1.5, 1.2} : CxGeVector3d{0, 0, 1});
+    OpenedDrawing drawing(arguments[0]);
+    if (!drawing) return 1;
+    View view = View::of(drawing->extents(), isModel ? CxGeVector3d{-1, -1.5, 1.2} : CxGeVector3d{0, 0, 1});
     if (isModel) view.visualStyle = View::shaded;
-    if (!RvcWin32Utils::replaceFile(RvcFilename(arguments[1]), toSvg(drawDrawing(drawing, view), view)))
+    if (!RvcWin32Utils::replaceFile(RvcFilename(arguments[1]), toSvg(drawDrawing(*drawing, view), view)))
         return failed("The picture was not saved", Crvx::eCannotWrite);
     return 0;
 }

@@ -3,6 +3,7 @@
 #include "platform/surface/surface_entity.h"
 #include "platform/windows/progress.h"
 #include "roadhost/commands.h"
+#include "roadhost/opened_drawing.h"
 #include "roadway/corridor/features/feature_lines.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
@@ -88,12 +89,8 @@ void printSurfaces(CxDbObjectId id) {
 
 int rebuild(std::span<const std::string> arguments) {
     if (arguments.size() != 1) return usage();
-    const LoadedModule module;
-    if (!module) return failed("The corridor module does not load", module.status());
-    CxDbDatabase drawing;
-    if (const auto status = drawing.read(arguments[0]); status != Crvx::eOk)
-        return failed("The drawing does not open", status);
-    const WorkingDatabase working(&drawing);
+    OpenedDrawing drawing(arguments[0]);
+    if (!drawing) return 1;
 
     int code = 0;
     RegionTimes times;
@@ -108,10 +105,10 @@ int rebuild(std::span<const std::string> arguments) {
         if (status != Crvx::eOk) code = failed("Not everything could be built", status);
     };
     afterCorridorRebuildHook() = printSurfaces;
-    if (!rebuildCorridorsInDependencyOrder(drawing, true, {.corridorRebuilt = print}))
+    if (!rebuildCorridorsInDependencyOrder(*drawing, true, {.corridorRebuilt = print}))
         return failed("The corridors are built from each other in a circle", Crvx::eInvalidInput);
-    for (const RvcEvent& event : eventLog(&drawing))
+    for (const RvcEvent& event : eventLog(&*drawing))
         if (event.kind != RvcEvent::information) std::printf("%s: %s\n", event.source.c_str(), event.message.c_str());
-    if (const auto status = drawing.save(); status != Crvx::eOk) return failed("The drawing was not saved", status);
+    if (const auto status = drawing->save(); status != Crvx::eOk) return failed("The drawing was not saved", status);
     return code;
 }
