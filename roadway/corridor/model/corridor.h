@@ -168,11 +168,23 @@ public:
     const RvcVantrelParamValue* regionTarget(const TargetPlace& place, std::string_view name) const;
     /// In place of all targets of that kind. False: there is no such region, or targets of that kind have another type.
     bool setRegionTargets(const TargetPlace& place, const RvcVantrelScriptParamMap& targets);
-    bool setRegionTarget(const TargetPlace& place, std::string_view name, const RvcVantrelParamValue& target);
+    /// `clearFirst`: in place of all others, unless this one is there already.
+    bool setRegionTarget(const TargetPlace& place, std::string_view name, const RvcVantrelParamValue& target,
+                         bool clearFirst = false);
+    /// Whose objects the name takes up at each rebuild.
+    bool setRegionTargetLayers(const TargetPlace& place, const std::string& name, const std::set<CxDbObjectId>& layers);
 
-    /// Stores what the rows say, their layers too. Without `merge` other targets of the same subassemblies go. False:
-    /// some rows name no place.
-    bool applyTargetParameterRecords(std::span<const RvcParameterData> rows, bool merge);
+    struct TargetGroups {
+        bool surfaces = true, offsets = true, elevations = true;
+    };
+    /// Stores what the rows say, their layers too; rows of groups that are not wanted are passed over. Without `merge`
+    /// the first row of each kind replaces all that its subassembly aims at with this kind. Gives the groups in which
+    /// all went well.
+    TargetGroups applyTargetParameterRecords(std::span<const RvcParameterData> rows, bool merge,
+                                             const TargetGroups& wanted);
+    TargetGroups applyTargetParameterRecords(std::span<const RvcParameterData> rows, bool merge) {
+        return applyTargetParameterRecords(rows, merge, {});
+    }
 
     // ---- Offset baselines, by the name of their assembly baseline
     std::optional<uint32_t> regionOffsetBaselineCount(uint32_t baseline, uint32_t region) const;

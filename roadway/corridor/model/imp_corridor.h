@@ -334,8 +334,9 @@ public:
     std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
                                                                   CxDbObjectId assembly = {}) const;
 
-    /// Targets by layer take up what lies on their layers now, see rebuild/target_parameters.h.
-    void refreshLayerTargets(uint32_t baseline);
+    /// Targets by layer take up what lies on their layers now, see rebuild/target_parameters.h. The drawing is gone
+    /// through once for all these regions.
+    void refreshLayerTargets(std::span<const RegionPlace> regions);
     /// One that runs along a feature line takes over where that is now. False: it has not moved.
     bool refreshBaselineFromFeatureLine(uint32_t baseline);
 
@@ -358,6 +359,8 @@ private:
 
     Crvx::ErrorStatus buildBaseline(uint32_t baseline);
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
+    Crvx::ErrorStatus buildSingleRegion(uint32_t baseline, uint32_t region);
+    std::vector<RegionPlace> regionsOf(std::span<const uint32_t> baselines) const;
     /// Up to date, as soon as all its baselines are.
     void settle();
 

@@ -155,11 +155,11 @@ void TargetLayers::fields(FieldList& file) {
     file.hardPointers(layers);
 }
 
-const std::set<CxDbObjectId>* Region::layersOf(CxDbObjectId subassembly, std::string_view parameter) const {
+std::set<CxDbObjectId> Region::layersOf(CxDbObjectId subassembly, std::string_view parameter) const {
     const auto found = std::ranges::find_if(targetLayers, [&](const TargetLayers& each) {
         return each.subassembly == subassembly && each.parameter == parameter;
     });
-    return found == targetLayers.end() ? nullptr : &found->layers;
+    return found == targetLayers.end() ? std::set<CxDbObjectId>() : found->layers;
 }
 
 void Region::setLayersOf(CxDbObjectId subassembly, const std::string& parameter, std::set<CxDbObjectId> layers) {

@@ -60,8 +60,7 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     bool shown = true;
     uint32_t editFlags = 0; // 1: every station counts as changed by hand
 
-    /// Null: none.
-    const std::set<CxDbObjectId>* layersOf(CxDbObjectId subassembly, std::string_view parameter) const;
+    std::set<CxDbObjectId> layersOf(CxDbObjectId subassembly, std::string_view parameter) const;
     void setLayersOf(CxDbObjectId subassembly, const std::string& parameter, std::set<CxDbObjectId> layers);
     /// False and unchanged: the assembly does not open.
     bool readAssembly();

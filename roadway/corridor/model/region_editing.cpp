@@ -128,29 +128,19 @@ void RvcImpCorridor::restoreRegionCurveSettings() {
 // ---- Layers that are aimed at. They are filed there too, by the places of their regions
 
 void RvcImpCorridor::storeTargetLayers() {
-    if (!database()) return;
-    RvcParamLayerRecordSet records(*database());
+    RvcParamLayerRecords records;
     for (uint32_t b = 0; b < baselines.size(); ++b)
         for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
-            for (const TargetLayers& each : baselines[b].regions[r].targetLayers) {
-                RvcParameterData row;
-                row.baselineIndex = static_cast<int32_t>(b);
-                row.regionIndex = static_cast<int32_t>(r);
-                row.subassemblyId = each.subassembly;
-                row.name = each.parameter;
-                row.layers = each.layers;
-                records.merge(std::array{row});
-            }
-    const bool isEmpty = records.records().empty();
-    setAttributeValue(isEmpty ? RvcAttribute(attr::targetLayers) : RvcAttribute(attr::targetLayers, records.write()));
+            for (const TargetLayers& each : baselines[b].regions[r].targetLayers)
+                records[{b, r, each.subassembly, each.parameter}] = each.layers;
+    setAttributeValue(records.empty() ? RvcAttribute(attr::targetLayers)
+                                      : RvcAttribute(attr::targetLayers, writeParamLayerRecords(records)));
 }
 
 void RvcImpCorridor::restoreTargetLayers() {
     const RvcAttribute* text = attributes().find(attr::targetLayers);
     if (!text || !database()) return;
-    RvcParamLayerRecordSet records(*database());
-    records.read(text->get<std::string>().value_or(""));
-    for (const auto& [key, layers] : records.records())
+    for (const auto& [key, layers] : readParamLayerRecords(text->get<std::string>().value_or(""), *database()))
         if (ASSEMBLY_INFO* region = regionAt(key.baseline, key.region))
             region->setLayersOf(key.subassembly, key.param, layers);
 }

@@ -5,8 +5,7 @@
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/math/fuzzy.h"
-#include "roadway/corridor/model/baseline.h"
-#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/accessors.h"
 #include "roadway/frame/app.h"
 
 using Settings = RvcRegionSettingsRecord;
@@ -33,7 +32,8 @@ bool applyTargets(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Setting
     for (const auto& [subassembly, params] : settings.targets)
         for (const ParamKind kind : targetKinds)
             corridor.setRegionTargets({b, r, subassembly, kind}, params.map(kind));
-    return true;
+    return store(corridor, ChangeCode::offsetTargets, {b, r}, corridor.imp().regionAt(b, r),
+                 &RvcImpCorridor::ASSEMBLY_INFO::targetLayers, settings.targetLayers);
 }
 
 /// Each region keeps its part of the offset baselines.
@@ -65,7 +65,7 @@ std::optional<Settings> readRegionSettings(const RvcDbCorridor& corridor, uint32
     corridor.assertReadEnabled();
     const auto* region = corridor.imp().regionAt(baseline, index);
     if (!region) return {};
-    return Settings{region->stations, region->assemblyId, region->subassemblyParams};
+    return Settings{region->stations, region->assemblyId, region->subassemblyParams, region->targetLayers};
 }
 
 std::string makeUniqueRegionName(const RvcDbCorridor& corridor, std::string_view baseName, uint32_t baseline,

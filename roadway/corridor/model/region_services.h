@@ -2,9 +2,8 @@
 // changes nothing.
 #pragma once
 
-#include "roadway/corridor/model/region_frequency.h"
+#include "roadway/corridor/model/region.h"
 #include "roadway/corridor/model/station_ranges.h"
-#include "roadway/subassembly/run/roadway_params.h"
 
 #include <map>
 #include <string>
@@ -16,6 +15,7 @@ struct RvcRegionSettingsRecord {
     RvcRegionFrequency frequency;
     CxDbObjectId assemblyId;
     std::map<CxDbObjectId, RvcVantrelRoadwayParams> targets; // by subassembly what it aims at
+    std::vector<TargetLayers> targetLayers;
 };
 
 std::optional<RvcRegionSettingsRecord> readRegionSettings(const RvcDbCorridor& corridor, uint32_t baseline,

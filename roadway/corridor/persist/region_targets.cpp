@@ -59,12 +59,23 @@ bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& ta
     return imp().setRegionTargets(place, targets);
 }
 
-bool RvcDbCorridor::setRegionTarget(const TargetPlace& place, std::string_view name,
-                                    const RvcVantrelParamValue& target) {
-    const Targets* old = regionTargets(place);
+bool RvcDbCorridor::setRegionTarget(const TargetPlace& place, std::string_view name, const RvcVantrelParamValue& target,
+                                    bool clearFirst) {
     if (target.type() != typeOf(place.kind)) return false;
-    if (aimsAtNothing(target) && !regionTarget(place, name)) return imp().regionAt(place.baseline, place.region);
-    Targets targets = old ? *old : Targets(target.type());
+    const RvcVantrelParamValue* old = regionTarget(place, name);
+    if (old ? *old == target : aimsAtNothing(target)) return imp().regionAt(place.baseline, place.region);
+    const Targets* others = clearFirst ? nullptr : regionTargets(place);
+    Targets targets = others ? *others : Targets(target.type());
     targets.add(name) = target;
     return setRegionTargets(place, targets);
+}
+
+bool RvcDbCorridor::setRegionTargetLayers(const TargetPlace& place, const std::string& name,
+                                          const std::set<CxDbObjectId>& layers) {
+    RvcImpCorridor::ASSEMBLY_INFO* region = imp().regionAt(place.baseline, place.region);
+    if (!region || region->layersOf(place.subassembly, name) == layers) return region;
+    recordChange(codeOf(place.kind), {place.baseline, place.region});
+    region->setLayersOf(place.subassembly, name, layers);
+    imp().structureChanged(place.baseline);
+    return true;
 }

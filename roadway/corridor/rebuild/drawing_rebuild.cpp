@@ -22,6 +22,17 @@ void rebuildSurfacesOf(CxDbObjectId corridor, const DependencyGraph& graph) {
     }
 }
 
+/// False: the user did not want it, or it cannot be changed.
+bool rebuildOne(CxDbObjectId id, bool force, const CorridorRebuildObserver& observer) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::write);
+    if (!corridor) return false;
+    if (!corridor->checkAssemblyCode(true) && observer.confirmRebuild && !observer.confirmRebuild(*corridor))
+        return false;
+    const auto status = corridor->rebuildAll(force);
+    if (observer.corridorRebuilt) observer.corridorRebuilt(*corridor, status);
+    return true;
+}
+
 } // namespace
 
 std::function<void(CxDbObjectId)>& beforeCorridorRebuildHook() { return globalState<RebuildHooks>().before; }
@@ -54,17 +65,14 @@ bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const 
     const CommandScope command(drawing); // nobody begins a rebuild of his own meanwhile
     size_t count = 0;
     for (const CxDbObjectId id : *corridors) {
-        auto corridor = open<RvcDbCorridor>(id, Access::write);
-        if (!corridor || (!force && !corridor->isOutOfDate())) continue;
+        const auto isWanted = [&] {
+            const auto corridor = open<RvcDbCorridor>(id, Access::read);
+            return corridor && (force || corridor->isOutOfDate());
+        };
+        if (!isWanted()) continue;
+        // Others open the corridor in the hooks.
         if (beforeCorridorRebuildHook()) beforeCorridorRebuildHook()(id);
-        const bool isWanted =
-            corridor->checkAssemblyCode(true) || !observer.confirmRebuild || observer.confirmRebuild(*corridor);
-        if (isWanted) {
-            const auto status = corridor->rebuildAll(force);
-            ++count;
-            if (observer.corridorRebuilt) observer.corridorRebuilt(*corridor, status);
-        }
-        corridor.close();
+        if (rebuildOne(id, force, observer)) ++count;
         rebuildSurfacesOf(id, graph);
         if (afterCorridorRebuildHook()) afterCorridorRebuildHook()(id);
     }

@@ -10,6 +10,7 @@
 #include "roadway/subassembly/run/run_status.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -37,6 +38,14 @@ private:
 };
 
 } // namespace
+
+std::vector<RvcImpCorridor::RegionPlace> RvcImpCorridor::regionsOf(std::span<const uint32_t> wanted) const {
+    std::vector<RegionPlace> regions;
+    for (const uint32_t baseline : wanted)
+        for (uint32_t region = 0; region < baselines[baseline].regions.size(); ++region)
+            regions.emplace_back(baseline, region);
+    return regions;
+}
 
 void RvcImpCorridor::settle() {
     if (std::ranges::all_of(baselines, [](auto& baseline) { return baseline.buildState == BuildState::upToDate; }))
@@ -79,11 +88,12 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     Crvx::ErrorStatus failure = Crvx::eOk;
-    const uint32_t built = isCorridorStatic() ? 0 : baselineCount();
-    for (uint32_t i = 0; i < built; ++i) {
-        if (!force && baselines[i].buildState == BuildState::upToDate) continue;
-        refreshLayerTargets(i);
-        const auto result = buildBaseline(i);
+    std::vector<uint32_t> built;
+    for (uint32_t i = 0; i < baselineCount() && !isCorridorStatic(); ++i)
+        if (force || baselines[i].buildState != BuildState::upToDate) built.push_back(i);
+    refreshLayerTargets(regionsOf(built));
+    for (const uint32_t baseline : built) {
+        const auto result = buildBaseline(baseline);
         if (failure == Crvx::eOk) failure = result;
     }
     if (failure == Crvx::eOk) modifiedAssemblyIds.clear();
@@ -97,6 +107,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
 Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     if (!baselineAt(index)) return Crvx::eInvalidInput;
     const RebuildScope scope(*this);
+    refreshLayerTargets(regionsOf(std::array{index}));
     const auto result = buildBaseline(index);
     updateCodeSetStylesAndFeatureLines(false);
     storeBaselineStationFingerprints();
@@ -105,37 +116,35 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     return result;
 }
 
-Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t region, bool settles) {
-    if (!regionAt(baseline, region)) return Crvx::eInvalidInput;
-    if (isCorridorStatic()) return Crvx::eOk;
-    const RebuildScope scope(*this);
-    const ToleranceScope tolerance(rebuildTolerance);
+Crvx::ErrorStatus RvcImpCorridor::buildSingleRegion(uint32_t baseline, uint32_t region) {
     refreshBaselineTransitionGroups(baseline);
     refreshStationRecords(baseline);
     RvcSubassemblyRunStatus status;
     const auto result = buildRegion(baseline, region, status);
-    if (result != Crvx::eOk) {
+    if (result == Crvx::eOk)
+        baselines[baseline].featureLinesPending = true;
+    else
         setBaselineStateWithUndo(baseline, BuildState::partly);
-        return result;
-    }
-    baselines[baseline].featureLinesPending = true;
-    storeBaselineStationFingerprints();
-    updateExtents();
-    if (settles) {
-        baselines[baseline].buildState = BuildState::upToDate;
-        settle();
-    }
-    return Crvx::eOk;
+    return result;
+}
+
+Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t region, bool settles) {
+    return rebuildRegions(std::array{RegionPlace(baseline, region)}, settles);
 }
 
 Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> regions, bool settles) {
+    if (isCorridorStatic()) return Crvx::eOk;
     const RebuildScope scope(*this);
+    const ToleranceScope tolerance(rebuildTolerance);
+    refreshLayerTargets(regions);
     Crvx::ErrorStatus failure = Crvx::eOk;
     for (const auto& [baseline, region] : regions) {
-        const auto result = rebuildRegion(baseline, region, false);
+        const auto result = regionAt(baseline, region) ? buildSingleRegion(baseline, region) : Crvx::eInvalidInput;
         if (failure == Crvx::eOk) failure = result;
     }
-    if (!settles || failure != Crvx::eOk || isCorridorStatic()) return failure;
+    storeBaselineStationFingerprints();
+    updateExtents();
+    if (!settles || failure != Crvx::eOk) return failure;
     for (const auto& [baseline, region] : regions)
         baselines[baseline].buildState = BuildState::upToDate;
     settle();

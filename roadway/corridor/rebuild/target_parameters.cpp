@@ -1,5 +1,6 @@
 #include "roadway/corridor/rebuild/target_parameters.h"
 
+#include "platform/base/usage.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/land/feature_line.h"
@@ -11,61 +12,29 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
+#include <ranges>
 
 using Targets = std::vector<TesObjectReference>;
 
 namespace {
 
-// ---- Objects on layers
-
-using Layers = std::map<CxDbObjectId, CxDbObjectIdArray>; // layer to what lies on it
-
-/// For elevations only what has some of its own.
-template <class Usable> Layers candidatesByLayer(CxDbDatabase& drawing, uint32_t kind, const Usable& isUsable) {
-    CxDbObjectIdArray candidates = objectsOf<RvcDbFeatureLine>(&drawing);
-    std::erase_if(candidates, [&](CxDbObjectId id) { return !isUsable(id); });
-    const auto addPolylines = [&]<class Polyline>(std::type_identity<Polyline>) {
-        for (const CxDbObjectId id : objectsOf<Polyline>(&drawing))
-            if (open<Polyline>(id, Access::read)->ownerId() == drawing.modelSpace()) candidates.push_back(id);
-    };
-    addPolylines(std::type_identity<CxDb3dPolyline>());
-    if (kind == LogicalName::offsetsByLayer) {
-        addPolylines(std::type_identity<CxDbPolyline>());
-        addPolylines(std::type_identity<CxDb2dPolyline>());
-    }
-    Layers layers;
-    for (const CxDbObjectId id : candidates)
-        layers[open<CxDbEntity>(id, Access::read)->layerId()].push_back(id);
-    return layers;
-}
-
 bool contains(const Targets& targets, CxDbObjectId id) {
     return std::ranges::count(targets, id, &TesObjectReference::id);
 }
 
-/// False: nothing has changed.
-bool follow(RvcParameterData& row, const Layers& candidates) {
-    const Targets* old = row.value.getIf<Targets>();
-    if (!old) return false;
-    Targets targets = *old;
-    std::set<CxDbObjectId> layers = row.layers;
-    for (const auto& [layer, objects] : candidates)
-        if (layers.contains(layer))
-            for (const CxDbObjectId object : objects)
-                if (!contains(targets, object)) targets.emplace_back(object);
-
-    if (targets.empty())
-        layers.clear();
-    else {
-        std::erase_if(layers, [&](CxDbObjectId layer) { return !candidates.contains(layer); });
-        for (const auto& [layer, objects] : candidates)
-            if (std::ranges::all_of(objects, [&](CxDbObjectId object) { return contains(targets, object); }))
-                layers.insert(layer);
-    }
-    if (targets == *old && layers == row.layers) return false;
-    row.value.set(std::move(targets));
-    row.layers = std::move(layers);
-    return true;
+/// The corridor must not run after itself.
+void dropFollowers(CxDbObjectIdArray& lines, const RvcDbCorridor& corridor) {
+    std::optional<CxDbObjectIdArray> dependents;
+    std::erase_if(lines, [&](CxDbObjectId id) {
+        const auto line = open<RvcDbFeatureLine>(id, Access::read);
+        const auto* follower = dynamic_cast<const CorridorFollower*>(line.get());
+        const CxDbObjectId followed = follower ? follower->getCorridorId() : CxDbObjectId();
+        if (followed.isNull() || followed == corridor.objectId()) return !followed.isNull();
+        if (!dependents)
+            dependents = buildRebuildDependencyGraph(*corridor.database())
+                             .dependents({corridor.objectId()}, {desc<RvcDbCorridor>()});
+        return std::ranges::count(*dependents, followed) > 0;
+    });
 }
 
 // ---- Counterparts in another assembly
@@ -85,83 +54,144 @@ struct Likeness {
         if (const auto* value = subassembly->subassemblyData().params().findParam("Side", ParamKind::integer))
             side = value->get<int32_t>();
     }
-    /// Higher is better; 0: no counterpart.
-    int matches(const Likeness& other, bool isSameName) const {
+    static constexpr int best = 4;
+    /// 0: no counterpart.
+    int with(const Likeness& other) const {
         if (className.empty() || className != other.className || side != other.side) return 0;
-        return 1 + 4 * isSameName + 2 * (group == other.group) + (codeFile == other.codeFile);
+        return 1 + 2 * (group == other.group) + (codeFile == other.codeFile);
     }
 };
 
+/// Rows for the same logical name, the most alike first. Each has one counterpart at most.
+std::vector<std::pair<const RvcParameterData*, RvcParameterData*>> counterparts(const RvcParameterTable& from,
+                                                                                RvcParameterTable& to) {
+    const std::vector<Likeness> ofSources(from.begin(), from.end()), ofDestinations(to.begin(), to.end());
+    std::vector<const RvcParameterData*> sources(to.size());
+    for (int likeness = Likeness::best; likeness > 0; --likeness)
+        for (size_t i = 0; i < from.size(); ++i) {
+            if (std::ranges::count(sources, &from[i])) continue;
+            for (size_t k = 0; k < to.size(); ++k)
+                if (!sources[k] && to[k].targetKind == from[i].targetKind && to[k].name == from[i].name &&
+                    ofDestinations[k].with(ofSources[i]) == likeness) {
+                    sources[k] = &from[i];
+                    break;
+                }
+        }
+    std::vector<std::pair<const RvcParameterData*, RvcParameterData*>> pairs;
+    for (size_t k = 0; k < to.size(); ++k)
+        if (sources[k]) pairs.emplace_back(sources[k], &to[k]);
+    return pairs;
+}
+
 } // namespace
 
-RvcParameterTable collectTargetParameters(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region) {
+RvcParameterTable collectTargetParameters(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
+                                          CxDbObjectId assembly) {
     RvcParameterTable rows;
     const auto* record = corridor.imp().regionAt(baseline, region);
     if (!record) return rows;
-    collectAssemblyLogicalNames(rows, record->assemblyId,
+    collectAssemblyLogicalNames(rows, assembly.isNull() ? record->assemblyId : assembly,
                                 {&corridor, static_cast<int32_t>(baseline), static_cast<int32_t>(region)});
     for (RvcParameterData& row : rows)
-        if (const auto* layers = record->layersOf(row.subassemblyId, row.name)) row.layers = *layers;
+        row.layers = record->layersOf(row.subassemblyId, row.name);
     return rows;
 }
 
-RvcParameterTable refreshLayerTargets(const RvcParameterTable& rows, const RvcDbCorridor& corridor) {
-    RvcParameterTable changed;
+// ---- Targets by layer
+
+CxDbObjectIdArray scanTargetCandidates(const RvcDbCorridor& corridor, uint32_t kind) {
     CxDbDatabase& drawing = *corridor.database();
-    std::optional<CxDbObjectIdArray> builtFromIt;
-    const auto isUsable = [&](CxDbObjectId id) {
-        const auto line = open<RvcDbFeatureLine>(id, Access::read);
-        const auto* follower = line ? dynamic_cast<const CorridorFollower*>(line.get()) : nullptr;
-        if (!follower) return true;
-        if (!builtFromIt)
-            builtFromIt =
-                buildRebuildDependencyGraph(drawing).dependents({corridor.objectId()}, {desc<RvcDbCorridor>()});
-        const CxDbObjectId followed = follower->getCorridorId();
-        return followed != corridor.objectId() && !std::ranges::count(*builtFromIt, followed);
+    CxDbObjectIdArray candidates = objectsOf<RvcDbFeatureLine>(&drawing);
+    dropFollowers(candidates, corridor);
+    const auto addPolylines = [&](const CxRxClass* type) {
+        for (const CxDbObjectId id : objectsOf(type, &drawing))
+            if (open<CxDbEntity>(id, Access::read)->ownerId() == drawing.modelSpace()) candidates.push_back(id);
     };
-    for (const uint32_t kind : {LogicalName::offsetsByLayer, LogicalName::elevationsByLayer}) {
-        std::optional<Layers> candidates; // the drawing is only gone through when somebody needs it
-        for (const RvcParameterData& row : rows) {
-            const Targets* targets = row.value.getIf<Targets>();
-            if (row.targetKind != kind || (row.layers.empty() && (!targets || targets->empty()))) continue;
-            if (!candidates) candidates = candidatesByLayer(drawing, kind, isUsable);
-            RvcParameterData followed = row;
-            if (follow(followed, *candidates)) changed.push_back(std::move(followed));
-        }
+    addPolylines(desc<CxDb3dPolyline>());
+    if (kind == LogicalName::offsetsByLayer) {
+        addPolylines(desc<CxDbPolyline>());
+        addPolylines(desc<CxDb2dPolyline>());
     }
-    return changed;
+    return candidates;
 }
 
-void copyTargetParameters(const RvcParameterTable& from, RvcParameterTable& to) {
-    std::vector<Likeness> likenesses(to.begin(), to.end());
-    std::vector<bool> isUsed(to.size());
-    for (const RvcParameterData& row : from) {
-        const Likeness wanted(row);
-        std::optional<size_t> best;
-        int score = 0;
-        for (size_t i = 0; i < to.size(); ++i) {
-            if (isUsed[i] || to[i].targetKind != row.targetKind) continue;
-            const int match = likenesses[i].matches(wanted, to[i].name == row.name);
-            if (match <= score) continue;
-            best = i;
-            score = match;
-        }
-        if (!best) continue;
-        isUsed[*best] = true;
-        to[*best].value = row.value;
-        to[*best].target = row.target;
-        to[*best].targetText = row.targetText;
+CandidatesByLayer groupCandidatesByLayer(const CxDbObjectIdArray& candidates) {
+    CandidatesByLayer layers;
+    for (const CxDbObjectId id : candidates)
+        if (const auto entity = open<CxDbEntity>(id, Access::read)) layers[entity->layerId()].push_back(id);
+    return layers;
+}
+
+bool addLayerCandidates(RvcParameterData& row, const CandidatesByLayer& candidates) {
+    constexpr int addedByLayer = 24; // counter
+    const Targets* old = row.value.getIf<Targets>();
+    if (!old) return false;
+    Targets targets = *old;
+    for (const CxDbObjectId layer : row.layers)
+        if (const auto there = candidates.find(layer); there != candidates.end())
+            for (const CxDbObjectId object : there->second)
+                if (!contains(targets, object)) targets.emplace_back(object);
+    const size_t before = old->size(), now = targets.size();
+    if (now == before) return false;
+    countUsage(UsageGroup::baselines, addedByLayer, static_cast<int64_t>(now - before));
+    RvcVantrelParamValue value = row.value;
+    value.set(std::move(targets));
+    if (before == 0 && now > 1) value.bySide = false;
+    row.takeTargets(value);
+    return true;
+}
+
+bool syncTargetLayers(RvcParameterData& row, const CandidatesByLayer& candidates) {
+    const Targets* targets = row.value.getIf<Targets>();
+    if (!targets || targets->empty()) {
+        row.layers.clear();
+        return false;
     }
+    std::set<CxDbObjectId> layers;
+    for (const auto& [layer, objects] : candidates)
+        if (row.layers.contains(layer) ||
+            std::ranges::all_of(objects, [&](CxDbObjectId object) { return contains(*targets, object); }))
+            layers.insert(layer);
+    return std::exchange(row.layers, layers) != layers;
+}
+
+RvcParameterTable refreshLayerTargets(RvcParameterTable rows, const RvcDbCorridor& corridor) {
+    std::map<uint32_t, CandidatesByLayer> candidates; // by kind
+    std::erase_if(rows, [&](RvcParameterData& row) {
+        const Targets* targets = row.value.getIf<Targets>();
+        const bool isByLayer =
+            row.targetKind == LogicalName::offsetsByLayer || row.targetKind == LogicalName::elevationsByLayer;
+        if (!isByLayer || (row.layers.empty() && (!targets || targets->empty()))) return true;
+        const auto [found, isNew] = candidates.try_emplace(row.targetKind);
+        if (isNew) found->second = groupCandidatesByLayer(scanTargetCandidates(corridor, row.targetKind));
+        const bool hasMore = addLayerCandidates(row, found->second), hasOthers = syncTargetLayers(row, found->second);
+        return !hasMore && !hasOthers;
+    });
+    return rows;
+}
+
+// ---- Upkeep
+
+void copyTargetParameters(const RvcParameterTable& from, RvcParameterTable& to) {
+    for (const auto& [source, destination] : counterparts(from, to))
+        destination->takeTargets(source->value);
 }
 
 void carryTargetsToNewAssembly(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, CxDbObjectId oldAssembly,
                                CxDbObjectId newAssembly) {
     if (oldAssembly == newAssembly) return;
-    const RegionPlace place{&corridor, static_cast<int32_t>(baseline), static_cast<int32_t>(region)};
-    RvcParameterTable from, to;
-    collectAssemblyLogicalNames(from, oldAssembly, place);
-    collectAssemblyLogicalNames(to, newAssembly, place);
-    copyTargetParameters(from, to);
+    const RvcParameterTable from = collectTargetParameters(corridor, baseline, region, oldAssembly);
+    RvcParameterTable to = collectTargetParameters(corridor, baseline, region, newAssembly);
+    for (const auto& [source, destination] : counterparts(from, to)) {
+        destination->takeTargets(source->value);
+        destination->layers = source->layers;
+    }
+    const auto isSurface = [](const RvcParameterData& row) { return row.targetKind == LogicalName::surface; };
+    if (std::ranges::count_if(from, isSurface) == std::ranges::count_if(to, isSurface))
+        for (auto source = from.begin(); RvcParameterData & row : to | std::views::filter(isSurface)) {
+            source = std::find_if(source, from.end(), isSurface);
+            row.takeTargets((source++)->value);
+        }
     corridor.applyTargetParameterRecords(to, false);
 }
 
@@ -176,38 +206,41 @@ bool purgeMappedTargets(Targets& targets) {
 
 // ---- In the corridor
 
-bool RvcDbCorridor::applyTargetParameterRecords(std::span<const RvcParameterData> rows, bool merge) {
-    bool isComplete = true;
-    std::set<std::tuple<int32_t, int32_t, CxDbObjectId, ParamKind>> cleared;
+RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span<const RvcParameterData> rows,
+                                                                       bool merge, const TargetGroups& wanted) {
+    TargetGroups wentWell;
+    TargetGroups otherKinds; // always wanted, and nobody asks how they went
+    std::set<ParamKind> cleared;
     for (const RvcParameterData& row : rows) {
         const auto kind = LogicalName::paramKind(row.targetKind);
-        auto* region = imp().regionAt(row.baselineIndex, row.regionIndex);
-        isComplete &= kind && region;
-        if (!kind || !region) continue;
+        if (!kind) continue;
+        const auto group = *kind == ParamKind::surface            ? &TargetGroups::surfaces
+                           : *kind == ParamKind::offsetTargets    ? &TargetGroups::offsets
+                           : *kind == ParamKind::elevationTargets ? &TargetGroups::elevations
+                                                                  : nullptr;
+        if (group && !(wanted.*group)) continue;
         const TargetPlace place{static_cast<uint32_t>(row.baselineIndex), static_cast<uint32_t>(row.regionIndex),
                                 row.subassemblyId, *kind};
-        if (!merge && cleared.emplace(row.baselineIndex, row.regionIndex, row.subassemblyId, *kind).second)
-            setRegionTargets(place, RvcVantrelScriptParamMap(*typeOf(*kind)));
-        isComplete &= setRegionTarget(place, row.name, row.value);
-        if (const auto* layers = region->layersOf(row.subassemblyId, row.name);
-            layers ? *layers != row.layers : !row.layers.empty()) {
-            region->setLayersOf(row.subassemblyId, row.name, row.layers);
-            imp().structureChanged(place.baseline);
-        }
+        const bool clearFirst = !merge && cleared.insert(*kind).second;
+        const bool isStored = setRegionTarget(place, row.name, row.value, clearFirst) &&
+                              setRegionTargetLayers(place, row.name, row.layers);
+        (group ? wentWell.*group : otherKinds.surfaces) &= isStored;
     }
-    return isComplete;
+    return wentWell;
 }
 
-void RvcImpCorridor::refreshLayerTargets(uint32_t baseline) {
-    auto* corridor = dynamic_cast<RvcDbCorridor*>(entity());
+void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
+    auto* corridor = owningCorridor();
     if (!corridor || !corridor->database()) return;
-    for (uint32_t region = 0; region < baselines[baseline].regions.size(); ++region) {
-        const ASSEMBLY_INFO& record = baselines[baseline].regions[region];
-        const bool aimsAtLists = std::ranges::any_of(record.subassemblyParams, [](const auto& each) {
+    RvcParameterTable rows;
+    for (const auto& [baseline, region] : regions) {
+        const ASSEMBLY_INFO* record = regionAt(baseline, region);
+        if (!record) continue;
+        const bool aimsAtLists = std::ranges::any_of(record->subassemblyParams, [](const auto& each) {
             return each.second.primaryParamCount() + each.second.secondaryParamCount() > 0;
         });
-        if (!aimsAtLists && record.targetLayers.empty()) continue;
-        const RvcParameterTable rows = collectTargetParameters(*corridor, baseline, region);
-        corridor->applyTargetParameterRecords(::refreshLayerTargets(rows, *corridor), true);
+        if (aimsAtLists || !record->targetLayers.empty())
+            std::ranges::move(collectTargetParameters(*corridor, baseline, region), std::back_inserter(rows));
     }
+    corridor->applyTargetParameterRecords(::refreshLayerTargets(std::move(rows), *corridor), true);
 }

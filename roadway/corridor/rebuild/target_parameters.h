@@ -4,26 +4,43 @@
 
 #include "roadway/subassembly/run/parameter_tables.h"
 
-#include <span>
+#include <map>
 
 class RvcDbCorridor;
 
-/// The logical names of the subassemblies in one region, with their targets and layers.
-RvcParameterTable collectTargetParameters(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region);
+/// The logical names of the subassemblies in one region, with their targets and layers. Another assembly may stand in
+/// for the one that the region has.
+RvcParameterTable collectTargetParameters(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
+                                          CxDbObjectId assembly = {});
 
-/// Takes up the objects that lie on the layers of the rows now. Layers without such objects go, and a layer joins when
-/// all its objects are aimed at. Gives the rows that have changed.
-///
-/// Feature lines that follow this corridor, or one that is built from it, are no targets: the corridor would run after
-/// itself.
-RvcParameterTable refreshLayerTargets(const RvcParameterTable& rows, const RvcDbCorridor& corridor);
+// ---- Targets by layer
+
+/// What lies on each layer, in the order of the scan.
+using CandidatesByLayer = std::map<CxDbObjectId, CxDbObjectIdArray>;
+
+/// All feature lines, survey figures and polylines of the drawing that a row of this kind can aim at; for elevations no
+/// flat polylines. Feature lines that follow this corridor, or one that is built from it, are left out: the corridor
+/// would run after itself.
+CxDbObjectIdArray scanTargetCandidates(const RvcDbCorridor& corridor, uint32_t kind);
+CandidatesByLayer groupCandidatesByLayer(const CxDbObjectIdArray& candidates);
+/// The row takes up what lies on its layers. False: it has all of it.
+bool addLayerCandidates(RvcParameterData& row, const CandidatesByLayer& candidates);
+/// Layers without candidates go, and a layer joins when the row aims at all that lies there. False: they stay as they
+/// are, or there are no targets, which leaves no layers either.
+bool syncTargetLayers(RvcParameterData& row, const CandidatesByLayer& candidates);
+
+/// Both for each row by layer; gives those that have changed. The drawing is gone through once for each of the two
+/// kinds, and only when a row has targets or layers.
+RvcParameterTable refreshLayerTargets(RvcParameterTable rows, const RvcDbCorridor& corridor);
+
+// ---- Upkeep
 
 /// Each row of the second table takes over the targets of one in the first: of the same kind, for a subassembly of the
-/// same class and side. Each row is used once; an equal logical name and an equal code file go before.
+/// same class and side. Each row is used once; an equal logical name and an equal code file go before. Layers stay.
 void copyTargetParameters(const RvcParameterTable& from, RvcParameterTable& to);
 
-/// The region aims the subassemblies of the new assembly where it aimed those of the old one. What the new assembly
-/// has no counterpart for is left out.
+/// The region aims the subassemblies of the new assembly where it aimed those of the old one, by layer too. What the
+/// new assembly has no counterpart for is left out; surfaces go by their places when both ask for as many.
 void carryTargetsToNewAssembly(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, CxDbObjectId oldAssembly,
                                CxDbObjectId newAssembly);
 

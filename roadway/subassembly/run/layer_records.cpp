@@ -11,42 +11,40 @@ using qjx::member;
 
 namespace {
 
-using Key = RvcParamLayerRecordSet::Key;
-
-Key keyOf(const RvcParameterData& row) { return {row.baselineIndex, row.regionIndex, row.subassemblyId, row.name}; }
-
-/// -1: missing, or no place at all.
-int32_t placeIn(const Dom& record, std::string_view name) {
+std::optional<uint32_t> placeIn(const Dom& record, std::string_view name) {
     const int64_t place = qjx::asInt(member(record, name), -1);
-    return place >= 0 && place <= std::numeric_limits<int32_t>::max() ? static_cast<int32_t>(place) : -1;
+    if (place < 0 || place > std::numeric_limits<int32_t>::max()) return {};
+    return static_cast<uint32_t>(place);
 }
 
-std::optional<std::pair<Key, std::set<CxDbObjectId>>> readRecord(const Dom& record, const CxDbDatabase& drawing) {
-    const Key key{placeIn(record, "baseline"), placeIn(record, "region"),
-                  objectIdFromJsonHandle(member(record, "sa"), drawing), qjx::asString(member(record, "param"))};
+std::optional<RvcParamLayerRecords::value_type> readRecord(const Dom& record, const CxDbDatabase& drawing) {
+    const auto baseline = placeIn(record, "baseline"), region = placeIn(record, "region");
+    const CxDbObjectId subassembly = objectIdFromJsonHandle(member(record, "sa"), drawing);
+    std::string param = qjx::asString(member(record, "param"));
     std::set<CxDbObjectId> layers;
     const Dom& handles = member(record, "layers");
     if (handles.is_array())
         for (const Dom& handle : handles)
             if (const CxDbObjectId layer = objectIdFromJsonHandle(handle, drawing); layer.isValid())
                 layers.insert(layer);
-    if (key.baseline < 0 || key.region < 0 || !key.subassembly.isValid() || key.param.empty() || layers.empty())
-        return {};
-    return std::pair(key, std::move(layers));
+    if (!baseline || !region || !subassembly.isValid() || param.empty() || layers.empty()) return {};
+    return RvcParamLayerRecords::value_type({*baseline, *region, subassembly, std::move(param)}, std::move(layers));
 }
 
 } // namespace
 
-void RvcParamLayerRecordSet::read(std::string_view text) {
+RvcParamLayerRecords readParamLayerRecords(std::string_view text, const CxDbDatabase& drawing) {
+    RvcParamLayerRecords records;
     const Dom list = parseJsonFromString(text);
-    if (!list.is_array()) return;
+    if (!list.is_array()) return records;
     for (const Dom& each : list)
-        if (auto record = readRecord(each, drawing_)) records_.insert(std::move(*record));
+        if (auto record = readRecord(each, drawing)) records.insert(std::move(*record));
+    return records;
 }
 
-std::string RvcParamLayerRecordSet::write() const {
+std::string writeParamLayerRecords(const RvcParamLayerRecords& records) {
     Dom list = Dom::array();
-    for (const auto& [key, layers] : records_) {
+    for (const auto& [key, layers] : records) {
         Dom handles = Dom::array();
         for (const CxDbObjectId layer : layers)
             handles.push_back(layer.handle().value);
@@ -57,26 +55,4 @@ std::string RvcParamLayerRecordSet::write() const {
                         {"layers", std::move(handles)}});
     }
     return jsonToString(list, true);
-}
-
-void RvcParamLayerRecordSet::removeRecordsOf(std::span<const RvcParameterData> rows) {
-    for (const RvcParameterData& row : rows)
-        std::erase_if(records_, [&](const auto& record) {
-            const Key& key = record.first;
-            return key.baseline == row.baselineIndex && key.region == row.regionIndex &&
-                   key.subassembly == row.subassemblyId;
-        });
-}
-
-void RvcParamLayerRecordSet::merge(std::span<const RvcParameterData> rows) {
-    for (const RvcParameterData& row : rows)
-        if (row.layers.empty())
-            records_.erase(keyOf(row));
-        else
-            records_.insert_or_assign(keyOf(row), row.layers);
-}
-
-const std::set<CxDbObjectId>* RvcParamLayerRecordSet::layersOf(const RvcParameterData& row) const {
-    const auto found = records_.find(keyOf(row));
-    return found == records_.end() ? nullptr : &found->second;
 }

@@ -24,12 +24,13 @@ TesObjectReference targetOf(const RvcVantrelParamValue& value) {
     return list && list->size() == 1 ? list->front() : TesObjectReference();
 }
 
-std::string targetText(const RvcVantrelParamValue* value) {
-    constexpr int32_t none = 1296, emptyList = 1418, several = 1466;
-    if (!value) return resourceText(texts, none);
-    if (RvcLogicalNameMappedTarget target{targetOf(*value)}; target.refresh()) return target.displayName;
-    const auto* list = value->getIf<std::vector<TesObjectReference>>();
-    return resourceText(texts, !list ? none : list->empty() ? emptyList : several);
+constexpr int32_t textOfNoTarget = 1296;
+
+std::string targetText(const RvcVantrelParamValue& value) {
+    constexpr int32_t emptyList = 1418, several = 1466;
+    if (RvcLogicalNameMappedTarget target{targetOf(value)}; target.refresh()) return target.displayName;
+    const auto* list = value.getIf<std::vector<TesObjectReference>>();
+    return resourceText(texts, !list ? textOfNoTarget : list->empty() ? emptyList : several);
 }
 
 /// What the rows of one subassembly have in common.
@@ -83,10 +84,9 @@ void addLogicalNames(RvcParameterTable& table, const RvcParameterData& pattern, 
         row.targetKind = type;
         row.baselineIndex = place.baseline;
         row.regionIndex = place.region;
-        const RvcVantrelParamValue* target = targets ? targets->findParam(name, *kind) : nullptr;
-        row.value = target ? *target : RvcVantrelParamValue(*typeOf(*kind));
-        row.target = targetOf(row.value);
-        row.targetText = targetText(target);
+        row.value = RvcVantrelParamValue(*typeOf(*kind));
+        row.targetText = resourceText(texts, textOfNoTarget);
+        if (const auto* target = targets ? targets->findParam(name, *kind) : nullptr) row.takeTargets(*target);
     }
 }
 
@@ -132,6 +132,12 @@ template <class Collect> bool collectAll(CxDbObjectId assemblyId, Collect collec
 }
 
 } // namespace
+
+void RvcParameterData::takeTargets(const RvcVantrelParamValue& targets) {
+    value = targets;
+    target = targetOf(value);
+    targetText = ::targetText(value);
+}
 
 std::optional<ParamKind> LogicalName::paramKind(uint32_t kind) {
     switch (kind) {

@@ -14,6 +14,9 @@ class RvcDbCorridor;
 /// `LogicalName` and the value has the objects, with the way in which one of several is chosen.
 struct RvcParameterData : RvcBaseParameterData {
     std::set<CxDbObjectId> layers; // whose objects are all aimed at; filled by the rebuild
+
+    /// With the text that people see for it.
+    void takeTargets(const RvcVantrelParamValue& targets);
 };
 using RvcParameterTable = std::vector<RvcParameterData>;
 

@@ -1,20 +1,11 @@
-#include "platform/land/feature_line.h"
 #include "platform/land/profile.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/corridor/model/corridor_follower.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/roadway/corridor/model/following_line.h"
 
 #include <functional>
 
 namespace {
-
-struct FollowingLine : RvcDbFeatureLine, CorridorFollower {
-    FollowingLine(CxDbObjectId corridor, uint32_t baseline) : corridor(corridor), baseline(baseline) {}
-    CxDbObjectId getCorridorId() const override { return corridor; }
-    uint32_t getBaselineIndex() const override { return baseline; }
-    CxDbObjectId corridor;
-    uint32_t baseline;
-};
 
 TEST_F(CorridorTest, BaselinesComeAfterThoseThatTheyFollow) {
     registerClass({"FollowingLine", "RvcDbFeatureLine"});

@@ -5,7 +5,9 @@
 #include "platform/host/db/tables.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "tests/roadway/corridor/model/following_line.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -29,22 +31,27 @@ struct TargetParameters : RebuildTest {
                                    ->objectId();
 
     TargetParameters() {
-        RvcDotNetUtils::offer(code,
-                              {{"Lane", Subassembly::makeCode<Lane>}, {"WideLane", Subassembly::makeCode<WideLane>}});
+        RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Lane>},
+                                     {"WideLane", Subassembly::makeCode<WideLane>},
+                                     {"OtherLane", Subassembly::makeCode<WideLane>}});
     }
 
-    CxDbObjectId addWideAssembly() {
-        const auto lane = drawing.add(std::make_unique<RvcDbSubassembly>());
-        lane->setAssemblyAndClassName({code, "WideLane"});
-        lane->upgradeSubassemblyParams();
+    CxDbObjectId addWideAssembly(const char* lane = "WideLane", int lanes = 1) {
         RvcAssemblyData structure;
         structure.addGroup("Right");
-        structure.addSubassembly(lane->objectId(), "Right");
+        for (; lanes > 0; --lanes) {
+            const auto subassembly = drawing.add(std::make_unique<RvcDbSubassembly>());
+            subassembly->setAssemblyAndClassName({code, lane});
+            subassembly->upgradeSubassemblyParams();
+            structure.addSubassembly(subassembly->objectId(), "Right");
+        }
         const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
         assembly->setAssemblyData(structure);
         return assembly->objectId();
     }
-    CxDbObjectId laneOf(uint32_t region) { return this->region(0, region).assemblyData.getSubassemblyIds().at(0); }
+    CxDbObjectId laneOf(uint32_t region, size_t lane = 0) {
+        return this->region(0, region).assemblyData.getSubassemblyIds().at(lane);
+    }
     /// Beside the road, on the layer of edges.
     CxDbObjectId drawEdge(double from, double to, double offset) {
         const auto edge = drawing.add(std::make_unique<CxDbPolyline>());
@@ -56,7 +63,7 @@ struct TargetParameters : RebuildTest {
         RvcParameterTable rows = collectTargetParameters(*corridor, 0, region);
         ASSERT_EQ(rows.size(), 2u);
         rows[0].layers = {layer};
-        EXPECT_TRUE(corridor->applyTargetParameterRecords(rows, true));
+        EXPECT_TRUE(corridor->applyTargetParameterRecords(rows, true).offsets);
     }
     double widthAt(uint32_t region, double station) {
         return this->region(0, region).dataAtStation(station)->getExtremePoints().right.x;
@@ -65,14 +72,67 @@ struct TargetParameters : RebuildTest {
 
 TEST_F(TargetParameters, ByLayerTakeUpWhatIsDrawnThere) {
     addRoad({addWideAssembly()});
-    drawEdge(-5, 12, 5);
     aimAtLayer(0);
     corridor->rebuildAll(false);
+    EXPECT_EQ(widthAt(0, 10), 3) << "an empty layer";
+    drawEdge(-5, 12, 5);
+    corridor->rebuildRegion(0, 0, true);
     EXPECT_NEAR(widthAt(0, 10), 5, 1e-9);
     EXPECT_EQ(widthAt(0, 20), 3) << "nothing there yet";
     drawEdge(12, 30, 6);
     corridor->rebuildAll(true);
     EXPECT_NEAR(widthAt(0, 20), 6, 1e-9);
+}
+
+TEST_F(TargetParameters, LayersJoinWhenAllThatTheyHoldIsAimedAt) {
+    const CxDbObjectId edge = drawEdge(0, 10, 5), other = drawEdge(0, 10, 6);
+    RvcParameterData row;
+    row.targetKind = LogicalName::offsetsByLayer;
+    row.value = RvcVantrelParamValue(ParamType::objects);
+    row.value.set(std::vector{TesObjectReference(edge)});
+    const auto scan = [&](uint32_t kind) { return groupCandidatesByLayer(scanTargetCandidates(*corridor, kind)); };
+    const CandidatesByLayer candidates = scan(row.targetKind);
+    EXPECT_EQ(candidates, (CandidatesByLayer{{layer, {edge, other}}}));
+    EXPECT_TRUE(scan(LogicalName::elevationsByLayer).empty()) << "flat polylines";
+    EXPECT_FALSE(syncTargetLayers(row, candidates)) << "one is missing";
+    row.value.set(std::vector{TesObjectReference(edge), TesObjectReference(other)});
+    EXPECT_TRUE(syncTargetLayers(row, candidates));
+    EXPECT_EQ(row.layers, std::set{layer});
+    EXPECT_FALSE(addLayerCandidates(row, candidates));
+    EXPECT_TRUE(syncTargetLayers(row, {})) << "nothing lies there any more";
+    EXPECT_TRUE(row.layers.empty());
+}
+
+// A corridor may not be built from what is built from it.
+TEST_F(TargetParameters, ByLayerPassOverWhatFollowsTheCorridor) {
+    registerClass({"FollowingLine", "RvcDbFeatureLine"});
+    const auto follow = [&](CxDbObjectId corridor) {
+        return drawing.add(std::make_unique<FollowingLine>(corridor, 0))->objectId();
+    };
+    const auto addCorridor = [&] { return drawing.add(std::make_unique<RvcDbCorridor>())->objectId(); };
+    const CxDbObjectId own = follow(id), other = follow(addCorridor()), dependent = addCorridor();
+    follow(dependent);
+    open<RvcDbCorridor>(dependent, Access::write)->addBaseline(own, true);
+    EXPECT_EQ(scanTargetCandidates(*corridor, LogicalName::offsetsByLayer), CxDbObjectIdArray{other});
+
+    corridor->addBaseline(own, true);
+    corridor.close();
+    const auto order = buildRebuildDependencyGraph(drawing).inOrder({desc<RvcDbCorridor>()});
+    EXPECT_TRUE(order) << "a baseline may run along a feature line of its own corridor";
+}
+
+TEST_F(TargetParameters, LayersAreUndoneWithTheirRegion) {
+    addRoad({addWideAssembly(), addWideAssembly()});
+    const CxDbObjectId lane = laneOf(1);
+    const auto aim = [&](RvcDbCorridor& road) {
+        return road.setRegionTargetLayers({0, 1, lane, ParamKind::offsetTargets}, "Edge", {layer});
+    };
+    isUndone(aim);
+    aim(*corridor);
+    isUndone([](RvcDbCorridor& road) { return road.deleteRegion(0, 1); });
+    EXPECT_EQ(region(0, 1).layersOf(lane, "Edge"), std::set{layer});
+    splitRegionAtStation(collectBaselineRegionStationRanges(id, 0, false).at(1), 30);
+    EXPECT_EQ(region(0, 2).layersOf(lane, "Edge"), std::set{layer});
 }
 
 TEST_F(TargetParameters, LayersStayWithTheirRegion) {
@@ -81,14 +141,14 @@ TEST_F(TargetParameters, LayersStayWithTheirRegion) {
     aimAtLayer(1);
     const CxDbObjectId lane = laneOf(1);
     corridor->insertRegionWithRange(0, addAssembly(), {}, {50, 60}, 0);
-    ASSERT_TRUE(region(0, 2).layersOf(lane, "Edge"));
+    ASSERT_EQ(region(0, 2).layersOf(lane, "Edge").size(), 1u);
     corridor.close();
 
     const auto layersIn = [&](CxDbDatabase& other, CxDbObjectId corridorId) {
         const auto read = open<RvcDbCorridor>(corridorId, Access::read);
         const auto& region = read->imp().baselines[0].regions[2];
-        const auto* layers = region.layersOf(region.assemblyData.getSubassemblyIds().at(0), "Edge");
-        return layers && layers->size() == 1 && layers->begin()->database() == &other;
+        const auto layers = region.layersOf(region.assemblyData.getSubassemblyIds().at(0), "Edge");
+        return layers.size() == 1 && layers.begin()->database() == &other;
     };
     const auto again = reopened(drawing);
     EXPECT_TRUE(layersIn(*again, RvcDbCorridor::getAllCorridorIds(again.get()).at(0)));
@@ -99,15 +159,33 @@ TEST_F(TargetParameters, LayersStayWithTheirRegion) {
 }
 
 TEST_F(TargetParameters, GoOverToANewAssembly) {
-    const CxDbObjectId old = addWideAssembly(), other = addWideAssembly();
+    struct Case {
+        const char* newLanes;
+        std::vector<bool> edges; // which of them are aimed at
+    };
+    const CxDbObjectId old = addWideAssembly("WideLane", 2), ground = RvcDbSurfaceTin::create(drawing, "Ground");
     addRoad({old});
-    RvcVantrelParamValue target(ParamType::objects);
-    target.set(std::vector{TesObjectReference(drawEdge(-5, 30, 7))});
-    corridor->setRegionTarget({0, 0, laneOf(0), ParamKind::offsetTargets}, "Edge", target);
-    corridor->setRegionAssembly(0, 0, other);
-    carryTargetsToNewAssembly(*corridor, 0, 0, old, other);
-    corridor->rebuildAll(false);
-    EXPECT_NEAR(widthAt(0, 10), 7, 1e-9);
+    RvcVantrelParamValue edge(ParamType::objects), surface(ParamType::object);
+    edge.set(std::vector{TesObjectReference(drawEdge(-5, 30, 7))});
+    surface.set(ground);
+    corridor->setRegionTarget({0, 0, laneOf(0, 1), ParamKind::offsetTargets}, "Edge", edge);
+    corridor->setRegionTargetLayers({0, 0, laneOf(0, 1), ParamKind::offsetTargets}, "Edge", {layer});
+    corridor->setRegionTarget({0, 0, laneOf(0, 0), ParamKind::surface}, "Ground", surface);
+
+    for (const auto& [lanes, isAimedAt] : {Case{"WideLane", {false, true}}, Case{"OtherLane", {false, false}}}) {
+        const testing::ScopedTrace trace(__FILE__, __LINE__, lanes);
+        const CxDbObjectId other = addWideAssembly(lanes, 2);
+        corridor->setRegionAssembly(0, 0, other);
+        carryTargetsToNewAssembly(*corridor, 0, 0, old, other);
+        for (size_t i = 0; i < 2; ++i) {
+            const auto* target = corridor->regionTarget({0, 0, laneOf(0, i), ParamKind::offsetTargets}, "Edge");
+            EXPECT_EQ(target && *target == edge, isAimedAt[i]) << i;
+            EXPECT_EQ(region(0, 0).layersOf(laneOf(0, i), "Edge").size(), isAimedAt[i]) << i;
+        }
+        const auto* carried = corridor->regionTarget({0, 0, laneOf(0, 0), ParamKind::surface}, "Ground");
+        ASSERT_TRUE(carried) << "surfaces go by their places";
+        EXPECT_EQ(carried->get<CxDbObjectId>(), ground);
+    }
 }
 
 TEST_F(TargetParameters, LeaveOutWhatIsErasedOrNamedTwice) {
@@ -139,11 +217,25 @@ TEST_F(TargetParameters, CorridorsAreBuiltAfterThoseThatTheyAimAt) {
     corridor.close();
 
     CxDbObjectIdArray order;
-    EXPECT_TRUE(rebuildCorridorsInDependencyOrder(
-        drawing, false, {.corridorRebuilt = [&](RvcDbCorridor& built, auto) { order.push_back(built.objectId()); }}));
+    const auto rebuild = [&] {
+        order.clear();
+        const auto note = [&](const RvcDbCorridor& built, auto) { order.push_back(built.objectId()); };
+        return rebuildCorridorsInDependencyOrder(drawing, false, {.corridorRebuilt = note});
+    };
+    EXPECT_TRUE(rebuild());
     EXPECT_EQ(order, (CxDbObjectIdArray{second, id}));
     EXPECT_NEAR(region(0, 0).dataAtStation(10)->getExtremePoints().right.y, -0.06, 1e-9) << "on the new ground";
     EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    EXPECT_TRUE(rebuild());
+    EXPECT_TRUE(order.empty()) << "nothing has changed";
+
+    open<RvcDbCorridor>(second, Access::write)->setRegionEndStation(0, 0, 5, false);
+    bool isOpen = true;
+    beforeCorridorRebuildHook() = [&](CxDbObjectId next) { isOpen = !open<RvcDbCorridor>(next, Access::write); };
+    EXPECT_TRUE(rebuild());
+    EXPECT_EQ(order, (CxDbObjectIdArray{second, id})) << "the first one follows the ground";
+    EXPECT_FALSE(isOpen);
+    beforeCorridorRebuildHook() = nullptr;
 }
 
 } // namespace

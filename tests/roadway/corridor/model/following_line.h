@@ -1,0 +1,16 @@
+// A feature line that follows a baseline of a corridor, and nothing more.
+#pragma once
+
+#include "platform/framework/relations.h"
+#include "platform/land/feature_line.h"
+#include "roadway/corridor/model/corridor_follower.h"
+
+/// Its class is to be registered first: `registerClass({"FollowingLine", "RvcDbFeatureLine"})`.
+struct FollowingLine : RvcDbFeatureLine, CorridorFollower {
+    FollowingLine(CxDbObjectId corridor, uint32_t baseline) : corridor(corridor), baseline(baseline) {}
+    CxDbObjectId getCorridorId() const override { return corridor; }
+    uint32_t getBaselineIndex() const override { return baseline; }
+    void collectReferences(ReferenceCollector& references) const override { references.add(corridor); }
+    CxDbObjectId corridor;
+    uint32_t baseline;
+};
