@@ -162,10 +162,8 @@ bool RvcAssemblyBaseline::setSubassemblyEntry(CxDbObjectId id, const RvcAssembly
 
 CxDbObjectIdArray RvcAssemblyBaseline::getSubassemblyIds() const {
     CxDbObjectIdArray ids;
-    for (const RvcAssemblySAGroup& group : groups) {
-        for (const RvcAssemblyReferencePair& entry : group.entries)
-            ids.push_back(entry.subassembly.id());
-    }
+    for (const RvcAssemblySAGroup& group : groups)
+        std::ranges::copy(group.getSubassemblyIds(), std::back_inserter(ids));
     return ids;
 }
 

@@ -185,16 +185,12 @@ std::optional<RvcVantrelRoadwayParams> RvcDbCorridor::getRegionSubassemblyParams
 }
 
 CxDbObjectIdArray RvcDbCorridor::collectRegionTargetIds() const {
-    CxDbObjectIdArray surfaces;
-    for (const Baseline& baseline : readable(*this).baselines)
-        for (const Region& region : baseline.regions)
-            for (const CxDbObjectId subassembly : region.assemblyData.getSubassemblyIds()) {
-                const auto params = region.subassemblyParams.find(subassembly);
-                if (params == region.subassemblyParams.end()) continue;
-                for (const auto& [name, value] : params->second.map(ParamKind::surface).values())
-                    if (const auto surface = value.get<CxDbObjectId>()) surfaces.push_back(*surface);
-            }
-    return surfaces;
+    const Imp& model = readable(*this);
+    CxDbObjectIdArray all;
+    for (uint32_t baseline = 0; baseline < model.baselines.size(); ++baseline)
+        for (uint32_t region = 0; region < model.baselines[baseline].regions.size(); ++region)
+            std::ranges::copy(model.regionSurfaceTargets(baseline, region), std::back_inserter(all));
+    return all;
 }
 
 bool RvcDbCorridor::hasUncodedElements(ElementKind kind) const { return !readable(*this).collectUncoded(kind).empty(); }

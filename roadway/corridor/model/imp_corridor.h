@@ -168,8 +168,7 @@ public:
     uint32_t insertRegion(uint32_t baseline, ASSEMBLY_INFO region, uint32_t position);
     bool deleteRegion(uint32_t baseline, uint32_t region);
     /// One that follows the alignment stands at the end of that, whatever station is given.
-    bool setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow);
-    bool setRegionEndStation(uint32_t baseline, uint32_t region, double station, bool follow);
+    bool setRegionEnd(uint32_t baseline, uint32_t region, RangeEnd which, double station, bool follow);
     /// Those of the baseline that lie in the region.
     std::optional<std::vector<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
     /// In place of those.

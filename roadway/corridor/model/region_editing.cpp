@@ -34,22 +34,12 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
     return true;
 }
 
-bool RvcImpCorridor::setRegionStartStation(uint32_t baseline, uint32_t index, double station, bool follow) {
+bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd which, double station, bool follow) {
     ASSEMBLY_INFO* region = regionAt(baseline, index);
     if (!region) return false;
     const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
-    region->stations.range.followsStart = follow;
-    region->stations.range.setStart(follow && alignment ? alignment->startStation() : station);
-    structureChanged(baseline);
-    return true;
-}
-
-bool RvcImpCorridor::setRegionEndStation(uint32_t baseline, uint32_t index, double station, bool follow) {
-    ASSEMBLY_INFO* region = regionAt(baseline, index);
-    if (!region) return false;
-    const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
-    region->stations.range.followsEnd = follow;
-    region->stations.range.setEnd(follow && alignment ? alignment->endStation() : station);
+    if (follow && alignment) station = StationSpan{alignment->startStation(), alignment->endStation()}.at(which);
+    region->stations.range.set(which, station, follow);
     structureChanged(baseline);
     return true;
 }

@@ -8,8 +8,6 @@
 
 namespace {
 
-enum class End { start, end };
-
 RegionEndMove refusal(double station, const StationSpan& limits, const RvcDbAlignment* alignment,
                       CxDbObjectId settings) {
     const auto text = [&](double shown, uint32_t attribute, bool isLimit) {
@@ -23,17 +21,17 @@ RegionEndMove refusal(double station, const StationSpan& limits, const RvcDbAlig
             text(shown(limits.end) - corridorTolerance, attr::endStation, true)};
 }
 
-RegionEndMove moveEnd(End end, CxDbObjectId id, uint32_t b, uint32_t r, double station, CxDbObjectId settings) {
+RegionEndMove moveEnd(RangeEnd end, CxDbObjectId id, uint32_t b, uint32_t r, double station, CxDbObjectId settings) {
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
     if (!corridor || !corridor->imp().regionAt(b, r)) return {};
     const auto alignment = open<RvcDbAlignment>(*corridor->baselineAlignmentId(b), Access::read);
     const std::vector<RegionRange> ranges = corridor->imp().baselines[b].regionRanges();
 
     // At the end of the alignment there is no neighbour who needs a length.
-    const bool hasNeighbour = end == End::start ? r > 0 : r + 1 < ranges.size();
+    const bool hasNeighbour = end == RangeEnd::start ? r > 0 : r + 1 < ranges.size();
     const double margin = hasNeighbour ? corridorTolerance : 0;
     StationSpan limits = ranges[r], allowed;
-    if (end == End::start) {
+    if (end == RangeEnd::start) {
         limits.start = hasNeighbour ? ranges[r - 1].start : alignment ? alignment->startStation() : 0;
         allowed = {limits.start + margin, limits.end - corridorTolerance};
     } else {
@@ -45,7 +43,7 @@ RegionEndMove moveEnd(End end, CxDbObjectId id, uint32_t b, uint32_t r, double s
 
     const WriteAccess access(*corridor);
     if (!access) return {};
-    if (end == End::start) {
+    if (end == RangeEnd::start) {
         if (hasNeighbour && ranges[r - 1].end > station) corridor->setRegionEndStation(b, r - 1, station, false);
         return {corridor->setRegionStartStation(b, r, station, false)};
     }
@@ -57,10 +55,10 @@ RegionEndMove moveEnd(End end, CxDbObjectId id, uint32_t b, uint32_t r, double s
 
 RegionEndMove setRegionStartStationChecked(CxDbObjectId corridor, uint32_t baseline, uint32_t region, double station,
                                            CxDbObjectId settings) {
-    return moveEnd(End::start, corridor, baseline, region, station, settings);
+    return moveEnd(RangeEnd::start, corridor, baseline, region, station, settings);
 }
 
 RegionEndMove setRegionEndStationChecked(CxDbObjectId corridor, uint32_t baseline, uint32_t region, double station,
                                          CxDbObjectId settings) {
-    return moveEnd(End::end, corridor, baseline, region, station, settings);
+    return moveEnd(RangeEnd::end, corridor, baseline, region, station, settings);
 }

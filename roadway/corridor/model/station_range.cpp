@@ -36,6 +36,12 @@ StationRange::StationRange(StationReferenceKind kind, CxDbObjectId alignment, St
     : start_(makeStationReference(kind, span.start, alignment)),
       end_(makeStationReference(kind, span.end, alignment)) {}
 
+void StationRange::set(RangeEnd which, double station, bool follows) {
+    const bool isStart = which == RangeEnd::start;
+    (isStart ? start_ : end_)->setStation(station);
+    (isStart ? followsStart : followsEnd) = follows;
+}
+
 StationSpan StationRange::on(const RvcDbAlignment* alignment) const {
     return {followsStart && alignment ? alignment->startStation() : start(),
             followsEnd && alignment ? alignment->endStation() : end()};

@@ -44,8 +44,11 @@ enum class StationReferenceKind : uint32_t {
 std::unique_ptr<RvcHAStationReference> makeStationReference(StationReferenceKind kind, double station,
                                                             CxDbObjectId alignment);
 
+enum class RangeEnd { start, end };
+
 struct StationSpan {
     double start = 0, end = 0;
+    double at(RangeEnd which) const { return which == RangeEnd::start ? start : end; }
     bool operator==(const StationSpan&) const = default;
 };
 /// What both cover. None when they only touch, within the point tolerance.
@@ -65,6 +68,7 @@ public:
     double end() const { return end_->station(); }
     void setStart(double station) { start_->setStation(station); }
     void setEnd(double station) { end_->setStation(station); }
+    void set(RangeEnd which, double station, bool follows);
     bool followsStart = true, followsEnd = true;
 
     /// Where a region really lies. Without an alignment: as stored.

@@ -19,9 +19,19 @@ bool change(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_
     return true;
 }
 
-StationSpan spanOfRegion(const RvcImpCorridor& model, uint32_t baseline, uint32_t region) {
-    const auto alignment = open<RvcDbAlignment>(model.baselines[baseline].alignmentId, Access::read);
-    return model.regionAt(baseline, region)->stations.range.on(alignment.get());
+bool setEnd(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, std::string_view name,
+            RangeEnd which, double station) {
+    const RvcImpCorridor& model = corridor.imp();
+    const auto old = model.offsetBaselineSpan(baseline, region, name);
+    if (!old || old->at(which) == station) return old.has_value();
+    return change(corridor, code, baseline, region, name, [&](Offset& offset) {
+        const auto alignment = open<RvcDbAlignment>(model.baselines[baseline].alignmentId, Access::read);
+        const double limit = model.regionAt(baseline, region)->stations.range.on(alignment.get()).at(which);
+        const double tolerance = CxGeContext::gTol.equalPoint;
+        const bool follows = which == RangeEnd::start ? RvcGeUtils::fuzzyLessThanEq(station, limit, tolerance)
+                                                      : RvcGeUtils::fuzzyGreaterThanEq(station, limit, tolerance);
+        offset.range.set(which, follows ? limit : station, follows);
+    });
 }
 
 } // namespace
@@ -46,36 +56,26 @@ bool RvcDbCorridor::setOffsetBaselineProfile(uint32_t baseline, uint32_t region,
 
 bool RvcDbCorridor::setOffsetBaselineStartStation(uint32_t baseline, uint32_t region, std::string_view name,
                                                   double station) {
-    if (getOffsetBaselineStartStation(baseline, region, name) == station) return true;
-    return change(*this, ChangeCode::offsetStart, baseline, region, name, [&](Offset& offset) {
-        const double start = spanOfRegion(imp(), baseline, region).start;
-        offset.range.followsStart = RvcGeUtils::fuzzyLessThanEq(station, start, CxGeContext::gTol.equalPoint);
-        offset.range.setStart(offset.range.followsStart ? start : station);
-    });
+    return setEnd(*this, ChangeCode::offsetStart, baseline, region, name, RangeEnd::start, station);
 }
 
 bool RvcDbCorridor::setOffsetBaselineEndStation(uint32_t baseline, uint32_t region, std::string_view name,
                                                 double station) {
-    if (getOffsetBaselineEndStation(baseline, region, name) == station) return true;
-    return change(*this, ChangeCode::offsetEnd, baseline, region, name, [&](Offset& offset) {
-        const double end = spanOfRegion(imp(), baseline, region).end;
-        offset.range.followsEnd = RvcGeUtils::fuzzyGreaterThanEq(station, end, CxGeContext::gTol.equalPoint);
-        offset.range.setEnd(offset.range.followsEnd ? end : station);
-    });
+    return setEnd(*this, ChangeCode::offsetEnd, baseline, region, name, RangeEnd::end, station);
 }
 
 bool RvcDbCorridor::setOffsetBaselineStartFollows(uint32_t baseline, uint32_t region, std::string_view name,
                                                   bool follows) {
-    if (getOffsetBaselineStartFollows(baseline, region, name) == follows) return true;
-    return change(*this, ChangeCode::offsetFollowsStart, baseline, region, name,
-                  [&](Offset& offset) { offset.range.followsStart = follows; });
+    return store(
+        *this, ChangeCode::offsetFollowsStart, {baseline, region}, imp().findOffsetBaselineInfo(baseline, region, name),
+        [](Offset& offset) -> bool& { return offset.range.followsStart; }, follows);
 }
 
 bool RvcDbCorridor::setOffsetBaselineEndFollows(uint32_t baseline, uint32_t region, std::string_view name,
                                                 bool follows) {
-    if (getOffsetBaselineEndFollows(baseline, region, name) == follows) return true;
-    return change(*this, ChangeCode::offsetFollowsEnd, baseline, region, name,
-                  [&](Offset& offset) { offset.range.followsEnd = follows; });
+    return store(
+        *this, ChangeCode::offsetFollowsEnd, {baseline, region}, imp().findOffsetBaselineInfo(baseline, region, name),
+        [](Offset& offset) -> bool& { return offset.range.followsEnd; }, follows);
 }
 
 bool RvcDbCorridor::setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,

@@ -65,18 +65,21 @@ bool RvcDbCorridor::setRegionAddedStations(uint32_t baseline, uint32_t region,
 
 // ---- Ends
 
-bool RvcDbCorridor::setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow) {
-    const auto old = regionStartStation(baseline, region);
+static bool setRegionEnd(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, RangeEnd which,
+                         double station, bool follow) {
+    const auto old = which == RangeEnd::start ? corridor.regionStartStation(baseline, region)
+                                              : corridor.regionEndStation(baseline, region);
     if (!old || (old->station == station && old->follows == follow)) return old.has_value();
-    recordChange(ChangeCode::regionStart, {baseline, region});
-    return imp().setRegionStartStation(baseline, region, station, follow);
+    corridor.recordChange(code, {baseline, region});
+    return corridor.imp().setRegionEnd(baseline, region, which, station, follow);
+}
+
+bool RvcDbCorridor::setRegionStartStation(uint32_t baseline, uint32_t region, double station, bool follow) {
+    return setRegionEnd(*this, ChangeCode::regionStart, baseline, region, RangeEnd::start, station, follow);
 }
 
 bool RvcDbCorridor::setRegionEndStation(uint32_t baseline, uint32_t region, double station, bool follow) {
-    const auto old = regionEndStation(baseline, region);
-    if (!old || (old->station == station && old->follows == follow)) return old.has_value();
-    recordChange(ChangeCode::regionEnd, {baseline, region});
-    return imp().setRegionEndStation(baseline, region, station, follow);
+    return setRegionEnd(*this, ChangeCode::regionEnd, baseline, region, RangeEnd::end, station, follow);
 }
 
 // ---- Frequencies

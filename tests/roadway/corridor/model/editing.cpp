@@ -34,7 +34,7 @@ TEST_F(CorridorTest, EveryChangeOfTheStructureMarksWhatIsOutOfDate) {
         {"frequency", [&] { return corridor->setRegionTargetCurveFrequency(0, 1, 5); }, {old, current}},
         {"region", [&] { return corridor->deleteRegion(0, 0); }, {old, current}},
         {"shown", [&] { return corridor->setRegionVisible(1, 0, false); }, {current, old}},
-        {"start", [&] { return model.setRegionStartStation(1, 0, 5, false); }, {current, old}},
+        {"start", [&] { return corridor->setRegionStartStation(1, 0, 5, false); }, {current, old}},
         {"profile", [&] { return corridor->setBaselineProfile(1, {}); }, {current, old}},
         {"baseline", [&] { return corridor->addBaseline(road.alignment) == 2; }, {current, current, old}},
         {"baselines", [&] { return corridor->deleteBaseline(0); }, {current, current}},

@@ -28,7 +28,7 @@ TEST_F(CorridorTest, SharedBoundaryBelongsToTheEarlierRegion) {
 
 TEST_F(CorridorTest, RegionFollowsTheEndsOfItsAlignment) {
     const uint32_t baseline = addBaseline({{50, 100}});
-    model.setRegionEndStation(baseline, 0, 0, true);
+    model.setRegionEnd(baseline, 0, RangeEnd::end, 0, true);
     EXPECT_EQ(spanOf(baseline, 0), (StationSpan{50, 230}));
     EXPECT_EQ(corridor->regionIndexAtStation(baseline, 225), 0u);
 
