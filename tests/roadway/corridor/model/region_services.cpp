@@ -67,6 +67,7 @@ TEST_F(RegionServices, SplitRegionsShareWhatTheOneHad) {
     EXPECT_EQ(spanOf(0, 1), (StationSpan{60, 100}));
     EXPECT_EQ(corridor->regionName(0, 1), "Bend Copy");
     EXPECT_EQ(corridor->regionFrequency(0, 1)->curveFrequency, 3);
+    EXPECT_EQ(corridor->regionFrequency(0, 1), corridor->regionFrequency(0, 0));
     EXPECT_EQ(corridor->getOffsetBaselineEndStation(0, 0, "Ditch"), 60);
     EXPECT_EQ(corridor->getOffsetBaselineStartStation(0, 1, "Ditch"), 60);
     EXPECT_EQ(corridor->getOffsetBaselineEndStation(0, 1, "Ditch"), 90);
