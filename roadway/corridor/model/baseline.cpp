@@ -43,6 +43,11 @@ uint64_t Baseline::stationFingerprint() const {
     return fingerprint;
 }
 
+void Baseline::forgetPlaces() const {
+    for (const Region& region : regions)
+        region.findings().inPlan = {};
+}
+
 std::vector<Guid> Baseline::locationKeys() const {
     std::vector<Guid> keys;
     for (const Region& region : regions)

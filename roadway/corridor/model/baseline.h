@@ -42,6 +42,8 @@ struct RvcImpCorridor::BASELINE {
     std::set<double> stations() const;
     /// Tells whether these are the stations of the last build; 0 without stations.
     uint64_t stationFingerprint() const;
+    /// The alignments may have changed along which the results lie.
+    void forgetPlaces() const;
 
     /// By which the alignment knows the places of regions and added stations.
     std::vector<Guid> locationKeys() const;

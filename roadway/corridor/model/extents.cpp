@@ -51,14 +51,14 @@ void RvcImpCorridor::updateExtents() {
 
 // ---- In plan
 
-std::optional<std::map<double, BoundaryPoints>> RvcDbCorridor::regionBoundaryPoints(uint32_t baseline, uint32_t region,
-                                                                                    std::string_view assemblyBaseline,
-                                                                                    bool onlyVisible) const {
+std::optional<RegionBoundary> RvcDbCorridor::regionBoundaryPoints(uint32_t baseline, uint32_t region,
+                                                                  std::string_view assemblyBaseline,
+                                                                  bool onlyVisible) const {
     const auto* record = readable(*this).regionAt(baseline, region);
     if (!record || (!assemblyBaseline.empty() && !record->findOffsetBaseline(assemblyBaseline))) return {};
     const auto& owner = imp().baselines[baseline];
     const bool isHidden = !record->shown && owner.buildState == BuildState::upToDate;
-    if (onlyVisible && isHidden) return std::map<double, BoundaryPoints>();
+    if (onlyVisible && isHidden) return RegionBoundary();
     return regionBoundary(owner, *record, assemblyBaseline);
 }
 

@@ -52,6 +52,7 @@ void RvcImpCorridor::markBaselineOutOfDate(uint32_t baseline) {
 
 void RvcImpCorridor::setBaselineStateWithUndo(uint32_t index, BuildState newState) {
     BASELINE* baseline = baselineAt(index);
+    if (baseline) baseline->forgetPlaces();
     if (!baseline || baseline->buildState == newState) return;
     if (baseline->buildState == BuildState::outOfDate && newState == BuildState::partly) return;
     record(ChangeCode::baselineBuildState, {.baseline = index});

@@ -1,7 +1,7 @@
 #include "roadway/corridor/model/region_boundary.h"
 
-#include "platform/land/alignment.h"
 #include "platform/math/fuzzy.h"
+#include "roadway/corridor/features/section_walk.h"
 
 #include <algorithm>
 
@@ -25,58 +25,38 @@ Reach reachOf(const RvcRoadwayStateData& section, std::string_view assemblyBasel
     return reach;
 }
 
-/// Sections of a further baseline lie on its own alignment, else beside the main one.
-class SectionPlacement {
-public:
-    SectionPlacement(CxDbObjectId main, CxDbObjectId own, std::string_view assemblyBaseline)
-        : main_(open<RvcDbAlignment>(main, Access::read)),
-          own_(open<RvcDbAlignment>(own, Access::read)),
-          assemblyBaseline_(assemblyBaseline) {}
-
-    std::optional<BoundaryPoints> place(double station, const RvcRoadwayStateData& section) const {
-        if (!main_) return {};
-        Reach reach = reachOf(section, assemblyBaseline_);
-        const auto placedAt = own_ ? main_->stationOn(*own_, station) : std::optional(station);
-        if (!placedAt) return {};
-        if (!own_ && !assemblyBaseline_.empty()) {
-            const double beside = section.getOffsetBaselineOffset(assemblyBaseline_).offset +
-                                  section.getAssemblyData().getMainBaseline().offset;
-            reach = {reach.right + beside, reach.left + beside};
-        }
-        const auto right = pointOf(*placedAt, reach.right, section), left = pointOf(*placedAt, reach.left, section);
-        if (!right || !left) return {};
-        return BoundaryPoints{*right, *left};
+RegionBoundary makeBoundary(const RvcImpCorridor::BASELINE& baseline, const RvcImpCorridor::ASSEMBLY_INFO& region,
+                            std::string_view name) {
+    const auto* offset = name.empty() ? nullptr : region.findOffsetBaseline(name);
+    SectionPlacement placement(baseline, offset ? offset->offsetAlignmentId : CxDbObjectId());
+    const bool isBeside = !name.empty() && !placement.hasOwnAlignment();
+    RegionBoundary boundary;
+    for (const auto& [station, section] : region.stationData()) {
+        placement.moveTo(station);
+        if (!placement.isPlaced()) continue;
+        const double beside =
+            isBeside ? section.getOffsetBaselineOffset(name).offset + section.getAssemblyData().getMainBaseline().offset
+                     : 0;
+        const auto pointAt = [&](double reach) {
+            return placement.at(reach + beside, 0, section.sectionPlacement()).inPlan();
+        };
+        const Reach reach = reachOf(section, name);
+        boundary.emplace_hint(boundary.end(), station, BoundaryPoints{pointAt(reach.right), pointAt(reach.left)});
     }
-
-private:
-    std::optional<CxGePoint2d> pointOf(double station, double offset, const RvcRoadwayStateData& section) const {
-        auto point = (own_ ? own_ : main_)->pointAt(station, offset);
-        if (!point) return {};
-        if (const auto* bent = section.sectionPlacement())
-            if (const auto moved = bent->moved(*point, offset)) point = moved->point;
-        return CxGePoint2d{point->x, point->y};
-    }
-
-    Opened<RvcDbAlignment> main_, own_;
-    std::string_view assemblyBaseline_;
-};
-
-} // namespace
-
-std::map<double, BoundaryPoints> regionBoundary(const RvcImpCorridor::BASELINE& baseline,
-                                                const RvcImpCorridor::ASSEMBLY_INFO& region,
-                                                std::string_view assemblyBaseline) {
-    const auto* offset = assemblyBaseline.empty() ? nullptr : region.findOffsetBaseline(assemblyBaseline);
-    const SectionPlacement placement(baseline.alignmentId, offset ? offset->offsetAlignmentId : CxDbObjectId(),
-                                     assemblyBaseline);
-    std::map<double, BoundaryPoints> boundary;
-    for (const auto& [station, section] : region.stationData())
-        if (const auto points = placement.place(station, section))
-            boundary.emplace_hint(boundary.end(), station, *points);
     return boundary;
 }
 
-void BoundaryStrip::add(const std::map<double, BoundaryPoints>& boundary, const StationSpan& span) {
+} // namespace
+
+const RegionBoundary& regionBoundary(const RvcImpCorridor::BASELINE& baseline,
+                                     const RvcImpCorridor::ASSEMBLY_INFO& region, std::string_view assemblyBaseline) {
+    auto& known = region.findings().inPlan.boundaries;
+    const auto found = known.find(assemblyBaseline);
+    if (found != known.end()) return found->second;
+    return known.emplace(assemblyBaseline, makeBoundary(baseline, region, assemblyBaseline)).first->second;
+}
+
+void BoundaryStrip::add(const RegionBoundary& boundary, const StationSpan& span) {
     const double t = CxGeContext::gTol.equalPoint;
     for (const auto& [station, points] : boundary) {
         if (RvcGeUtils::fuzzyLessThan(station, span.start, t) || RvcGeUtils::fuzzyGreaterThan(station, span.end, t))

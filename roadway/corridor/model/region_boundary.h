@@ -3,22 +3,18 @@
 
 #include "roadway/corridor/model/baseline.h"
 
-/// The outermost points of one cross-section. On a side without points it is the line that the section is drawn from.
-struct BoundaryPoints {
-    CxGePoint2d right, left;
-};
-
-/// By station, for one baseline of the assembly; the empty name means the main one. Looks at every result. Stations
-/// without a place are left out; all are when the alignment does not open.
-std::map<double, BoundaryPoints> regionBoundary(const RvcImpCorridor::BASELINE& baseline,
-                                                const RvcImpCorridor::ASSEMBLY_INFO& region,
-                                                std::string_view assemblyBaseline = {});
+/// By station, for one baseline of the assembly; the empty name means the main one. Stations without a place are left
+/// out; all are when the alignment does not open. Looks at every result, at the first request after a change; good
+/// until the next one.
+const RegionBoundary& regionBoundary(const RvcImpCorridor::BASELINE& baseline,
+                                     const RvcImpCorridor::ASSEMBLY_INFO& region,
+                                     std::string_view assemblyBaseline = {});
 
 /// Makes outlines: along the right side of the sections and back along the left one.
 class BoundaryStrip {
 public:
     /// The part inside the span, ends included.
-    void add(const std::map<double, BoundaryPoints>& boundary, const StationSpan& span);
+    void add(const RegionBoundary& boundary, const StationSpan& span);
     /// Appends the outline, unless it has fewer than two sections, and begins anew.
     void finish(std::vector<std::vector<CxGePoint2d>>& outlines);
 

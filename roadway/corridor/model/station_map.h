@@ -5,6 +5,12 @@
 #include "roadway/roadwaystate/region_search.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
+/// The outermost points of one cross-section. On a side without points it is the line that the section is drawn from.
+struct BoundaryPoints {
+    CxGePoint2d right, left;
+};
+using RegionBoundary = std::map<double, BoundaryPoints>;
+
 /// No two stations lie within corridorTolerance of each other: here they are one, and look-ups find it from either.
 /// Results stay in place until they are replaced or removed.
 class RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS {
@@ -46,7 +52,11 @@ public:
         std::optional<CxDbExtents> extents; // in the drawing
         std::optional<uint64_t> stationFingerprint;
         std::map<ElementKind, std::set<std::string>> codes;
-        RvcCorridorRegionSearch::Trees searchTrees;
+        /// Also forgotten when the alignments change along which the results lie.
+        struct {
+            std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
+            RvcCorridorRegionSearch::Trees searchTrees;
+        } inPlan;
     };
     Findings& findings() const { return findings_; }
 

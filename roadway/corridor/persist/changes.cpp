@@ -225,6 +225,7 @@ void RvcImpCorridor::fileBuildStates(FieldList& file) {
         for (ASSEMBLY_INFO& region : baseline.regions)
             file.valueAs<uint32_t>(region.stations.regionState);
         if (builds != baseline.builds) baseline.buildState = state = BuildState::outOfDate;
+        if (file.reading()) baseline.forgetPlaces();
     }
 }
 

@@ -7,10 +7,10 @@ const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselin
     const ASSEMBLY_INFO* region = regionAt(baselineIndex, regionIndex);
     const OFFSET_BASELINE_INFO* info = region && !offset.empty() ? region->findOffsetBaseline(offset) : nullptr;
     if (!region || (!offset.empty() && !info)) return nullptr;
-    auto& tree = region->findings().searchTrees[info ? info->key : Guid()];
+    auto& tree = region->findings().inPlan.searchTrees[info ? info->key : Guid()];
     if (tree.root) return &tree;
 
-    const auto boundary = regionBoundary(baselines[baselineIndex], *region, offset);
+    const RegionBoundary& boundary = regionBoundary(baselines[baselineIndex], *region, offset);
     std::vector<CxDbExtents> stations;
     const auto add = [&](double station) {
         CxDbExtents& box = stations.emplace_back();

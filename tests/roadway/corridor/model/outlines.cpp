@@ -118,6 +118,10 @@ TEST_F(Outlines, BoxesOfRegionsLeaveOutWhatIsHidden) {
     EXPECT_FALSE(corridor->regionExtents(0, 2, true));
     EXPECT_EQ(corridor->baselineExtents(0, true).maxPoint().x, 100);
 
+    open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{0, 50}, 0, 0, {{100}}});
+    model.markBaselineOutOfDate(0);
+    EXPECT_EQ(box(""), CxDbExtents({0, 45, 0}, {40, 53, 0})) << "they go where the road goes";
+
     corridor->setRegionVisible(0, 1, false);
     EXPECT_EQ(corridor->baselineExtents(0, true).maxPoint().x, 100) << "not built yet";
     settle();
