@@ -2,6 +2,7 @@
 
 #include "roadway/corridor/persist/changes.h"
 
+#include "platform/base/usage.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
@@ -42,6 +43,7 @@ void ChangeKeys::fields(FieldList& file) {
 void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
     assertWriteEnabled(false);
     changed(kindOf(code));
+    countUsage(UsageGroup::changes, static_cast<int>(code));
     if (UndoRecord record = undoRecord(desc<RvcDbCorridor>())) {
         record.file().valueAs<uint32_t>(code);
         record.file().value(at);

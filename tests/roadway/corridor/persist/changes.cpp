@@ -1,3 +1,4 @@
+#include "platform/base/usage.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
@@ -27,13 +28,18 @@ struct CorridorChanges : CorridorTest {
             auto& record = result.provideSubassemblyData(lane);
             record.addPoint(0, 0, "Crown");
             record.addPoint(3.5, -0.1, "Edge");
-            record.addShape(record.addLink(0, 1), "Pave");
+            record.addShape(record.addLinkWithCodes(0, 1, "Top"), "Pave");
             record.setRunParam("Slope", ParamKind::real, true)->set(0.02);
             record.setMarked(true);
             region.putStationData(station, result);
         }
         corridor->setRegionTarget({0, 1, lane, ParamKind::alignment}, "Width", target(road.alignment));
         corridor->refreshWithUndo(true);
+        model.featureLineCodes["Edge"];
+        model.surfaceDefinitions.push_back({.name = "Top"});
+        for (const auto kind :
+             {Imp::SurfaceCodes::ofLinks, Imp::SurfaceCodes::ofPoints, Imp::SurfaceCodes::ofFeatureLines})
+            corridor->addSurfaceCode(0, kind, "Edge");
         corridor->addSurfaceMask("Top", {.name = "Edges"});
         corridor->addSlopePattern(line, line, {});
         settle();
@@ -47,7 +53,16 @@ struct CorridorChanges : CorridorTest {
     }
 };
 
+/// Counts as others record it.
+std::vector<int64_t> recordedChanges() {
+    std::vector<int64_t> counts;
+    for (int code = 0; code < 128; ++code)
+        counts.push_back(usageOf(UsageGroup::changes, code));
+    return counts;
+}
+
 TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
+    const std::vector<int64_t> before = recordedChanges();
     const RvcDbCorridor::StationElement crown{0, 150, lane, 0};
     RvcVantrelParamValue targets(ParamType::objects);
     targets.set(std::vector<TesObjectReference>{TesObjectReference(other)});
@@ -114,7 +129,24 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone([&](auto& c) { return c.setRegionTarget({0, 1, lane, ParamKind::elevationTargets}, "Height", targets); });
     // Codes, masks and slope patterns
     isUndone([](auto& c) { return c.setCodePayItems("Edge", {{"608-01"}}); });
+    isUndone([](auto& c) { return c.setFeatureLineCodeShown("Edge", false); });
+    isUndone([](auto& c) { return c.setFeatureLineCodeFormed("Edge", false, true); });
+    isUndone([&](auto& c) { return c.setFeatureLineCodeStyle("Edge", lane); });
     isUndone([](auto& c) { return c.setSurfaceSettingValue(5), true; });
+    isUndone([](auto& c) { return c.renameSurfaceAt(0, "Datum") == Crvx::eOk; });
+    isUndone([](auto& c) { return c.setSurfaceDescription(0, "Finished grade"); });
+    isUndone([&](auto& c) { return c.setSurfaceStyle(0, lane); });
+    isUndone([&](auto& c) { return c.setSurfaceMaterial(0, lane); });
+    isUndone([&](auto& c) { return c.setSurfaceSecondId(0, lane); });
+    isUndone([](auto& c) { return c.setSurfaceSecondFlag(0, true); });
+    isUndone([](auto& c) { return c.setSurfaceLinkMergeMode(0, RvcDbCorridor::LinkMerge::upperEnvelope); });
+    using enum RvcDbCorridor::SurfaceCodes;
+    for (const auto kind : {ofLinks, ofPoints, ofFeatureLines}) {
+        isUndone([&](auto& c) { return c.addSurfaceCode(0, kind, "New"); });
+        isUndone([&](auto& c) { return c.removeSurfaceCode(0, kind, "Edge"); });
+        isUndone([&](auto& c) { return c.setSurfaceCodeOption(0, kind, "Edge", true); });
+    }
+    isUndone([](auto& c) { return c.addSurfaceMask("Top", {.name = "Verge"}) == 2; });
     isUndone([](auto& c) { return c.replaceSurfaceMask("Top", 0, {.name = "Outer"}); });
     isUndone([](auto& c) { return c.removeSurfaceMask("Top", 0); });
     isUndone([&](auto& c) { return c.addPickedFeatureLineToMask("Top", 0, line, {150, 0}); });
@@ -122,8 +154,10 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone([](auto& c) { return c.replaceSlopePattern(0, {.fromStart = false}); });
     isUndone([](auto& c) { return c.removeSlopePattern(0); });
     // Results at a station
-    isUndone([&](auto& c) { return c.addCodeAtStation(ElementKind::point, crown, "New") == Crvx::eOk; });
-    isUndone([&](auto& c) { return c.clearCodesAtStation(ElementKind::shape, crown) == Crvx::eOk; });
+    for (const auto kind : {ElementKind::point, ElementKind::link, ElementKind::shape}) {
+        isUndone([&](auto& c) { return c.addCodeAtStation(kind, crown, "New") == Crvx::eOk; });
+        isUndone([&](auto& c) { return c.clearCodesAtStation(kind, crown) == Crvx::eOk; });
+    }
     isUndone([&](auto& c) { return c.removeLinkAtStation(crown) == Crvx::eOk; });
     isUndone([&](auto& c) { return c.removePointAtStation(crown) == Crvx::eOk; });
     isUndone([&](auto& c) { return c.movePointsAtStation(crown, {}, 1, 2) == Crvx::eOk; });
@@ -146,6 +180,21 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
         c.setRegionStartStation(0, 1, 140, false);
         return c.moveStateDataToRegion(0, 1, 0, 120);
     });
+    isUndone([](auto& c) { return c.rebuild() == Crvx::eOk; }); // that waits: the corridor only becomes out of date
+
+    // These change nothing that is filed
+    const std::string untouched = bytes();
+    corridor->refreshWithUndo(true);
+    corridor->recordChange(ChangeCode::graphics);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_TRUE(bytes() == untouched);
+
+    // That was every change there is
+    const std::vector<int64_t> after = recordedChanges();
+    const std::set<int> nobodyRecords{7,  9,  38, 39, 41, 55, 56, 57, 58, 59, 60, 61,
+                                      63, 64, 68, 69, 79, 88, 90, 92, 94, 96, 97};
+    for (int code = 1; code <= 120; ++code)
+        EXPECT_NE(after[code] > before[code], nobodyRecords.contains(code)) << code;
 }
 
 TEST_F(CorridorChanges, ResultsThatWereBuiltSinceAreOutOfDateAfterUndo) {
