@@ -96,7 +96,8 @@ void Region::trimToAlignment(const RvcDbAlignment& alignment) {
     StationRange& range = stations.range;
     if (range.followsStart || range.start() < alignment.startStation()) range.setStart(alignment.startStation());
     if (range.followsEnd || range.end() > alignment.endStation()) range.setEnd(alignment.endStation());
-    const StationSpan span{range.start(), range.end()};
+    // Results that lie that near to an end belong to it.
+    const StationSpan span{range.start() - corridorTolerance, range.end() + corridorTolerance};
     std::erase_if(stationSet, [&](double station) { return station < span.start || station > span.end; });
     trimStationData(span);
 }

@@ -164,4 +164,15 @@ TEST_F(CorridorFiling, RegionsAreCutAtTheEndsOfTheirAlignment) {
     EXPECT_TRUE(opened->isOutOfDate()) << "stations are missing";
 }
 
+// Ends move by a rounding error when their alignment is edited; results that users changed keep their station.
+TEST_F(CorridorFiling, ResultsBesideTheEndOfTheirRegionStay) {
+    model.baselines[0].regions[0].putStationData(100.00005, {});
+    corridor.close();
+    const auto read = reopened(drawing);
+    const auto opened = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
+    const auto& region = opened->imp().baselines[0].regions[0];
+    EXPECT_TRUE(region.dataAtStation(100));
+    EXPECT_TRUE(region.stationSet.contains(100.00005));
+}
+
 } // namespace
