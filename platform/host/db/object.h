@@ -114,6 +114,7 @@ private:
     bool fresh_ = false;      // nobody has heard of it yet
     bool unfinished_ = false; // `finished` is still to come
     bool newsWaits_ = false;
+    bool closeWaits_ = false; // a scope has ended while others hold it open
     CxDbObjectId id_, owner_;
     uint64_t filedEpoch_ = 0; // when it was last filed whole for undo
     std::vector<CxDbObject*> owned_;

@@ -27,7 +27,8 @@ OpenedObject ObjectKeeper::open(CxDbObjectId id, Access access, const CxRxClass*
 }
 
 void ObjectKeeper::close(CxDbObject& object, Access access) {
-    if (object.readers_ == 1) { // the last scope
+    object.closeWaits_ = object.readers_ > 1;
+    if (!object.closeWaits_) { // the last scope
         if (std::exchange(object.unfinished_, false) && !object.erased_) {
             Hold forWrite(object);
             object.finished();
@@ -89,7 +90,7 @@ void ObjectKeeper::tellWaiting() {
         ++object->readers_;
         CxRxEvent::host().tell(
             [&](CxRxEventReactor& reactor) { added ? reactor.objectAdded(*object) : reactor.objectModified(*object); });
-        if (object->modified_) // again, by those who heard of it
+        if (object->modified_ || object->closeWaits_) // by those who heard of it
             close(*object, Access::read);
         else
             --object->readers_;
@@ -99,6 +100,7 @@ void ObjectKeeper::tellWaiting() {
 void ObjectKeeper::tellErased(CxDbObject& object) {
     Hold whileTold(object, false);
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectErased(object, object.erased_); });
+    if (object.readers_ == 1 && std::exchange(object.closeWaits_, false)) object.subClose();
 }
 
 OpenedObject openObject(CxDbObjectId id, Access access, const CxRxClass* wanted, const OpenOptions& options) {

@@ -72,6 +72,14 @@ TEST_F(News, WhatListenersChangeIsToldAfterTheyReturn) {
     EXPECT_EQ(listener.heard, " modified a1. modified b1. modified a2.");
 }
 
+// What an object keeps open for a scope must go with it, whoever else holds it open just then.
+TEST_F(News, ObjectsCloseAfterListenersHaveOpenedThem) {
+    const auto a = addSign("a");
+    listener.react = [&](TestSign& sign) { open<TestSign>(sign.objectId(), Access::read)->closes = 0; };
+    open<TestSign>(a, Access::write)->setText("b");
+    EXPECT_EQ(open<TestSign>(a, Access::read)->closes, 1);
+}
+
 TEST_F(News, OfAnUndoComeAtItsEndOnceAnObject) {
     const auto a = addSign("a");
     drawing.undo().clear();

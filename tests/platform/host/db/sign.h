@@ -10,6 +10,7 @@ public:
     CxGePoint3d place;
     std::vector<int32_t> numbers;
     CxDbObjectId post, neighbour; // hard, soft
+    int closes = 0;               // not filed
 
     void fields(FieldList& file) override {
         CxDbEntity::fields(file);
@@ -19,6 +20,8 @@ public:
         file.hardPointer(post);
         file.softPointer(neighbour);
     }
+
+    Crvx::ErrorStatus subClose() override { return ++closes, CxDbEntity::subClose(); }
 
     void setText(std::string value) {
         assertWriteEnabled();
