@@ -230,6 +230,8 @@ public:
     Crvx::ErrorStatus rebuildRegions(std::span<const RvcImpCorridor::RegionPlace> regions, bool settle);
     /// Those that run along feature lines which follow this corridor, in their order.
     Crvx::ErrorStatus rebuildSelfFollowingBaselines();
+    /// After the last of its other baselines: builds these too, and no rebuild is asked for any more.
+    Crvx::ErrorStatus finishRebuild();
     bool commandEnded(std::string_view command) override;
     /// See RvcImpCorridor. Also true when there is no write access.
     bool updateForModifiedObject(const CxDbObject& modified);

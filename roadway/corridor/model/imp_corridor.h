@@ -356,6 +356,8 @@ private:
     bool markChangedRegions(uint32_t baseline, bool (ASSEMBLY_INFO::*hasChanged)(const BASELINE&) const,
                             BuildState mark);
 
+    /// To the event log. The text is given the name of the baseline or region, and that of the corridor.
+    void reportFailure(int32_t text, const std::string& name) const;
     Crvx::ErrorStatus buildBaseline(uint32_t baseline);
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
     Crvx::ErrorStatus buildSingleRegion(uint32_t baseline, uint32_t region);

@@ -9,6 +9,7 @@
 #include "platform/land/profile.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/target_points.h"
 
 bool copyFeatureLine(CxDbObjectId lineId, CxDbObjectId alignmentId, CxDbObjectId profileId) {
     const auto line = open<RvcDbFeatureLine>(lineId, Access::read);
@@ -36,13 +37,21 @@ bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
     return true;
 }
 
+Crvx::ErrorStatus RvcDbCorridor::finishRebuild() {
+    const auto status = rebuildSelfFollowingBaselines();
+    request_ = Request::none;
+    return status;
+}
+
 Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
+    if (imp().isCorridorStatic()) return Crvx::eOk;
     const ValueScope rebuilding(isRebuilding_, true);
     Crvx::ErrorStatus failure = Crvx::eOk;
     for (const auto& [level, baselines] : getBaselineDependencyLevels()) {
         tellRelated(); // the feature lines take over what was built so far
         for (const uint32_t baseline : baselines)
             imp().refreshBaselineFromFeatureLine(baseline);
+        forgetTargets();
         for (const uint32_t baseline : baselines) {
             const auto result = imp().rebuildBaseline(baseline);
             if (failure == Crvx::eOk) failure = result;

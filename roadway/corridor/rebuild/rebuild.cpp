@@ -1,11 +1,13 @@
 // Rebuilding a corridor, one of its baselines or one of its regions.
 
 #include "platform/base/event_log.h"
+#include "platform/framework/texts.h"
 #include "platform/land/scope.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/target_points.h"
+#include "roadway/frame/app.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/run_status.h"
 
@@ -52,6 +54,15 @@ void RvcImpCorridor::settle() {
         state = BuildState::upToDate;
 }
 
+void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const {
+    const RvcDbCorridor* owner = owningCorridor();
+    const std::string module = roadwayAppName();
+    postEvent({.kind = RvcEvent::error,
+               .source = resourceText(module, 1366),
+               .message = formatText(resourceText(module, text), name, owner ? owner->name() : "")},
+              database());
+}
+
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
     BASELINE& baseline = baselines[index];
     for (ASSEMBLY_INFO& region : baseline.regions)
@@ -67,8 +78,10 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
     RvcSubassemblyRunStatus status;
     for (int pass = 0; pass == 0 || status.code == RvcSubassemblyRunStatus::repeatBaseline; ++pass) {
         if (pass == mostPasses) {
+            reportFailure(1826, baseline.name);
             markBaselineOutOfDate(index);
-            return Crvx::eCodeFailed;
+            failure = Crvx::eCodeFailed;
+            break;
         }
         status = {};
         for (uint32_t region = 0; region < baseline.regions.size(); ++region) {
@@ -109,6 +122,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     const RebuildScope scope(*this);
     refreshLayerTargets(regionsOf(std::array{index}));
     const auto result = buildBaseline(index);
+    if (baselines.size() == 1 && result == Crvx::eOk) modifiedAssemblyIds.clear();
     updateCodeSetStylesAndFeatureLines(false);
     storeBaselineStationFingerprints();
     updateExtents();

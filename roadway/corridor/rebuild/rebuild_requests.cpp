@@ -19,7 +19,7 @@ template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
 Crvx::ErrorStatus RvcDbCorridor::rebuildAll(bool force) {
     request_ = Request::none;
     const auto status = rebuilding([&](RvcImpCorridor& model) { return model.rebuildAll(force); });
-    const auto followers = rebuildSelfFollowingBaselines();
+    const auto followers = finishRebuild();
     return status != Crvx::eOk ? status : followers;
 }
 

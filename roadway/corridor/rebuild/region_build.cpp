@@ -1,6 +1,5 @@
 // Building one region: where it has cross-sections, and what they are.
 
-#include "platform/base/event_log.h"
 #include "platform/dotnet/loader.h"
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
@@ -19,16 +18,6 @@
 using Corridor = RvcImpCorridor;
 
 namespace {
-
-/// Says what is wrong with it; the texts begin alike.
-void warnOfRegion(const Corridor& corridor, const Corridor::ASSEMBLY_INFO& region, int32_t text) {
-    const RvcDbCorridor* owner = corridor.owningCorridor();
-    const std::string module = roadwayAppName();
-    postEvent({.kind = RvcEvent::error,
-               .source = resourceText(module, 1366),
-               .message = formatText(resourceText(module, text), region.name, owner ? owner->name() : "")},
-              corridor.database());
-}
 
 bool hasAllCode(const RvcDbAssembly& assembly) {
     return std::ranges::all_of(assembly.getSubassemblyIdsByGroup(), [](CxDbObjectId id) {
@@ -131,7 +120,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     BASELINE& baseline = baselines[baselineIndex];
     ASSEMBLY_INFO& region = baseline.regions[regionIndex];
     const auto fail = [&](Crvx::ErrorStatus why, int32_t text) {
-        warnOfRegion(*this, region, text);
+        reportFailure(text, region.name);
         region.stations.regionState = BuildState::outOfDate;
         return why;
     };

@@ -1,6 +1,8 @@
 #include "platform/base/event_log.h"
 #include "platform/host/db/polyline.h"
+#include "platform/land/feature_line.h"
 #include "platform/windows/progress.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/roadwaystate/state_data_reader.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
@@ -166,8 +168,46 @@ TEST_F(Rebuild, RepeatsAsOftenAsTheCodeAsks) {
     EXPECT_EQ(runs(Status::repeatBaseline, 1), 12);
     EXPECT_EQ(runs(Status::stopBaseline, 1), 3);
     EXPECT_FALSE(corridor->isOutOfDate());
-    runs(Status::repeatRegion, std::numeric_limits<int>::max());
-    EXPECT_TRUE(corridor->isOutOfDate());
+    for (const uint32_t endless : {Status::repeatRegion, Status::repeatBaseline}) {
+        eventLog(&drawing).clear();
+        runs(endless, std::numeric_limits<int>::max());
+        EXPECT_TRUE(corridor->isOutOfDate()) << endless;
+        EXPECT_FALSE(eventLog(&drawing).empty()) << endless;
+    }
+}
+
+struct OwnLine : RvcDbFeatureLine, CorridorFollower {
+    OwnLine(CxDbObjectId corridor, double offset)
+        : RvcDbFeatureLine({{0, -offset, 5}, {30, -offset, 5}}),
+          corridor(corridor) {}
+    CxDbObjectId getCorridorId() const override { return corridor; }
+    uint32_t getBaselineIndex() const override { return 0; }
+    CxDbObjectId corridor;
+};
+
+TEST_F(Rebuild, EndsWithTheBaselinesThatRunAlongItsOwnLines) {
+    registerClass({"OwnLine", "RvcDbFeatureLine"});
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly});
+    const CxDbObjectId line = drawing.add(std::make_unique<OwnLine>(id, 6))->objectId();
+    corridor->addBaseline(line, true);
+    corridor->setBaselineAlignment(
+        1, drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{30}}}))->objectId());
+    RvcRegionFrequency frequency;
+    frequency.tangentFrequency = 10;
+    corridor->insertRegion(1, assembly, frequency);
+    corridor->markForRebuild();
+    const auto widest = [this] { return corridor->getGeomExtents()->minPoint().y; };
+    EXPECT_NEAR(widest(), -10, 1e-9);
+
+    FeatureLineEdit(*open<RvcDbFeatureLine>(line, Access::write)).setVertices({{{0, -8, 5}}, {{30, -8, 5}}});
+    corridor->setCorridorStatic(true);
+    corridor->rebuildAll(false);
+    EXPECT_NEAR(widest(), -10, 1e-9);
+    corridor->setCorridorStatic(false);
+    corridor->rebuildAll(false);
+    EXPECT_NEAR(widest(), -12, 1e-9);
+    EXPECT_FALSE(corridor->isOutOfDate());
 }
 
 // What lies beside the road cannot be lifted with it, so such an assembly stays where it is.
