@@ -1,5 +1,6 @@
 #include "platform/land/section.h"
 
+#include "platform/framework/drawing_data.h"
 #include "platform/framework/relations.h"
 #include "platform/land/hooks.h"
 #include "platform/surface/surface_entity.h"
@@ -8,7 +9,32 @@
 
 namespace {
 
-/// Of a corridor the surface with the key, made for this one time.
+/// Sections come in rows, one for each sample line: what the first one had made serves the others too.
+class CorridorSurfaces {
+public:
+    /// Null: the corridor has no such surface.
+    const RvcSurfaceTin* get(CxDbObjectId corridor, const Guid& key) {
+        uint64_t signature = 0;
+        const bool canCompare = landHooks().corridorSurfaceSignature(corridor, key, signature);
+        const Source source{corridor, key, signature};
+        if (made_ && canCompare && source == source_) return &made_->surface();
+        made_ = std::make_unique<RvcDbSurfaceTin>();
+        if (!landHooks().copyCorridorSurface(*made_, corridor, key)) made_.reset();
+        source_ = source;
+        return made_ ? &made_->surface() : nullptr;
+    }
+
+private:
+    struct Source {
+        CxDbObjectId corridor;
+        Guid key;
+        uint64_t signature = 0;
+        bool operator==(const Source&) const = default;
+    };
+    Source source_;
+    std::unique_ptr<RvcDbSurfaceTin> made_;
+};
+
 Crvx::ErrorStatus withSurface(const RvcImpSection& section, const std::function<void(const RvcSurfaceTin&)>& use) {
     const CxDbObjectId source = section.source.objectId();
     if (section.surfaceKey.isNull()) {
@@ -16,9 +42,10 @@ Crvx::ErrorStatus withSurface(const RvcImpSection& section, const std::function<
         if (surface) use(surface->surface());
         return surface.status();
     }
-    RvcDbSurfaceTin made;
-    if (!landHooks().copyCorridorSurface(made, source, section.surfaceKey)) return Crvx::eInvalidInput;
-    use(made.surface());
+    CxDbDatabase* drawing = source.database();
+    const auto* made = drawing ? drawingData<CorridorSurfaces>(*drawing).get(source, section.surfaceKey) : nullptr;
+    if (!made) return Crvx::eInvalidInput;
+    use(*made);
     return Crvx::eOk;
 }
 

@@ -60,6 +60,25 @@ TEST_F(SectionTest, EveryLineCutsEverySource) {
     EXPECT_TRUE(id.isErased());
 }
 
+TEST_F(SectionTest, LinesShareTheSurfaceOfACorridor) {
+    int made = 0;
+    uint64_t built = 1;
+    const HookEntry copy = landHooks().copyCorridorSurface.set([&](RvcDbSurfaceTin& surface, CxDbObjectId, Guid) {
+        surface.editSurface() = open<RvcDbSurfaceTin>(ground, Access::read)->surface();
+        return ++made > 0;
+    });
+    const HookEntry compare = landHooks().corridorSurfaceSignature.set(
+        [&](CxDbObjectId, Guid, uint64_t& signature) { return (signature = built) > 0; });
+    const CxDbObjectId first = addLine(30);
+    addLine(70);
+    open<RvcDbSampleLineGroup>(group, Access::write)->addSource({.object = {road}, .surfaceKey = Guid::create()});
+    EXPECT_EQ(made, 1);
+    EXPECT_NEAR(open<RvcDbSection>(onlySection(first), Access::read)->elevationAt(10).value_or(-1), 4, 1e-9);
+    built = 2;
+    open<RvcDbAlignment>(road, Access::write)->setPath({{0, 60}, 0, 0, {{100}}});
+    EXPECT_EQ(made, 2);
+}
+
 TEST_F(SectionTest, ALineHasItsCornersBySide) {
     const auto line = open<RvcDbSampleLine>(addLine(30), Access::write);
     using Points = std::vector<CxGePoint3d>;
