@@ -15,11 +15,11 @@ class TesStreamCxGi;
 
 /// What a change means to others.
 namespace Change {
-constexpr uint32_t state = 0;    // nothing that others use: state marks, graphics
-constexpr uint32_t geometry = 1; // what other objects are built from
-constexpr uint32_t settings = 2; // name, style, settings, structure
-constexpr uint32_t code = 4;     // which code a subassembly runs, its local names
-constexpr uint32_t drawnAnew = 16;
+constexpr uint32_t state = 0;      // nothing that others use: state marks, graphics
+constexpr uint32_t geometry = 1;   // what other objects are built from
+constexpr uint32_t settings = 2;   // name, style, settings, structure
+constexpr uint32_t code = 4;       // which code a subassembly runs, its local names
+constexpr uint32_t drawnAnew = 16; // an assembly has laid out its subassemblies
 constexpr uint32_t superelevation = 0x200;
 
 // Kinds of `settings`

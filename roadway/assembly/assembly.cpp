@@ -194,11 +194,12 @@ void RvcDbAssembly::onRelated(const RelatedChange& change) {
         RvcAssemblyData structure = getAssemblyData();
         if (!access || !structure.removeSubassembly(id, &subassembly->subassemblyData())) return;
         setAssemblyData(structure);
-    } else if (layoutState_ == LayoutState::refreshing || onlyShowsOrHides(CommandScope::name())) {
+    } else if (hasChange(change.what, Change::drawnAnew) || onlyShowsOrHides(CommandScope::name())) {
         return;
     }
-    layoutState_ = LayoutState::outOfDate;
-    if (!CommandScope::defer(objectId())) changed(Change::geometry); // else the refresh tells who is built from it
+    isLayoutOutOfDate_ = true;
+    changed(Change::geometry);
+    CommandScope::defer(objectId());
 }
 
 bool RvcDbAssembly::commandEnded(std::string_view) {

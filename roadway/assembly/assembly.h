@@ -208,7 +208,7 @@ public:
     void updateSubassemblyLayouts();
     /// A subassembly has changed. The end of the command brings the layouts up to date; outside of commands somebody
     /// has to do it.
-    bool isLayoutOutOfDate() const { return layoutState_ == LayoutState::outOfDate; }
+    bool isLayoutOutOfDate() const { return isLayoutOutOfDate_; }
     /// Before a corridor is built. A subassembly has changed, or the code that it runs: brings parameters and layouts
     /// up to date. False: there is nothing to do.
     bool refreshSubassemblies();
@@ -280,6 +280,5 @@ private:
     /// A copy begins with the subassemblies of its source. Those that are not being copied with it get copies here.
     void copySharedSubassemblies(const IdMap& copies);
 
-    enum class LayoutState { upToDate, outOfDate, refreshing };
-    LayoutState layoutState_ = LayoutState::upToDate;
+    bool isLayoutOutOfDate_ = false;
 };

@@ -75,8 +75,7 @@ CxDbObjectIdArray RvcDbAssembly::getAttachedSubassemblies(CxDbObjectId subassemb
 
 void RvcDbAssembly::updateSubassemblyLayouts() {
     imp().endRun();
-    // Each run changes its subassembly, and the assembly hears of that.
-    layoutState_ = LayoutState::refreshing;
+    changed(Change::drawnAnew); // who is built from it has heard of the reason
     RvcRoadwayStateData layout;
     layout.setAssemblyData(getAssemblyData());
     for (const CxDbObjectId id : getSubassemblyIdsByGroup()) {
@@ -85,9 +84,10 @@ void RvcDbAssembly::updateSubassemblyLayouts() {
         if (auto* state = RvcDbRoadwayState::getRoadwayState(database()))
             describeLayout(state->imp().context, layout, id);
         subassembly->runInLayout();
+        subassembly->changed(Change::drawnAnew); // the assembly hears of it, maybe much later
         layout.setSubassemblyData(id, subassembly->subassemblyData());
     }
-    layoutState_ = LayoutState::upToDate;
+    isLayoutOutOfDate_ = false;
 }
 
 bool RvcDbAssembly::refreshSubassemblies() {
@@ -95,9 +95,11 @@ bool RvcDbAssembly::refreshSubassemblies() {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
         return subassembly && subassembly->getCodeFileState() == RvcDbSubassembly::CodeFileState::changed;
     };
-    if (!isLayoutOutOfDate() && std::ranges::none_of(getSubassemblyIdsByGroup(), hasOtherCode)) return false;
+    const bool isOtherCode = std::ranges::any_of(getSubassemblyIdsByGroup(), hasOtherCode);
+    if (!isLayoutOutOfDate() && !isOtherCode) return false;
     if (const WriteAccess access(*this); access) {
         assertWriteEnabled();
+        if (isOtherCode) changed(Change::geometry);
         updateSubassemblyLayouts();
     }
     return true;

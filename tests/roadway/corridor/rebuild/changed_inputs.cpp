@@ -149,6 +149,19 @@ TEST_F(ChangedInputs, RebuildOnceAtTheEndOfACommand) {
     EXPECT_EQ(Lane::runs, 0);
 }
 
+// Its own layout changes with it, and tells of that too.
+TEST_F(ChangedInputs, RebuildOnceWhenASubassemblyChangesInNoCommand) {
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front();
+    Lane::onRun = [] {
+        if (Lane::runs > 100) throw std::runtime_error("It never ends.");
+    };
+    open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", 6);
+    EXPECT_EQ(Lane::runs, 9 + 1) << "and the layout of the assembly";
+    EXPECT_EQ(region(0, 2).dataAtStation(60)->getPoint(lane, 1)->y, 6);
+    EXPECT_EQ(marks(), "0(000)0(0)");
+}
+
 TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     for (const CxDbObjectId assembly : {first, second})
         open<RvcDbAssembly>(assembly, Access::write)->updateSubassemblyLayouts();
