@@ -114,13 +114,6 @@ std::set<CxDbObjectId> RvcDbCorridor::getCodeStyleIds(ElementKind kind) const {
 
 const RvcFeatureLineCodeMap& RvcDbCorridor::featureLineCodes() const { return readable(*this).featureLineCodes; }
 
-std::vector<std::string> RvcDbCorridor::codesWithPayItem(const RvcPayItemId& item) const {
-    std::vector<std::string> codes;
-    for (const auto& [code, info] : featureLineCodes())
-        if (std::ranges::find(info.payItems, item) != info.payItems.end()) codes.push_back(code);
-    return codes;
-}
-
 template <class V>
 static bool storeOfCode(RvcDbCorridor& corridor, ChangeCode change, std::string_view code,
                         V FeatureLineCodeInfo::*field, const V& value) {

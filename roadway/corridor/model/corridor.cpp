@@ -137,6 +137,14 @@ std::optional<std::string> RvcDbCorridor::regionName(uint32_t baseline, uint32_t
     return of(readable(*this).regionAt(baseline, region), &Region::name);
 }
 
+std::optional<std::string> RvcDbCorridor::regionAssemblyName(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region), &Region::assemblyName);
+}
+
+std::optional<std::string> RvcDbCorridor::regionAssemblyDescription(uint32_t baseline, uint32_t region) const {
+    return of(readable(*this).regionAt(baseline, region), &Region::assemblyDescription);
+}
+
 std::optional<bool> RvcDbCorridor::regionVisible(uint32_t baseline, uint32_t region) const {
     return of(readable(*this).regionAt(baseline, region), &Region::shown);
 }
@@ -169,6 +177,22 @@ std::optional<std::vector<AddedStation>> RvcDbCorridor::regionAddedStations(uint
 std::vector<double> RvcDbCorridor::getRegionStations(uint32_t baseline, uint32_t region) const {
     return of(readable(*this).regionAt(baseline, region), &Imp::ROADWAY_STATE_DATA_AT_STATIONS::stations)
         .value_or(std::vector<double>());
+}
+
+std::set<double> RvcDbCorridor::getBaselineSectionStations(uint32_t index, std::string_view assemblyBaseline) const {
+    std::set<double> stations;
+    const Baseline* baseline = readable(*this).baselineAt(index);
+    if (!baseline) return stations;
+    for (const Region& region : baseline->regions) {
+        const Offset* offset = region.findOffsetBaseline(assemblyBaseline);
+        if (assemblyBaseline.empty())
+            for (const auto& [station, result] : region.stationData())
+                stations.insert(station);
+        else if (offset)
+            for (const auto& [station, beside] : offset->stationValues)
+                stations.insert(station);
+    }
+    return stations;
 }
 
 bool RvcDbCorridor::regionHasResults(uint32_t baseline, uint32_t region) const {
@@ -251,6 +275,24 @@ std::optional<double> RvcDbCorridor::getOffsetBaselineStartStation(uint32_t base
 std::optional<double> RvcDbCorridor::getOffsetBaselineEndStation(uint32_t baseline, uint32_t region,
                                                                  std::string_view name) const {
     return of(readable(*this).offsetBaselineSpan(baseline, region, name), &StationSpan::end);
+}
+
+std::optional<std::map<double, double>> RvcDbCorridor::getOffsetBaselineStationMap(uint32_t baseline, uint32_t region,
+                                                                                   std::string_view name) const {
+    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), &Offset::stationValues);
+}
+
+const RvcCorridorRegionSearch::Tree* RvcDbCorridor::getRegionRecord(uint32_t baseline, uint32_t region,
+                                                                    std::string_view name) const {
+    return readable(*this).searchTree(baseline, region, name);
+}
+
+std::optional<std::string> RvcDbCorridor::assemblyBaselineAtMarker(int64_t marker) const {
+    const auto picked = elementAtMarker(marker);
+    const Region* region = picked ? readable(*this).regionAt(picked->at.baseline, *picked->at.region) : nullptr;
+    if (!region) return {};
+    const auto place = region->assemblyData.findSubassembly(picked->at.subassembly);
+    return place ? std::optional(place.baseline->name) : std::nullopt;
 }
 
 void RvcDbCorridor::addAlignmentStationRecord(Imp::POINT_RECORD record) {

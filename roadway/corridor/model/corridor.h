@@ -58,6 +58,8 @@ public:
     bool checkAssemblyCode(bool report) const;
     /// An alignment that it runs along stands for one of another drawing, and that one is gone.
     bool hasUnresolvedAlignmentReference() const;
+    /// Changes with every setting of it and with all its results.
+    uint64_t definitionDigest() const;
     /// It has to be drawn anew, and nothing else has changed.
     void markGraphicsModified();
 
@@ -100,6 +102,9 @@ public:
     std::optional<uint32_t> findRegionByName(uint32_t baseline, std::string_view name) const;
     std::optional<CxDbObjectId> regionAssembly(uint32_t baseline, uint32_t region) const;
     std::optional<std::string> regionName(uint32_t baseline, uint32_t region) const;
+    // As they were when the assembly was last read
+    std::optional<std::string> regionAssemblyName(uint32_t baseline, uint32_t region) const;
+    std::optional<std::string> regionAssemblyDescription(uint32_t baseline, uint32_t region) const;
     std::optional<bool> regionVisible(uint32_t baseline, uint32_t region) const;
     /// As stored: an end that follows the alignment lies at the end of that.
     struct RegionEnd {
@@ -112,6 +117,8 @@ public:
     std::optional<std::vector<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
     /// At which it has results.
     std::vector<double> getRegionStations(uint32_t baseline, uint32_t region) const;
+    /// Of all regions; with the name of an assembly baseline those at which that one was applied.
+    std::set<double> getBaselineSectionStations(uint32_t baseline, std::string_view assemblyBaseline = {}) const;
     std::optional<BuildState> regionState(uint32_t baseline, uint32_t region) const;
     bool regionHasResults(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
@@ -207,6 +214,12 @@ public:
     std::optional<double> getOffsetBaselineStartStation(uint32_t baseline, uint32_t region,
                                                         std::string_view name) const;
     std::optional<double> getOffsetBaselineEndStation(uint32_t baseline, uint32_t region, std::string_view name) const;
+    /// By station of the baseline that of the offset alignment beside it.
+    std::optional<std::map<double, double>> getOffsetBaselineStationMap(uint32_t baseline, uint32_t region,
+                                                                        std::string_view name) const;
+    /// See RvcImpCorridor::searchTree.
+    const RvcCorridorRegionSearch::Tree* getRegionRecord(uint32_t baseline, uint32_t region,
+                                                         std::string_view name = {}) const;
     /// Another source alone changes nothing.
     bool setOffsetBaselineAlignment(uint32_t baseline, uint32_t region, std::string_view name, const OffsetLine& line);
     bool setOffsetBaselineProfile(uint32_t baseline, uint32_t region, std::string_view name, const OffsetLine& line);
@@ -344,6 +357,8 @@ public:
         StationElement at;
     };
     std::optional<PickedElement> elementAtMarker(int64_t marker) const;
+    /// The assembly baseline that a picked element belongs to; the main one has no name.
+    std::optional<std::string> assemblyBaselineAtMarker(int64_t marker) const;
     std::optional<FeatureLineAddress> featureLineAtMarker(int64_t marker) const;
     /// The first one under which the line was drawn.
     std::optional<int64_t> findFeatureLineMarker(int64_t viewKey, const FeatureLineAddress& line) const;
@@ -385,7 +400,13 @@ public:
     /// Under which the code set style draws them, and elements without a code.
     std::set<CxDbObjectId> getCodeStyleIds(ElementKind kind) const;
     const RvcFeatureLineCodeMap& featureLineCodes() const;
-    std::vector<std::string> codesWithPayItem(const RvcPayItemId& item) const;
+    // Pay items, see quantities/pay_items.cpp. Point codes have theirs here, link and shape codes in the code set
+    // style.
+    /// With any item, or with the given one. The codes of all kinds together.
+    std::set<std::string> getCodesWithPayItems(std::initializer_list<ElementKind> kinds,
+                                               const std::optional<RvcPayItemId>& only = {}) const;
+    /// Of points and links, each once.
+    std::vector<RvcPayItemId> getAllPayItems() const;
     // False: no result had the code at the last rebuild.
     bool setFeatureLineCodeShown(std::string_view code, bool isShown);
     /// Its lines are formed or gone after the next rebuild, or at once.

@@ -159,7 +159,7 @@ TEST_F(FeatureLines, LookAndArePaidAsTheirCodeSetSays) {
     addResult(0, 0, 3, "Edge");
     model.updateFeatureLineCodeMap();
     EXPECT_EQ(corridor->featureLineCodes().at("Edge").styleId, thick);
-    EXPECT_EQ(corridor->codesWithPayItem({"203"}), std::vector<std::string>{"Edge"});
+    EXPECT_EQ(corridor->getCodesWithPayItems({ElementKind::point}, RvcPayItemId{"203"}), std::set<std::string>{"Edge"});
 
     corridor->setFeatureLineCodeStyle("Edge", {});
     model.updateFeatureLineCodeMap();

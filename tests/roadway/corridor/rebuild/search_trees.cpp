@@ -19,4 +19,5 @@ TEST_F(SearchTrees, CoverGroupsOfStations) {
     region(0, 0).removeDataAtStation(20);
     EXPECT_EQ(model.searchTree(0, 0)->root->box, CxDbExtents({0, -4, 0}, {10, 0, 0}));
     EXPECT_FALSE(model.searchTree(0, 1));
+    EXPECT_FALSE(corridor->getRegionRecord(0, 0, "Ditch"));
 }

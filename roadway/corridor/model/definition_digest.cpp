@@ -1,0 +1,92 @@
+// Tells whether two corridors are defined and built alike.
+
+#include "platform/base/signature.h"
+#include "roadway/corridor/model/accessors.h"
+
+namespace {
+
+using Corridor = RvcImpCorridor;
+
+class Digest {
+public:
+    void add(const Corridor& corridor) {
+        addNumber(static_cast<uint32_t>(corridor.stationReferenceKind));
+        addNumber(corridor.optionWord);
+        addNumber(corridor.optionFlagA);
+        addEach(corridor.baselines, [&](const Corridor::BASELINE& baseline) { add(baseline); });
+    }
+    uint64_t value() const { return signature_.value(); }
+
+private:
+    void addNumber(uint32_t number) { signature_.add(static_cast<int32_t>(number)); }
+    template <class List, class Add> void addEach(const List& list, Add add) {
+        signature_.addCount(static_cast<uint32_t>(list.size()));
+        for (const auto& each : list)
+            add(each);
+    }
+    void add(const std::vector<AddedStation>& stations) {
+        addEach(stations, [&](const AddedStation& each) {
+            signature_.add(each.station);
+            signature_.add(each.description);
+        });
+    }
+
+    void add(const Corridor::BASELINE& baseline) {
+        signature_.add(baseline.name);
+        add(baseline.addedStations.getStations());
+        addEach(baseline.regions, [&](const Corridor::ASSEMBLY_INFO& region) { add(region); });
+    }
+
+    void add(const Corridor::ASSEMBLY_INFO& region) {
+        const Corridor::ASSEMBLY_STATIONS& stations = region.stations;
+        signature_.add(region.name);
+        addNumber(stations.frequencyOptions);
+        addNumber(stations.optionB);
+        signature_.add(stations.range.start());
+        addNumber(stations.range.followsStart);
+        signature_.add(stations.range.end());
+        addNumber(stations.range.followsEnd);
+        for (const double distance :
+             {stations.tangentFrequency, stations.curveFrequency, stations.curveMidOrdinate, stations.spiralFrequency,
+              stations.profileCurveFrequency, stations.targetCurveFrequency, stations.targetCurveMidOrdinate})
+            signature_.add(distance);
+        addEach(region.stationData(), [&](const auto& entry) {
+            signature_.add(entry.first);
+            addEach(entry.second.records(), [&](const auto& record) { add(record.second); });
+        });
+    }
+
+    void add(const RvcSubassemblyData& section) {
+        addNumber(section.flags());
+        addEach(section.points(), [&](const RvcSubassemblyPointData& point) {
+            addElement(point);
+            signature_.add(point.position());
+        });
+        addEach(section.links(), [&](const RvcSubassemblyLinkData& link) {
+            addElement(link);
+            add(link.pointIndices);
+        });
+        addEach(section.shapes(), [&](const RvcSubassemblyShapeData& shape) {
+            addElement(shape);
+            add(shape.linkIndices);
+            addEach(shape.innerLinkLists, [&](const IndexList& links) { add(links); });
+        });
+    }
+    void addElement(const RvcSubassemblyElementData& element) {
+        addNumber(element.flags);
+        addEach(element.codes, [&](const std::string& code) { signature_.add(code); });
+    }
+    void add(const IndexList& indices) {
+        addEach(indices, [&](uint32_t index) { addNumber(index); });
+    }
+
+    RvcSignature signature_;
+};
+
+} // namespace
+
+uint64_t RvcDbCorridor::definitionDigest() const {
+    Digest digest;
+    digest.add(readable(*this));
+    return digest.value();
+}

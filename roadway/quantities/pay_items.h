@@ -1,0 +1,16 @@
+// The feature lines of a corridor that quantities are taken from.
+#pragma once
+
+#include "roadway/corridor/features/feature_lines.h"
+
+#include <string>
+#include <vector>
+
+class RvcDbCorridor;
+
+struct CodeFeatureLine {
+    std::string code;
+    const RvcCorridorFeatureLine* line; // good until the next rebuild
+};
+/// Those of all codes that are drawn and have a style of their own, baseline by baseline.
+std::vector<CodeFeatureLine> collectCodeFeatureLines(const RvcDbCorridor& corridor);

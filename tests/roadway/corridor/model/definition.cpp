@@ -1,0 +1,68 @@
+#include "platform/base/attribute_ids.h"
+#include "roadway/corridor/model/definition_copy.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+
+namespace {
+
+struct CorridorDefinition : RebuildTest {
+    CorridorDefinition() {
+        const CxDbObjectId assembly = addAssembly(2);
+        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
+        opened->addOffsetBaseline("Path", 10, 0);
+        RvcAssemblyData structure = opened->getAssemblyData();
+        structure.addGroup("Path", "Path");
+        structure.addSubassembly(addLane(), "Path", "Path");
+        opened->setAssemblyData(structure);
+        addRoad({assembly});
+        corridor->setRegionName(0, 0, "Bend");
+        corridor->rebuildAll(false);
+    }
+    /// That takes regions without assemblies.
+    Opened<RvcDbCorridor> addCopy() {
+        auto copy = drawing.add(std::make_unique<RvcDbCorridor>());
+        copy->imp().setAttributeValue({attr::withoutResults, true});
+        return copy;
+    }
+};
+
+TEST_F(CorridorDefinition, CopyHasOneCrossSectionForEachAssemblyBaseline) {
+    const auto copy = addCopy();
+    ASSERT_TRUE(copyCorridorDefinition(*corridor, *copy, [](CxDbObjectId id) { return id; }));
+    EXPECT_TRUE(copy->isCorridorStatic());
+    EXPECT_EQ(copy->regionName(0, 0), "Bend");
+    EXPECT_EQ(copy->regionFrequency(0, 0), corridor->regionFrequency(0, 0));
+    EXPECT_EQ(copy->getRegionStations(0, 0), corridor->getRegionStations(0, 0));
+
+    const RvcRoadwayStateData& result = *copy->imp().regionAt(0, 0)->dataAtStation(10);
+    ASSERT_EQ(result.records().size(), 2u) << "the road and the path";
+    const RvcSubassemblyData& road = *result.getSubassemblyData(CxDbObjectId());
+    EXPECT_EQ(road.linkCount(), 2u);
+    ASSERT_EQ(road.pointCount(), 3u) << "the lanes share one";
+    EXPECT_EQ(road.point(1)->codes, (CodeList{"Edge", "Crown"}));
+    EXPECT_NEAR(road.point(2)->y, 8, 1e-9);
+    EXPECT_EQ(road.link(1)->pointIndices, (IndexList{1, 2}));
+    EXPECT_EQ(copy->baselineExtents(0, false), corridor->baselineExtents(0, false));
+}
+
+TEST_F(CorridorDefinition, IsNotCopiedWithoutItsAlignmentsAndProfiles) {
+    const auto copy = addCopy();
+    const auto withoutProfiles = [&](CxDbObjectId id) { return id == road.profile ? CxDbObjectId() : id; };
+    EXPECT_FALSE(copyCorridorDefinition(*corridor, *copy, withoutProfiles));
+    EXPECT_EQ(copy->baselineCount(), 0u);
+}
+
+TEST_F(CorridorDefinition, DigestChangesWithSettingsAndResults) {
+    std::set<uint64_t> digests{corridor->definitionDigest()};
+    const auto isNew = [&] { return digests.insert(corridor->definitionDigest()).second; };
+    EXPECT_FALSE(isNew()) << "nothing has changed";
+    corridor->setBaselineAddedStations(0, {{5, "Culvert"}});
+    EXPECT_TRUE(isNew());
+    corridor->setBaselineAddedStations(0, {{5, "Gate"}});
+    EXPECT_TRUE(isNew());
+    corridor->setRegionCurveFrequency(0, 0, 3);
+    EXPECT_TRUE(isNew());
+    corridor->addCodeAtStation(ElementKind::point, {0, 10, region(0, 0).assemblyData.getSubassemblyIds()[0], 0}, "New");
+    EXPECT_TRUE(isNew());
+}
+
+} // namespace

@@ -1,0 +1,33 @@
+#include "roadway/quantities/pay_items.h"
+
+#include "roadway/corridor/display/code_set_style.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+
+namespace {
+
+TEST_F(RebuildTest, PayItemsAreThoseOfTheCodesInUse) {
+    addRoad({addAssembly()});
+    corridor->rebuildAll(false);
+    const RvcPayItemId kerb{"608"}, pavement{"401"}, paint{"640"};
+    corridor->setCodePayItems("Edge", {kerb, paint});
+    corridor->setCodePayItems("Crown", {paint});
+    {
+        const auto style = open<RvcDbRoadwayStyleSet>(corridor->codeSetStyleId(), Access::write);
+        style->editStyles().of(ElementKind::link).codes["Top"].payItems = {pavement};
+        style->editStyles().of(ElementKind::link).codes["Datum"].payItems = {kerb};
+    }
+    using Codes = std::set<std::string>;
+    EXPECT_EQ(corridor->getCodesWithPayItems({ElementKind::point, ElementKind::link}), (Codes{"Crown", "Edge", "Top"}));
+    EXPECT_EQ(corridor->getCodesWithPayItems({ElementKind::point}, kerb), Codes{"Edge"});
+    EXPECT_EQ(corridor->getCodesWithPayItems({ElementKind::link}, kerb), Codes{}) << "no section has the code";
+    EXPECT_EQ(corridor->getAllPayItems(), (std::vector{paint, kerb, pavement}));
+
+    const auto lines = [&] { return collectCodeFeatureLines(*corridor).size(); };
+    corridor->setFeatureLineCodeStyle("Edge", {});
+    corridor->setFeatureLineCodeStyle("Crown", corridor->codeSetStyleId());
+    EXPECT_EQ(lines(), 1u);
+    corridor->setFeatureLineCodeShown("Crown", false);
+    EXPECT_EQ(lines(), 0u);
+}
+
+} // namespace
