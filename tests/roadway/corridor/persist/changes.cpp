@@ -133,6 +133,9 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone([](auto& c) { return c.setFeatureLineCodeFormed("Edge", false, true); });
     isUndone([&](auto& c) { return c.setFeatureLineCodeStyle("Edge", lane); });
     isUndone([](auto& c) { return c.setSurfaceSettingValue(5), true; });
+    isUndone([](auto& c) { return c.addSurface("Datum") == 2; });
+    isUndone([](auto& c) { return c.removeSurface(0); });
+    isUndone([](auto& c) { return c.setSurfaceKeepsSurface(0, false, false), true; });
     isUndone([](auto& c) { return c.renameSurfaceAt(0, "Datum") == Crvx::eOk; });
     isUndone([](auto& c) { return c.setSurfaceDescription(0, "Finished grade"); });
     isUndone([&](auto& c) { return c.setSurfaceStyle(0, lane); });
@@ -191,10 +194,10 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
 
     // That was every change there is
     const std::vector<int64_t> after = recordedChanges();
-    const std::set<int> nobodyRecords{7,  9,  38, 39, 41, 55, 56, 57, 58, 59, 60, 61,
-                                      63, 64, 68, 69, 79, 88, 90, 92, 94, 96, 97};
+    const std::set<int> elsewhere{79, 96, 97}; // they run code: see the tests of rebuilds
+    const std::set<int> noChanges{7, 9, 55, 56, 57, 58, 59, 60, 61, 63, 64, 68, 69, 88, 90, 92, 94};
     for (int code = 1; code <= 120; ++code)
-        EXPECT_NE(after[code] > before[code], nobodyRecords.contains(code)) << code;
+        EXPECT_NE(after[code] > before[code], noChanges.contains(code) || elsewhere.contains(code)) << code;
 }
 
 TEST_F(CorridorChanges, ResultsThatWereBuiltSinceAreOutOfDateAfterUndo) {
