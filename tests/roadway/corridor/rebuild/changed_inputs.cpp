@@ -1,4 +1,5 @@
 #include "platform/land/feature_line.h"
+#include "platform/land/feature_line_alignment.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/packages/file_info_cache.h"
@@ -199,6 +200,55 @@ TEST_F(ChangedInputs, CountOnceWhenTheyAreMadeFromTheCorridor) {
     finish();
     open<RvcDbAlignment>(beside, Access::write)->setPath({{0, 60}, 0, 0, {{500}}});
     EXPECT_EQ(Lane::runs, 3);
+    EXPECT_EQ(marks(), "0(000)0(0)");
+}
+
+// A baseline and an assembly offset of the other one run along feature lines, by alignments made from those.
+TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
+    const auto addLine = [&](double y) {
+        return drawing.add(std::make_unique<RvcDbFeatureLine>(CxGePoint3dArray{{0, y, 5}, {200, y, 5}}))->objectId();
+    };
+    const auto edit = [&](auto change) {
+        change(*open<RvcDbCorridor>(id, Access::write));
+        open<RvcDbCorridor>(id, Access::write)->markForRebuild();
+    };
+    const CxDbObjectId line = addLine(80), kerb = addLine(8);
+    const AlignmentAndProfile path = createFromFeatureLine(line, {}, "Path", "0"),
+                              edge = createFromFeatureLine(kerb, {}, "Kerb", "0");
+    open<RvcDbAssembly>(second, Access::write)->addOffsetBaseline("Kerb", 8, 0);
+    edit([&](RvcDbCorridor& road) {
+        road.setBaselineSource(1, line, true);
+        road.setBaselineAlignment(1, path.alignment);
+        road.setBaselineProfile(1, path.profile);
+    });
+    edit([&](RvcDbCorridor& road) {
+        EXPECT_TRUE(road.setOffsetBaselineAlignment(0, 2, "Kerb", {edge.alignment, kerb}));
+        EXPECT_TRUE(road.setOffsetBaselineProfile(0, 2, "Kerb", {edge.profile, kerb}));
+    });
+    drawing.undo().clear();
+    ASSERT_EQ(marks(), "0(000)0(0)");
+
+    const auto move = [&](CxDbObjectId moved, double y) {
+        const CommandScope command(drawing, "EDIT");
+        FeatureLineEdit(*open<RvcDbFeatureLine>(moved, Access::write)).setVertices({{{0, y, 6}}, {{200, y, 6}}});
+    };
+    const auto placeOf = [](const AlignmentAndProfile& along) {
+        CxGePoint3d place = *open<RvcDbAlignment>(along.alignment, Access::read)->pointAt(10);
+        place.z = *open<RvcDbVAlignment>(along.profile, Access::read)->elevationAt(10);
+        return place;
+    };
+    move(line, 90);
+    EXPECT_EQ(placeOf(path), CxGePoint3d(10, 90, 6));
+    EXPECT_EQ(marks(), "0(000)2(0)");
+    move(kerb, 9);
+    EXPECT_EQ(placeOf(edge), CxGePoint3d(10, 9, 6));
+    EXPECT_EQ(marks(), "2(000)2(0)");
+    drawing.undo().undo();
+    drawing.undo().undo();
+    EXPECT_EQ(placeOf(path), CxGePoint3d(10, 80, 5));
+    EXPECT_EQ(placeOf(edge), CxGePoint3d(10, 8, 5));
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    open<RvcDbFeatureLine>(line, Access::write)->setName("Renamed");
     EXPECT_EQ(marks(), "0(000)0(0)");
 }
 
