@@ -102,6 +102,9 @@ const RvcCorridorTransitionGroupVector& RvcDbCorridor::getTransitionGroups(const
 
 bool RvcDbCorridor::setTransitionGroups(const Guid& baseline, RvcCorridorTransitionGroupVector groups) {
     assertWriteEnabled(false);
+    const auto index = imp().baselineIndexFromGuid(baseline);
+    if (!index || groups == getTransitionGroups(baseline)) return index.has_value();
+    imp().markBaselineOutOfDate(*index);
     return imp().setTransitionGroupsForBaseline(baseline, std::move(groups));
 }
 

@@ -482,7 +482,7 @@ public:
 
     // ---- Transitions
     const RvcCorridorTransitionGroupVector& getTransitionGroups(const Guid& baseline) const;
-    /// See RvcImpCorridor::setTransitionGroupsForBaseline. Builds nothing.
+    /// See RvcImpCorridor::setTransitionGroupsForBaseline. The baseline is out of date.
     bool setTransitionGroups(const Guid& baseline, RvcCorridorTransitionGroupVector groups);
     /// After a region was split: what drives subassemblies in the one does so in the other too.
     void updateTransitionGroups(uint32_t baseline, uint32_t from, uint32_t to);

@@ -45,13 +45,18 @@ TEST_F(CorridorTransitions, ComeBackWithTheDrawingAndWithUndo) {
         corridor->setTransitionGroups(guid, {group(50, 150)});
     }
     const auto stored = corridor->getTransitionGroups(guid);
+    settle();
     {
         const CommandScope command(drawing);
+        corridor->setTransitionGroups(guid, stored);
+        EXPECT_FALSE(corridor->isOutOfDate());
         corridor->setTransitionGroups(guid, {});
+        EXPECT_TRUE(corridor->isOutOfDate());
     }
     corridor.close();
     drawing.undo().undo();
     EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->getTransitionGroups(guid), stored);
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
 
     const auto read = reopened(drawing);
     const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
