@@ -7,6 +7,7 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 
@@ -20,7 +21,8 @@ std::optional<uint64_t> alignmentFingerprintNow(const Region& region, const Base
     if (!alignment) return {};
     const StationSpan span = region.stations.range.on(alignment.get());
     RvcSignature signature(alignment->fingerprint(span.start, span.end));
-    signature.add(std::round(span.start / corridorTolerance)); // other stations along the same line
+    const double start = std::max(span.start, alignment->startStation());
+    signature.add(std::round(start / corridorTolerance)); // other stations along the same line
     return signature.value();
 }
 
