@@ -65,9 +65,11 @@ void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const 
 
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
     BASELINE& baseline = baselines[index];
-    for (ASSEMBLY_INFO& region : baseline.regions)
-        if (modifiedAssemblyIds.contains(region.assemblyId))
-            region.rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
+    for (uint32_t region = 0; region < baseline.regions.size(); ++region)
+        if (modifiedAssemblyIds.contains(baseline.regions[region].assemblyId)) {
+            record(ChangeCode::regionAssembly, {.baseline = index, .region = region});
+            baseline.regions[region].rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
+        }
 
     refreshBaselineTransitionGroups(index);
     refreshStationRecords(index);

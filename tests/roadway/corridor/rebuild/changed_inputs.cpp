@@ -117,6 +117,14 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
     }
 }
 
+TEST_F(ChangedInputs, ShiftStationsUnderARegionThatBeginsBeforeItsAlignment) {
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setRegionStartStation(1, 0, -50, false);
+    finish();
+    edit<RvcDbAlignment>(beside, [](auto& line) { line.setPath({{0, 50}, 0, -10, {{500}}}); });
+    EXPECT_EQ(marks(), "0(000)1(1)");
+}
+
 TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
     open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
     drawing.undo().clear();
@@ -130,6 +138,22 @@ TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
     drawing.undo().redo();
     EXPECT_GT(std::exchange(Lane::runs, 0), 0);
     EXPECT_FALSE(region(0, 2).hasAlignmentChanged(model.baselines[0]));
+    EXPECT_EQ(marks(), "0(000)0(0)");
+}
+
+// With the lines that users gave them.
+TEST_F(ChangedInputs, BringOffsetBaselinesBackWithUndo) {
+    edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); });
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->rebuildAll(false);
+    ASSERT_TRUE(corridor->setOffsetBaselineAlignment(0, 2, "Path", {beside, {}}));
+    corridor->setRebuildAutomatic(true);
+    finish();
+    edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.removeOffsetBaseline("Path", true); });
+    EXPECT_TRUE(region(0, 2).offsetBaselines.empty());
+    drawing.undo().undo();
+    ASSERT_EQ(region(0, 2).offsetBaselines.size(), 1u);
+    EXPECT_EQ(region(0, 2).offsetBaselines[0].offsetAlignmentId, beside);
     EXPECT_EQ(marks(), "0(000)0(0)");
 }
 
