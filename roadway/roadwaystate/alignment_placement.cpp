@@ -3,7 +3,7 @@
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "roadway/frame/station_evaluation.h"
-#include "roadway/roadwaystate/roadway_state_data.h"
+#include "roadway/roadwaystate/sections_in_assembly.h"
 
 bool RvcSubassemblyData::transformByStationFrame(const CxGeMatrix3d& matrix, const StationEvaluation& frame,
                                                  bool elevationOnly) {
@@ -82,13 +82,9 @@ CxDbExtents RvcRoadwayStateData::placedExtents(const RvcDbAlignment& alignment, 
     }
     // All points of a cross-section lie on one line across the alignment: its ends do for all of them.
     CxDbExtents section;
-    for (const CxDbObjectId id : getBaselineSubassemblyIds(baseline)) {
-        const RvcSubassemblyData* record = getSubassemblyData(id);
-        const auto shift = record ? subassemblyShift(id, includeOffsetBaselines) : std::nullopt;
-        if (!shift) continue;
-        for (const Point& point : record->points())
-            section.addPoint(point.position() + *shift + CxGeVector3d{0, 0, record->elevationOffset()});
-    }
+    for (const auto& [subassembly, data, shift] : sectionsInAssembly(*this, baseline, includeOffsetBaselines))
+        for (const Point& point : data->points())
+            section.addPoint(point.position() + shift + CxGeVector3d{0, 0, data->elevationOffset()});
     CxDbExtents extents;
     if (section.isEmpty()) return extents;
     const StationEvaluation frame(&alignment, profile);

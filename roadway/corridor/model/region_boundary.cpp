@@ -2,6 +2,7 @@
 
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/features/section_walk.h"
+#include "roadway/roadwaystate/sections_in_assembly.h"
 
 #include <algorithm>
 
@@ -13,15 +14,11 @@ struct Reach {
 
 Reach reachOf(const RvcRoadwayStateData& section, std::string_view assemblyBaseline) {
     Reach reach;
-    for (const CxDbObjectId id : section.getBaselineSubassemblyIds(assemblyBaseline)) {
-        const RvcSubassemblyData* record = section.getSubassemblyData(id);
-        const auto shift = record ? section.subassemblyShift(id) : std::nullopt;
-        if (!shift) continue;
-        for (const RvcSubassemblyPointData& point : record->points()) {
-            reach.right = std::max(reach.right, point.y + shift->y);
-            reach.left = std::min(reach.left, point.y + shift->y);
+    for (const auto& [subassembly, data, shift] : sectionsInAssembly(section, assemblyBaseline))
+        for (const RvcSubassemblyPointData& point : data->points()) {
+            reach.right = std::max(reach.right, point.y + shift.y);
+            reach.left = std::min(reach.left, point.y + shift.y);
         }
-    }
     return reach;
 }
 
