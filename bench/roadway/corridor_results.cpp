@@ -4,6 +4,7 @@
 #include "platform/land/alignment.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "tests/support/host_program.h"
 
 #include <benchmark/benchmark.h>
 
@@ -13,7 +14,6 @@ namespace {
 class LongCorridor {
 public:
     LongCorridor() {
-        if (!cxrxFindCxRxClass("RvcDbCorridor")) registerClass({"RvcDbCorridor", "RvcDbEntity"});
         RvcAssemblyData assembly;
         assembly.addGroup("Road");
         for (int i = 0; i < 10; ++i)
@@ -38,6 +38,7 @@ public:
     }
 
 private:
+    const LoadedModule module_;
     CxDbDatabase drawing_;
 
 public:
@@ -71,15 +72,19 @@ BENCHMARK(readCorridor)->Unit(benchmark::kMillisecond);
 
 void measureCorridor(benchmark::State& state) {
     LongCorridor road;
-    for (auto _ : state)
+    for (auto _ : state) {
+        road.corridor.imp().baselines[0].regions[0].dataAtStationForWrite(0); // or the old answer is taken
         road.corridor.imp().updateExtents();
+    }
 }
 BENCHMARK(measureCorridor)->Unit(benchmark::kMillisecond);
 
 void outlineCorridor(benchmark::State& state) {
-    const LongCorridor road;
-    for (auto _ : state)
+    LongCorridor road;
+    for (auto _ : state) {
+        road.corridor.imp().baselines[0].regions[0].dataAtStationForWrite(0);
         benchmark::DoNotOptimize(road.corridor.imp().getCorridorOutlines());
+    }
 }
 BENCHMARK(outlineCorridor)->Unit(benchmark::kMillisecond);
 
