@@ -1,22 +1,11 @@
 #include "platform/host/ge/point.h"
 
 #include "platform/host/ge/matrix.h"
-
-#include <numbers>
+#include "platform/math/fuzzy.h"
 
 Tolerance CxGeContext::gTol;
 
-namespace {
-
-double positiveAngle(double angle) {
-    constexpr double turn = 2 * std::numbers::pi;
-    if (angle < 0) angle += turn;
-    return angle < turn ? angle : 0;
-}
-
-} // namespace
-
-double PlanVector::angle() const { return positiveAngle(std::atan2(y, x)); }
+double PlanVector::angle() const { return RvcGeUtils::normalizeAngle(std::atan2(y, x)); }
 
 PlanVector PlanVector::normalized(double tolerance) const {
     const double size = length();
@@ -40,7 +29,7 @@ CxGeVector3d CxGeVector3d::perpVector() const {
 double CxGeVector3d::angleTo(const CxGeVector3d& other, const CxGeVector3d& axis) const {
     const CxGeVector3d turn = cross(other);
     const double sine = turn.length();
-    return positiveAngle(std::atan2(turn.dot(axis) < 0 ? -sine : sine, dot(other)));
+    return RvcGeUtils::normalizeAngle(std::atan2(turn.dot(axis) < 0 ? -sine : sine, dot(other)));
 }
 
 bool CxGeVector3d::isParallelTo(const CxGeVector3d& other, double tolerance) const {
