@@ -3,3 +3,5 @@
 #include "platform/host/reset.h"
 
 PipeNetworkHooks& pipeNetworkHooks() { return globalState<PipeNetworkHooks>(); }
+
+bool isPipeNetwork(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->name() == "RvcDbNetwork"; }

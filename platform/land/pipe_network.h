@@ -16,3 +16,5 @@ struct PipeNetworkHooks {
     std::function<CxGePoint3d(CxDbObjectId part)> location;
 };
 PipeNetworkHooks& pipeNetworkHooks();
+
+bool isPipeNetwork(CxDbObjectId id);

@@ -43,7 +43,6 @@ bool isPolyline(CxDbObjectId id) {
     return isOfClass(id, desc<CxDbPolyline>()) || isOfClass(id, desc<CxDb2dPolyline>()) ||
            isOfClass(id, desc<CxDb3dPolyline>());
 }
-bool isPipeNetwork(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->name() == "RvcDbNetwork"; }
 
 /// Straight across a baseline; a side that is asked for gives the direction.
 struct CrossRay {
@@ -139,13 +138,13 @@ TargetPoint closestPointOnTarget(CxDbObjectId target, CxDbObjectId baselineId, d
     return frame ? search(target, crossRay(*frame, offset, side)) : TargetPoint{};
 }
 
-const TargetPoint& closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
-                                              AlignmentSide side) {
+TargetPoint closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
+                                       AlignmentSide side) {
     const PointKey key{target, baseline, station, offset, side};
     if (const TargetPoint* known = pointCache().find(key)) return *known;
-    static TargetPoint latest; // for callers outside a rebuild
-    latest = closestPointOnTarget(target, baseline, station, offset, side);
-    return pointCache().set(key, latest) ? pointCache().at(key) : latest;
+    const TargetPoint found = closestPointOnTarget(target, baseline, station, offset, side);
+    pointCache().set(key, found);
+    return found;
 }
 
 std::optional<TargetOffset> signedOffsetToTarget(CxDbObjectId target, CxDbObjectId baseline, double station,

@@ -25,8 +25,8 @@ struct TargetPoint {
 TargetPoint closestPointOnTarget(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
                                  AlignmentSide side = AlignmentSide::bothSides);
 /// The same, remembered while a RvcGlobalCacheScope lives.
-const TargetPoint& closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
-                                              AlignmentSide side = AlignmentSide::bothSides);
+TargetPoint closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
+                                       AlignmentSide side = AlignmentSide::bothSides);
 
 struct TargetOffset {
     double offset = 0; // positive to the right

@@ -3,6 +3,7 @@
 #include "platform/base/entity.h"
 #include "platform/base/services.h"
 #include "platform/host/db/open.h"
+#include "platform/land/pipe_network.h"
 #include "platform/land/profile.h"
 
 #include <algorithm>
@@ -16,10 +17,15 @@ struct TargetClass {
     Target::Type type;
 };
 constexpr TargetClass targetClasses[] = {
-    {"RvcDbAlignment", Target::alignment},     {"RvcDbVAlignment", Target::profile},
-    {"RvcDbNetwork", Target::pipeNetwork},     {"RvcDbSvFigure", Target::surveyFigure},
-    {"RvcDbFeatureLine", Target::featureLine}, {"RvcDbAutoCorridorFeatureLine", Target::featureLine},
-    {"CxDbPolyline", Target::polyline},        {"CxDb2dPolyline", Target::polyline2d},
+    {"RvcDbAlignment", Target::alignment},
+    {"RvcDbVAlignment", Target::profile},
+    {"RvcDbNetwork", Target::pipeNetwork},
+    {"RvcDbSvFigure", Target::surveyFigure},
+    {"RvcDbFeatureLine", Target::featureLine},
+    {"RvcDbElevationLine", Target::featureLine},
+    {"RvcDbAutoCorridorFeatureLine", Target::featureLine},
+    {"CxDbPolyline", Target::polyline},
+    {"CxDb2dPolyline", Target::polyline2d},
     {"CxDb3dPolyline", Target::polyline3d},
 };
 
@@ -28,6 +34,8 @@ std::string nameOf(const TesObjectReference& reference) {
         const auto alignment = open<RvcDbEntity>(profile->alignmentId(), Access::read);
         return (alignment ? alignment->name() : "") + "-" + profile->name();
     }
+    if (isPipeNetwork(reference.id()) && pipeNetworkHooks().name)
+        return pipeNetworkHooks().name(reference.id()).value_or("");
     if (const auto entity = open<RvcDbEntity>(reference.id(), Access::read)) return entity->name();
     const auto* services = service<RvcBaseServices>();
     return services && services->polylineName ? services->polylineName(reference) : "";

@@ -1,6 +1,7 @@
 #include "roadway/subassembly/run/target_choice.h"
 
 #include "platform/land/alignment.h"
+#include "platform/land/pipe_network.h"
 #include "platform/land/profile.h"
 #include "platform/math/fuzzy.h"
 
@@ -27,7 +28,6 @@ template <class Question> auto onEitherSide(AlignmentSide side, Question questio
 }
 
 bool isProfile(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbVAlignment>()); }
-bool isPipeNetwork(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->name() == "RvcDbNetwork"; }
 
 /// What a distance is measured to: of a profile the alignment that it belongs to.
 CxDbObjectId planTarget(CxDbObjectId target) {
@@ -70,7 +70,7 @@ TargetValue profileElevation(CxDbObjectId target, CxDbObjectId baseline, double 
 
 TargetValue targetClosestPointDistance(CxDbObjectId target, CxDbObjectId baselineId, double station, double offset,
                                        AlignmentSide side) {
-    const TargetPoint& found = closestPointOnTargetCached(target, baselineId, station, offset, side);
+    const TargetPoint found = closestPointOnTargetCached(target, baselineId, station, offset, side);
     if (found.status != Crvx::eOk) return {found.status};
     const auto baseline = open<RvcDbAlignment>(baselineId, Access::read);
     const auto place = baseline ? baseline->pointAt(station, offset) : std::nullopt;
@@ -81,7 +81,7 @@ TargetValue targetAlignmentStation(CxDbObjectId target, CxDbObjectId baseline, d
                                    AlignmentSide side) {
     if (target.runtimeClass() != desc<RvcDbAlignment>()) return {};
     if (target == baseline && std::abs(offset) <= CxGeContext::gTol.equalPoint) return {Crvx::eOk, station};
-    const TargetPoint& found = closestPointOnTargetCached(target, baseline, station, offset, side);
+    const TargetPoint found = closestPointOnTargetCached(target, baseline, station, offset, side);
     if (found.status != Crvx::eOk) return {found.status};
     const auto alignment = open<RvcDbAlignment>(target, Access::read);
     if (!alignment) return {alignment.status()};
