@@ -18,8 +18,9 @@ using Targets = std::vector<TesObjectReference>;
 
 namespace {
 
-bool contains(const Targets& targets, CxDbObjectId id) {
-    return std::ranges::count(targets, id, &TesObjectReference::id);
+std::set<CxDbObjectId> idsOf(const Targets& targets) {
+    const auto ids = targets | std::views::transform(&TesObjectReference::id);
+    return {ids.begin(), ids.end()};
 }
 
 /// The corridor must not run after itself.
@@ -127,10 +128,11 @@ bool addLayerCandidates(RvcParameterData& row, const CandidatesByLayer& candidat
     const Targets* old = row.value.getIf<Targets>();
     if (!old) return false;
     Targets targets = *old;
+    std::set<CxDbObjectId> known = idsOf(targets);
     for (const CxDbObjectId layer : row.layers)
         if (const auto there = candidates.find(layer); there != candidates.end())
             for (const CxDbObjectId object : there->second)
-                if (!contains(targets, object)) targets.emplace_back(object);
+                if (known.insert(object).second) targets.emplace_back(object);
     const size_t before = old->size(), now = targets.size();
     if (now == before) return false;
     countUsage(UsageGroup::baselines, addedByLayer, static_cast<int64_t>(now - before));
@@ -147,10 +149,11 @@ bool syncTargetLayers(RvcParameterData& row, const CandidatesByLayer& candidates
         row.layers.clear();
         return false;
     }
+    const std::set<CxDbObjectId> known = idsOf(*targets);
     std::set<CxDbObjectId> layers;
     for (const auto& [layer, objects] : candidates)
         if (row.layers.contains(layer) ||
-            std::ranges::all_of(objects, [&](CxDbObjectId object) { return contains(*targets, object); }))
+            std::ranges::all_of(objects, [&](CxDbObjectId object) { return known.contains(object); }))
             layers.insert(layer);
     return std::exchange(row.layers, layers) != layers;
 }
@@ -196,12 +199,10 @@ void carryTargetsToNewAssembly(RvcDbCorridor& corridor, uint32_t baseline, uint3
 }
 
 bool purgeMappedTargets(Targets& targets) {
-    Targets kept;
-    for (const TesObjectReference& target : targets)
-        if (target.id().isAlive() && !contains(kept, target.id())) kept.push_back(target);
-    if (kept.size() == targets.size()) return false;
-    targets = std::move(kept);
-    return true;
+    std::set<CxDbObjectId> kept;
+    return std::erase_if(targets, [&](const TesObjectReference& target) {
+               return !target.id().isAlive() || !kept.insert(target.id()).second;
+           }) > 0;
 }
 
 // ---- In the corridor
