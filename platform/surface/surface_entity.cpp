@@ -9,6 +9,7 @@
 #include "platform/land/hooks.h"
 
 #include <algorithm>
+#include <utility>
 
 static void fields(FieldList& file, RvcSurfaceOpPaste& paste) { file.softPointer(paste.pastedSurface); }
 
@@ -94,7 +95,14 @@ const RvcSurfaceOpCreatedFromCorridor* RvcDbSurfaceTin::corridorSource() const {
 void RvcDbSurfaceTin::setCorridorSource(CxDbObjectId corridor, const Guid& surface) {
     setOperations({RvcSurfaceOpCreatedFromCorridor{corridor, surface}});
     isOutOfDate_ = false;
-    landHooks().corridorSurfaceSignature(corridor, surface, sourceSignature_);
+    sourceSignature_ = signatureOfSource().value_or(0);
+}
+
+std::optional<uint64_t> RvcDbSurfaceTin::signatureOfSource() const {
+    const auto* source = corridorSource();
+    uint64_t signature = 0;
+    if (!source || !landHooks().corridorSurfaceSignature(source->corridor, source->surfaceKey, signature)) return {};
+    return signature;
 }
 
 bool RvcDbSurfaceTin::isOutOfDate() const {
@@ -102,20 +110,31 @@ bool RvcDbSurfaceTin::isOutOfDate() const {
     return isOutOfDate_;
 }
 
-void RvcDbSurfaceTin::noteSourceSignature(uint64_t signature) {
-    if (isOutOfDate_) return;
-    assertWriteEnabled(false, false); // the surface stays what it was, also for undo
-    sourceSignature_ = signature;
+bool RvcDbSurfaceTin::rebuild() {
+    const auto signature = signatureOfSource();
+    return signature && rebuildAs(*signature);
 }
 
-bool RvcDbSurfaceTin::rebuild() {
+bool RvcDbSurfaceTin::rebuildAs(uint64_t signature) {
     const auto* source = corridorSource();
-    if (!source || !landHooks().copyCorridorSurface(*this, source->corridor, source->surfaceKey)) return false;
+    if (!landHooks().copyCorridorSurface(*this, source->corridor, source->surfaceKey)) return false;
     assertWriteEnabled();
     changed(Change::geometry);
-    landHooks().corridorSurfaceSignature(source->corridor, source->surfaceKey, sourceSignature_);
+    sourceSignature_ = signature;
     isOutOfDate_ = false;
     return true;
+}
+
+void RvcDbSurfaceTin::followCorridor() {
+    if (!std::exchange(hasCorridorChanged_, false)) return;
+    const auto signature = signatureOfSource();
+    const bool isBehind = signature && *signature != sourceSignature_;
+    if (!signature || (!isBehind && !isOutOfDate_)) return;
+    const WriteAccess write(*this);
+    if (!write || (isBehind && autoRebuild() && rebuildAs(*signature)) || isBehind == isOutOfDate_) return;
+    assertWriteEnabled();
+    changed(Change::state);
+    isOutOfDate_ = isBehind;
 }
 
 void RvcDbSurfaceTin::onRelated(const RelatedChange& change) {
@@ -124,22 +143,12 @@ void RvcDbSurfaceTin::onRelated(const RelatedChange& change) {
     if (!source || source->corridor != change.source.objectId() || change.kind != RelatedChange::Kind::modified ||
         change.source.isUndoing())
         return;
-    uint64_t signature = 0;
-    if (!landHooks().corridorSurfaceSignature(source->corridor, source->surfaceKey, signature) ||
-        signature == sourceSignature_)
-        return;
-    const WriteAccess write(*this);
-    if (!write) return;
-    if (!isOutOfDate_) {
-        assertWriteEnabled();
-        changed(Change::state);
-        isOutOfDate_ = true;
-    }
-    if (autoRebuild() && !CommandScope::defer(objectId())) rebuild();
+    hasCorridorChanged_ = true;
+    if (!CommandScope::defer(objectId())) followCorridor();
 }
 
 bool RvcDbSurfaceTin::commandEnded(std::string_view) {
-    if (const WriteAccess write(*this); write && isOutOfDate_ && autoRebuild()) rebuild();
+    followCorridor();
     return true;
 }
 

@@ -46,8 +46,8 @@ private:
 
 /// A triangulated surface. It may also live in no drawing, filed by whoever owns it.
 ///
-/// One that shows a surface of a corridor compares signatures: another one after a change of the corridor makes it out
-/// of date, and at the end of the command it rebuilds when it may.
+/// One that shows a surface of a corridor compares signatures at the end of each command that has changed the corridor:
+/// with another one it rebuilds, or is out of date when it may not.
 class RvcDbSurfaceTin : public RvcDbSurface {
 public:
     /// On the layer that surfaces get in the drawing. Without a style it takes the default one. Null: the name is
@@ -69,8 +69,8 @@ public:
     void setCorridorSource(CxDbObjectId corridor, const Guid& surface);
     bool isCorridorSurface() const { return corridorSource() != nullptr; }
     bool isOutOfDate() const;
-    /// The corridor is about to change: this is its signature up to now. Nothing while the surface is out of date.
-    void noteSourceSignature(uint64_t signature);
+    /// For those who can't wait for the end of the command.
+    void followCorridor();
     /// Takes the surface anew from its corridor. False: it has none, or the corridor does not give it; it stays as it
     /// is.
     bool rebuild();
@@ -82,8 +82,12 @@ public:
 
 private:
     const RvcSurfaceOpCreatedFromCorridor* corridorSource() const;
+    /// Of the corridor as it is now. None: there is no such source.
+    std::optional<uint64_t> signatureOfSource() const;
+    bool rebuildAs(uint64_t signature);
 
     RvcSurfaceTin surface_;
-    uint64_t sourceSignature_ = 0;
+    uint64_t sourceSignature_ = 0; // of the last build
     bool isOutOfDate_ = false;
+    bool hasCorridorChanged_ = false; // in this command; not filed
 };

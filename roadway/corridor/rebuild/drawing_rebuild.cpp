@@ -18,7 +18,9 @@ struct RebuildHooks {
 void rebuildSurfacesOf(CxDbObjectId corridor, const DependencyGraph& graph) {
     for (const CxDbObjectId id : graph.dependents({corridor}, {desc<RvcDbSurfaceTin>()})) {
         const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
-        if (surface && surface->isOutOfDate()) surface->rebuild();
+        if (!surface) continue;
+        surface->followCorridor();
+        if (surface->isOutOfDate()) surface->rebuild();
     }
 }
 

@@ -68,9 +68,12 @@ TEST_F(SurfaceEntityTest, IsOutOfDateUntilItMayRebuild) {
     open<RvcDbSurfaceTin>(id, Access::write)->setAutoRebuild(false);
     raise(5);
     EXPECT_EQ(copies, 0);
+    const auto isOutOfDate = [&] { return open<RvcDbSurfaceTin>(id, Access::read)->isOutOfDate(); };
+    EXPECT_TRUE(isOutOfDate());
+    raise(0);
+    EXPECT_FALSE(isOutOfDate()) << "everything is as it was built";
+    raise(5);
     const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
-    EXPECT_TRUE(surface->isOutOfDate());
-    surface->noteSourceSignature(77);
     EXPECT_TRUE(surface->rebuild());
     EXPECT_FALSE(surface->isOutOfDate());
     EXPECT_EQ(surface->elevationAt({5, 5, 0}), 5);
