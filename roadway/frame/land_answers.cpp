@@ -21,9 +21,10 @@ bool corridorSurfaceSignature(CxDbObjectId id, const Guid& surface, uint64_t& si
 /// For a surface that is out of date.
 bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definition) {
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
-    auto* model = corridor ? &const_cast<RvcImpCorridor&>(corridor->imp()) : nullptr;
-    return model && model->surfaceIndexFromGuid(definition) &&
-           model->getSurfaceTinByGuid(definition, surface.editSurface());
+    RvcSurfaceTin triangles = surface.surface();
+    if (!corridor || !corridor->getSurfaceTinByGuid(definition, triangles)) return false;
+    surface.editSurface() = std::move(triangles);
+    return true;
 }
 
 } // namespace

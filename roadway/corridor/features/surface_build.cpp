@@ -96,7 +96,7 @@ private:
             envelope.addLink(link.from, link.to);
         const bool isLower = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::lowerEnvelope;
         const CxGePoint3dArray outline = envelope.outline(isLower ? Side::lower : Side::upper);
-        if (std::ranges::any_of(links_, &CodedLink::isBreakline))
+        if (std::ranges::all_of(definition_.linkCodes, &std::pair<const std::string, bool>::second))
             surface_.addBreakline(outline);
         else
             surface_.addPointArray(outline);
@@ -132,23 +132,25 @@ void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& cros
 
 } // namespace
 
-std::optional<RvcSurfaceTin> RvcImpCorridor::buildSurfaceIntoTin(SURFACE_DEFINITION& definition,
-                                                                 const RvcSurfaceTin& like) {
-    std::optional<RvcSurfaceTin> surface = createSurfaceTin(definition, true);
-    surface->setDataClip(like.dataClip());
-    surface->setGeneralOptions(like.getGeneralOptions());
-    surface->maximumAdjacentAngle = like.maximumAdjacentAngle;
-    surface->maximumSideLength = like.maximumSideLength;
-    surface->excludePointsWithElevationsLessThan = like.excludePointsWithElevationsLessThan;
-    surface->excludePointsWithElevationsGreaterThan = like.excludePointsWithElevationsGreaterThan;
-    surface->setTestPointElevationInRange(true);
-    SurfaceBuild build(definition, *surface);
+RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const SURFACE_DEFINITION& definition,
+                                                  const RvcSurfaceTin& like) const {
+    RvcSurfaceTin surface(definition.name, definition.description);
+    surface.setDataClip(like.dataClip());
+    surface.setGeneralOptions(like.getGeneralOptions());
+    surface.maximumAdjacentAngle = like.maximumAdjacentAngle;
+    surface.maximumSideLength = like.maximumSideLength;
+    surface.excludePointsWithElevationsLessThan = like.excludePointsWithElevationsLessThan;
+    surface.excludePointsWithElevationsGreaterThan = like.excludePointsWithElevationsGreaterThan;
+    surface.setTestPointElevationInRange(true);
+    SurfaceBuild build(definition, surface);
     for (const BASELINE& baseline : baselines) {
+        // Without a profile its results have no elevation.
+        if (!open<RvcDbVAlignment>(baseline.profileId, Access::read) && !isCorridorStatic()) continue;
         build.addSections(baseline);
         build.addFeatureLines(baseline);
     }
-    surface->setTestPointElevationInRange(false);
-    applySurfaceBoundaries(definition, *surface);
+    surface.setTestPointElevationInRange(false);
+    applySurfaceBoundaries(definition, surface);
     return surface;
 }
 

@@ -84,7 +84,8 @@ void Surface::fields(FieldList& file) {
         CxDbObjectId none;
         file.softPointer(keepsSurface || !isForFile || file.reading() ? surfaceEntityId : none);
     }
-    if (version >= 196) file.optional(surface);
+    std::optional<RvcSurfaceTin> triangles; // some drawings have them here too; they follow from the results
+    if (version >= 196) file.optional(triangles);
     file.value(name);
     if (!isForFile) file.value(description);
     file.value(keepsSurface);

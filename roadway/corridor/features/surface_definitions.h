@@ -14,7 +14,6 @@ struct RvcImpCorridor::SURFACE_DEFINITION {
     bool secondFlag = false;    // kept for others
     CxDbObjectId styleId, secondId, renderMaterialId;
     CxDbObjectId surfaceEntityId; // the surface in the drawing, or null
-    std::optional<RvcSurfaceTin> surface;
 
     LinkMerge linkMergeMode = LinkMerge::none;
     /// Of links: whether they are breaklines; else their points alone count. Kept for others with the other codes.

@@ -22,34 +22,58 @@ std::string freeName(const CxDbDatabase& drawing, const std::string& name, CxDbO
 
 // ---- For those who want the triangles
 
-bool Imp::getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface) {
-    if (!surfaceAt(index)) return false;
-    surface = *buildSurfaceIntoTin(surfaceDefinitions[index], surface);
+bool Imp::getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface) const {
+    if (index >= surfaceDefinitions.size() || !surfaceDefinitions[index].keepsSurface) return false;
+    surface = buildSurfaceIntoTin(surfaceDefinitions[index], surface);
     return true;
 }
 
-bool Imp::getSurfaceTinByGuid(const Guid& guid, RvcSurfaceTin& surface) {
+bool Imp::getSurfaceTinByGuid(const Guid& guid, RvcSurfaceTin& surface) const {
     const auto index = surfaceIndexFromGuid(guid);
     return index && getSurfaceTinAt(*index, surface);
 }
 
 // ---- The surface in the drawing
 
-Crvx::ErrorStatus Imp::buildSurfaceTin(uint32_t index) {
+CxDbObjectId Imp::buildSurfaceTin(uint32_t index, const std::string& name, bool follows, CxDbObjectId style,
+                                  CxDbObjectId material) const {
     CxDbDatabase* drawing = database();
-    Surface* surface = surfaceAt(index);
-    if (!drawing || !surface) return Crvx::eInvalidInput;
-    if (surface->styleId.isNull() || surface->renderMaterialId.isNull()) createSurfaceTin(*surface, true);
-    const CxDbObjectId shown = RvcDbSurfaceTin::create(*drawing, freeName(*drawing, surface->name), surface->styleId,
-                                                       surface->renderMaterialId);
-    const auto entity = open<RvcDbSurfaceTin>(shown, Access::write);
-    if (!entity) return entity.status();
-    surface->surfaceEntityId = shown;
-    if (entity->name() != surface->name) renameSurface(*surface, entity->name());
-    getSurfaceTinAt(index, entity->editSurface());
-    entity->setCorridorSource(this->entity()->objectId(), surface->guid);
-    entity->setAutoRebuild(true);
-    return Crvx::eOk;
+    if (!drawing || index >= surfaceDefinitions.size()) return {};
+    const Surface& surface = surfaceDefinitions[index];
+    const CxDbObjectId made = RvcDbSurfaceTin::create(*drawing, name, style, material);
+    const auto entity = open<RvcDbSurfaceTin>(made, Access::write);
+    if (!entity) return {};
+    entity->editSurface() = buildSurfaceIntoTin(surface, entity->surface());
+    if (follows) {
+        entity->setCorridorSource(this->entity()->objectId(), surface.guid);
+        entity->setAutoRebuild(true);
+    }
+    return made;
+}
+
+bool Imp::showSurface(uint32_t index) {
+    Surface& surface = surfaceDefinitions[index];
+    if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write, {.acceptErased = true})) {
+        if (shown->erase(false) != Crvx::eOk) return false;
+        shown->setName(freeName(*database(), shown->name(), shown->objectId())); // another one may have it by now
+        return true;
+    }
+    if (!database()) return false;
+    provideLook(surface);
+    const std::string name = freeName(*database(), surface.name);
+    surface.surfaceEntityId = buildSurfaceTin(index, name, true, surface.styleId, surface.renderMaterialId);
+    if (name != surface.name) renameSurface(surface, name);
+    return !surface.surfaceEntityId.isNull();
+}
+
+void Imp::eraseSurfaces(bool erasing) {
+    for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i) {
+        if (!surfaceDefinitions[i].keepsSurface) continue;
+        if (!erasing)
+            showSurface(i);
+        else if (const auto shown = open<RvcDbSurfaceTin>(surfaceDefinitions[i].surfaceEntityId, Access::write))
+            shown->erase();
+    }
 }
 
 bool Imp::setSurfaceKeepsSurface(uint32_t index, bool keeps, bool update) {
@@ -58,12 +82,9 @@ bool Imp::setSurfaceKeepsSurface(uint32_t index, bool keeps, bool update) {
     surface->keepsSurface = keeps;
     changed(Change::settings);
     if (!update) return false;
-    const auto shown = open<RvcDbSurfaceTin>(surface->surfaceEntityId, Access::write, {.acceptErased = true});
-    if (!keeps) return shown && shown->erase() == Crvx::eOk;
-    if (!shown) return buildSurfaceTin(index) == Crvx::eOk;
-    if (shown->erase(false) != Crvx::eOk) return false;
-    shown->setName(freeName(*database(), shown->name(), shown->objectId())); // another one may have it by now
-    return shown->rebuild();
+    if (keeps && !showSurface(index)) return false;
+    const auto shown = open<RvcDbSurfaceTin>(surface->surfaceEntityId, Access::write);
+    return shown && (keeps ? shown->rebuild() : shown->erase() == Crvx::eOk);
 }
 
 bool Imp::removeSurface(uint32_t index) {
@@ -82,7 +103,7 @@ uint32_t Imp::purgeOrphanMasks() {
 
 void Imp::restoreSurfaces() {
     for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i)
-        if (surfaceDefinitions[i].keepsSurface && surfaceDefinitions[i].surfaceEntityId.isNull()) buildSurfaceTin(i);
+        if (surfaceDefinitions[i].keepsSurface && surfaceDefinitions[i].surfaceEntityId.isNull()) showSurface(i);
 }
 
 // ---- With undo
@@ -95,7 +116,7 @@ uint32_t RvcDbCorridor::addSurface(const std::string& name, CxDbObjectId style, 
     added.name = name;
     added.styleId = style;
     added.renderMaterialId = material;
-    imp().buildSurfaceTin(count);
+    imp().showSurface(count);
     return count + 1;
 }
 
@@ -113,6 +134,19 @@ bool RvcDbCorridor::setSurfaceKeepsSurface(uint32_t surface, bool keeps, bool up
 }
 
 bool RvcDbCorridor::getSurfaceTinAt(uint32_t surface, RvcSurfaceTin& tin) const {
-    assertReadEnabled();
-    return const_cast<Imp&>(imp()).getSurfaceTinAt(surface, tin);
+    return readable(*this).getSurfaceTinAt(surface, tin);
+}
+
+bool RvcDbCorridor::getSurfaceTinByGuid(const Guid& surface, RvcSurfaceTin& tin) const {
+    return readable(*this).getSurfaceTinByGuid(surface, tin);
+}
+
+bool RvcDbCorridor::getSurfaceTinByName(std::string_view surface, RvcSurfaceTin& tin) const {
+    const auto index = surfaceIndexFromName(surface);
+    return index && getSurfaceTinAt(*index, tin);
+}
+
+CxDbObjectId RvcDbCorridor::buildSurfaceTin(uint32_t surface, const std::string& name, bool follows, CxDbObjectId style,
+                                            CxDbObjectId material) const {
+    return readable(*this).buildSurfaceTin(surface, name, follows, style, material);
 }

@@ -48,7 +48,6 @@ void Imp::renameSurface(Surface& surface, const std::string& name) {
         surfaceMasks.insert(std::move(masks));
     }
     surface.name = name;
-    if (surface.surface) surface.surface->name = name;
 }
 
 void Imp::removeBaselineFromReferences(uint32_t baseline) {
@@ -90,17 +89,12 @@ std::optional<uint32_t> RvcDbCorridor::surfaceIndexFromEntity(CxDbObjectId entit
     return indexOf(surfaces(), &Surface::surfaceEntityId, entity);
 }
 
-std::optional<RvcSurfaceTin> Imp::createSurfaceTin(Surface& surface, bool isTemporary) {
-    surface.surface.reset();
-    if (!isTemporary && !surface.keepsSurface) return {};
+void Imp::provideLook(Surface& surface) const {
     CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
     if (surface.styleId.isNull()) surface.styleId = defaultStyle(styles::surface, drawing, true);
     if (surface.renderMaterialId.isNull())
         surface.renderMaterialId = setting(drawing, "RvcCorridor", attr::material, CxDbObjectId());
     if (surface.renderMaterialId.isNull() && drawing) surface.renderMaterialId = drawing->currentMaterial();
-    const RvcSurfaceTin made(surface.name, surface.description);
-    if (!isTemporary) surface.surface = made;
-    return made;
 }
 
 // ---- Changing. The surface in the drawing follows.
@@ -120,7 +114,6 @@ bool RvcDbCorridor::setSurfaceDescription(uint32_t index, const std::string& des
     if (index >= surfaces().size()) return false;
     Surface& surface = imp().surfaceDefinitions[index];
     store(*this, ChangeCode::surfaceDescription, {}, &surface, &Surface::description, description, Effect::none);
-    if (surface.surface) surface.surface->description = description;
     if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write))
         shown->setDescription(description);
     return true;

@@ -1,7 +1,6 @@
 // Adding, removing and changing the baselines of a corridor.
 
 #include "platform/land/alignment.h"
-#include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -93,9 +92,7 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
 
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     if (const auto status = RvcImpEnt::erased(erasing)) return status;
-    for (const SURFACE_DEFINITION& definition : surfaceDefinitions)
-        if (erasing)
-            if (const auto surface = open<RvcDbSurface>(definition.surfaceEntityId, Access::write)) surface->erase();
+    eraseSurfaces(erasing);
     if (stationReferenceKind != StationReferenceKind::geometryLocations) return Crvx::eOk;
     if (!erasing) record(ChangeCode::stationReferenceKind, {});
     for (BASELINE& baseline : baselines)

@@ -428,6 +428,10 @@ public:
     /// See RvcImpCorridor.
     bool setSurfaceKeepsSurface(uint32_t surface, bool keeps, bool update);
     bool getSurfaceTinAt(uint32_t surface, RvcSurfaceTin& tin) const;
+    bool getSurfaceTinByGuid(const Guid& surface, RvcSurfaceTin& tin) const;
+    bool getSurfaceTinByName(std::string_view surface, RvcSurfaceTin& tin) const;
+    CxDbObjectId buildSurfaceTin(uint32_t surface, const std::string& name, bool follows, CxDbObjectId style = {},
+                                 CxDbObjectId material = {}) const;
     /// 3 and unchanged: there is no such surface, or the name is taken.
     Crvx::ErrorStatus renameSurfaceAt(uint32_t surface, const std::string& name);
     bool setSurfaceDescription(uint32_t surface, const std::string& description);

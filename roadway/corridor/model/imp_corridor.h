@@ -240,21 +240,26 @@ public:
     void removeBaselineFromReferences(uint32_t baseline);
     /// Its masks stay with it.
     void renameSurface(SURFACE_DEFINITION& surface, const std::string& name);
-    /// An empty one in place of what the definition held, and kept by it unless it is temporary. None when the
-    /// definition keeps no surface. A style or a material that the definition lacks becomes the default one.
-    std::optional<RvcSurfaceTin> createSurfaceTin(SURFACE_DEFINITION& surface, bool isTemporary);
+    /// A style or a material that it lacks becomes the default one.
+    void provideLook(SURFACE_DEFINITION& surface) const;
     /// Its triangles as the results give them now. The clip and the limits of triangles are those of another surface.
-    std::optional<RvcSurfaceTin> buildSurfaceIntoTin(SURFACE_DEFINITION& surface, const RvcSurfaceTin& like);
+    RvcSurfaceTin buildSurfaceIntoTin(const SURFACE_DEFINITION& surface, const RvcSurfaceTin& like) const;
     /// From the masks of the surface. One that crosses itself is left out, and the event log says so.
     void applySurfaceBoundaries(const SURFACE_DEFINITION& definition, RvcSurfaceTin& surface) const;
-    // Built anew, in place of what the other one holds; its clip and its limits stay. False: there is no such surface.
-    bool getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface);
-    bool getSurfaceTinByGuid(const Guid& guid, RvcSurfaceTin& surface);
+    // Built anew, in place of what the other one holds; its clip and its limits stay. False: there is no such surface,
+    // or it is not kept.
+    bool getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface) const;
+    bool getSurfaceTinByGuid(const Guid& guid, RvcSurfaceTin& surface) const;
 
     // See features/surface_upkeep.cpp
-    /// Makes the surface in the drawing that shows this one and follows the corridor from now on. Where the name is
-    /// taken both get a number.
-    Crvx::ErrorStatus buildSurfaceTin(uint32_t surface);
+    /// Adds a surface to the drawing that has the triangles of this one, and follows the corridor or stands by itself.
+    /// Null: there is no such surface, or the name is taken.
+    CxDbObjectId buildSurfaceTin(uint32_t surface, const std::string& name, bool follows, CxDbObjectId style,
+                                 CxDbObjectId material) const;
+    /// Makes the surface in the drawing, or brings it back. Where its name is taken both get a number.
+    bool showSurface(uint32_t surface);
+    /// In the drawing, together with the corridor; they come back with it too.
+    void eraseSurfaces(bool erasing);
     /// With `update` the surface in the drawing goes or comes back too.
     bool setSurfaceKeepsSurface(uint32_t surface, bool keeps, bool update);
     /// With its masks, and with the surface in the drawing.

@@ -39,6 +39,7 @@ TEST_F(SurfaceBuild, FollowsTheRoad) {
     EXPECT_NEAR(elevationAt(10, -2).value(), profileAt(10) - 0.04, 1e-9);
     EXPECT_NEAR(elevationAt(15, -4).value(), (profileAt(10) + profileAt(20)) / 2 - 0.08, 1e-9);
     EXPECT_FALSE(elevationAt(10, 1));
+    EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->surfaces()[0].renderMaterialId, drawing.currentMaterial());
     EXPECT_FALSE(elevationAt(25, -2));
 
     edit([](RvcDbCorridor& corridor) {
@@ -71,6 +72,38 @@ TEST_F(SurfaceBuild, RemovingASurfaceTakesItOutOfTheDrawing) {
     EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->surfaceCount(false), 1u);
     drawing.undo().redo();
     EXPECT_TRUE(objectsOf<RvcDbSurfaceTin>(&drawing).empty());
+}
+
+TEST_F(SurfaceBuild, SurfacesGoAndComeBackWithTheirCorridor) {
+    const auto erase = [&](bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbCorridor>(id, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    erase(true);
+    EXPECT_TRUE(objectsOf<RvcDbSurfaceTin>(&drawing).empty());
+    erase(false);
+    EXPECT_TRUE(elevationAt(10, -2));
+    EXPECT_EQ(shown()->name(), "Top");
+    drawing.undo().undo();
+    EXPECT_TRUE(objectsOf<RvcDbSurfaceTin>(&drawing).empty());
+    drawing.undo().undo();
+    EXPECT_TRUE(elevationAt(10, -2));
+}
+
+TEST_F(SurfaceBuild, CopiesStandByThemselves) {
+    const auto source = open<RvcDbCorridor>(id, Access::read);
+    EXPECT_TRUE(source->buildSurfaceTin(0, "top", false).isNull()) << "the name is taken";
+    EXPECT_TRUE(source->buildSurfaceTin(1, "As built", false).isNull());
+    const auto copy = open<RvcDbSurfaceTin>(source->buildSurfaceTin(0, "As built", false), Access::read);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->elevationAt({10, -2, 0}), elevationAt(10, -2));
+    EXPECT_FALSE(copy->isCorridorSurface());
+}
+
+TEST_F(SurfaceBuild, RoadsWithoutAProfileHaveNone) {
+    edit([](RvcDbCorridor& corridor) { corridor.imp().baselines[0].profileId = {}; });
+    open<RvcDbSurfaceTin>(shown()->objectId(), Access::write)->rebuild();
+    EXPECT_FALSE(elevationAt(10, -2));
 }
 
 TEST_F(SurfaceBuild, HiddenSurfacesComeBackUnderAFreeName) {

@@ -115,15 +115,14 @@ TEST_F(CorridorSurfaces, KeepTheirFeatureLinesWhenAnotherBaselineGoes) {
     EXPECT_EQ(placeOfLower(), noIndex);
 }
 
-TEST_F(CorridorSurfaces, AreOnlyHeldWhenTheyAreKept) {
-    Imp::SURFACE_DEFINITION& top = model.surfaceDefinitions[0];
-    EXPECT_EQ(model.createSurfaceTin(top, false)->name, "Top");
-    EXPECT_TRUE(top.surface);
-    EXPECT_EQ(top.renderMaterialId, drawing.currentMaterial());
-    EXPECT_TRUE(model.createSurfaceTin(top, true));
-    EXPECT_FALSE(top.surface);
-    top.keepsSurface = false;
-    EXPECT_FALSE(model.createSurfaceTin(top, false));
+TEST_F(CorridorSurfaces, GiveTheirTrianglesOnlyWhileTheyAreKept) {
+    RvcSurfaceTin tin;
+    EXPECT_TRUE(corridor->getSurfaceTinByName("Top", tin));
+    EXPECT_EQ(tin.name, "Top");
+    EXPECT_FALSE(corridor->getSurfaceTinByName("top", tin));
+    EXPECT_FALSE(corridor->getSurfaceTinAt(2, tin));
+    model.surfaceDefinitions[0].keepsSurface = false;
+    EXPECT_FALSE(corridor->getSurfaceTinAt(0, tin));
 }
 
 TEST_F(CorridorSurfaces, HaveMasksAlongFeatureLines) {
