@@ -147,9 +147,11 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing) {
     const AlignmentPath path = *alignment->curve().parallel(villageSign, 600, -14);
     auto& offset = *baseline.regions[1].findOffsetBaseline(cyclePath);
     offset.offsetAlignmentId = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
-    corridor->addSurface("Finished road");
-    corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofLinks, "Top", true);
-    corridor->addSurfaceExtentsMask("Finished road", "Edge of the works");
+    for (const auto& [name, code] : {std::pair{"Finished road", "Top"}, {"Formation", "Datum"}}) {
+        const uint32_t surface = corridor->addSurface(name) - 1;
+        corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, code, true);
+        corridor->addSurfaceExtentsMask(name, "Edge of the works");
+    }
 
     const double start = path.startStation, end = AlignmentCurve(path).endStation();
     const std::vector<ProfilePoint> level{{start, 106.5}, {end, 103}};

@@ -15,4 +15,6 @@ struct SampleCorridor {
 /// On the right the country lane widens to 4 between stations 60 and 120 and narrows again from 300 on, and the village
 /// lane widens to a bus bay of 6.5 between 420 and 450, which it reaches over 20 on either side. A cycle path runs on
 /// an alignment of its own, 14 to the left of the street.
+///
+/// It has two surfaces, as wide as the works: the finished road, and the formation under its pavement.
 SampleCorridor addSampleCorridor(CxDbDatabase& drawing);

@@ -5,6 +5,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
+#include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/feature_lines.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -162,6 +163,44 @@ TEST_F(SampleRoadTest, CrossSectionsMeetAtACorner) {
     }
     for (const double station : {190, 200, 201})
         EXPECT_LT(pointAt(station, right, "Daylight_Cut").planDistanceTo({195, -30, 0}), 1e-6) << station;
+}
+
+TEST_F(SampleRoadTest, ItsSurfacesFollowTheRoad) {
+    const auto rebuild = [](CxDbDatabase& drawing, CxDbObjectId id) {
+        const CommandScope command(drawing, "REBUILD");
+        EXPECT_EQ(open<RvcDbCorridor>(id, Access::write)->rebuildAll(false), Crvx::eOk);
+    };
+    rebuild(drawing, sample.corridor);
+    const auto read = reopened(drawing);
+    const auto elevationAt = [&](std::string_view name, const CxGePoint3d& place) -> std::optional<double> {
+        for (const CxDbObjectId id : objectsOf<RvcDbSurfaceTin>(read.get()))
+            if (const auto surface = open<RvcDbSurfaceTin>(id, Access::read); surface->name() == name)
+                return surface->elevationAt(place);
+        return {};
+    };
+    constexpr double pavement = 0.62;
+    const auto check = [&](double raised) {
+        for (const double station : {100.0, 200.0, 300.0})
+            for (const double offset : {-3.0, 1.0, 3.0}) {
+                const CxGePoint3d place = Frame(station).at(offset, 0);
+                const double level = roadLevel(station) + raised - 0.025 * std::abs(offset);
+                EXPECT_NEAR(elevationAt("Finished road", place).value_or(0), level, tenthOfAMillimetre) << station;
+                EXPECT_NEAR(elevationAt("Formation", place).value_or(0), level - pavement, tenthOfAMillimetre);
+            }
+        EXPECT_FALSE(elevationAt("Finished road", Frame(200).at(60, 0)));
+    };
+    check(0);
+
+    const auto idOf = [&](CxDbObjectId old) { return read->getCxDbObjectId(old.handle()); };
+    {
+        const auto profile = open<RvcDbVAlignment>(idOf(sample.road.profile), Access::write);
+        std::vector<ProfilePoint> points = profile->points();
+        for (ProfilePoint& point : points)
+            point.elevation += 0.5;
+        profile->setPoints(points);
+    }
+    rebuild(*read, idOf(sample.corridor));
+    check(0.5);
 }
 
 TEST_F(SampleRoadTest, TheBusBayWidensTheLane) {
