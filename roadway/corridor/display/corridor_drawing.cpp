@@ -3,6 +3,7 @@
 #include "platform/framework/display.h"
 #include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/display/element_styles.h"
+#include "roadway/corridor/display/slope_patterns.h"
 #include "roadway/corridor/features/section_walk.h"
 #include "roadway/corridor/model/corridor.h"
 
@@ -54,5 +55,6 @@ bool RvcDbCorridor::subWorldDraw(CxGiWorldDraw& out) {
     stream.traits.trueColor = CxCmColor::index(lineColour);
     for (const RvcImpCorridor::BASELINE& baseline : imp().baselines)
         drawFeatureLines(baseline, stream);
+    drawSlopePatterns(imp(), stream);
     return true;
 }

@@ -15,6 +15,7 @@ struct FeatureLineOwner {
 
     /// The main one is known by being it, an assembly offset by its alignment, without one by its GUID.
     bool isSameAs(const FeatureLineOwner& other) const;
+    bool operator==(const FeatureLineOwner&) const = default;
 };
 
 /// Names one feature line of a corridor.
@@ -23,4 +24,6 @@ struct FeatureLineAddress {
     FeatureLineOwner owner;
     std::string code;
     uint32_t line = 0; // among those with this code
+
+    bool operator==(const FeatureLineAddress&) const = default;
 };

@@ -42,6 +42,9 @@ struct RvcImpCorridor::BASELINE_FEATURE_LINES {
     void fields(FieldList& file);
 };
 
+/// By code the places of each piece of each line, one line after the other.
+using RvcBaselineFeatureLineRuns = std::map<std::string, std::vector<std::vector<CxGePoint3d>>>;
+
 /// A stretch of a feature line, as masks and slope patterns use it.
 struct RvcFeatureLineReference {
     FeatureLineAddress address;
@@ -49,4 +52,6 @@ struct RvcFeatureLineReference {
     StationSpan span;
     bool fromStart = false, toEnd = false; // then that station of the span does not count
     std::string offsetName;                // of an assembly offset without an alignment
+
+    bool operator==(const RvcFeatureLineReference&) const = default;
 };

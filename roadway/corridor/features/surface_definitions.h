@@ -38,6 +38,9 @@ struct RvcImpCorridor::MASK_DEFINITION {
     std::vector<CxGePoint3d> polygon;
 
     bool followsLines() const { return !(flags & (isPolygon | isCorridorExtents)); }
+    bool cutsLike(const MASK_DEFINITION& other) const {
+        return flags == other.flags && references == other.references && polygon == other.polygon;
+    }
     void fields(FieldList& file);
 };
 

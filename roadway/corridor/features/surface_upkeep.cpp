@@ -71,8 +71,10 @@ void Imp::eraseSurfaces(bool erasing) {
         if (!surfaceDefinitions[i].keepsSurface) continue;
         if (!erasing)
             showSurface(i);
-        else if (const auto shown = open<RvcDbSurfaceTin>(surfaceDefinitions[i].surfaceEntityId, Access::write))
+        else if (const auto shown = open<RvcDbSurfaceTin>(surfaceDefinitions[i].surfaceEntityId, Access::write)) {
             shown->erase();
+            surfaceDefinitions[i].keepsSurface = true; // the corridor hears of it as if a user had erased the surface
+        }
     }
 }
 

@@ -8,6 +8,7 @@
 // is none the answer is none, false or `noIndex`.
 #pragma once
 
+#include "roadway/corridor/features/feature_lines.h"
 #include "roadway/corridor/model/imp_corridor.h"
 
 class RvcAssemblyData;
@@ -393,6 +394,31 @@ public:
     const RvcImpCorridor::BASELINE_FEATURE_LINES* getFeatureLines(uint32_t baseline,
                                                                   const FeatureLineOwner& owner) const;
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
+    CxGePoint3dArray getFeatureLinePoints(const FeatureLineAddress& address) const;
+    // Pieces of a line. Empty: there is none
+    CxGePoint3dArray getFeatureLinePoints(const FeatureLineAddress& address, uint32_t piece) const;
+    /// Of what lies in the region; a single point is no piece, and goes to the next one.
+    CxGePoint3dArray getFeatureLinePoints(const FeatureLineAddress& address, uint32_t region, uint32_t piece) const;
+    /// The one beside a place; in a gap the next one.
+    CxGePoint3dArray getFeatureLinePoints(const FeatureLineAddress& address, const CxGePoint3d& place) const;
+    // Elevations by station
+    CxGePoint2dArray getFeatureLineStationElevations(const FeatureLineAddress& address) const;
+    CxGePoint2dArray getFeatureLineStationElevations(const FeatureLineAddress& address, const CxGePoint3d& place) const;
+    /// Polylines in the current space, one for each piece or only for the one beside a place.
+    CxDbObjectIdArray exportFeatureLinePolylines(const FeatureLineAddress& address) const;
+    CxDbObjectId exportFeatureLinePolylines(const FeatureLineAddress& address, const CxGePoint3d& place) const;
+    /// Of the main assembly baseline.
+    RvcBaselineFeatureLineRuns getBaselineFeatureLineRuns(uint32_t baseline) const;
+    /// By code those of all assembly baselines.
+    std::map<std::string, std::vector<RvcCorridorFeatureLine>> copyBaselineFeatureLines(uint32_t baseline) const;
+    /// Stations of the baseline, each with that beside it on the alignment of an assembly offset.
+    std::set<std::pair<double, double>> collectOffsetBaselineStationPairs(uint32_t baseline,
+                                                                          CxDbObjectId alignment) const;
+    /// Of all lines of the same assembly baseline that run where the picked one does, at the pick.
+    std::vector<int64_t> getCoincidentFeatureLineMarkers(const CxGePoint3d& pick, int64_t marker,
+                                                         double tolerance) const;
+    /// The whole line.
+    std::optional<RvcFeatureLineReference> featureLineReferenceFromMarker(int64_t marker) const;
 
     // ---- Codes
     /// Of all results.
@@ -459,8 +485,22 @@ public:
                                                const std::string& code);
     bool replaceSurfaceMask(std::string_view surface, uint32_t index, const RvcImpCorridor::MASK_DEFINITION& mask);
     bool removeSurfaceMask(std::string_view surface, uint32_t index);
+    bool setSurfaceMaskName(std::string_view surface, uint32_t index, const std::string& name);
+    bool setSurfaceMaskDescription(std::string_view surface, uint32_t index, const std::string& description);
+    bool setSurfaceMaskRenderMaterialId(std::string_view surface, uint32_t index, CxDbObjectId material);
+    /// Its flags.
+    bool setSurfaceMaskKind(std::string_view surface, uint32_t index, uint32_t flags);
+    // The lines that it follows. False: it follows none, or not this one
+    bool addSurfaceMaskReference(std::string_view surface, uint32_t index, const RvcFeatureLineReference& line);
+    bool setSurfaceMaskReference(std::string_view surface, uint32_t index, uint32_t place,
+                                 const RvcFeatureLineReference& line);
+    /// The first one along this line.
+    bool removeSurfaceMaskReference(std::string_view surface, uint32_t index, const FeatureLineAddress& line);
+    bool swapSurfaceMaskReferences(std::string_view surface, uint32_t index, uint32_t place, uint32_t other);
     /// Walked from the end that the pick is nearer to.
     bool addPickedFeatureLineToMask(std::string_view surface, uint32_t index, int64_t marker, const CxGePoint2d& pick);
+    /// See RvcImpCorridor::maskPolygon.
+    CxGePoint3dArray getMaskPolygon(std::string_view surface, uint32_t index) const;
     /// What it follows, as people read it.
     std::string surfaceMaskDescription(std::string_view surface, uint32_t index) const;
 
@@ -469,6 +509,7 @@ public:
     /// Between two picked feature lines; gives the number of patterns.
     uint32_t addSlopePattern(int64_t upper, int64_t lower, CxDbObjectId style);
     bool replaceSlopePattern(uint32_t index, const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern);
+    bool setSlopePatternStyleId(uint32_t index, CxDbObjectId style);
     bool removeSlopePattern(uint32_t index);
 
     // ---- The ground that it covers, see model/extents.cpp and model/outlines.cpp. `onlyVisible` leaves out regions

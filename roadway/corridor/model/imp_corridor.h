@@ -22,6 +22,7 @@
 #include "roadway/subassembly/code_switches.h"
 #include "roadway/transitions/transition.h"
 
+#include <functional>
 #include <limits>
 #include <map>
 #include <optional>
@@ -224,6 +225,14 @@ public:
     void updateFeatureLineCodeMap();
     const BASELINE_FEATURE_LINES* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
+    /// To which the stations of these lines belong.
+    CxDbObjectId alignmentOfLines(uint32_t baseline, const FeatureLineOwner& owner) const;
+    /// Where a region lies on it.
+    std::optional<StationSpan> regionAlongLines(uint32_t baseline, uint32_t region,
+                                                const FeatureLineOwner& owner) const;
+    /// In place of those of the same baseline here. Alignments that were copied with the corridor have other ids.
+    void copyFeatureLinesFrom(const RvcImpCorridor& other, uint32_t baseline,
+                              const std::function<CxDbObjectId(CxDbObjectId)>& idInCopy = {});
     /// Of all results.
     std::set<std::string> getCodesUsed(ElementKind kind) const;
     /// At which the region lets its subassemblies aim, in their order.

@@ -5,6 +5,8 @@
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/frame/app.h"
 
+#include <algorithm>
+
 using Mask = RvcImpCorridor::MASK_DEFINITION;
 using Pattern = RvcImpCorridor::SLOPEPATTERN_DEFINITION;
 
@@ -14,14 +16,20 @@ std::vector<Mask>* masksOf(RvcDbCorridor& corridor, std::string_view surface, ui
     return corridor.surfaceMaskAt(surface, mask) ? &corridor.imp().surfaceMasks.find(surface)->second : nullptr;
 }
 
-std::optional<RvcFeatureLineReference> pickedLine(const RvcDbCorridor& corridor, int64_t marker) {
-    const auto address = corridor.featureLineAtMarker(marker);
-    if (!address) return {};
-    RvcFeatureLineReference line{.address = *address, .fromStart = true, .toEnd = true};
-    if (!address->owner.isMain && address->owner.alignmentId.isNull())
-        line.offsetName = corridor.findAssemblyOffsetNameByGuid(address->owner.guid).value_or("");
-    return line;
+/// False: there is no such mask, or `edit` says so.
+template <class Edit> bool editMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, Edit edit) {
+    const Mask* mask = corridor.surfaceMaskAt(surface, index);
+    if (!mask) return false;
+    Mask edited = *mask;
+    return edit(edited) && corridor.replaceSurfaceMask(surface, index, edited);
 }
+
+template <class Edit>
+bool editReferences(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, Edit edit) {
+    return editMask(corridor, surface, index, [&](Mask& mask) { return mask.followsLines() && edit(mask.references); });
+}
+
+using References = std::vector<RvcFeatureLineReference>;
 
 } // namespace
 
@@ -38,9 +46,58 @@ bool RvcDbCorridor::replaceSurfaceMask(std::string_view surface, uint32_t index,
     std::vector<Mask>* masks = masksOf(*this, surface, index);
     if (!masks) return false;
     recordChange(ChangeCode::maskReplaced);
+    if (!mask.cutsLike((*masks)[index])) imp().state = BuildState::outOfDate;
     (*masks)[index] = mask;
-    imp().state = BuildState::outOfDate;
     return true;
+}
+
+bool RvcDbCorridor::setSurfaceMaskName(std::string_view surface, uint32_t index, const std::string& name) {
+    return editMask(*this, surface, index, [&](Mask& mask) { return mask.name = name, true; });
+}
+
+bool RvcDbCorridor::setSurfaceMaskDescription(std::string_view surface, uint32_t index,
+                                              const std::string& description) {
+    return editMask(*this, surface, index, [&](Mask& mask) { return mask.description = description, true; });
+}
+
+bool RvcDbCorridor::setSurfaceMaskRenderMaterialId(std::string_view surface, uint32_t index, CxDbObjectId material) {
+    return editMask(*this, surface, index, [&](Mask& mask) { return mask.renderMaterialId = material, true; });
+}
+
+bool RvcDbCorridor::setSurfaceMaskKind(std::string_view surface, uint32_t index, uint32_t flags) {
+    return editMask(*this, surface, index, [&](Mask& mask) { return mask.flags = flags, true; });
+}
+
+bool RvcDbCorridor::addSurfaceMaskReference(std::string_view surface, uint32_t index,
+                                            const RvcFeatureLineReference& line) {
+    return editReferences(*this, surface, index, [&](References& lines) { return lines.push_back(line), true; });
+}
+
+bool RvcDbCorridor::setSurfaceMaskReference(std::string_view surface, uint32_t index, uint32_t place,
+                                            const RvcFeatureLineReference& line) {
+    return editReferences(*this, surface, index, [&](References& lines) {
+        if (place < lines.size()) lines[place] = line;
+        return place < lines.size();
+    });
+}
+
+bool RvcDbCorridor::removeSurfaceMaskReference(std::string_view surface, uint32_t index,
+                                               const FeatureLineAddress& line) {
+    return editReferences(*this, surface, index, [&](References& lines) {
+        const auto found = std::ranges::find(lines, line, &RvcFeatureLineReference::address);
+        const bool isThere = found != lines.end();
+        if (isThere) lines.erase(found);
+        return isThere;
+    });
+}
+
+bool RvcDbCorridor::swapSurfaceMaskReferences(std::string_view surface, uint32_t index, uint32_t place,
+                                              uint32_t other) {
+    return editReferences(*this, surface, index, [&](References& lines) {
+        if (place == other || std::max(place, other) >= lines.size()) return false;
+        std::swap(lines[place], lines[other]);
+        return true;
+    });
 }
 
 bool RvcDbCorridor::removeSurfaceMask(std::string_view surface, uint32_t index) {
@@ -66,17 +123,14 @@ uint32_t RvcDbCorridor::addSurfaceMaskFromFeatureLineCode(const std::string& sur
 
 bool RvcDbCorridor::addPickedFeatureLineToMask(std::string_view surface, uint32_t index, int64_t marker,
                                                const CxGePoint2d& pick) {
-    const Mask* mask = surfaceMaskAt(surface, index);
-    auto reference = pickedLine(*this, marker);
+    auto reference = featureLineReferenceFromMarker(marker);
     const auto* line = reference ? getFeatureLine(reference->address) : nullptr;
-    if (!mask || !mask->followsLines() || !line || line->points.empty()) return false;
+    if (!line || line->points.empty()) return false;
     const auto distanceTo = [&](const RvcCorridorFeatureLine::Point& end) {
         return std::hypot(end.location.x - pick.x, end.location.y - pick.y);
     };
     reference->isReversed = distanceTo(line->points.front()) > distanceTo(line->points.back());
-    Mask longer = *mask;
-    longer.references.push_back(*reference);
-    return replaceSurfaceMask(surface, index, longer);
+    return addSurfaceMaskReference(surface, index, *reference);
 }
 
 std::string RvcDbCorridor::surfaceMaskDescription(std::string_view surface, uint32_t index) const {
@@ -96,7 +150,7 @@ std::string RvcDbCorridor::surfaceMaskDescription(std::string_view surface, uint
 const std::vector<Pattern>& RvcDbCorridor::slopePatterns() const { return readable(*this).slopePatterns; }
 
 uint32_t RvcDbCorridor::addSlopePattern(int64_t upper, int64_t lower, CxDbObjectId style) {
-    const auto above = pickedLine(*this, upper), below = pickedLine(*this, lower);
+    const auto above = featureLineReferenceFromMarker(upper), below = featureLineReferenceFromMarker(lower);
     if (above && below) {
         recordChange(ChangeCode::slopePatternAdded);
         imp().slopePatterns.push_back({.upper = *above, .lower = *below, .styleId = style});
@@ -109,6 +163,13 @@ bool RvcDbCorridor::replaceSlopePattern(uint32_t index, const Pattern& pattern) 
     recordChange(ChangeCode::slopePatternReplaced);
     imp().slopePatterns[index] = pattern;
     return true;
+}
+
+bool RvcDbCorridor::setSlopePatternStyleId(uint32_t index, CxDbObjectId style) {
+    if (index >= slopePatterns().size()) return false;
+    Pattern pattern = slopePatterns()[index];
+    pattern.styleId = style;
+    return replaceSlopePattern(index, pattern);
 }
 
 bool RvcDbCorridor::removeSlopePattern(uint32_t index) {

@@ -43,6 +43,22 @@ TEST_F(MasksAndPatterns, PickedLinesRunFromTheNearerEnd) {
     EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "<Polygon>");
 }
 
+TEST_F(MasksAndPatterns, TheirLinesAreEditedOneByOne) {
+    corridor->addSurfaceMaskFromFeatureLineCode("Top", "Edges", "Edge");
+    model.state = BuildState::upToDate;
+    EXPECT_TRUE(corridor->setSurfaceMaskName("Top", 0, "Border"));
+    EXPECT_EQ(model.state, BuildState::upToDate) << "a name cuts nothing";
+    EXPECT_FALSE(corridor->swapSurfaceMaskReferences("Top", 0, 1, 1));
+    EXPECT_TRUE(corridor->swapSurfaceMaskReferences("Top", 0, 0, 1));
+    EXPECT_EQ(model.state, BuildState::outOfDate);
+    EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "[Edge(1)],Edge(0)");
+    EXPECT_FALSE(corridor->removeSurfaceMaskReference("Top", 0, {.code = "Edge", .line = 2}));
+    EXPECT_TRUE(corridor->removeSurfaceMaskReference("Top", 0, {.code = "Edge", .line = 1}));
+    EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "Edge(0)");
+    EXPECT_TRUE(corridor->setSurfaceMaskKind("Top", 0, Mask::isPolygon));
+    EXPECT_FALSE(corridor->addSurfaceMaskReference("Top", 0, {})) << "it follows no lines";
+}
+
 TEST_F(MasksAndPatterns, SlopePatternNeedsTwoLines) {
     EXPECT_EQ(corridor->addSlopePattern(draw(0), 5, {}), 0u);
     EXPECT_EQ(corridor->addSlopePattern(draw(0), draw(1), {}), 1u);

@@ -1,0 +1,47 @@
+// How a corridor draws the patterns on its slopes.
+
+#include "roadway/corridor/display/slope_patterns.h"
+
+#include "platform/framework/display.h"
+#include "roadway/corridor/features/slope_pattern_iterator.h"
+#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/baseline.h"
+
+namespace {
+
+/// On the alignment along which the upper line runs. Stations are stored as those of the baseline.
+StationSpan spanOf(const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern, const RvcDbAlignment* baseline,
+                   const RvcDbAlignment& alignment) {
+    const auto there = [&](double station, double otherwise) {
+        if (!baseline || baseline == &alignment || !baseline->frameAt(station)) return station;
+        return baseline->stationOn(alignment, station).value_or(otherwise);
+    };
+    StationSpan span = RvcCorridorFeatureLine::everywhere;
+    if (!pattern.fromStart) span.start = there(pattern.span.start, alignment.startStation());
+    if (!pattern.toEnd) span.end = there(pattern.span.end, alignment.endStation());
+    return span;
+}
+
+} // namespace
+
+void drawSlopePatterns(const RvcImpCorridor& corridor, TesStreamCxGi& out) {
+    for (const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern : corridor.slopePatterns) {
+        const FeatureLineAddress& address = pattern.upper.address;
+        const auto *upper = corridor.getFeatureLine(address), *lower = corridor.getFeatureLine(pattern.lower.address);
+        const auto style = open<RvcDbSlopePatternStyle>(pattern.styleId, Access::read);
+        if (!upper || !lower || !style) continue;
+        const auto alignment =
+            open<RvcDbAlignment>(corridor.alignmentOfLines(address.baseline, address.owner), Access::read);
+        if (!alignment) continue;
+        const RvcImpCorridor::BASELINE& baseline = corridor.baselines[address.baseline];
+        const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        const StationSpan span = spanOf(pattern, main ? &*main : nullptr, *alignment);
+        for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
+            const auto region = corridor.regionAlongLines(address.baseline, i, address.owner);
+            const auto shown = region && baseline.regions[i].shown ? intersectRanges(*region, span) : std::nullopt;
+            if (!shown) continue;
+            RvcCorridorSlopePatternIterator lines(*upper, *lower, *shown, *alignment);
+            style->draw(out, lines);
+        }
+    }
+}

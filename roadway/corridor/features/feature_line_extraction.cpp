@@ -1,0 +1,235 @@
+// Feature lines as points, profiles, polylines and copies, for those who go on working with them.
+
+#include "platform/host/db/database.h"
+#include "platform/host/db/polyline.h"
+#include "platform/land/alignment.h"
+#include "platform/math/polyline.h"
+#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/accessors.h"
+
+#include <algorithm>
+#include <ranges>
+
+using Imp = RvcImpCorridor;
+using Line = RvcCorridorFeatureLine;
+using Points = std::span<const Line::Point>;
+
+namespace {
+
+CxGePoint3dArray placesOf(Points points) {
+    CxGePoint3dArray places;
+    for (const Line::Point& point : points)
+        places.push_back(point.location);
+    return places;
+}
+
+/// Elevations by station.
+CxGePoint2dArray profileOf(Points points) {
+    CxGePoint2dArray profile;
+    for (const Line::Point& point : points)
+        profile.push_back({point.station, point.location.z});
+    return profile;
+}
+
+/// The one beside a place; in a gap the next one.
+Points pieceNear(const Line& line, CxDbObjectId alignmentId, const CxGePoint3d& place) {
+    const auto pieces = line.pieces();
+    if (pieces.empty()) return {};
+    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
+    const auto beside = alignment ? alignment->stationOffsetOf(place) : std::nullopt;
+    const double station = beside ? beside->station : 0;
+    const bool runsBackwards = line.points.front().station > line.points.back().station;
+    const auto reaches = [&](Points piece) {
+        const double end = piece.back().station;
+        return runsBackwards ? RvcGeUtils::fuzzyGreaterThanEq(station, end, corridorTolerance)
+                             : RvcGeUtils::fuzzyLessThanEq(station, end, corridorTolerance);
+    };
+    const auto found = std::ranges::find_if(pieces, reaches);
+    return found == pieces.end() ? pieces.back() : *found;
+}
+
+CxDbObjectId addPolyline(CxDbDatabase* drawing, Points points) {
+    auto polyline = std::make_unique<CxDb3dPolyline>(placesOf(points));
+    polyline->setDatabaseDefaults(drawing);
+    const auto added = drawing->add(std::move(polyline), drawing->currentSpace());
+    return added ? added->objectId() : CxDbObjectId();
+}
+
+} // namespace
+
+CxDbObjectId Imp::alignmentOfLines(uint32_t baseline, const FeatureLineOwner& owner) const {
+    if (!owner.isMain && !owner.alignmentId.isNull()) return owner.alignmentId;
+    const BASELINE* record = baselineAt(baseline);
+    return record ? record->alignmentId : CxDbObjectId();
+}
+
+std::optional<StationSpan> Imp::regionAlongLines(uint32_t baseline, uint32_t index,
+                                                 const FeatureLineOwner& owner) const {
+    const ASSEMBLY_INFO* region = regionAt(baseline, index);
+    if (!region) return {};
+    if (owner.isMain || owner.alignmentId.isNull()) return baselines[baseline].regionRanges()[index];
+    for (const OFFSET_BASELINE_INFO& offset : region->offsetBaselines) {
+        if (offset.offsetAlignmentId != owner.alignmentId || offset.stationValues.empty()) continue;
+        const auto [first, last] = std::ranges::minmax(offset.stationValues | std::views::values);
+        return StationSpan{first, last};
+    }
+    return {};
+}
+
+// ---- Points
+
+CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& address) const {
+    const Line* line = getFeatureLine(address);
+    return line ? placesOf(line->points) : CxGePoint3dArray();
+}
+
+CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& address, uint32_t piece) const {
+    const Line* line = getFeatureLine(address);
+    if (!line) return {};
+    const auto pieces = line->pieces();
+    return piece < pieces.size() ? placesOf(pieces[piece]) : CxGePoint3dArray();
+}
+
+CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& address, uint32_t region,
+                                                     uint32_t piece) const {
+    const Line* line = getFeatureLine(address);
+    const auto span = line ? imp().regionAlongLines(address.baseline, region, address.owner) : std::nullopt;
+    if (!span) return {};
+    CxGePoint3dArray places;
+    for (const Line::Point& point : line->points) {
+        if (RvcGeUtils::fuzzyGreaterThanEq(point.station, span->start, corridorTolerance) &&
+            RvcGeUtils::fuzzyLessThanEq(point.station, span->end, corridorTolerance))
+            places.push_back(point.location);
+        if (!point.endsPiece || places.size() < 2) continue;
+        if (piece-- == 0) return places;
+        places.clear();
+    }
+    return piece == 0 && places.size() > 1 ? places : CxGePoint3dArray();
+}
+
+CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& address,
+                                                     const CxGePoint3d& place) const {
+    const Line* line = getFeatureLine(address);
+    if (!line) return {};
+    return placesOf(pieceNear(*line, imp().alignmentOfLines(address.baseline, address.owner), place));
+}
+
+CxGePoint2dArray RvcDbCorridor::getFeatureLineStationElevations(const FeatureLineAddress& address) const {
+    const Line* line = getFeatureLine(address);
+    return line ? profileOf(line->points) : CxGePoint2dArray();
+}
+
+CxGePoint2dArray RvcDbCorridor::getFeatureLineStationElevations(const FeatureLineAddress& address,
+                                                                const CxGePoint3d& place) const {
+    const Line* line = getFeatureLine(address);
+    if (!line) return {};
+    return profileOf(pieceNear(*line, imp().alignmentOfLines(address.baseline, address.owner), place));
+}
+
+RvcBaselineFeatureLineRuns RvcDbCorridor::getBaselineFeatureLineRuns(uint32_t baseline) const {
+    RvcBaselineFeatureLineRuns runs;
+    if (const auto* set = getFeatureLines(baseline, {}))
+        for (const auto& [code, lines] : set->linesByCode)
+            for (auto& ofCode = runs[code]; const Line& line : lines)
+                for (const Points piece : line.pieces())
+                    ofCode.push_back(placesOf(piece));
+    return runs;
+}
+
+CxGePoint3dArray RvcDbCorridor::getMaskPolygon(std::string_view surface, uint32_t index) const {
+    const Imp::MASK_DEFINITION* mask = surfaceMaskAt(surface, index);
+    return mask ? imp().maskPolygon(*mask) : CxGePoint3dArray();
+}
+
+// ---- Polylines
+
+CxDbObjectIdArray RvcDbCorridor::exportFeatureLinePolylines(const FeatureLineAddress& address) const {
+    const Line* line = getFeatureLine(address);
+    CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
+    CxDbObjectIdArray added;
+    if (line && drawing)
+        for (const Points piece : line->pieces())
+            if (const CxDbObjectId id = addPolyline(drawing, piece); !id.isNull()) added.push_back(id);
+    return added;
+}
+
+CxDbObjectId RvcDbCorridor::exportFeatureLinePolylines(const FeatureLineAddress& address,
+                                                       const CxGePoint3d& place) const {
+    const Line* line = getFeatureLine(address);
+    CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
+    if (!line || line->points.empty() || !drawing) return {};
+    return addPolyline(drawing, pieceNear(*line, imp().alignmentOfLines(address.baseline, address.owner), place));
+}
+
+// ---- Picked lines
+
+std::vector<int64_t> RvcDbCorridor::getCoincidentFeatureLineMarkers(const CxGePoint3d& pick, int64_t marker,
+                                                                    double tolerance) const {
+    auto address = featureLineAtMarker(marker);
+    const Line* picked = address ? getFeatureLine(*address) : nullptr;
+    if (!picked) return {};
+    const CxGePoint3dArray there = RvcGeUtils::getPositionOfPointOnPolyline(placesOf(picked->points), pick, tolerance);
+    const auto isThere = [&](const Line::Point& point, size_t end) {
+        return point.location.isEqualTo(there[end], tolerance);
+    };
+    const auto passes = [&](const Line& line) {
+        if (there.size() == 1) return std::ranges::any_of(line.points, [&](auto& point) { return isThere(point, 0); });
+        return std::ranges::adjacent_find(line.points, [&](auto& from, auto& to) {
+                   return isThere(from, 0) && isThere(to, 1);
+               }) != line.points.end();
+    };
+    std::vector<int64_t> markers;
+    if (there.empty()) return markers;
+    for (const auto& [code, lines] : getFeatureLines(address->baseline, address->owner)->linesByCode)
+        for (uint32_t i = 0; i < lines.size(); ++i) {
+            if (!passes(lines[i])) continue;
+            address->code = code;
+            address->line = i;
+            if (const auto drawn = findFeatureLineMarker(imp().markers.viewOf(marker), *address))
+                markers.push_back(*drawn);
+        }
+    return markers;
+}
+
+std::optional<RvcFeatureLineReference> RvcDbCorridor::featureLineReferenceFromMarker(int64_t marker) const {
+    const auto address = featureLineAtMarker(marker);
+    if (!address) return {};
+    RvcFeatureLineReference line{.address = *address, .fromStart = true, .toEnd = true};
+    if (!address->owner.isMain && address->owner.alignmentId.isNull())
+        line.offsetName = findAssemblyOffsetNameByGuid(address->owner.guid).value_or("");
+    return line;
+}
+
+// ---- Copies
+
+std::map<std::string, std::vector<Line>> RvcDbCorridor::copyBaselineFeatureLines(uint32_t baseline) const {
+    std::map<std::string, std::vector<Line>> copies;
+    if (const Imp::BASELINE* record = readable(*this).baselineAt(baseline))
+        for (const auto& set : record->featureLines)
+            for (const auto& [code, lines] : set.linesByCode)
+                if (!lines.empty()) copies[code].insert(copies[code].end(), lines.begin(), lines.end());
+    return copies;
+}
+
+std::set<std::pair<double, double>> RvcDbCorridor::collectOffsetBaselineStationPairs(uint32_t baseline,
+                                                                                     CxDbObjectId alignment) const {
+    std::set<std::pair<double, double>> pairs;
+    const Imp::BASELINE* record = readable(*this).baselineAt(baseline);
+    if (!record || alignment.isNull()) return pairs;
+    for (const Imp::ASSEMBLY_INFO& region : record->regions)
+        for (const Imp::OFFSET_BASELINE_INFO& offset : region.offsetBaselines)
+            if (offset.offsetAlignmentId == alignment)
+                pairs.insert(offset.stationValues.begin(), offset.stationValues.end());
+    return pairs;
+}
+
+void Imp::copyFeatureLinesFrom(const Imp& other, uint32_t baseline,
+                               const std::function<CxDbObjectId(CxDbObjectId)>& idInCopy) {
+    BASELINE* to = baselineAt(baseline);
+    const BASELINE* from = other.baselineAt(baseline);
+    if (!to || !from) return;
+    to->featureLines = from->featureLines;
+    if (idInCopy)
+        for (BASELINE_FEATURE_LINES& set : to->featureLines)
+            set.owner.alignmentId = idInCopy(set.owner.alignmentId);
+}

@@ -1,0 +1,42 @@
+// The lines of a slope pattern between two feature lines of a corridor.
+#pragma once
+
+#include "platform/land/alignment.h"
+#include "platform/land/slope_pattern.h"
+#include "roadway/corridor/features/feature_lines.h"
+
+/// Walks the upper feature line and finds the place on the lower one that belongs to the same cross-section: that of
+/// the alignment along which both run. Gaps of either line have no pattern lines. Both lines and the alignment must
+/// outlive it.
+class RvcCorridorSlopePatternIterator : public RvcSlopePatternIterator {
+public:
+    /// Between two stations: only segments of the upper line that lie wholly between them count.
+    RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper, const RvcCorridorFeatureLine& lower,
+                                    const StationSpan& span, const RvcDbAlignment& alignment);
+
+    void start() override;
+    void next(double spacing) override;
+    bool isPastEnd() const override { return travelled_ > length_; }
+    bool isDone() const override { return isDone_; }
+    bool getCurrentLine(CxGePoint3d& upper, CxGePoint3d& lower) const override;
+    bool getPatternGlyph(std::vector<CxGePoint3d>& points, const CxGePoint3d& at, double length,
+                         double width) const override;
+
+private:
+    using Points = std::vector<RvcCorridorFeatureLine::Point>;
+
+    double segmentLength() const { return upper_[segment_].location.planDistanceTo(upper_[segment_ + 1].location); }
+    bool isSegmentInRange() const;
+    /// False: the alignment does not say where the cross-section lies.
+    bool findLine();
+
+    const Points &upper_, &lower_;
+    const StationSpan span_;
+    const RvcDbAlignment& alignment_;
+    double length_ = 0, travelled_ = 0; // along the upper line, in plan
+    size_t segment_ = 0;                // of the upper line
+    double intoSegment_ = 0;
+    size_t lowerSegment_ = 0; // in which the last line ended
+    CxGePoint3d from_, to_;   // the same: there is no line here
+    bool isDone_ = true;
+};
