@@ -26,13 +26,8 @@ Crvx::ErrorStatus RvcImpSubassembly::objectsAt(int64_t marker, const CxRxClass* 
     const auto codeSet = open<RvcDbRoadwayStyleSet>(codeSetStyleId, Access::read);
     if (!point || !codeSet) return status;
 
-    const RvcCodeStyles& looks = codeSet->styles().of(ElementKind::point);
-    const auto add = [&](const RvcCodeStyleEntry& look) {
-        if (addStyle(look.styleId, ofClass, styles)) status = Crvx::eOk;
-    };
-    if (point->codes.empty()) add(looks.noCode);
-    for (const std::string_view code : point->codes)
-        add(looks.styleOf(code));
+    for (const CxDbObjectId style : codeSet->styles().of(ElementKind::point).styleIdsOf(point->codes))
+        if (addStyle(style, ofClass, styles)) status = Crvx::eOk;
     return status;
 }
 

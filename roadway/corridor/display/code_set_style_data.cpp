@@ -47,6 +47,14 @@ const RvcCodeStyleEntry& RvcCodeStyles::styleOf(std::string_view code) const {
     return entry ? *entry : unmatched;
 }
 
+std::vector<CxDbObjectId> RvcCodeStyles::styleIdsOf(const CodeList& elementCodes) const {
+    if (elementCodes.empty()) return {noCode.styleId};
+    std::vector<CxDbObjectId> ids;
+    for (const std::string& code : elementCodes)
+        ids.push_back(styleOf(code).styleId);
+    return ids;
+}
+
 bool RvcCodeStyles::add(std::string_view code, RvcCodeStyleEntry entry) {
     return !code.empty() && codes.try_emplace(std::string(code), std::move(entry)).second;
 }

@@ -36,6 +36,8 @@ struct RvcCodeStyles {
     const RvcCodeStyleEntry* find(std::string_view code) const;
     /// For drawing: an element looks like each of its codes.
     const RvcCodeStyleEntry& styleOf(std::string_view code) const;
+    /// The same for all codes of an element, or for having none.
+    std::vector<CxDbObjectId> styleIdsOf(const CodeList& elementCodes) const;
     /// False for an empty code and for one that is listed.
     bool add(std::string_view code, RvcCodeStyleEntry entry);
     bool rename(std::string_view oldCode, std::string_view newCode);

@@ -41,6 +41,7 @@ struct RvcImpCorridor::MASK_DEFINITION {
     bool cutsLike(const MASK_DEFINITION& other) const {
         return flags == other.flags && references == other.references && polygon == other.polygon;
     }
+    bool operator==(const MASK_DEFINITION&) const = default;
     void fields(FieldList& file);
 };
 
@@ -51,5 +52,6 @@ struct RvcImpCorridor::SLOPEPATTERN_DEFINITION {
     StationSpan span;
     bool fromStart = true, toEnd = true; // then that station of the span does not count
 
+    bool operator==(const SLOPEPATTERN_DEFINITION&) const = default;
     void fields(FieldList& file);
 };

@@ -1,5 +1,6 @@
 // Adding and removing surfaces of a corridor, and the ones in the drawing that show them.
 
+#include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/surface_definitions.h"
@@ -84,9 +85,17 @@ bool Imp::setSurfaceKeepsSurface(uint32_t index, bool keeps, bool update) {
     surface->keepsSurface = keeps;
     changed(Change::settings);
     if (!update) return false;
-    if (keeps && !showSurface(index)) return false;
-    const auto shown = open<RvcDbSurfaceTin>(surface->surfaceEntityId, Access::write);
-    return shown && (keeps ? shown->rebuild() : shown->erase() == Crvx::eOk);
+    if (!keeps) {
+        const auto shown = open<RvcDbSurfaceTin>(surface->surfaceEntityId, Access::write);
+        return shown && shown->erase() == Crvx::eOk;
+    }
+    if (!showSurface(index)) return false;
+    const SurfaceOperation source = RvcSurfaceOpCreatedFromCorridor{entity()->objectId(), surface->guid};
+    for (const CxDbObjectId id : dependentsOf(entity()->objectId(), desc<RvcDbSurfaceTin>()))
+        if (const auto shown = open<RvcDbSurfaceTin>(id, Access::write);
+            shown && std::ranges::equal(shown->operations(), std::span(&source, 1)))
+            shown->rebuild();
+    return true;
 }
 
 bool Imp::removeSurface(uint32_t index) {

@@ -492,8 +492,11 @@ public:
     bool setSurfaceMaskKind(std::string_view surface, uint32_t index, uint32_t flags);
     // The lines that it follows. False: it follows none, or not this one
     bool addSurfaceMaskReference(std::string_view surface, uint32_t index, const RvcFeatureLineReference& line);
-    bool setSurfaceMaskReference(std::string_view surface, uint32_t index, uint32_t place,
-                                 const RvcFeatureLineReference& line);
+    bool setSurfaceMaskReferenceStart(std::string_view surface, uint32_t index, uint32_t place, bool fromStart,
+                                      double station);
+    bool setSurfaceMaskReferenceEnd(std::string_view surface, uint32_t index, uint32_t place, bool toEnd,
+                                    double station);
+    bool setSurfaceMaskReferenceReversed(std::string_view surface, uint32_t index, uint32_t place, bool isReversed);
     /// The first one along this line.
     bool removeSurfaceMaskReference(std::string_view surface, uint32_t index, const FeatureLineAddress& line);
     bool swapSurfaceMaskReferences(std::string_view surface, uint32_t index, uint32_t place, uint32_t other);
@@ -510,6 +513,8 @@ public:
     uint32_t addSlopePattern(int64_t upper, int64_t lower, CxDbObjectId style);
     bool replaceSlopePattern(uint32_t index, const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern);
     bool setSlopePatternStyleId(uint32_t index, CxDbObjectId style);
+    bool setSlopePatternStart(uint32_t index, bool fromStart, double station);
+    bool setSlopePatternEnd(uint32_t index, bool toEnd, double station);
     bool removeSlopePattern(uint32_t index);
 
     // ---- The ground that it covers, see model/extents.cpp and model/outlines.cpp. `onlyVisible` leaves out regions

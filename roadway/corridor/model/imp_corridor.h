@@ -361,6 +361,8 @@ public:
     void collectReferences(ReferenceCollector& references) const override;
     void setDatabaseDefaults() override;
     void dropMarkers(int64_t viewKey) override;
+    /// Of points, links and shapes: the styles of their codes.
+    Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;
     Crvx::ErrorStatus erased(bool erasing) override;
     void fields(FieldList& file) override;
 

@@ -109,10 +109,21 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case surfaceFeatureLineCodeOption:
     case maskAdded:
     case maskRemoved:
+    case maskName:
+    case maskDescription:
+    case maskMaterial:
+    case maskFlags:
+    case maskLineStart:
+    case maskLineEnd:
+    case maskLineDirection:
     case maskReplaced:
+    case maskLineRemoved:
+    case maskLinesSwapped:
     case slopePatternAdded:
     case slopePatternRemoved:
     case slopePatternReplaced:
+    case slopePatternStart:
+    case slopePatternEnd:
     case surfacesRefreshed: fileSurfaces(file, false); break;
 
     case ChangeCode::stationReferenceKind: fileStationReferences(file); break;

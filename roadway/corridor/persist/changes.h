@@ -93,11 +93,22 @@ enum class ChangeCode : uint32_t {
     // Masks of surfaces
     maskAdded = 53,
     maskRemoved = 54,
+    maskName = 55,
+    maskDescription = 56,
+    maskMaterial = 57,
+    maskFlags = 58,
+    maskLineStart = 59,
+    maskLineEnd = 60,
+    maskLineDirection = 61,
     maskReplaced = 62,
+    maskLineRemoved = 63,
+    maskLinesSwapped = 64,
     // Slope patterns
     slopePatternAdded = 65,
     slopePatternRemoved = 66,
     slopePatternReplaced = 67,
+    slopePatternStart = 68,
+    slopePatternEnd = 69,
     // Targets of a region
     alignmentTarget = 70,
     profileTarget = 71,

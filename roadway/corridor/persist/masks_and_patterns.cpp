@@ -12,24 +12,62 @@ using Pattern = RvcImpCorridor::SLOPEPATTERN_DEFINITION;
 
 namespace {
 
+using References = std::vector<RvcFeatureLineReference>;
+
 std::vector<Mask>* masksOf(RvcDbCorridor& corridor, std::string_view surface, uint32_t mask) {
     return corridor.surfaceMaskAt(surface, mask) ? &corridor.imp().surfaceMasks.find(surface)->second : nullptr;
 }
 
-/// False: there is no such mask, or `edit` says so.
-template <class Edit> bool editMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, Edit edit) {
-    const Mask* mask = corridor.surfaceMaskAt(surface, index);
-    if (!mask) return false;
-    Mask edited = *mask;
-    return edit(edited) && corridor.replaceSurfaceMask(surface, index, edited);
+/// False: there is no such mask, or `edit` finds nothing to edit.
+template <class Edit>
+bool editMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, ChangeCode change, Edit edit) {
+    std::vector<Mask>* masks = masksOf(corridor, surface, index);
+    if (!masks) return false;
+    Mask& mask = (*masks)[index];
+    Mask edited = mask;
+    if (!edit(edited)) return false;
+    if (edited == mask) return true;
+    corridor.recordChange(change);
+    if (!edited.cutsLike(mask)) corridor.imp().state = BuildState::outOfDate;
+    mask = std::move(edited);
+    return true;
+}
+
+template <class V>
+bool storeInMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, ChangeCode change, V Mask::*field,
+                 const V& value) {
+    return editMask(corridor, surface, index, change, [&](Mask& mask) {
+        mask.*field = value;
+        return true;
+    });
+}
+
+/// Masks that follow no lines have none to edit.
+template <class Edit>
+bool editLines(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, ChangeCode change, Edit edit) {
+    return editMask(corridor, surface, index, change,
+                    [&](Mask& mask) { return mask.followsLines() && edit(mask.references); });
 }
 
 template <class Edit>
-bool editReferences(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, Edit edit) {
-    return editMask(corridor, surface, index, [&](Mask& mask) { return mask.followsLines() && edit(mask.references); });
+bool editLine(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, uint32_t place, ChangeCode change,
+              Edit edit) {
+    return editLines(corridor, surface, index, change, [&](References& lines) {
+        if (place < lines.size()) edit(lines[place]);
+        return place < lines.size();
+    });
 }
 
-using References = std::vector<RvcFeatureLineReference>;
+template <class Edit> bool editPattern(RvcDbCorridor& corridor, uint32_t index, ChangeCode change, Edit edit) {
+    if (index >= corridor.slopePatterns().size()) return false;
+    Pattern& pattern = corridor.imp().slopePatterns[index];
+    Pattern edited = pattern;
+    edit(edited);
+    if (edited == pattern) return true;
+    corridor.recordChange(change);
+    pattern = std::move(edited);
+    return true;
+}
 
 } // namespace
 
@@ -43,61 +81,71 @@ std::optional<std::string> RvcDbCorridor::findAssemblyOffsetNameByGuid(const Gui
 // ---- Masks
 
 bool RvcDbCorridor::replaceSurfaceMask(std::string_view surface, uint32_t index, const Mask& mask) {
-    std::vector<Mask>* masks = masksOf(*this, surface, index);
-    if (!masks) return false;
-    recordChange(ChangeCode::maskReplaced);
-    if (!mask.cutsLike((*masks)[index])) imp().state = BuildState::outOfDate;
-    (*masks)[index] = mask;
-    return true;
+    return editMask(*this, surface, index, ChangeCode::maskReplaced, [&](Mask& edited) {
+        edited = mask;
+        return true;
+    });
 }
-
 bool RvcDbCorridor::setSurfaceMaskName(std::string_view surface, uint32_t index, const std::string& name) {
-    return editMask(*this, surface, index, [&](Mask& mask) { return mask.name = name, true; });
+    return storeInMask(*this, surface, index, ChangeCode::maskName, &Mask::name, name);
 }
-
-bool RvcDbCorridor::setSurfaceMaskDescription(std::string_view surface, uint32_t index,
-                                              const std::string& description) {
-    return editMask(*this, surface, index, [&](Mask& mask) { return mask.description = description, true; });
+bool RvcDbCorridor::setSurfaceMaskDescription(std::string_view surface, uint32_t index, const std::string& text) {
+    return storeInMask(*this, surface, index, ChangeCode::maskDescription, &Mask::description, text);
 }
-
 bool RvcDbCorridor::setSurfaceMaskRenderMaterialId(std::string_view surface, uint32_t index, CxDbObjectId material) {
-    return editMask(*this, surface, index, [&](Mask& mask) { return mask.renderMaterialId = material, true; });
+    return storeInMask(*this, surface, index, ChangeCode::maskMaterial, &Mask::renderMaterialId, material);
 }
-
 bool RvcDbCorridor::setSurfaceMaskKind(std::string_view surface, uint32_t index, uint32_t flags) {
-    return editMask(*this, surface, index, [&](Mask& mask) { return mask.flags = flags, true; });
+    return storeInMask(*this, surface, index, ChangeCode::maskFlags, &Mask::flags, flags);
 }
 
 bool RvcDbCorridor::addSurfaceMaskReference(std::string_view surface, uint32_t index,
                                             const RvcFeatureLineReference& line) {
-    return editReferences(*this, surface, index, [&](References& lines) { return lines.push_back(line), true; });
-}
-
-bool RvcDbCorridor::setSurfaceMaskReference(std::string_view surface, uint32_t index, uint32_t place,
-                                            const RvcFeatureLineReference& line) {
-    return editReferences(*this, surface, index, [&](References& lines) {
-        if (place < lines.size()) lines[place] = line;
-        return place < lines.size();
+    return editLines(*this, surface, index, ChangeCode::maskReplaced, [&](References& lines) {
+        lines.push_back(line);
+        return true;
     });
 }
 
 bool RvcDbCorridor::removeSurfaceMaskReference(std::string_view surface, uint32_t index,
                                                const FeatureLineAddress& line) {
-    return editReferences(*this, surface, index, [&](References& lines) {
+    return editLines(*this, surface, index, ChangeCode::maskLineRemoved, [&](References& lines) {
         const auto found = std::ranges::find(lines, line, &RvcFeatureLineReference::address);
-        const bool isThere = found != lines.end();
-        if (isThere) lines.erase(found);
-        return isThere;
+        if (found == lines.end()) return false;
+        lines.erase(found);
+        return true;
     });
 }
 
 bool RvcDbCorridor::swapSurfaceMaskReferences(std::string_view surface, uint32_t index, uint32_t place,
                                               uint32_t other) {
-    return editReferences(*this, surface, index, [&](References& lines) {
+    return editLines(*this, surface, index, ChangeCode::maskLinesSwapped, [&](References& lines) {
         if (place == other || std::max(place, other) >= lines.size()) return false;
         std::swap(lines[place], lines[other]);
         return true;
     });
+}
+
+bool RvcDbCorridor::setSurfaceMaskReferenceStart(std::string_view surface, uint32_t index, uint32_t place,
+                                                 bool fromStart, double station) {
+    return editLine(*this, surface, index, place, ChangeCode::maskLineStart, [&](RvcFeatureLineReference& line) {
+        line.fromStart = fromStart;
+        line.span.start = station;
+    });
+}
+
+bool RvcDbCorridor::setSurfaceMaskReferenceEnd(std::string_view surface, uint32_t index, uint32_t place, bool toEnd,
+                                               double station) {
+    return editLine(*this, surface, index, place, ChangeCode::maskLineEnd, [&](RvcFeatureLineReference& line) {
+        line.toEnd = toEnd;
+        line.span.end = station;
+    });
+}
+
+bool RvcDbCorridor::setSurfaceMaskReferenceReversed(std::string_view surface, uint32_t index, uint32_t place,
+                                                    bool isReversed) {
+    return editLine(*this, surface, index, place, ChangeCode::maskLineDirection,
+                    [&](RvcFeatureLineReference& line) { line.isReversed = isReversed; });
 }
 
 bool RvcDbCorridor::removeSurfaceMask(std::string_view surface, uint32_t index) {
@@ -159,17 +207,26 @@ uint32_t RvcDbCorridor::addSlopePattern(int64_t upper, int64_t lower, CxDbObject
 }
 
 bool RvcDbCorridor::replaceSlopePattern(uint32_t index, const Pattern& pattern) {
-    if (index >= slopePatterns().size()) return false;
-    recordChange(ChangeCode::slopePatternReplaced);
-    imp().slopePatterns[index] = pattern;
-    return true;
+    return editPattern(*this, index, ChangeCode::slopePatternReplaced, [&](Pattern& edited) { edited = pattern; });
 }
 
 bool RvcDbCorridor::setSlopePatternStyleId(uint32_t index, CxDbObjectId style) {
-    if (index >= slopePatterns().size()) return false;
-    Pattern pattern = slopePatterns()[index];
-    pattern.styleId = style;
-    return replaceSlopePattern(index, pattern);
+    return editPattern(*this, index, ChangeCode::slopePatternReplaced,
+                       [&](Pattern& edited) { edited.styleId = style; });
+}
+
+bool RvcDbCorridor::setSlopePatternStart(uint32_t index, bool fromStart, double station) {
+    return editPattern(*this, index, ChangeCode::slopePatternStart, [&](Pattern& edited) {
+        edited.fromStart = fromStart;
+        edited.span.start = station;
+    });
+}
+
+bool RvcDbCorridor::setSlopePatternEnd(uint32_t index, bool toEnd, double station) {
+    return editPattern(*this, index, ChangeCode::slopePatternEnd, [&](Pattern& edited) {
+        edited.toEnd = toEnd;
+        edited.span.end = station;
+    });
 }
 
 bool RvcDbCorridor::removeSlopePattern(uint32_t index) {

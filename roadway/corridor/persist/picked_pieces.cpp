@@ -2,6 +2,7 @@
 
 #include "platform/framework/subentity_services.h"
 #include "platform/host/rx/services.h"
+#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/model/accessors.h"
 
 #include <algorithm>
@@ -10,6 +11,33 @@ using Marker = CorridorMarker;
 using Picked = RvcDbCorridor::PickedElement;
 
 void RvcImpCorridor::dropMarkers(int64_t viewKey) { markers.drop(viewKey); }
+
+static const CodeList* codesOf(const RvcImpCorridor& corridor, const Marker::Element& drawn) {
+    const auto* region = corridor.regionAt(drawn.baseline, drawn.region);
+    const auto* result = region ? region->dataAtStation(drawn.station) : nullptr;
+    const RvcSubassemblyData* section = result ? result->getSubassemblyData(drawn.subassembly) : nullptr;
+    const auto of = [](const auto* element) { return element ? &element->codes : nullptr; };
+    if (!section) return nullptr;
+    switch (drawn.kind) {
+    case ElementKind::point: return of(section->point(drawn.index));
+    case ElementKind::link: return of(section->link(drawn.index));
+    case ElementKind::shape: return of(section->shape(drawn.index));
+    }
+    return nullptr;
+}
+
+Crvx::ErrorStatus RvcImpCorridor::objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const {
+    Crvx::ErrorStatus status = RvcImpEnt::objectsAt(marker, ofClass, styles);
+    if (status && status != Crvx::eNoStyleAtMarker) return status;
+    const Marker* drawn = markers.find(marker);
+    const auto* element = drawn ? drawn->as<Marker::Element>() : nullptr;
+    const CodeList* codes = element ? codesOf(*this, *element) : nullptr;
+    const auto codeSet = open<RvcDbRoadwayStyleSet>(codeSetStyleId, Access::read);
+    if (!codes || !codeSet) return status;
+    for (const CxDbObjectId style : codeSet->styles().of(element->kind).styleIdsOf(*codes))
+        if (addStyle(style, ofClass, styles)) status = Crvx::eOk;
+    return status;
+}
 
 int64_t RvcDbCorridor::addMarker(int64_t viewKey, bool suppress, Marker drawn) {
     return imp().inWorkingModelSpace(viewKey, suppress) ? imp().markers.add(viewKey, std::move(drawn)) : 0;

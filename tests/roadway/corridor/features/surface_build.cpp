@@ -100,6 +100,21 @@ TEST_F(SurfaceBuild, CopiesStandByThemselves) {
     EXPECT_FALSE(copy->isCorridorSurface());
 }
 
+TEST_F(SurfaceBuild, CopiesThatFollowCatchUpWhenTheSurfaceIsShownAgain) {
+    const CxDbObjectId copy = open<RvcDbCorridor>(id, Access::read)->buildSurfaceTin(0, "Copy", true);
+    const auto isThere = [&] {
+        return open<RvcDbSurfaceTin>(copy, Access::read)->elevationAt({25, -2, 0}).has_value();
+    };
+    edit([](RvcDbCorridor& corridor) { corridor.setSurfaceKeepsSurface(0, false, true); });
+    edit([](RvcDbCorridor& corridor) {
+        corridor.setRegionEndStation(0, 0, 30, false);
+        corridor.rebuildAll(false);
+    });
+    EXPECT_FALSE(isThere());
+    edit([](RvcDbCorridor& corridor) { corridor.setSurfaceKeepsSurface(0, true, true); });
+    EXPECT_TRUE(isThere());
+}
+
 TEST_F(SurfaceBuild, RoadsWithoutAProfileHaveNone) {
     edit([](RvcDbCorridor& corridor) { corridor.imp().baselines[0].profileId = {}; });
     open<RvcDbSurfaceTin>(shown()->objectId(), Access::write)->rebuild();

@@ -40,7 +40,8 @@ struct CorridorChanges : CorridorTest {
         for (const auto kind :
              {Imp::SurfaceCodes::ofLinks, Imp::SurfaceCodes::ofPoints, Imp::SurfaceCodes::ofFeatureLines})
             corridor->addSurfaceCode(0, kind, "Edge");
-        corridor->addSurfaceMask("Top", {.name = "Edges"});
+        const RvcFeatureLineReference left{.address = {.line = 0}}, right{.address = {.line = 1}};
+        corridor->addSurfaceMask("Top", {.name = "Edges", .references = {left, right}});
         corridor->addSlopePattern(line, line, {});
         settle();
         drawing.undo().clear();
@@ -151,10 +152,22 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     }
     isUndone([](auto& c) { return c.addSurfaceMask("Top", {.name = "Verge"}) == 2; });
     isUndone([](auto& c) { return c.replaceSurfaceMask("Top", 0, {.name = "Outer"}); });
+    isUndone([](auto& c) { return c.setSurfaceMaskName("Top", 0, "Inner"); });
+    isUndone([](auto& c) { return c.setSurfaceMaskDescription("Top", 0, "Without the verge"); });
+    isUndone([&](auto& c) { return c.setSurfaceMaskRenderMaterialId("Top", 0, lane); });
+    isUndone([](auto& c) { return c.setSurfaceMaskKind("Top", 0, 2); });
+    isUndone([](auto& c) { return c.addSurfaceMaskReference("Top", 0, {}); });
+    isUndone([](auto& c) { return c.setSurfaceMaskReferenceStart("Top", 0, 1, false, 20); });
+    isUndone([](auto& c) { return c.setSurfaceMaskReferenceEnd("Top", 0, 1, false, 80); });
+    isUndone([](auto& c) { return c.setSurfaceMaskReferenceReversed("Top", 0, 1, true); });
+    isUndone([](auto& c) { return c.swapSurfaceMaskReferences("Top", 0, 0, 1); });
+    isUndone([](auto& c) { return c.removeSurfaceMaskReference("Top", 0, {.line = 1}); });
     isUndone([](auto& c) { return c.removeSurfaceMask("Top", 0); });
     isUndone([&](auto& c) { return c.addPickedFeatureLineToMask("Top", 0, line, {150, 0}); });
     isUndone([&](auto& c) { return c.addSlopePattern(line, line, lane) == 2; });
     isUndone([](auto& c) { return c.replaceSlopePattern(0, {.fromStart = false}); });
+    isUndone([&](auto& c) { return c.setSlopePatternStart(0, false, 110); });
+    isUndone([&](auto& c) { return c.setSlopePatternEnd(0, false, 190); });
     isUndone([](auto& c) { return c.removeSlopePattern(0); });
     // Results at a station
     for (const auto kind : {ElementKind::point, ElementKind::link, ElementKind::shape}) {
@@ -195,7 +208,7 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     // That was every change there is
     const std::vector<int64_t> after = recordedChanges();
     const std::set<int> elsewhere{79, 96, 97}; // they run code: see the tests of rebuilds
-    const std::set<int> noChanges{7, 9, 55, 56, 57, 58, 59, 60, 61, 63, 64, 68, 69, 88, 90, 92, 94};
+    const std::set<int> noChanges{7, 9, 88, 90, 92, 94};
     for (int code = 1; code <= 120; ++code)
         EXPECT_NE(after[code] > before[code], noChanges.contains(code) || elsewhere.contains(code)) << code;
 }

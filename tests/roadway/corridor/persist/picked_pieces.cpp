@@ -1,5 +1,6 @@
 #include "platform/framework/subentity_services.h"
 #include "platform/host/rx/services.h"
+#include "roadway/corridor/display/code_set_style.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 namespace {
@@ -44,6 +45,27 @@ TEST_F(PickedPieces, AreEditedInTheRegionThatTheyWereDrawnFor) {
     EXPECT_EQ(at(1).link(0)->codes, CodeList({"Top"}));
     EXPECT_EQ(at(0).pointCount(), 3u);
     EXPECT_EQ(at(0).linkCount(), 1u);
+}
+
+TEST_F(PickedPieces, TellTheStylesOfTheirCodes) {
+    const auto add = [&](auto object) { return drawing.add(std::move(object))->objectId(); };
+    const CxDbObjectId codeSet = add(std::make_unique<RvcDbRoadwayStyleSet>());
+    const CxDbObjectId plain = add(std::make_unique<RvcDbRoadwayStyleSet>()), // any styles do
+        paved = add(std::make_unique<RvcDbRoadwayStyleSet>());
+    open<RvcDbRoadwayStyleSet>(codeSet, Access::write)->editStyles().of(ElementKind::link) = {
+        .noCode = {.styleId = plain}, .codes = {{"Top", {.styleId = paved}}}};
+    model.codeSetStyleId = codeSet;
+    const auto stylesAt = [&](int64_t marker) {
+        CxDbObjectIdArray found;
+        const Crvx::ErrorStatus status = model.objectsAt(marker, nullptr, found);
+        EXPECT_EQ(status, found.empty() ? Crvx::eNoStyleAtMarker : Crvx::eOk);
+        return found;
+    };
+    const int64_t link = draw(ElementKind::link, 0);
+    EXPECT_EQ(stylesAt(link), CxDbObjectIdArray{plain});
+    corridor->addCodeAtMarker(link, "Top");
+    EXPECT_EQ(stylesAt(link), CxDbObjectIdArray{paved});
+    EXPECT_TRUE(stylesAt(draw(ElementKind::link, 5)).empty());
 }
 
 TEST_F(PickedPieces, AreSortedByTheirKind) {
