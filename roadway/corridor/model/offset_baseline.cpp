@@ -25,11 +25,11 @@ void filePairs(FieldList& file, std::map<double, double>& stations) {
 
 } // namespace
 
-void markFollowingAlignment(CxDbObjectId id) {
+void markFollowingAlignment(CxDbObjectId id, bool follows) {
     const auto alignment = open<RvcDbAlignment>(id, Access::write);
     if (!alignment) return;
-    alignment->setAttribute({attr::belongsToOther, true});
-    alignment->setAttribute({attr::followsSource, true});
+    alignment->setAttribute({attr::belongsToOther, follows});
+    alignment->setAttribute({attr::followsSource, follows});
 }
 
 void RvcImpCorridor::OFFSET_BASELINE_INFO::fields(FieldList& file, StationReferenceKind kind, bool partial) {

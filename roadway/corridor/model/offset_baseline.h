@@ -25,4 +25,4 @@ struct RvcImpCorridor::OFFSET_BASELINE_INFO {
 };
 
 /// An alignment that the corridor keeps in step with another object is not listed for people.
-void markFollowingAlignment(CxDbObjectId alignment);
+void markFollowingAlignment(CxDbObjectId alignment, bool follows = true);

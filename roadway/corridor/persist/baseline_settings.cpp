@@ -111,6 +111,10 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
     Baseline* record = imp().baselineAt(baseline);
     if (!record || record->alignmentId == alignment) return record;
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
+    if (!record->sourceId.isNull()) {
+        markFollowingAlignment(record->alignmentId, false);
+        markFollowingAlignment(alignment);
+    }
     record->setAlignment(alignment, imp().stationReferenceKind);
     imp().structureChanged(baseline);
     return true;

@@ -40,6 +40,8 @@ bool RvcDbCorridor::setOffsetBaselineAlignment(uint32_t baseline, uint32_t regio
                                                const OffsetLine& line) {
     if (getOffsetBaselineAlignmentId(baseline, region, name) == line.id) return true;
     return change(*this, ChangeCode::offsetAlignment, baseline, region, name, [&](Offset& offset) {
+        if (!offset.creationAlignmentId.isNull()) markFollowingAlignment(offset.offsetAlignmentId, false);
+        if (!line.source.isNull()) markFollowingAlignment(line.id);
         offset.offsetAlignmentId = line.id;
         offset.creationAlignmentId = line.source;
     });

@@ -1,3 +1,4 @@
+#include "platform/base/attribute_ids.h"
 #include "platform/land/feature_line.h"
 #include "platform/land/feature_line_alignment.h"
 #include "platform/surface/surface_entity.h"
@@ -249,6 +250,8 @@ TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
         EXPECT_TRUE(road.setOffsetBaselineAlignment(0, 2, "Kerb", {edge.alignment, kerb}));
         EXPECT_TRUE(road.setOffsetBaselineProfile(0, 2, "Kerb", {edge.profile, kerb}));
     });
+    for (const CxDbObjectId made : {path.alignment, edge.alignment})
+        EXPECT_TRUE(valueOf(*open<RvcDbAlignment>(made, Access::read), attr::belongsToOther, false));
     drawing.undo().clear();
     ASSERT_EQ(marks(), "0(000)0(0)");
 
