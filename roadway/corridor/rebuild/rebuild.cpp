@@ -133,8 +133,6 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
 }
 
 Crvx::ErrorStatus RvcImpCorridor::buildSingleRegion(uint32_t baseline, uint32_t region) {
-    refreshBaselineTransitionGroups(baseline);
-    refreshStationRecords(baseline);
     RvcSubassemblyRunStatus status;
     const auto result = buildRegion(baseline, region, status);
     if (result == Crvx::eOk)
@@ -153,6 +151,12 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     refreshLayerTargets(regions);
+    std::set<uint32_t> prepared;
+    for (const auto& [baseline, region] : regions) {
+        if (!regionAt(baseline, region) || !prepared.insert(baseline).second) continue;
+        refreshBaselineTransitionGroups(baseline);
+        refreshStationRecords(baseline);
+    }
     Crvx::ErrorStatus failure = Crvx::eOk;
     for (const auto& [baseline, region] : regions) {
         const auto result = regionAt(baseline, region) ? buildSingleRegion(baseline, region) : Crvx::eInvalidInput;
@@ -161,7 +165,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     storeBaselineStationFingerprints();
     updateExtents();
     if (!settles || failure != Crvx::eOk) return failure;
-    for (const auto& [baseline, region] : regions)
+    for (const uint32_t baseline : prepared)
         baselines[baseline].buildState = BuildState::upToDate;
     settle();
     return Crvx::eOk;
