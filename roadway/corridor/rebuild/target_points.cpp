@@ -147,13 +147,16 @@ TargetPoint closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baselin
     return found;
 }
 
+TargetPoint closestPointOnEitherSide(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide first) {
+    const TargetPoint found = closestPointOnTargetCached(target, baseline, station, 0, first);
+    if (found.status == Crvx::eOk || first == AlignmentSide::bothSides) return found;
+    const auto other = first == AlignmentSide::left ? AlignmentSide::right : AlignmentSide::left;
+    return closestPointOnTargetCached(target, baseline, station, 0, other);
+}
+
 std::optional<TargetOffset> signedOffsetToTarget(CxDbObjectId target, CxDbObjectId baseline, double station,
                                                  AlignmentSide side) {
-    TargetPoint found = closestPointOnTargetCached(target, baseline, station, 0, side);
-    if (found.status && side != AlignmentSide::bothSides) {
-        const auto other = side == AlignmentSide::left ? AlignmentSide::right : AlignmentSide::left;
-        found = closestPointOnTargetCached(target, baseline, station, 0, other);
-    }
+    const TargetPoint found = closestPointOnEitherSide(target, baseline, station, side);
     const auto alignment = open<RvcDbAlignment>(baseline, Access::read);
     const auto frame = alignment && !found.status ? alignment->frameAt(station) : std::nullopt;
     if (!frame) return {};

@@ -28,12 +28,14 @@ TargetPoint closestPointOnTarget(CxDbObjectId target, CxDbObjectId baseline, dou
 TargetPoint closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
                                        AlignmentSide side = AlignmentSide::bothSides);
 
+/// Straight across from a station. One that is not met on the side that is asked for is looked for on the other.
+TargetPoint closestPointOnEitherSide(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide first);
+
 struct TargetOffset {
     double offset = 0; // positive to the right
     CxGePoint2d place;
 };
-/// How far a target lies beside a baseline, straight across. One that is not met on the side that is asked for is
-/// looked for on the other.
+/// How far a target lies beside a baseline, on either side.
 std::optional<TargetOffset> signedOffsetToTarget(CxDbObjectId target, CxDbObjectId baseline, double station,
                                                  AlignmentSide side = AlignmentSide::bothSides);
 

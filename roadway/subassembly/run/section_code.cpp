@@ -113,14 +113,10 @@ AlignmentSide CrossSection::sideTowards(int towards) const {
 std::optional<double> CrossSection::offsetOf(const Target& target, int towards) const {
     const CxDbObjectId id = frame_ ? object(target) : CxDbObjectId();
     if (id.isNull()) return std::nullopt;
-    // On the side that was asked for, else on the other one
-    for (const AlignmentSide side : {sideTowards(towards), sideTowards(-towards)}) {
-        const TargetPoint found = closestPointOnTargetCached(id, place_.alignment, place_.station, 0, side);
-        if (found.status != Crvx::eOk) continue;
-        const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
-        return direction_ * ((found.point - frame_->point).dot(right) - place_.offset);
-    }
-    return std::nullopt;
+    const TargetPoint found = closestPointOnEitherSide(id, place_.alignment, place_.station, sideTowards(towards));
+    if (found.status != Crvx::eOk) return std::nullopt;
+    const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
+    return direction_ * ((found.point - frame_->point).dot(right) - place_.offset);
 }
 
 std::optional<double> CrossSection::elevationOf(const Target& target) const {

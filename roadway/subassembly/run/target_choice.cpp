@@ -9,12 +9,6 @@
 
 namespace {
 
-AlignmentSide otherSide(AlignmentSide side) {
-    return side == AlignmentSide::left    ? AlignmentSide::right
-           : side == AlignmentSide::right ? AlignmentSide::left
-                                          : side;
-}
-
 AlignmentSide sideOf(SubassemblySide side) {
     return side == SubassemblySide::left    ? AlignmentSide::left
            : side == SubassemblySide::right ? AlignmentSide::right
@@ -24,7 +18,8 @@ AlignmentSide sideOf(SubassemblySide side) {
 /// Asks once more on the other side when nothing lies on this one.
 template <class Question> auto onEitherSide(AlignmentSide side, Question question) {
     const auto answer = question(side);
-    return answer.status == Crvx::eOk || side == AlignmentSide::bothSides ? answer : question(otherSide(side));
+    if (answer.status == Crvx::eOk || side == AlignmentSide::bothSides) return answer;
+    return question(side == AlignmentSide::left ? AlignmentSide::right : AlignmentSide::left);
 }
 
 bool isProfile(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbVAlignment>()); }
@@ -93,8 +88,7 @@ TargetValue targetElevationAtStation(CxDbObjectId target, CxDbObjectId baseline,
     if (isProfile(target)) return profileElevation(target, baseline, station, side);
     // An alignment lies on no elevation.
     if (target.runtimeClass() && target.runtimeClass()->derivesFrom(desc<RvcDbAlignment>())) return {};
-    const TargetPoint found = onEitherSide(
-        side, [&](AlignmentSide each) { return closestPointOnTargetCached(target, baseline, station, 0, each); });
+    const TargetPoint found = closestPointOnEitherSide(target, baseline, station, side);
     return {found.status, found.point.z};
 }
 
