@@ -238,6 +238,8 @@ public:
     Crvx::ErrorStatus rebuild();
     /// At the end of the running command; without one now.
     void markForRebuild();
+    /// Not at the end of this command: it stays out of date until something changes again.
+    void declineRebuild() { request_ = Request::none; }
     Crvx::ErrorStatus rebuildAll(bool force);
     Crvx::ErrorStatus rebuildBaseline(uint32_t baseline);
     Crvx::ErrorStatus rebuildRegion(uint32_t baseline, uint32_t region, bool settle);

@@ -28,8 +28,10 @@ void rebuildSurfacesOf(CxDbObjectId corridor, const DependencyGraph& graph) {
 bool rebuildOne(CxDbObjectId id, bool force, const CorridorRebuildObserver& observer) {
     const auto corridor = open<RvcDbCorridor>(id, Access::write);
     if (!corridor) return false;
-    if (!corridor->checkAssemblyCode(true) && observer.confirmRebuild && !observer.confirmRebuild(*corridor))
+    if (!corridor->checkAssemblyCode(true) && observer.confirmRebuild && !observer.confirmRebuild(*corridor)) {
+        corridor->declineRebuild();
         return false;
+    }
     const auto status = corridor->rebuildAll(force);
     if (observer.corridorRebuilt) observer.corridorRebuilt(*corridor, status);
     return true;

@@ -303,4 +303,21 @@ TEST_F(TargetParameters, CorridorsFollowTheFeatureLinesOfOthers) {
     EXPECT_NEAR(widthAt(0, 10), 6, 1e-9);
 }
 
+TEST_F(TargetParameters, CorridorsThatTheUserDeclinesStayAsTheyAre) {
+    addRoad({addWideAssembly(), addAssembly()});
+    corridor->setRebuildAutomatic(true);
+    corridor.close();
+    const CxDbObjectId lane = laneOf(0);
+    Lane::runs = 0;
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbSubassembly>(lane, Access::write)
+            ->setAssemblyAndClassName({folder.path().string() + "/gone.dll", "WideLane"});
+        EXPECT_TRUE(rebuildCorridorsInDependencyOrder(drawing, true,
+                                                      {.confirmRebuild = [](const RvcDbCorridor&) { return false; }}));
+    }
+    EXPECT_EQ(Lane::runs, 0) << "nor at the end of the command";
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+}
+
 } // namespace
