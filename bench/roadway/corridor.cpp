@@ -6,6 +6,7 @@
 #include "platform/land/profile.h"
 #include "platform/windows/environment.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/subassembly/subassembly.h"
 #include "tests/support/host_program.h"
@@ -75,5 +76,28 @@ void oneRegion(benchmark::State& bench) {
         road.corridor->rebuildRegion(0, 0, true);
 }
 BENCHMARK(oneRegion)->ArgName("km")->Arg(1)->Arg(20)->Unit(benchmark::kMillisecond);
+
+/// The top of all lanes.
+const RvcImpCorridor::SURFACE_DEFINITION finishedRoad{.name = "Finished road", .linkCodes = {{"Top", true}}};
+
+void surface(benchmark::State& bench) {
+    Road road(static_cast<int>(bench.range(0)));
+    road.corridor->rebuildAll(true);
+    for (auto _ : bench) {
+        const RvcSurfaceTin made = road.corridor->imp().buildSurfaceIntoTin(finishedRoad, RvcSurfaceTin());
+        if (!made.isValid()) bench.SkipWithError("The surface has no triangles.");
+        bench.counters["points"] = made.getNumberOfPoints();
+    }
+}
+BENCHMARK(surface)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
+
+/// After each command that has changed the road.
+void surfaceSignature(benchmark::State& bench) {
+    Road road(static_cast<int>(bench.range(0)));
+    road.corridor->rebuildAll(true);
+    for (auto _ : bench)
+        benchmark::DoNotOptimize(road.corridor->imp().computeSurfaceSourceSignature(finishedRoad));
+}
+BENCHMARK(surfaceSignature)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -539,6 +539,8 @@ public:
     /// After a region was split: what drives subassemblies in the one does so in the other too.
     void updateTransitionGroups(uint32_t baseline, uint32_t from, uint32_t to);
 
+    /// The copy gets a free name, and surfaces of its own at the end of the command.
+    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     /// Its feature lines and cross-sections.
     bool subWorldDraw(CxGiWorldDraw& out) override;
@@ -556,7 +558,8 @@ private:
                     uint32_t position);
 
     enum class Request { none, inputChanged, explicitly } request_ = Request::none; // to be rebuilt; not filed
-    bool isRebuilding_ = false; // what changes meanwhile follows from that
+    bool isRebuilding_ = false;  // what changes meanwhile follows from that
+    bool wantsSurfaces_ = false; // in the drawing; not filed
 
     void requestRebuild(Request request);
     /// Undo does not bring old results back.

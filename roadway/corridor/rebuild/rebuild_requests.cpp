@@ -5,6 +5,7 @@
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>
+#include <utility>
 
 /// Writes the results in place: they are too large to be filed for undo, and undo makes the corridor out of date.
 template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
@@ -64,9 +65,10 @@ void RvcDbCorridor::rebuildAfterUndo() {
 
 bool RvcDbCorridor::commandEnded(std::string_view command) {
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
-    if (request_ == Request::none) return true;
+    if (request_ == Request::none && !wantsSurfaces_) return true;
     const WriteAccess access(*this);
     if (!access) return false;
-    rebuild();
+    if (request_ != Request::none) rebuild();
+    if (std::exchange(wantsSurfaces_, false)) imp().restoreSurfaces();
     return true;
 }

@@ -1,4 +1,5 @@
 #include "platform/base/event_log.h"
+#include "platform/host/db/clone.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/features/surface_definitions.h"
@@ -87,6 +88,21 @@ TEST_F(SurfaceBuild, SurfacesGoAndComeBackWithTheirCorridor) {
     drawing.undo().undo();
     EXPECT_TRUE(objectsOf<RvcDbSurfaceTin>(&drawing).empty());
     drawing.undo().undo();
+    EXPECT_TRUE(elevationAt(10, -2));
+}
+
+TEST_F(SurfaceBuild, CopiesOfACorridorHaveSurfacesOfTheirOwn) {
+    CxDbObjectId copy;
+    {
+        const CommandScope command(drawing, "COPY");
+        copy = cloneObjects({id}).find(id);
+    }
+    ASSERT_EQ(objectsOf<RvcDbSurfaceTin>(&drawing).size(), 2u);
+    EXPECT_NE(open<RvcDbCorridor>(copy, Access::read)->name(), open<RvcDbCorridor>(id, Access::read)->name());
+    EXPECT_EQ(open<RvcDbCorridor>(copy, Access::read)->surfaces()[0].name, "Top (2)");
+    open<RvcDbCorridor>(copy, Access::write)->erase();
+    ASSERT_EQ(objectsOf<RvcDbSurfaceTin>(&drawing).size(), 1u);
+    EXPECT_EQ(shown()->name(), "Top");
     EXPECT_TRUE(elevationAt(10, -2));
 }
 
