@@ -37,6 +37,18 @@ TEST_F(RegionInsertion, WithoutARangeFollowsTheAlignment) {
     EXPECT_TRUE(model.baselines[0].regions[0].stations.range.followsEnd);
 }
 
+// For corridors that have no assemblies to name: those in no drawing.
+TEST_F(RegionInsertion, TakesAStructureInPlaceOfAnAssembly) {
+    RvcAssemblyData structure;
+    structure.addOffsetBaseline("Path", 8, 0);
+    addBaseline();
+    EXPECT_EQ(corridor->insertRegionFromAssemblyData(0, frequency, structure), RvcDbCorridor::noIndex);
+    RvcDbCorridor loose;
+    loose.addBaseline(road.alignment);
+    EXPECT_EQ(loose.insertRegionFromAssemblyData(0, frequency, structure), 0u);
+    EXPECT_EQ(loose.getRegionOffsetBaselineNames(0, 0), std::vector<std::string>{"Path"});
+}
+
 TEST_F(RegionInsertion, MakesTheCorridorOutOfDate) {
     addBaseline();
     settle();
