@@ -140,7 +140,7 @@ bool RvcWin32Utils::replaceFile(const RvcFilename& file, std::string_view conten
     if (target.empty()) return false;
     if (fs::is_symlink(target, error)) target = fs::weakly_canonical(target, error);
 
-    const std::string beside = target.string() + '.' + Guid::create().plainText();
+    const fs::path beside = target.parent_path() / ("." + Guid::create().plainText()); // however long its name is
     const int stream = open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (stream < 0) return false;
     struct stat replaced {};

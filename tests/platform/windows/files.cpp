@@ -61,6 +61,7 @@ TEST(Files, CopyNeverOverwritesAndReplaceIsAllOrNothing) {
     EXPECT_EQ(readFile(to), "replaced");
     EXPECT_FALSE(replaceFile(folder / "missing" / "to.txt", "x"));
     EXPECT_EQ(entries(folder, "*").size(), 3u);
+    EXPECT_TRUE(replaceFile(folder / std::string(255, 'n'), "x")) << "the longest name that there can be";
 }
 
 TEST(Files, RemoveFolderStaysBelowTheTemporaryFolder) {
