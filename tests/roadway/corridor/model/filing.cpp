@@ -2,6 +2,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/db/curve.h"
 #include "platform/land/feature_line.h"
+#include "roadway/corridor/features/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -30,6 +31,16 @@ struct CorridorFiling : CorridorTest {
         corridor->setRegionCurveMidOrdinate(0, 1, 0.05);
         model.stationRecords[road.alignment][5] = {.station = 5, .start = 0, .end = 10, .isLevelWithCorner = true};
         corridor->addAlignmentStationRecord({{1, 2, 3}, 90, 110, road.alignment});
+        const FeatureLineAddress edge{.owner = {false, road.alignment, region.offsetBaselines[0].key}, .code = "Edge"};
+        model.baselines[0].featureLines.push_back({edge.owner, {{"Edge", {{.points = {{5, {1, 2, 3}}}}}}}});
+        model.featureLineCodes["Edge"].styleId = lane;
+        corridor->addSurfaceMask("Top", {.name = "Edges", .references = {{.address = edge}}});
+        model.slopePatterns.push_back({.upper = {.address = edge}, .lower = {.address = edge}, .styleId = lane});
+        corridor->setRegionTargetLayers({0, 1, lane, ParamKind::alignment}, "Target", {drawing.currentLayer()});
+        RvcCorridorTransitionGroup group;
+        group.baseline = model.baselines[0].guid;
+        group.saByRegion = {{region.stations.guid, lane}};
+        corridor->setTransitionGroups(group.baseline, {group});
         model.storeBaselineStationFingerprints();
         settle();
     }
@@ -66,18 +77,25 @@ TEST_F(CorridorFiling, CloneNamesTheObjectsOfItsDrawing) {
     const auto clones = objectsOf<RvcDbCorridor>(other.get());
     ASSERT_EQ(clones.size(), 1u);
     const auto clone = open<RvcDbCorridor>(clones[0], Access::read);
-    const auto& baseline = clone->imp().baselines[0];
-    const auto& region = baseline.regions[1];
-    const auto& [subassembly, params] = *region.subassemblyParams.begin();
-    const CxDbObjectId all[] = {baseline.alignmentId,
-                                baseline.profileId,
-                                region.offsetBaselines[0].offsetAlignmentId,
-                                subassembly,
-                                region.dataAtStation(150)->getKeyedSubassemblyIds()[0],
-                                clone->imp().stationRecords.begin()->first,
-                                *params.findParam("Target", ParamKind::alignment)->get<CxDbObjectId>()};
-    for (const CxDbObjectId each : all)
+    std::string bytes;
+    std::vector<ObjectReference> references;
+    FieldList file(bytes, FilerKind::file, &references);
+    clone->dwgOutFields(file);
+    std::set<CxDbObjectId> named;
+    for (const ObjectReference& each : references)
+        if (!each.id.isNull()) named.insert(each.id);
+    for (const CxDbObjectId each : named)
         EXPECT_EQ(each.database(), other.get());
+
+    // What drawings have as text comes back out of it
+    const auto& region = clone->imp().baselines[0].regions[1];
+    const CxDbObjectId subassembly = region.subassemblyParams.begin()->first;
+    EXPECT_TRUE(named.contains(subassembly));
+    const auto read = reopened(*other);
+    const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(clones[0].handle()), Access::read);
+    const CxDbObjectId expected = read->getCxDbObjectId(subassembly.handle());
+    EXPECT_EQ(again->getTransitionGroups(*again->getBaselineGuid(0))[0].saByRegion.begin()->second, expected);
+    EXPECT_EQ(again->imp().baselines[0].regions[1].layersOf(expected, "Target"), std::set{read->currentLayer()});
 }
 
 TEST_F(CorridorFiling, UndoBringsBackWhatWasDeleted) {
