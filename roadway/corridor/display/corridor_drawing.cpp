@@ -11,16 +11,23 @@ namespace {
 
 constexpr int lineColour = 3; // green
 
-void drawFeatureLines(const RvcImpCorridor::BASELINE& baseline, DrawContext& out) {
+void drawFeatureLine(const RvcCorridorFeatureLine& line, DrawContext& out) {
+    for (const auto piece : line.pieces()) {
+        CxGePoint3dArray points;
+        for (const auto& point : piece)
+            points.push_back(point.location);
+        out.polyline(points);
+    }
+}
+
+void drawFeatureLines(const RvcImpCorridor::BASELINE& baseline, const RvcFeatureLineCodeMap& codes, DrawContext& out) {
     for (const auto& set : baseline.featureLines)
-        for (const auto& [code, lines] : set.linesByCode)
+        for (const auto& [code, lines] : set.linesByCode) {
+            const auto settings = codes.find(code);
+            if (settings != codes.end() && !settings->second.isShown) continue;
             for (const RvcCorridorFeatureLine& line : lines)
-                for (const auto piece : line.pieces()) {
-                    CxGePoint3dArray points;
-                    for (const auto& point : piece)
-                        points.push_back(point.location);
-                    out.polyline(points);
-                }
+                drawFeatureLine(line, out);
+        }
 }
 
 /// A link looks like each of its codes.
@@ -54,7 +61,7 @@ bool RvcDbCorridor::subWorldDraw(CxGiWorldDraw& out) {
     }
     stream.traits.trueColor = CxCmColor::index(lineColour);
     for (const RvcImpCorridor::BASELINE& baseline : imp().baselines)
-        drawFeatureLines(baseline, stream);
+        drawFeatureLines(baseline, imp().featureLineCodes, stream);
     drawSlopePatterns(imp(), stream);
     return true;
 }
