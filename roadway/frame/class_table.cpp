@@ -4,6 +4,7 @@
 #include "roadway/assembly/assembly_style.h"
 #include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/display/element_styles.h"
+#include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
@@ -86,9 +87,9 @@ constexpr ClassRecord table[] = {
     stored("RvcDbRoadwayStyleSet", "RvcDbStyle", "RVC_ROADWAY_STYLE_SET", ofStyles, make<RvcDbRoadwayStyleSet>, 1435,
            1034),
     // Feature lines of corridors
-    stored("RvcDbAutoCorridorFeatureLine", "RvcDbFeatureLine", "RVC_AUTO_CORRIDOR_FEATURE_LINE", ofEntities, toCome,
-           1351, 1023),
-    internal("RvcImpAutoCorridorFeatureLine", "RvcImpFeatureLine", toCome),
+    stored("RvcDbAutoCorridorFeatureLine", "RvcDbFeatureLine", "RVC_AUTO_CORRIDOR_FEATURE_LINE", ofEntities,
+           make<RvcDbAutoCorridorFeatureLine>, 1351, 1023),
+    internal("RvcImpAutoCorridorFeatureLine", "RvcImpFeatureLine", make<RvcImpAutoCorridorFeatureLine>),
     namedByLand(stored("RvcDbDispRepAutoCorridorFeatureLine", "RvcDbDispRep", "RVC_DISP_REP_AUTO_CORRIDOR_FEATURE_LINE",
                        none, toCome, 1355)),
     internal("RvcDispRepTDataAutoCorridorFeatureLine", "TesDispRepTData", toCome),
@@ -98,7 +99,7 @@ constexpr ClassRecord table[] = {
     namedByLand(stored("RvcDbDispRepAutoCorridorFeatureLineSection", "RvcDbDispRep",
                        "RVC_DISP_REP_AUTO_CORRIDOR_FEATURE_LINE_SECTION", none, toCome, 1357)),
     internal("RvcDispRepTDataAutoCorridorFeatureLineSection", "TesDispRepTData", toCome),
-    stored("RvcDbJoinedFeatureLine", "CxDbObject", "RVC_JOINED_FEATURE_LINE", ofRecords, toCome),
+    stored("RvcDbJoinedFeatureLine", "CxDbObject", "RVC_JOINED_FEATURE_LINE", ofRecords, make<RvcDbJoinedFeatureLine>),
     // Section corridors
     stored("RvcDbSectionCorridor", "RvcDbSection", "RVC_SECTION_CORRIDOR", ofEntities, toCome, 1352, 1025),
     internal("RvcImpSectionCorridor", "RvcImpSection", toCome),

@@ -6,6 +6,7 @@
 #include "platform/framework/registry.h"
 #include "platform/host/rx/linker.h"
 #include "platform/windows/environment.h"
+#include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/frame/app.h"
 #include "roadway/frame/land_answers.h"
@@ -45,6 +46,9 @@ void removeExtensions() {
     withdrawApplication(roadwayAppName());
 }
 
+/// The number under which the land library knows them.
+void registerAutomaticLines() { registerFeatureLineKind(desc<RvcDbAutoCorridorFeatureLine>(), 4); }
+
 struct Step {
     std::string_view what;
     void (*load)();
@@ -65,7 +69,7 @@ constexpr Step steps[] = {
     {"register the labels of intersections and section corridors", toCome},
     {"offer corridors to the project store", toCome},
     {"offer points of corridors", toCome},
-    {"register automatic corridor feature lines", toCome},
+    {"register automatic corridor feature lines", registerAutomaticLines},
     {"follow dragging in the editor", toCome},
     {"watch subassembly code files", [] { RvcSAFileInfoCache::Instance(); },
      [] { RvcSAFileInfoCache::Instance().clearAllCache(true); }},

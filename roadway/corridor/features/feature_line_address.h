@@ -25,5 +25,7 @@ struct FeatureLineAddress {
     std::string code;
     uint32_t line = 0; // among those with this code
 
+    /// Names the same line after a baseline has gone; one that lay along it names none.
+    void baselineRemoved(uint32_t removed);
     bool operator==(const FeatureLineAddress&) const = default;
 };

@@ -1,6 +1,7 @@
 #include "roadway/corridor/features/feature_lines.h"
 
 #include "platform/math/polygon.h"
+#include "roadway/corridor/model/corridor.h"
 #include "roadway/subassembly/code_names.h"
 
 using Line = RvcCorridorFeatureLine;
@@ -65,6 +66,14 @@ void Line::transformBy(const CxGeMatrix3d& matrix) {
 bool FeatureLineOwner::isSameAs(const FeatureLineOwner& other) const {
     if (isMain || other.isMain) return isMain == other.isMain;
     return alignmentId == other.alignmentId && (!alignmentId.isNull() || guid == other.guid);
+}
+
+void FeatureLineAddress::baselineRemoved(uint32_t removed) {
+    constexpr uint32_t none = RvcDbCorridor::noIndex;
+    if (baseline == removed)
+        baseline = none;
+    else if (baseline > removed && baseline != none)
+        --baseline;
 }
 
 void RvcImpCorridor::BASELINE_FEATURE_LINES::transformBy(const CxGeMatrix3d& matrix) {

@@ -4,6 +4,7 @@
 #include "platform/base/style.h"
 #include "platform/host/db/database.h"
 #include "platform/surface/surface_entity.h"
+#include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/accessors.h"
 
@@ -51,13 +52,7 @@ void Imp::renameSurface(Surface& surface, const std::string& name) {
 }
 
 void Imp::removeBaselineFromReferences(uint32_t baseline) {
-    const auto update = [baseline](RvcFeatureLineReference& reference) {
-        uint32_t& place = reference.address.baseline;
-        if (place == baseline)
-            place = noIndex;
-        else if (place > baseline && place != noIndex)
-            --place;
-    };
+    const auto update = [baseline](RvcFeatureLineReference& reference) { reference.address.baselineRemoved(baseline); };
     for (auto& [surface, masks] : surfaceMasks)
         for (Mask& mask : masks)
             std::ranges::for_each(mask.references, update);
@@ -65,6 +60,11 @@ void Imp::removeBaselineFromReferences(uint32_t baseline) {
         update(pattern.upper);
         update(pattern.lower);
     }
+    if (!entity() || entity()->objectId().isNull()) return;
+    for (const CxDbObjectId id : objectsOf<RvcDbAutoCorridorFeatureLine>(database()))
+        if (const auto line = open<RvcDbAutoCorridorFeatureLine>(id, Access::write);
+            line && line->getCorridorId() == entity()->objectId())
+            line->baselineRemoved(baseline);
 }
 
 const std::vector<Surface>& RvcDbCorridor::surfaces() const {

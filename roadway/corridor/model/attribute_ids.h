@@ -19,6 +19,17 @@ constexpr uint32_t codeSetStyle = 0x1004A201;
 constexpr uint32_t codeSetStyleName = 0x0404A202; // another way to say the same
 constexpr uint32_t extractedLineCodeSetStyle = 0x1004A623;
 
+// Feature lines that follow a corridor: what they keep, and what they answer
+constexpr uint32_t followedRegion = 0x0104A404; // below 0: all
+constexpr uint32_t followedPiece = 0x0104A407;
+constexpr uint32_t followedPolygon = 0x0F04A406;
+constexpr uint32_t joinedLine = 0x1204A409;
+constexpr uint32_t corridorName = 0x0404A303;
+constexpr uint32_t lineCode = 0x0404A400;
+constexpr uint32_t lineOffsetAlignment = 0x0404A401;
+constexpr uint32_t lineRegion = 0x0404A402;
+constexpr uint32_t lineSide = 0x0404A405;
+
 constexpr uint32_t regionLockMode = 0x0D04A61A; // 1 geometry, 2 station
 
 /// A corridor that stays as it is: its feature lines are not formed anew.

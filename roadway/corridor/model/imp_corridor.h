@@ -245,7 +245,8 @@ public:
     std::optional<uint32_t> surfaceIndexFromGuid(const Guid& guid) const;
     /// Takes over what users changed in the surfaces of the drawing: names, descriptions and styles.
     void refreshSurfaces();
-    /// Masks and slope patterns keep their feature lines when a baseline is gone; those along it name none then.
+    /// Masks, slope patterns and the lines that follow the corridor keep their feature lines when a baseline is gone;
+    /// those along it name none then.
     void removeBaselineFromReferences(uint32_t baseline);
     /// Its masks stay with it.
     void renameSurface(SURFACE_DEFINITION& surface, const std::string& name);

@@ -1,0 +1,109 @@
+// Feature lines of the drawing that follow one of a corridor.
+//
+// As long as such a line is linked it takes over the points of the corridor's feature line whenever the corridor
+// changes; where that line is gone it keeps its last shape. Without the link it is an ordinary feature line, which
+// remembers where it came from and can be linked again. Baselines of the same corridor may run along it.
+#pragma once
+
+#include "platform/land/feature_line.h"
+#include "roadway/corridor/features/feature_line_address.h"
+#include "roadway/corridor/model/corridor_follower.h"
+
+class RvcDbCorridor;
+
+/// A stretch of a corridor's feature line.
+struct FollowedStretch {
+    enum Pick : int32_t { directly, byRegion, withinPolygon, all };
+
+    FeatureLineAddress line;
+    Pick pick = directly;
+    uint32_t piece = 0;             // of the line; with a region of what lies in there, with a polygon of both
+    std::optional<uint32_t> region; // none: all
+    double station = 0, offset = 0; // picked directly: where, from the alignment of the baseline
+
+    /// All but the code.
+    void fields(FieldList& file);
+};
+
+/// How the line goes on between the points of the corridor.
+struct LineSmoothing {
+    bool isOn = false;
+    RvcFeatureLineOptionRecord options = {};
+    double arcInclusionDistance = 0;
+};
+
+class RvcImpAutoCorridorFeatureLine : public RvcImpFeatureLine {
+public:
+    CxDbObjectId corridorId;
+    bool isLinked = false;
+    LineSmoothing smoothing;
+
+    /// Without what the attributes keep: piece and region.
+    FollowedStretch source;
+    FollowedStretch wholeSource() const;
+    void setSource(const FollowedStretch& stretch);
+    CxDbObjectId polygonId() const;
+    /// The members that it is joined from, or null.
+    CxDbObjectId joinedLineId() const;
+
+    int featureLineKind() const override;
+    bool isUserEditable() const override { return !isLinked; }
+    bool landXmlOut(XmlNode& element) const override;
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+
+private:
+    void fileSource(FieldList& file);
+    void fileFlags(FieldList& file);
+};
+
+class RvcDbAutoCorridorFeatureLine : public RvcDbBridgeImpl<RvcDbFeatureLine, RvcImpAutoCorridorFeatureLine>,
+                                     public CorridorFollower {
+public:
+    RvcDbAutoCorridorFeatureLine() = default;
+    /// Linked, with the points that the stretch has now.
+    RvcDbAutoCorridorFeatureLine(const std::vector<CxGePoint3d>& points, CxDbObjectId corridor,
+                                 const FollowedStretch& source, const LineSmoothing& smoothing = {},
+                                 CxDbObjectId site = {});
+    /// From now on the line follows these stretches, joined end to end; their codes are that of the line. Open for
+    /// write, in a drawing.
+    void join(const std::vector<FollowedStretch>& members);
+    /// The area in which the line was picked: a closed curve.
+    void setPolygon(CxDbObjectId curve);
+
+    std::string getCorridorName() const;
+    CxDbObjectId getCorridorId() const override;
+    void setCorridorId(CxDbObjectId corridor);
+    uint32_t getBaselineIndex() const override;
+    CxDbObjectId getBaselineAlignmentId() const;
+    bool isLinked() const;
+    void setLinked(bool linked);
+    void link() { setLinked(true); }
+    void unlink() { setLinked(false); }
+    const LineSmoothing& getSmoothing() const;
+    void setSmoothing(const LineSmoothing& smoothing);
+
+    /// Takes over the points of the corridor. Open for write, linked. Elevation points stay where they are in plan.
+    /// What cannot be found is reported on the command line.
+    void updateFromCorridor();
+    /// A baseline of the corridor is gone: the line still follows the same one, or none.
+    void baselineRemoved(uint32_t baseline);
+
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    int counterGroup() const override;
+    void onRelated(const RelatedChange& change) override;
+
+private:
+    /// Empty: the corridor has no such line now.
+    CxGePoint3dArray followedPoints(const RvcDbCorridor& corridor) const;
+    void replaceVertices(std::vector<FeatureVertex> vertices);
+    void reportMissing() const;
+};
+
+/// The stretches that an automatic feature line is joined from; the line owns it.
+class RvcDbJoinedFeatureLine : public CxDbObject {
+public:
+    std::vector<FollowedStretch> members;
+    void fields(FieldList& file) override;
+};

@@ -1,0 +1,134 @@
+// How automatic feature lines find their points in a corridor again.
+#include "platform/host/db/command_line.h"
+#include "platform/land/alignment.h"
+#include "platform/land/curve_points.h"
+#include "platform/math/polygon.h"
+#include "roadway/corridor/features/automatic_feature_line.h"
+#include "roadway/corridor/model/corridor.h"
+
+#include <algorithm>
+
+using Line = RvcDbAutoCorridorFeatureLine;
+
+namespace {
+
+/// Where a stretch was picked, on the baseline as it is now.
+CxGePoint3d pickedPlace(const RvcDbCorridor& corridor, const FollowedStretch& stretch) {
+    const auto id = corridor.baselineAlignmentId(stretch.line.baseline);
+    const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
+    if (!alignment || alignment->curve().isEmpty()) return {};
+    const double station = std::clamp(stretch.station, alignment->startStation(), alignment->endStation());
+    return *alignment->pointAt(station, stretch.offset);
+}
+
+/// One of the stretches of a line inside a closed curve.
+CxGePoint3dArray stretchInside(CxDbObjectId polygon, const CxGePoint3dArray& line, uint32_t number) {
+    constexpr double tolerance = 1;
+    const auto curve = open<CxDbCurve>(polygon, Access::read);
+    if (!curve || !curve->isClosed()) return {};
+    std::vector<CxGePoint2d> boundary;
+    for (const CxGePoint3d& point : pointsOf(*curve, tolerance))
+        boundary.push_back(point.inPlan());
+    if (boundary.size() < 3) return {};
+    const auto stretches = RvcGeUtils::clipPolyline(boundary, line);
+    return number < stretches.size() ? stretches[number] : CxGePoint3dArray();
+}
+
+CxGePoint3dArray pointsOfStretch(const RvcDbCorridor& corridor, const FollowedStretch& stretch, CxDbObjectId polygon) {
+    switch (stretch.pick) {
+    case FollowedStretch::directly: return corridor.getFeatureLinePoints(stretch.line, pickedPlace(corridor, stretch));
+    case FollowedStretch::byRegion:
+        return stretch.region ? corridor.getFeatureLinePoints(stretch.line, *stretch.region, stretch.piece)
+                              : CxGePoint3dArray();
+    case FollowedStretch::withinPolygon:
+        return stretchInside(polygon, corridor.getFeatureLinePoints(stretch.line, stretch.piece), stretch.piece);
+    case FollowedStretch::all: return corridor.getFeatureLinePoints(stretch.line, stretch.piece);
+    }
+    return {};
+}
+
+/// One after the other, up to the first that does not go on where the one before ends.
+CxGePoint3dArray joined(const std::vector<CxGePoint3dArray>& stretches) {
+    CxGePoint3dArray points;
+    for (const CxGePoint3dArray& stretch : stretches) {
+        if (stretch.empty()) return {};
+        if (!points.empty() && !points.back().isEqualTo(stretch.front())) return points;
+        points.insert(points.end(), stretch.begin(), stretch.end());
+    }
+    return points;
+}
+
+const char* pickText(FollowedStretch::Pick pick, const char* directly) {
+    switch (pick) {
+    case FollowedStretch::byRegion: return "By Region";
+    case FollowedStretch::withinPolygon: return "Within Polygon";
+    case FollowedStretch::all: return "All";
+    default: return directly;
+    }
+}
+
+} // namespace
+
+CxGePoint3dArray Line::followedPoints(const RvcDbCorridor& corridor) const {
+    const CxDbObjectId polygon = imp().polygonId();
+    if (imp().joinedLineId().isNull()) return pointsOfStretch(corridor, imp().wholeSource(), polygon);
+    const auto line = open<RvcDbJoinedFeatureLine>(imp().joinedLineId(), Access::read);
+    if (!line) return {};
+    std::vector<CxGePoint3dArray> stretches;
+    for (FollowedStretch member : line->members) {
+        member.line.code = imp().source.line.code;
+        stretches.push_back(pointsOfStretch(corridor, member, polygon));
+    }
+    return joined(stretches);
+}
+
+void Line::updateFromCorridor() {
+    const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read);
+    if (!corridor || !isLinked()) return;
+    const CxGePoint3dArray points = followedPoints(*corridor);
+    if (points.empty() || !imp().isEditable()) return reportMissing();
+    replaceVertices({points.begin(), points.end()});
+}
+
+void Line::replaceVertices(std::vector<FeatureVertex> vertices) {
+    if (vertices == imp().vertices()) return;
+    CxGePoint3dArray places;
+    for (const ElevationPoint& point : imp().elevationPoints())
+        places.push_back(*pointAt(point.parameter));
+
+    FeatureLineEdit edit(*this);
+    while (!imp().elevationPoints().empty())
+        edit.removeElevationPoint(0);
+    edit.setVertices(std::move(vertices));
+    std::vector<ElevationPoint> moved;
+    for (const CxGePoint3d& place : places)
+        if (const auto parameter = parameterOf(place)) moved.push_back({*parameter, pointAt(*parameter)->z});
+    for (const ElevationPoint& point : moved)
+        edit.addElevationPoint(point);
+}
+
+void Line::reportMissing() const {
+    const FollowedStretch stretch = imp().wholeSource();
+    const std::string lineName = name();
+    const char* const code = stretch.line.code.c_str();
+    if (const auto line = open<RvcDbJoinedFeatureLine>(imp().joinedLineId(), Access::read)) {
+        cxutPrintf("\r\nJoined feature line \"%s\" couldn't be found and won't update.\r\n", lineName.c_str());
+        if (!line->members.empty()) cxutPrintf("\t\tMember Feature lines:\r\n");
+        for (size_t i = 0; i < line->members.size(); ++i) {
+            const FollowedStretch& member = line->members[i];
+            cxutPrintf("\t\t\t%zu:\r\n\t\t\tPick Method:%s\r\n\t\t\tCode:%s\r\n", i,
+                       pickText(member.pick, "Pick Directly"), code);
+            if (member.pick == FollowedStretch::byRegion)
+                cxutPrintf("\t\t\tRegionIndex:%u\r\n", member.region.value_or(RvcDbCorridor::noIndex));
+            cxutPrintf("\t\t\tFeatureLineIndex:%u\r\n\t\t\tSubFeatureLineIndex: %u\r\n\r\n", member.line.line,
+                       member.piece);
+        }
+        return;
+    }
+    cxutPrintf(
+        "\r\nFeature line \"%s\" couldn't be found and won't update.\r\n\t\t\tPick Method:%s\r\n\t\t\tCode: %s\r\n",
+        lineName.c_str(), pickText(stretch.pick, "Picked Directly"), code);
+    if (stretch.pick == FollowedStretch::byRegion)
+        cxutPrintf("\t\t\tRegionIndex: %u\r\n", stretch.region.value_or(RvcDbCorridor::noIndex));
+    cxutPrintf("\t\t\tFeatureLineIndex: %u\r\n\t\t\tSubFeatureLineIndex: %u\r\n", stretch.line.line, stretch.piece);
+}

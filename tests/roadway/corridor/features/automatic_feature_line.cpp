@@ -1,0 +1,235 @@
+#include "roadway/corridor/features/automatic_feature_line.h"
+
+#include "platform/host/db/command_line.h"
+#include "platform/host/db/polyline.h"
+#include "platform/land/feature_line_alignment.h"
+#include "platform/xml/document.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+using Line = RvcDbAutoCorridorFeatureLine;
+
+/// A straight road in three regions from station 0 to 60 with one lane, 4 wide; its edge is followed.
+struct AutomaticLine : RebuildTest {
+    const CxDbObjectId assembly = addAssembly();
+    const CxDbObjectId lane = open<RvcDbAssembly>(assembly, Access::read)->getAssemblyData().getSubassemblyIds()[0];
+    CxDbObjectId lineId;
+
+    AutomaticLine() {
+        addRoad({assembly, assembly, assembly});
+        rebuild();
+    }
+    static FollowedStretch edge(FollowedStretch::Pick pick = FollowedStretch::all) {
+        return {.line = {.code = "Edge"}, .pick = pick};
+    }
+    void rebuild() { ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk); }
+    CxDbObjectId addLine(const FollowedStretch& source, CxDbObjectId polygon = {}) {
+        const auto line = drawing.add(std::make_unique<Line>(std::vector<CxGePoint3d>(), id, source));
+        line->setPolygon(polygon);
+        line->updateFromCorridor();
+        return line->objectId();
+    }
+    /// Follows the edge, and everything is closed.
+    void follow() {
+        lineId = addLine(edge());
+        corridor.close();
+        drawing.undo().clear();
+    }
+    void widenTo(double width) {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", width);
+        open<RvcDbCorridor>(id, Access::write)->markForRebuild();
+    }
+    Opened<Line> line() const { return open<Line>(lineId, Access::read); }
+    /// How far it lies to the right of the road, which runs east.
+    double offsetOf(CxDbObjectId of) const { return -open<Line>(of, Access::read)->imp().vertices().at(1).point.y; }
+    /// From where to where it runs.
+    StationSpan reach(CxDbObjectId of) const {
+        const auto& vertices = open<Line>(of, Access::read)->imp().vertices();
+        return vertices.empty() ? StationSpan() : StationSpan{vertices.front().point.x, vertices.back().point.x};
+    }
+};
+
+TEST_F(AutomaticLine, FollowsTheCorridorWhileItIsLinked) {
+    follow();
+    FeatureLineEdit(*open<Line>(lineId, Access::write)).addElevationPoint({0.5, 99});
+    drawing.undo().clear();
+    EXPECT_EQ(offsetOf(lineId), 4);
+    EXPECT_EQ(line()->imp().featureLineKind(), 4);
+    widenTo(5);
+    EXPECT_EQ(offsetOf(lineId), 5);
+    ASSERT_EQ(line()->imp().elevationPoints().size(), 1u);
+    EXPECT_NEAR(line()->imp().elevationPoints()[0].parameter, 0.5, 1e-9);
+
+    drawing.undo().undo();
+    EXPECT_EQ(offsetOf(lineId), 4);
+    drawing.undo().redo();
+    EXPECT_EQ(offsetOf(lineId), 5);
+
+    open<Line>(lineId, Access::write)->unlink();
+    widenTo(6);
+    EXPECT_EQ(offsetOf(lineId), 5);
+    EXPECT_EQ(line()->imp().featureLineKind(), 0);
+    open<Line>(lineId, Access::write)->link();
+    widenTo(7);
+    EXPECT_EQ(offsetOf(lineId), 7);
+}
+
+TEST_F(AutomaticLine, LosesItsLinkWithTheCorridor) {
+    follow();
+    open<RvcDbCorridor>(id, Access::write)->erase();
+    EXPECT_FALSE(line()->isLinked());
+    open<RvcDbCorridor>(id, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_TRUE(line()->isLinked());
+    open<Line>(lineId, Access::write)->unlink();
+    open<RvcDbCorridor>(id, Access::write)->erase();
+    open<RvcDbCorridor>(id, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_FALSE(line()->isLinked()) << "it had none before";
+}
+
+TEST_F(AutomaticLine, TakesTheStretchThatWasPicked) {
+    corridor->setRegionVisible(0, 1, false); // a gap from 20 to 40
+    rebuild();
+    const CxDbObjectId area = drawing
+                                  .add(std::make_unique<CxDb3dPolyline>(
+                                      CxGePoint3dArray{{5, -9, 0}, {15, -9, 0}, {15, 9, 0}, {5, 9, 0}, {5, -9, 0}}))
+                                  ->objectId();
+    const auto with = [](FollowedStretch stretch, auto change) {
+        change(stretch);
+        return stretch;
+    };
+    const struct {
+        const char* what;
+        FollowedStretch source;
+        StationSpan reach;
+    } cases[] = {
+        {"first piece", edge(), {0, 20}},
+        {"second piece", with(edge(), [](auto& of) { of.piece = 1; }), {40, 60}},
+        {"missing piece", with(edge(), [](auto& of) { of.piece = 2; }), {}},
+        {"last region", with(edge(FollowedStretch::byRegion), [](auto& of) { of.region = 2; }), {40, 60}},
+        {"missing region", with(edge(FollowedStretch::byRegion), [](auto& of) { of.region = 3; }), {}},
+        {"picked", with(edge(FollowedStretch::directly), [](auto& of) { of.station = 50, of.offset = 4; }), {40, 60}},
+        {"picked where the road was longer",
+         with(edge(FollowedStretch::directly), [](auto& of) { of.station = 999; }),
+         {40, 60}},
+        {"in an area", edge(FollowedStretch::withinPolygon), {5, 15}},
+    };
+    for (const auto& each : cases) {
+        const PrintCapture printed;
+        const CxDbObjectId stretch = addLine(each.source, area);
+        EXPECT_EQ(reach(stretch), each.reach) << each.what;
+        EXPECT_EQ(printed.text().empty(), each.reach != StationSpan()) << each.what;
+    }
+}
+
+TEST_F(AutomaticLine, IsJoinedFromStretchesThatTouch) {
+    FollowedStretch first = edge(FollowedStretch::byRegion), second = first, third = first;
+    first.region = 0;
+    second.region = 1;
+    third.region = 0;
+    lineId = addLine(first);
+    const auto line = open<Line>(lineId, Access::write);
+    line->join({first, second, third});
+    line->updateFromCorridor();
+    EXPECT_EQ(reach(lineId), (StationSpan{0, 40}));
+}
+
+TEST_F(AutomaticLine, StaysAsItIsWhenItsSourceIsGone) {
+    follow();
+    const PrintCapture printed;
+    open<RvcDbCorridor>(id, Access::write)->setFeatureLineCodeFormed("Edge", false, true);
+    EXPECT_EQ(reach(lineId), (StationSpan{0, 60}));
+    EXPECT_TRUE(line()->isLinked());
+    EXPECT_NE(printed.text().find("Pick Method:All"), std::string::npos) << printed.text();
+}
+
+TEST_F(AutomaticLine, KeepsItsBaselineWhenAnotherOneGoes) {
+    addRoad({assembly});
+    rebuild();
+    FollowedStretch second = edge();
+    second.line.baseline = 1;
+    const CxDbObjectId onFirst = addLine(edge()), onSecond = addLine(second);
+    corridor.close();
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbCorridor>(id, Access::write)->deleteBaseline(0);
+    }
+    EXPECT_EQ(open<Line>(onFirst, Access::read)->getBaselineIndex(), RvcDbCorridor::noIndex);
+    EXPECT_EQ(open<Line>(onSecond, Access::read)->getBaselineIndex(), 0u);
+    EXPECT_EQ(reach(onFirst), (StationSpan{0, 60}));
+    drawing.undo().undo();
+    EXPECT_EQ(open<Line>(onFirst, Access::read)->getBaselineIndex(), 0u);
+    EXPECT_EQ(open<Line>(onSecond, Access::read)->getBaselineIndex(), 1u);
+}
+
+// One rebuild is enough, although the second baseline needs what the first one gives.
+TEST_F(AutomaticLine, LetsABaselineOfTheCorridorRunAlongIt) {
+    lineId = addLine(edge());
+    const uint32_t path = corridor->addBaseline(lineId, true);
+    const auto [alignment, profile] = createFromFeatureLine(lineId, {}, "Path", "0");
+    corridor->setBaselineAlignment(path, alignment);
+    corridor->setBaselineProfile(path, profile);
+    corridor->insertRegion(path, assembly, RvcRegionFrequency::ofDrawing(&drawing));
+    FollowedStretch beyond = edge();
+    beyond.line.baseline = path;
+    rebuild();
+    const CxDbObjectId outer = addLine(beyond);
+    EXPECT_EQ(offsetOf(outer), 8);
+    corridor.close();
+    drawing.undo().clear();
+
+    widenTo(5);
+    EXPECT_NEAR(open<RvcDbAlignment>(alignment, Access::read)->pointAt(10)->y, -5, 1e-9);
+    EXPECT_NEAR(offsetOf(outer), 10, 1e-9);
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", 6); // in no command: at once
+    EXPECT_NEAR(offsetOf(outer), 12, 1e-9);
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+}
+
+TEST_F(AutomaticLine, IsTheSameInAnOpenedDrawing) {
+    FollowedStretch source = edge(FollowedStretch::byRegion);
+    source.region = 1;
+    corridor->setName("Main road");
+    corridor->setRegionName(0, 1, "Village");
+    lineId = addLine(source);
+    {
+        const auto line = open<Line>(lineId, Access::write);
+        line->setSmoothing({.isOn = true, .options = {.d1 = 1, .d4 = 4}, .arcInclusionDistance = 0.5});
+        line->join({source, edge()});
+    }
+    corridor.close();
+    const auto read = reopened(drawing);
+    const auto line = open<Line>(read->getCxDbObjectId(lineId.handle()), Access::read);
+    ASSERT_TRUE(line);
+    EXPECT_TRUE(line->isLinked());
+    EXPECT_EQ(line->getCorridorId(), read->getCxDbObjectId(id.handle()));
+    EXPECT_EQ(valueOf(*line, attr::corridorName, ""), "Main road");
+    EXPECT_EQ(valueOf(*line, attr::lineRegion, ""), "Village");
+    EXPECT_EQ(line->getSmoothing().options.d4, 4);
+    EXPECT_EQ(line->getSmoothing().arcInclusionDistance, 0.5);
+    const auto joined = open<RvcDbJoinedFeatureLine>(line->imp().joinedLineId(), Access::read);
+    ASSERT_TRUE(joined);
+    ASSERT_EQ(joined->members.size(), 2u);
+    EXPECT_EQ(joined->members[0].region, 1u);
+    EXPECT_FALSE(joined->members[1].region);
+
+    const auto attributesWritten = [&] {
+        XmlDocument document;
+        XmlNode element = document.addRoot("FeatureLine");
+        line->imp().landXmlOut(element);
+        return element.attribute("corridorRefs") + "," + element.attribute("code") + "," +
+               element.attribute("majorBaseline");
+    };
+    EXPECT_EQ(attributesWritten(), "Main road,Edge,true");
+    open<Line>(line->objectId(), Access::write)->unlink();
+    EXPECT_EQ(attributesWritten(), ",,");
+}
+
+} // namespace
