@@ -366,6 +366,8 @@ public:
     /// The first one under which the line was drawn.
     std::optional<int64_t> findFeatureLineMarker(int64_t viewKey, const FeatureLineAddress& line) const;
     std::optional<uint32_t> surfaceAtMarker(int64_t marker) const;
+    /// Null: no label was drawn under it.
+    const CorridorMarker::Label* labelAtMarker(int64_t marker) const;
     struct PickedRegion {
         uint32_t baseline = 0, region = 0;
         double station = 0; // of a section; else 0

@@ -77,6 +77,8 @@ std::optional<uint32_t> RvcDbCorridor::surfaceAtMarker(int64_t marker) const {
     return of(pieceAt<Marker::Surface>(marker), &Marker::Surface::index);
 }
 
+const Marker::Label* RvcDbCorridor::labelAtMarker(int64_t marker) const { return pieceAt<Marker::Label>(marker); }
+
 std::optional<RvcDbCorridor::PickedRegion> RvcDbCorridor::regionAtMarker(int64_t marker) const {
     PickedRegion picked;
     if (const auto* line = pieceAt<Marker::Line>(marker))

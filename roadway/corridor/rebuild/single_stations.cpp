@@ -83,6 +83,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double statio
     const auto region = regionIndexAtStation(baseline, station);
     if (!region) return Crvx::eNothingThere;
     recordChange(ChangeCode::stationRebuilt, {baseline, *region, station});
+    imp().refreshRegionAssemblies();
     return imp().rebuildStation(baseline, station);
 }
 

@@ -95,6 +95,8 @@ TEST_F(PickedPieces, AreKnownUntilTheirViewIsDrawnAnew) {
     EXPECT_FALSE(corridor->regionAtMarker(surface));
     EXPECT_EQ(corridor->surfaceAtMarker(surface), 4u);
     EXPECT_FALSE(corridor->surfaceAtMarker(section));
+    EXPECT_EQ(corridor->labelAtMarker(corridor->addMarker(view, false, {Marker::Label{.text = "Edge"}}))->text, "Edge");
+    EXPECT_FALSE(corridor->labelAtMarker(section));
     corridor->deleteRegion(0, 1);
     EXPECT_FALSE(corridor->regionAtMarker(section));
 
