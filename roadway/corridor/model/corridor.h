@@ -281,7 +281,8 @@ public:
     std::optional<RvcImpCorridor::AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station,
                                                                                bool compute) const;
     std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
-                                                                  CxDbObjectId assembly = {}) const;
+                                                                  CxDbObjectId assembly = {},
+                                                                  const RvcParameterTable& targets = {}) const;
     Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station);
     /// Of the assembly as it was applied there, between an existing subassembly and what hangs from it; then the
     /// station is built again. 24 and unchanged: there is no such place, or the subassembly is there already.

@@ -20,6 +20,7 @@
 #include "roadway/corridor/persist/changes.h"
 #include "roadway/roadwaystate/region_search.h"
 #include "roadway/subassembly/code_switches.h"
+#include "roadway/subassembly/run/parameter_tables.h"
 #include "roadway/transitions/transition.h"
 
 #include <functional>
@@ -344,9 +345,17 @@ public:
     struct AppliedAssembly;
     /// As stored; with `compute` one that is missing is computed, and not kept.
     std::optional<AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station, bool compute) const;
-    /// As stored for the region; or what another assembly would give there, aiming at nothing.
+    /// As stored for the region; or what another assembly would give there when it aims where these rows say.
     std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
-                                                                  CxDbObjectId assembly = {}) const;
+                                                                  CxDbObjectId assembly = {},
+                                                                  const RvcParameterTable& targets = {}) const;
+    /// A subassembly of the main baseline that aims at something reaches to this side. Applies the assembly.
+    bool hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const;
+    struct SectionEnds {
+        CxGePoint2d right, left; // offset and elevation
+    };
+    /// Of the main baseline. Applies the assembly.
+    std::optional<SectionEnds> computeExtremePointsAtStation(uint32_t baseline, double station) const;
 
     /// Targets by layer take up what lies on their layers now, see rebuild/target_parameters.h. The drawing is gone
     /// through once for all these regions.

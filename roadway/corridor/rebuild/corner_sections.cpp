@@ -26,14 +26,23 @@ RvcRoadwayStateData mainSectionOf(const RvcRoadwayStateData& result) {
     return section;
 }
 
-/// Answers with what the assemblies would give. Nothing is stored.
+/// What the assembly would give. None: no region has the station.
+std::optional<RvcRoadwayStateData> mainSectionAt(const Corridor& corridor, uint32_t index, double station) {
+    const auto region = corridor.regionIndexAtStation(index, station);
+    if (!region) return {};
+    const Corridor::BASELINE& baseline = corridor.baselines[index];
+    RvcSubassemblyRunStatus status;
+    const auto result = prepareRoadwayStateForRun(corridor, baseline, baseline.regions[*region], station, status);
+    return result ? std::optional(mainSectionOf(*result)) : std::nullopt;
+}
+
 class RvcImpGetMaxMinOffsetAtStation : public IRvcCorridorCallbacks {
 public:
     explicit RvcImpGetMaxMinOffsetAtStation(const Corridor& corridor) : corridor_(corridor) {}
 
     /// Only sides with targets count: the others are as wide everywhere.
     std::optional<Offsets> getMaxMinOffset(double station, uint32_t baseline) override {
-        const auto section = sectionAt(station, baseline);
+        const auto section = mainSectionAt(corridor_, baseline, station);
         if (!section) return {};
         const bool left = section->hasTargetsOnSide(true), right = section->hasTargetsOnSide(false);
         if (!left && !right) return {};
@@ -48,21 +57,7 @@ public:
         return {};
     }
 
-    bool hasPointsOnSide(double station, uint32_t baseline, bool left) const {
-        const auto section = sectionAt(station, baseline);
-        return section && section->hasTargetsOnSide(left);
-    }
-
 private:
-    std::optional<RvcRoadwayStateData> sectionAt(double station, uint32_t index) const {
-        const auto region = corridor_.regionIndexAtStation(index, station);
-        if (!region) return {};
-        const Corridor::BASELINE& baseline = corridor_.baselines[index];
-        RvcSubassemblyRunStatus status;
-        const auto result = prepareRoadwayStateForRun(corridor_, baseline, baseline.regions[*region], station, status);
-        return result ? std::optional(mainSectionOf(*result)) : std::nullopt;
-    }
-
     const Corridor& corridor_;
 };
 
@@ -73,6 +68,18 @@ std::optional<double> elevationOf(CxDbObjectId surface, const CxGePoint2d& place
 }
 
 } // namespace
+
+bool Corridor::hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const {
+    const auto section = mainSectionAt(*this, baseline, station);
+    return section && section->hasTargetsOnSide(left);
+}
+
+std::optional<Corridor::SectionEnds> Corridor::computeExtremePointsAtStation(uint32_t baseline, double station) const {
+    const auto section = mainSectionAt(*this, baseline, station);
+    if (!section) return {};
+    const auto ends = section->getExtremePoints();
+    return SectionEnds{ends.right, ends.left};
+}
 
 void Corridor::refreshStationRecords(uint32_t index) {
     const CxDbObjectId id = baselines[index].alignmentId;
@@ -93,7 +100,7 @@ void Corridor::refreshStationRecords(uint32_t index) {
         if (each.alignmentId != id) continue;
         const auto place = alignment->stationOffsetOf(each.point);
         const bool isLeft = place && fuzzyLessThan(place->offset, 0, tolerance());
-        const bool hasTargets = corridor.hasPointsOnSide(each.start, index, isLeft);
+        const bool hasTargets = hasAssemblyPointsOnSide(index, each.start, isLeft);
         for (const GeometryStation& joint : alignment->geometryStations(each.start, each.end))
             records[joint.station] = {.station = joint.station,
                                       .start = each.start,

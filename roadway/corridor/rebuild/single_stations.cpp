@@ -35,14 +35,18 @@ std::optional<Corridor::AppliedAssembly> Corridor::getAppliedAssemblyAtStation(u
 }
 
 std::optional<RvcRoadwayStateData> Corridor::evaluateStateDataAtStation(uint32_t baseline, uint32_t region,
-                                                                        double station, CxDbObjectId assembly) const {
+                                                                        double station, CxDbObjectId assembly,
+                                                                        const RvcParameterTable& targets) const {
     if (assembly.isNull()) {
         const ASSEMBLY_INFO* record = regionAt(baseline, region);
         const RvcRoadwayStateData* stored = record ? record->dataAtStation(station) : nullptr;
         return stored ? std::optional(*stored) : std::nullopt;
     }
     if (!baselineAt(baseline)) return {};
-    const ASSEMBLY_INFO other(StationReferenceKind::plainStations, assembly, {}, StationSpan());
+    ASSEMBLY_INFO other(StationReferenceKind::plainStations, assembly, {}, StationSpan());
+    for (const RvcParameterData& row : targets)
+        if (const auto kind = LogicalName::paramKind(row.targetKind))
+            *other.subassemblyParams[row.subassemblyId].addParam(row.name, *kind) = row.value;
     RvcSubassemblyRunStatus status;
     return prepareRoadwayStateForRun(*this, baselines[baseline], other, station, status);
 }
@@ -53,9 +57,9 @@ std::optional<Corridor::AppliedAssembly> RvcDbCorridor::getAppliedAssemblyAtStat
 }
 
 std::optional<RvcRoadwayStateData> RvcDbCorridor::evaluateStateDataAtStation(uint32_t baseline, uint32_t region,
-                                                                             double station,
-                                                                             CxDbObjectId assembly) const {
-    return readable(*this).evaluateStateDataAtStation(baseline, region, station, assembly);
+                                                                             double station, CxDbObjectId assembly,
+                                                                             const RvcParameterTable& targets) const {
+    return readable(*this).evaluateStateDataAtStation(baseline, region, station, assembly, targets);
 }
 
 // ---- In place of what is stored

@@ -38,12 +38,30 @@ TEST_F(SingleStations, AreComputedWhereNothingIsStored) {
 }
 
 TEST_F(SingleStations, TellWhatAnotherAssemblyWouldGive) {
-    const auto wide = corridor->evaluateStateDataAtStation(0, 0, 10, addAssembly(2));
+    const CxDbObjectId other = addAssembly(2);
+    const CxDbObjectId first = open<RvcDbAssembly>(other, Access::read)->getAssemblyData().getSubassemblyIds().front();
+    RvcParameterData edge;
+    edge.name = "Edge";
+    edge.subassemblyId = first;
+    edge.targetKind = LogicalName::alignment;
+    edge.value = RvcVantrelParamValue(ParamType::object);
+    edge.value.set(road.alignment);
+    const auto wide = corridor->evaluateStateDataAtStation(0, 0, 10, other, {edge});
     ASSERT_TRUE(wide);
     EXPECT_EQ(wide->records().size(), 2u);
+    EXPECT_EQ(wide->findSubassemblyParam(first, "Edge", ParamKind::alignment)->get<CxDbObjectId>(), road.alignment);
     EXPECT_EQ(corridor->evaluateStateDataAtStation(0, 0, 10)->records().size(), 1u);
     EXPECT_FALSE(corridor->evaluateStateDataAtStation(7, 0, 10, region(0, 0).assemblyId));
     EXPECT_FALSE(corridor->evaluateStateDataAtStation(0, 0, 10, road.alignment));
+}
+
+TEST_F(SingleStations, TellHowFarTheyReach) {
+    const auto ends = model.computeExtremePointsAtStation(0, 13);
+    ASSERT_TRUE(ends);
+    EXPECT_EQ(ends->left.x, 0);
+    EXPECT_TRUE(ends->right.isEqualTo({4, -0.08}));
+    EXPECT_FALSE(model.hasAssemblyPointsOnSide(0, 13, false)) << "the lane aims at nothing";
+    EXPECT_FALSE(model.computeExtremePointsAtStation(0, 21));
 }
 
 TEST_F(SingleStations, AreBuiltAgainWithUndo) {
