@@ -11,6 +11,7 @@
 
 using namespace RvcGeUtils;
 using Corridor = RvcImpCorridor;
+using Record = Corridor::STATION_RECORD;
 
 namespace {
 
@@ -66,6 +67,67 @@ std::optional<double> elevationOf(CxDbObjectId surface, const CxGePoint2d& place
     const auto* source = dynamic_cast<const ElevationSource*>(target.get());
     return source ? source->elevationAt({place.x, place.y, 0}) : std::nullopt;
 }
+
+/// One cross-section on its way to the points in which its neighbours end too.
+class CornerSection {
+public:
+    CornerSection(const RvcRoadwayStateData& result, const Corridor::BASELINE& baseline,
+                  const RvcDbAlignment& alignment, const AlignmentFrame& frame, double station)
+        : alignment_(alignment),
+          frame_(frame),
+          profile_(open<RvcDbVAlignment>(baseline.profileId, Access::read)),
+          section_(mainSectionOf(result)),
+          ends_(section_.getExtremePoints()),
+          slopes_(section_.innerPointExtents().value_or(RvcRoadwayStateData::InnerPoints())),
+          level_(roadLevel(station)) {}
+
+    /// The road itself stays as it is where it does not cross its neighbours.
+    bool bendsSlopeOnly(const Record& corner) const {
+        return !corner.isLevelWithCorner &&
+               (corner.bendsSlopeOnly || (groundAt(corner) && isOnOneSide(corner, slopeOffset(corner))));
+    }
+    /// Where the slope begins.
+    double slopeOffset(const Record& corner) const { return corner.isLeft ? slopes_.left.x : slopes_.right.x; }
+
+    /// Turns and stretches this side about the alignment or the beginning of the slope. None: there is nothing beyond.
+    std::optional<RvcSectionTransform> transformTo(const Record& corner, bool isAbsolute) const {
+        const CxGePoint2d& end = corner.isLeft ? ends_.left : ends_.right;
+        const bool isSingle = fuzzyEqual(corner.start, corner.end, tolerance());
+        const double pivotOffset = bendsSlopeOnly(corner) && !isSingle ? slopeOffset(corner) : 0;
+        if (fuzzyEqual(end.x, pivotOffset, tolerance())) return {};
+        const CxGePoint2d pivot = placeOf(pivotOffset);
+        const PlanVector from = placeOf(end.x) - pivot, to = corner.point - pivot;
+        const CxGeMatrix2d turn = CxGeMatrix2d::rotation(to.angle() - from.angle(), pivot),
+                           stretch = CxGeMatrix2d::scaling(to.length() / from.length(), pivot);
+
+        double level = roadLevel(corner.station) + end.y;
+        if (!corner.isLevelWithCorner) level = groundAt(corner).value_or(level);
+        const double z = isAbsolute ? level : level_ + end.y - level;
+        return RvcSectionTransform{turn * stretch, {corner.point.x, corner.point.y, z}};
+    }
+
+private:
+    CxGePoint2d placeOf(double offset) const { return RvcDbAlignment::offsetPoint(frame_, offset).inPlan(); }
+    double roadLevel(double station) const { return profile_ ? profile_->elevationAt(station).value_or(0) : 0; }
+    std::optional<double> groundAt(const Record& corner) const {
+        return elevationOf(section_.outermostSurfaceTarget(corner.isLeft), corner.point);
+    }
+    /// Of the line from the corner to the point where all end.
+    bool isOnOneSide(const Record& corner, double offset) const {
+        const auto turn = alignment_.pointAt(corner.station);
+        if (!turn) return false;
+        const PlanVector line = corner.point - turn->inPlan();
+        return line.cross(placeOf(0) - turn->inPlan()) * line.cross(placeOf(offset) - turn->inPlan()) > 0;
+    }
+
+    const RvcDbAlignment& alignment_;
+    const AlignmentFrame& frame_;
+    const Opened<RvcDbVAlignment> profile_;
+    const RvcRoadwayStateData section_;
+    const RvcRoadwayStateData::ExtremePoints ends_;
+    const RvcRoadwayStateData::InnerPoints slopes_;
+    const double level_;
+};
 
 } // namespace
 
@@ -124,39 +186,17 @@ void endAtCorner(RvcRoadwayStateData& result, const Corridor& corridor, const Co
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     const auto frame = alignment ? alignment->frameAt(station) : std::nullopt;
     if (!frame) return;
-    const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read);
-    const auto roadLevel = [&](double at) { return profile ? profile->elevationAt(at).value_or(0) : 0; };
-
-    const RvcRoadwayStateData section = mainSectionOf(result);
-    const auto ends = section.getExtremePoints();
-    const auto slopes = section.innerPointExtents().value_or(RvcRoadwayStateData::InnerPoints());
-    const auto bendsSlopeOnly = [](auto& corner) { return corner.bendsSlopeOnly && !corner.isLevelWithCorner; };
+    const CornerSection section(result, baseline, *alignment, *frame, station);
+    const auto bendsSlopeOnly = [&](const Record& corner) { return section.bendsSlopeOnly(corner); };
     RvcSectionSideTransforms sides;
     if (std::ranges::any_of(corners, bendsSlopeOnly)) {
         sides.excludes = sides.isAbsolute = true;
         sides.excludedLow = sides.excludedHigh = 0;
     }
-    for (const Corridor::STATION_RECORD& corner : corners) {
-        const CxGePoint2d& end = corner.isLeft ? ends.left : ends.right;
-        double pivotOffset = 0;
-        if (bendsSlopeOnly(corner)) {
-            const double inner = corner.isLeft ? slopes.left.x : slopes.right.x;
-            (corner.isLeft ? sides.excludedLow : sides.excludedHigh) = inner;
-            if (!fuzzyEqual(corner.start, corner.end, tolerance())) pivotOffset = inner;
-        }
-        if (fuzzyEqual(end.x, pivotOffset, tolerance())) continue;
-        const CxGePoint2d pivot = RvcDbAlignment::offsetPoint(*frame, pivotOffset).inPlan();
-        const PlanVector from = RvcDbAlignment::offsetPoint(*frame, end.x).inPlan() - pivot, to = corner.point - pivot;
-
-        double level = roadLevel(corner.station) + end.y;
-        if (!corner.isLevelWithCorner)
-            if (const auto ground = elevationOf(section.outermostSurfaceTarget(corner.isLeft), corner.point))
-                level = *ground;
-        const CxGeMatrix2d turn = CxGeMatrix2d::rotation(to.angle() - from.angle(), pivot),
-                           stretch = CxGeMatrix2d::scaling(to.length() / from.length(), pivot);
-        const double z = sides.isAbsolute ? level : roadLevel(station) + end.y - level;
-        (corner.isLeft ? sides.left : sides.right) =
-            RvcSectionTransform{turn * stretch, {corner.point.x, corner.point.y, z}};
+    for (const Record& corner : corners) {
+        if (bendsSlopeOnly(corner))
+            (corner.isLeft ? sides.excludedLow : sides.excludedHigh) = section.slopeOffset(corner);
+        (corner.isLeft ? sides.left : sides.right) = section.transformTo(corner, sides.isAbsolute);
     }
     result.setSectionPlacement(&sides);
 }

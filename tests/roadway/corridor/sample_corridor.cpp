@@ -154,6 +154,7 @@ TEST_F(SampleRoadTest, CrossSectionsMeetAtACorner) {
     EXPECT_LT(pointAt(199, right, "Daylight_Cut").distanceTo(inside), 1e-6);
     EXPECT_LT(pointAt(201, right, "Daylight_Cut").distanceTo(inside), 1e-6);
     EXPECT_NEAR(pointAt(199, left, "Daylight_Cut").x, 199, 1e-9) << "on the outer side they do not meet";
+    EXPECT_LT(pointAt(199, sample.countryLane, "ETW").planDistanceTo({199, -4, 0}), 1e-9) << "the lane does not bend";
 
     // A point that was given for a whole stretch counts in place of the one that was found.
     {
