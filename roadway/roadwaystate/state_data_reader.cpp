@@ -1,10 +1,15 @@
 #include "roadway/roadwaystate/state_data_reader.h"
 
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+
 void RvcRoadwayStateDataReader::place(const std::vector<Baseline>& baselines, bool tiltUprightLinks) {
     placed_ = result_;
     if (tiltUprightLinks) placed_.adjustVerticalLinks();
     for (const Baseline& baseline : baselines) {
-        placed_.transformToAlignment(baseline.alignment, baseline.profile, baseline.name, baseline.isBeside, false);
+        const auto alignment = open<RvcDbAlignment>(baseline.alignment, Access::read);
+        const auto profile = open<RvcDbVAlignment>(baseline.profile, Access::read); // a road without one is level
+        placed_.transformBaselineSubassemblies(alignment.get(), profile.get(), baseline.name, baseline.isBeside, false);
     }
 }
 

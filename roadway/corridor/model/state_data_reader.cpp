@@ -1,6 +1,7 @@
 // One result of a corridor with its places in the drawing.
 #include "roadway/roadwaystate/state_data_reader.h"
 
+#include "platform/land/alignment.h"
 #include "roadway/corridor/model/accessors.h"
 
 std::optional<RvcRoadwayStateDataReader>
@@ -19,10 +20,10 @@ RvcRoadwayStateDataReader RvcDbCorridor::makeStateDataReader(uint32_t baseline,
     for (const RvcImpCorridor::OFFSET_BASELINE_INFO& offset : main.regions[applied.region].offsetBaselines) {
         const RvcAssemblyBaseline* built = applied.result.getAssemblyData().getOffsetBaselineByGuid(offset.key);
         if (!built) continue;
-        if (offset.offsetAlignmentId.isNull())
-            lines.push_back({built->name, main.alignmentId, main.profileId, true});
-        else
+        if (open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))
             lines.push_back({built->name, offset.offsetAlignmentId, offset.offsetProfileId});
+        else
+            lines.push_back({built->name, main.alignmentId, main.profileId, true});
     }
     RvcRoadwayStateDataReader reader(applied.result);
     reader.place(lines, tiltUprightLinks);

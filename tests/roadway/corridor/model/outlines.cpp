@@ -64,6 +64,8 @@ TEST_F(Outlines, OneSectionCanBeReadInItsPlace) {
     const double height = *open<RvcDbVAlignment>(road.profile, Access::read)->elevationAt(20);
     EXPECT_TRUE(reader->pointPositionAt(lane, 1)->isEqualTo({20, -5, height}));
     EXPECT_TRUE(reader->pointPositionAt(ditch, 0)->isEqualTo({20, -12, height}));
+    model.baselines[0].profileId = {};
+    EXPECT_EQ(corridor->makeStateDataReader(0, 0, 20)->pointPositionAt(lane, 1), (CxGePoint3d{20, -5, 0}));
     EXPECT_FALSE(corridor->makeStateDataReader(0, 0, 21));
     EXPECT_FALSE(corridor->makeStateDataReader(0, 1, 20));
 }
