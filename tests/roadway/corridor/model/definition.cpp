@@ -65,4 +65,20 @@ TEST_F(CorridorDefinition, DigestChangesWithSettingsAndResults) {
     EXPECT_TRUE(isNew());
 }
 
+TEST_F(CorridorDefinition, AssemblyOffsetsAreKnownByName) {
+    const std::set<double> stations{0, 10, 20};
+    EXPECT_EQ(corridor->getBaselineSectionStations(0), stations);
+    EXPECT_EQ(corridor->getBaselineSectionStations(0, "Path"), stations);
+    EXPECT_TRUE(corridor->getBaselineSectionStations(0, "Ditch").empty());
+
+    const auto baselineOf = [&](CxDbObjectId subassembly) {
+        CorridorMarker::Element crown{.kind = ElementKind::point, .station = 10, .subassembly = subassembly};
+        return corridor->assemblyBaselineAtMarker(corridor->addMarker(1, false, {crown}));
+    };
+    const RvcAssemblyData& assembly = region(0, 0).assemblyData;
+    EXPECT_EQ(baselineOf(assembly.getBaselineSubassemblyIds("")[0]), "");
+    EXPECT_EQ(baselineOf(assembly.getBaselineSubassemblyIds("Path")[0]), "Path");
+    EXPECT_FALSE(baselineOf(road.alignment));
+}
+
 } // namespace
