@@ -92,6 +92,7 @@ int rebuild(std::span<const std::string> arguments) {
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
 
+    if (objectsOf<RvcDbCorridor>(&*drawing).empty()) std::puts("The drawing has no corridor.");
     int code = 0;
     RegionTimes times;
     const auto print = [&](const RvcDbCorridor& corridor, Crvx::ErrorStatus status) {
