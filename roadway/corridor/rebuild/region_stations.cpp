@@ -13,18 +13,27 @@
 
 namespace {
 
-void warnOfEnd(const RvcDbAlignment& alignment, double regionEnd) {
+/// The text names two stations of the alignment, then that; `at` is shown to the user.
+void warn(int32_t text, const RvcDbAlignment& alignment, double first, double second, double at) {
     constexpr double decimals = 0.01;
     const std::string module = roadwayAppName();
-    const double end = alignment.endStation();
     postEvent({.kind = RvcEvent::warning,
                .source = resourceText(module, 1366),
-               .message = formatText(resourceText(module, 1302), alignment.stationText(regionEnd, decimals),
-                                     alignment.stationText(end, decimals), alignment.name()),
+               .message = formatText(resourceText(module, text), alignment.stationText(first, decimals),
+                                     alignment.stationText(second, decimals), alignment.name()),
                .place = EventPlace{.zoom = true,
                                    .text = resourceText(module, 1467),
-                                   .minimum = alignment.pointAt(end).value_or(CxGePoint3d())}},
+                                   .minimum = alignment.pointAt(at).value_or(CxGePoint3d())}},
               alignment.database());
+}
+
+/// Where a profile has no elevation the road drops to 0.
+void warnOfMissingElevations(const RvcDbAlignment& alignment, const RvcDbVAlignment& profile, double start,
+                             double end) {
+    const double first = profile.startStation(), last = profile.endStation();
+    const bool startsLate = RvcGeUtils::fuzzyLessThan(start, first, corridorTolerance);
+    if (start < end && (startsLate || RvcGeUtils::fuzzyGreaterThan(end, last, corridorTolerance)))
+        warn(1827, alignment, first, last, startsLate ? first : last);
 }
 
 } // namespace
@@ -42,8 +51,9 @@ std::set<double> RvcImpCorridor::ASSEMBLY_STATIONS::computeStations(const RvcDbA
                                                                     const RvcDbVAlignment* profile,
                                                                     const StationSpan& span) const {
     if (RvcGeUtils::fuzzyGreaterThan(span.end, alignment.endStation(), corridorTolerance))
-        warnOfEnd(alignment, span.end);
+        warn(1302, alignment, span.end, alignment.endStation(), alignment.endStation());
     const double start = span.start, end = std::min(span.end, alignment.endStation());
+    if (profile) warnOfMissingElevations(alignment, *profile, std::max(start, alignment.startStation()), end);
     const uint32_t kinds = frequencyOptions | StationKind::increments | StationKind::rangeStart | StationKind::rangeEnd;
 
     std::set<double> stations;

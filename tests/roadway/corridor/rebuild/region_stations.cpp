@@ -32,6 +32,15 @@ TEST_F(RegionStations, EndWithTheAlignmentAndSaySo) {
     EXPECT_EQ(eventLog(&drawing)[0].kind, RvcEvent::warning);
 }
 
+TEST_F(RegionStations, WarnWhereTheProfileDoesNotReach) {
+    const RvcDbVAlignment profile(road.alignment, {{20, 10}, {120, 12}});
+    stations.computeStations(*alignment, &profile, {20, 120});
+    EXPECT_TRUE(eventLog(&drawing).empty());
+    stations.computeStations(*alignment, &profile, {0, 120});
+    stations.computeStations(*alignment, &profile, {20, 130});
+    EXPECT_EQ(eventLog(&drawing).size(), 2u);
+}
+
 /// A straight beside the first stretch of the road, from station 20 to 80, with a corner at 50.
 struct TargetStationsTest : RegionStations {
     const RvcDbAlignment target{AlignmentPath{{20, 5}, 0, 0, {{30}, {30, 0, 0, 0.001}}}};
