@@ -1,8 +1,8 @@
 #include "roadway/corridor/features/feature_lines.h"
 
 #include "platform/math/polygon.h"
+#include "roadway/corridor/features/filed_by_code.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/subassembly/code_names.h"
 
 using Line = RvcCorridorFeatureLine;
 
@@ -86,20 +86,5 @@ void RvcImpCorridor::BASELINE_FEATURE_LINES::fields(FieldList& file) {
     file.value(owner.isMain);
     file.hardPointer(owner.alignmentId);
     file.valueSince(173, owner.guid, Guid());
-    const uint32_t count = file.count(linesByCode.size());
-    if (!file.reading()) {
-        for (auto& [code, lines] : linesByCode) {
-            fileCodeName(file, code);
-            file.list(lines);
-        }
-        return;
-    }
-    linesByCode.clear();
-    for (uint32_t i = 0; i < count && file; ++i) {
-        std::string code;
-        fileCodeName(file, code);
-        std::vector<Line> lines;
-        file.list(lines);
-        linesByCode.try_emplace(std::move(code), std::move(lines));
-    }
+    fileByCode(file, linesByCode, [&](std::vector<Line>& lines) { file.list(lines); });
 }

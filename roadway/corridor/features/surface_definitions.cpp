@@ -1,5 +1,6 @@
 #include "roadway/corridor/features/surface_definitions.h"
 
+#include "roadway/corridor/features/filed_by_code.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/subassembly/code_names.h"
 
@@ -9,24 +10,8 @@ using Pattern = RvcImpCorridor::SLOPEPATTERN_DEFINITION;
 
 namespace {
 
-/// Of names that mean the same in here the first one counts.
 void fileCodes(FieldList& file, Surface::Codes& codes) {
-    const uint32_t count = file.count(codes.size());
-    if (!file.reading()) {
-        for (auto& [code, option] : codes) {
-            fileCodeName(file, code);
-            file.value(option);
-        }
-        return;
-    }
-    codes.clear();
-    for (uint32_t i = 0; i < count && file; ++i) {
-        std::string code;
-        fileCodeName(file, code);
-        bool option = false;
-        file.value(option);
-        codes.try_emplace(std::move(code), option);
-    }
+    fileByCode(file, codes, [&](bool& option) { file.value(option); });
 }
 
 void fileOwnerFlag(FieldList& file, FeatureLineOwner& owner) {
