@@ -8,6 +8,8 @@
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 
+#include <algorithm>
+
 namespace {
 
 using Line = RvcDbAutoCorridorFeatureLine;
@@ -230,6 +232,28 @@ TEST_F(AutomaticLine, IsTheSameInAnOpenedDrawing) {
     EXPECT_EQ(attributesWritten(), "Main road,Edge,true");
     open<Line>(line->objectId(), Access::write)->unlink();
     EXPECT_EQ(attributesWritten(), ",,");
+}
+
+TEST_F(AutomaticLine, TakesItsCorridorToAnotherDrawingOnlyWhileItIsLinked) {
+    lineId = addLine(edge());
+    const auto line = open<Line>(lineId, Access::write);
+    for (const bool linked : {true, false}) {
+        line->setLinked(linked);
+        std::string bytes;
+        std::vector<ObjectReference> named;
+        FieldList out(bytes, FilerKind::wblockClone, &named);
+        line->dwgOutFields(out);
+        EXPECT_EQ(std::ranges::count(named, id, &ObjectReference::id), linked);
+
+        Line copy;
+        FieldList in(std::string_view(bytes), FilerKind::wblockClone, &named);
+        ASSERT_EQ(copy.dwgInFields(in), Crvx::eOk);
+        EXPECT_EQ(in.bytesLeft(), 0u);
+        EXPECT_EQ(copy.isLinked(), linked);
+        EXPECT_EQ(copy.getCorridorId(), linked ? id : CxDbObjectId());
+        EXPECT_EQ(copy.imp().source.line.code, linked ? "Edge" : "");
+        EXPECT_EQ(copy.imp().vertices(), line->imp().vertices());
+    }
 }
 
 } // namespace
