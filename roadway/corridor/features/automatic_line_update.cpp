@@ -1,8 +1,11 @@
 // How automatic feature lines find their points in a corridor again.
+#include "platform/base/attribute_ids.h"
+#include "platform/base/settings.h"
 #include "platform/host/db/command_line.h"
 #include "platform/land/alignment.h"
 #include "platform/land/curve_points.h"
 #include "platform/math/polygon.h"
+#include "roadway/corridor/features/arc_vertices.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
 
@@ -58,6 +61,11 @@ CxGePoint3dArray joined(const std::vector<CxGePoint3dArray>& stretches) {
     return points;
 }
 
+double arcTolerance(CxDbDatabase* drawing) {
+    constexpr std::string_view command = "RvcCorridor\\RvcFeatureLinesFromCorridor";
+    return setting(drawing, command, attr::arcTolerance, 0.01);
+}
+
 const char* pickText(FollowedStretch::Pick pick, const char* directly) {
     switch (pick) {
     case FollowedStretch::byRegion: return "By Region";
@@ -87,7 +95,8 @@ void Line::updateFromCorridor() {
     if (!corridor || !isLinked()) return;
     const CxGePoint3dArray points = followedPoints(*corridor);
     if (points.empty() || !imp().isEditable()) return reportMissing();
-    replaceVertices({points.begin(), points.end()});
+    replaceVertices(imp().smoothing.isOn ? joinIntoArcs(points, arcTolerance(database()))
+                                         : std::vector<FeatureVertex>(points.begin(), points.end()));
 }
 
 void Line::replaceVertices(std::vector<FeatureVertex> vertices) {

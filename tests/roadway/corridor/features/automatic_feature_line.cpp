@@ -195,6 +195,23 @@ TEST_F(AutomaticLine, LetsABaselineOfTheCorridorRunAlongIt) {
     EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
 }
 
+// Behind station 150 the road bends to the right, with radius 200 in its centre.
+TEST_F(AutomaticLine, TakesBendsAsArcs) {
+    RvcRegionFrequency frequency = RvcRegionFrequency::ofDrawing(&drawing);
+    frequency.curveFrequency = 10;
+    corridor->deleteBaseline(0);
+    addRoad({});
+    corridor->insertRegionWithRange(0, assembly, frequency, {150, 230});
+    rebuild();
+    lineId = addLine(edge());
+    EXPECT_EQ(line()->imp().vertices().size(), 9u);
+    const auto smoothed = open<Line>(lineId, Access::write);
+    smoothed->setSmoothing({.isOn = true});
+    smoothed->updateFromCorridor();
+    ASSERT_EQ(smoothed->imp().vertices().size(), 2u);
+    EXPECT_NEAR(smoothed->imp().vertices()[0].bulge, -std::tan(80.0 / 200 / 4), 1e-6);
+}
+
 TEST_F(AutomaticLine, IsTheSameInAnOpenedDrawing) {
     FollowedStretch source = edge(FollowedStretch::byRegion);
     source.region = 1;

@@ -1,0 +1,45 @@
+#include "roadway/corridor/features/arc_vertices.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace {
+
+constexpr double tolerance = 0.01;
+
+/// East for 30, then a quarter circle to the left with radius 50, then north for 30; it climbs by 1 in 10.
+std::vector<CxGePoint3d> bend(double step) {
+    constexpr double radius = 50, length = radius * std::numbers::pi / 2;
+    std::vector<CxGePoint3d> points;
+    for (double way = 0; way < 60 + length + 1e-9; way += way < 30 || way >= 30 + length - 1e-9 ? 10 : length / step) {
+        const double turn = std::clamp(way - 30, 0.0, length) / radius;
+        points.push_back({std::min(way, 30.0) + radius * std::sin(turn),
+                          radius * (1 - std::cos(turn)) + std::max(way - 30 - length, 0.0), way / 10});
+    }
+    return points;
+}
+
+} // namespace
+
+TEST(ArcVertices, ABendBecomesOneArc) {
+    const auto vertices = joinIntoArcs(bend(10), tolerance);
+    ASSERT_EQ(vertices.size(), 8u) << "four along each tangent";
+    EXPECT_NEAR(vertices[3].bulge, std::tan(std::numbers::pi / 8), 1e-9);
+    EXPECT_NEAR(vertices[4].point.x, 80, 1e-9);
+    for (const size_t straight : {0, 1, 2, 4, 5, 6, 7})
+        EXPECT_EQ(vertices[straight].bulge, 0) << straight;
+}
+
+TEST(ArcVertices, WhatIsNoEvenArcKeepsItsPoints) {
+    const auto dented = [](auto change) {
+        auto points = bend(10);
+        change(points[8]);
+        return joinIntoArcs(points, tolerance).size();
+    };
+    EXPECT_EQ(dented([](auto&) {}), 8u);
+    EXPECT_GT(dented([](auto& point) { point.z += 0.1; }), 8u);
+    EXPECT_GT(dented([](auto& point) { point.x += 0.1; }), 8u);
+    EXPECT_EQ(joinIntoArcs(bend(2), tolerance).size(), 9u) << "three points are no bend";
+    EXPECT_TRUE(joinIntoArcs({}, tolerance).empty());
+}
