@@ -1,6 +1,8 @@
 // Applying assemblies at single stations, apart from a rebuild.
 
 #include "platform/framework/texts.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
 #include "platform/windows/progress.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/rebuild/station_run.h"
@@ -10,12 +12,23 @@
 
 using Corridor = RvcImpCorridor;
 
+namespace {
+
+/// Without them a cross-section would lie anywhere: eOk when the alignment opens, and the profile if there is one.
+Crvx::ErrorStatus openLines(const Corridor::BASELINE& baseline) {
+    const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+    if (!alignment || baseline.profileId.isNull()) return alignment.status();
+    return open<RvcDbVAlignment>(baseline.profileId, Access::read).status();
+}
+
+} // namespace
+
 std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const Corridor& corridor,
                                                              const Corridor::BASELINE& baseline,
                                                              const Corridor::ASSEMBLY_INFO& region, double station,
                                                              RvcSubassemblyRunStatus& status) {
     const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
-    if (!assembly) return {};
+    if (!assembly || openLines(baseline) != Crvx::eOk) return {};
     const RvcGlobalCacheScope targets;
     return StationRun(corridor, baseline, region, *assembly).apply(station, region.dataAtStation(station), status);
 }
@@ -71,6 +84,7 @@ Crvx::ErrorStatus Corridor::rebuildStation(uint32_t baselineIndex, double statio
     ASSEMBLY_INFO& region = baseline.regions[*index];
     const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
     if (!assembly) return assembly.status();
+    if (const auto status = openLines(baseline)) return status;
     const ToleranceScope tolerance(rebuildTolerance);
     const RvcGlobalCacheScope targets;
     for (OFFSET_BASELINE_INFO& offset : region.offsetBaselines)

@@ -87,6 +87,17 @@ TEST_F(SingleStations, TakeThePlacesOnOffsetBaselinesBackToo) {
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
 }
 
+TEST_F(SingleStations, StayAsTheyAreWithoutTheirAlignmentOrProfile) {
+    for (const CxDbObjectId gone : {road.alignment, road.profile}) {
+        open<CxDbObject>(gone, Access::write)->erase();
+        Lane::runs = 0;
+        EXPECT_FALSE(corridor->getAppliedAssemblyAtStation(0, 13, true));
+        EXPECT_EQ(corridor->rebuildStation(0, 10), Crvx::eErased);
+        EXPECT_EQ(Lane::runs, 0);
+        open<CxDbObject>(gone, Access::write, {.acceptErased = true})->erase(false);
+    }
+}
+
 // What users change at one station outlasts a rebuild of the whole road.
 TEST_F(SingleStations, KeepWhatWasChangedByHand) {
     corridor->insertSubassemblyAtStation(0, 10, addLane(), lane);
