@@ -29,6 +29,8 @@ SampleRoad addSampleRoad(CxDbDatabase& drawing) {
     constexpr double bend = -1.0 / 300;
     SampleRoad road = addLine(drawing, {{0, 0}, 0, 0, {{150}, {60, 0, bend}, {150, bend, bend}, {60, bend, 0}, {180}}},
                               {{0, 100}, {250, 110, 160}, {600, 103}});
+    open<RvcDbAlignment>(road.alignment, Access::write)->setName("Main road");
+    open<RvcDbVAlignment>(road.profile, Access::write)->setName("Design level");
     road.ground = addGround(drawing);
     return road;
 }
