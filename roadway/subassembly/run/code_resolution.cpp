@@ -112,7 +112,7 @@ const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly) {
         found = {stored, alongKnownFolders(subassembly).value_or(stored)};
         if (!cache().findCallbackPath(found.place)) search(subassembly, found.place);
         place = cache().findCallbackPath(found.place);
-        noteNetworkLocation(found.place);
+        noteNetworkLocation(place && !place->empty() ? *place : stored);
     }
     if (!place || place->empty()) return stored;
     if (CxDbDatabase* drawing = subassembly.database()) cache().watchCodeFile(*place, *drawing);

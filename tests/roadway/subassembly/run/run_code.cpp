@@ -190,6 +190,20 @@ TEST_F(RunCode, MovedFilesAreFoundInTheContentFolder) {
     EXPECT_EQ(events()[0].kind, RvcEvent::information);
 }
 
+TEST_F(RunCode, NetworkLocationsAreThoseOfTheCodeThatRuns) {
+    const auto isNoted = [] { return RvcSAChangeTracker::Instance().isNetworkLocationDetected(); };
+    lane->setAssemblyAndClassName({"\\\\closed\\jobs\\Lane.dll", "Lane"});
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    EXPECT_FALSE(isNoted()) << "the copy in the content folder ran";
+
+    RvcWin32Utils::mapFolder("\\\\office\\content", folder.path() / "content");
+    RvcWin32Utils::setEnvironment("RVCCONTENT_DIR", "\\\\office\\content");
+    RvcDotNetUtils::offer("\\\\office\\content\\Lane.dll", {{"Lane", makeCode<Lane>}});
+    lane->setAssemblyAndClassName({"C:\\old\\Lane.dll", "Lane"});
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    EXPECT_TRUE(isNoted());
+}
+
 TEST_F(RunCode, TheStockLibraryBringsItsTextsAndHelp) {
     const RvcFilename library = folder.write("content/VTRStockSubassemblies.dll", "stands for the classes below");
     RvcDotNetUtils::offer(library, {{"Kerb", makeCode<Lane>}});
