@@ -11,6 +11,7 @@
 #include <vector>
 
 class CxDbAuditInfo;
+class CxDbDxfFiler;
 class IdMap;
 
 /// An object belongs to its drawing and is opened by id (`open.h`), or to its maker while it is in none. Objects that
@@ -62,6 +63,9 @@ public:
     /// The object version, then `fields`.
     Crvx::ErrorStatus dwgInFields(FieldList& file);
     Crvx::ErrorStatus dwgOutFields(FieldList& file) const;
+    /// See `dxf.h`. A filer for files is refused: reading answers eBadDxf, writing eNotImplemented.
+    Crvx::ErrorStatus dxfInFields(CxDbDxfFiler& filer);
+    Crvx::ErrorStatus dxfOutFields(CxDbDxfFiler& filer) const;
 
     /// A coded partial record, written before the change:
     ///     if (UndoRecord record = undoRecord(desc<RvcDbCorridor>()))
