@@ -1,8 +1,11 @@
 #include "roadway/corridor/model/imp_corridor.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/command_line.h"
 #include "platform/host/db/database.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/corridor/features/surface_definitions.h"
@@ -115,4 +118,13 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
         for (const ASSEMBLY_INFO& region : baseline.regions)
             collect(region, references);
     }
+}
+
+void RvcImpCorridor::list() const {
+    const RvcDbCorridor* corridor = owningCorridor();
+    if (!corridor) return;
+    const std::pair<int32_t, std::string> lines[] = {
+        {1265, corridor->name()}, {1292, corridor->description()}, {1286, nameOf(codeSetStyleId)}};
+    for (const auto& [text, value] : lines)
+        cxutPrintf("%s", formatText(resourceText("RvcLand130", text), value).c_str());
 }

@@ -370,6 +370,7 @@ public:
 
     void collectReferences(ReferenceCollector& references) const override;
     void setDatabaseDefaults() override;
+    void list() const override;
     void dropMarkers(int64_t viewKey) override;
     /// Of points, links and shapes: the styles of their codes.
     Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;

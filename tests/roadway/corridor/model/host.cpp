@@ -1,4 +1,6 @@
+#include "platform/base/name_templates.h"
 #include "platform/base/services.h"
+#include "platform/host/db/command_line.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/features/surface_definitions.h"
@@ -29,6 +31,16 @@ TEST_F(CorridorTest, ListsTheSurfacesThatItsRegionsAimAt) {
         region.subassemblyParams[road.profile].addParam("Rock", ParamKind::surface);
     }
     EXPECT_EQ(corridor->collectRegionTargetIds(), (CxDbObjectIdArray{ground, ground}));
+}
+
+TEST_F(CorridorTest, TellsItsNameDescriptionAndCodeSetWhenItIsListed) {
+    corridor->setName("Main road");
+    corridor->setDescription("100% new");
+    model.codeSetStyleId = road.alignment; // any object with a name will do
+    const PrintCapture printed;
+    corridor->subList();
+    EXPECT_EQ(printed.text(),
+              "  Name: Main road\n  Description: 100% new\n  Code set style: " + nameOf(road.alignment) + "\n");
 }
 
 TEST_F(CorridorTest, FeatureLinesTakeTheirStylesFromTheCodeSet) {
