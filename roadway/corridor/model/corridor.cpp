@@ -300,6 +300,12 @@ void RvcDbCorridor::addAlignmentStationRecord(Imp::POINT_RECORD record) {
     imp().addAlignmentStationRecord(std::move(record));
 }
 
+void RvcDbCorridor::clearAlignmentStationRecords() {
+    if (imp().pointRecords.empty()) return;
+    assertWriteEnabled();
+    imp().pointRecords.clear();
+}
+
 bool RvcDbCorridor::drawCorridorOutlines() const {
     assertReadEnabled();
     return imp().drawCorridorOutlines();

@@ -392,6 +392,8 @@ public:
 
     /// See RvcImpCorridor.
     void addAlignmentStationRecord(RvcImpCorridor::POINT_RECORD record);
+    /// Of all alignments: from the next build on cross-sections end where they would cross.
+    void clearAlignmentStationRecords();
 
     // ---- Feature lines, see features/feature_line_queries.cpp. They stay until the next rebuild.
     /// One for each assembly baseline that has lines.

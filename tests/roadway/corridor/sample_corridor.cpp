@@ -164,6 +164,12 @@ TEST_F(SampleRoadTest, CrossSectionsMeetAtACorner) {
     }
     for (const double station : {190, 200, 201})
         EXPECT_LT(pointAt(station, right, "Daylight_Cut").planDistanceTo({195, -30, 0}), 1e-6) << station;
+    {
+        const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
+        corridor->clearAlignmentStationRecords();
+        corridor->rebuildAll(true);
+    }
+    EXPECT_LT(pointAt(201, right, "Daylight_Cut").distanceTo(inside), 1e-6);
 }
 
 TEST_F(SampleRoadTest, ItsSurfacesFollowTheRoad) {
