@@ -3,9 +3,11 @@
 #include "platform/framework/relations.h"
 #include "platform/host/reset.h"
 #include "platform/surface/surface_entity.h"
+#include "platform/windows/progress.h"
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_set>
 
 namespace {
@@ -67,8 +69,12 @@ bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const 
     if (!corridors) return false;
 
     const CommandScope command(drawing); // nobody begins a rebuild of his own meanwhile
-    size_t count = 0;
+    std::optional<RvcProgress> progress;
+    if (corridors->size() > 1 && !observer.progressLabel.empty())
+        progress.emplace(observer.progressLabel, corridors->size());
+    size_t count = 0, done = 0;
     for (const CxDbObjectId id : *corridors) {
+        if (progress) RvcProgress::setProgressStatus(++done);
         const auto isWanted = [&] {
             const auto corridor = open<RvcDbCorridor>(id, Access::read);
             return corridor && (force || corridor->isOutOfDate());

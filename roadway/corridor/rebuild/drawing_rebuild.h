@@ -8,6 +8,7 @@
 #include "platform/host/status.h"
 
 #include <functional>
+#include <string>
 
 class CxDbDatabase;
 class RvcDbCorridor;
@@ -21,6 +22,8 @@ struct CorridorRebuildObserver {
     std::function<bool(const RvcDbCorridor&)> confirmRebuild;
     std::function<void(RvcDbCorridor&, Crvx::ErrorStatus)> corridorRebuilt;
     std::function<void(size_t count)> rebuildFinished;
+    /// Title of the task that shows how many of several corridors are done; without one there is no such task.
+    std::string progressLabel = {};
 };
 
 /// Those that are out of date, or all. False, and nothing is rebuilt: they are built from each other in a circle.

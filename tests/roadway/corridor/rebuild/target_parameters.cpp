@@ -4,6 +4,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"
 #include "platform/surface/surface_entity.h"
+#include "platform/windows/progress.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
@@ -265,6 +266,14 @@ TEST_F(TargetParameters, CorridorsAreBuiltAfterThoseThatTheyAimAt) {
     EXPECT_EQ(order, (CxDbObjectIdArray{second, id})) << "the first one follows the ground";
     EXPECT_FALSE(isOpen);
     beforeCorridorRebuildHook() = nullptr;
+
+    std::vector<size_t> steps;
+    RvcProgress::setDisplay([&](const std::string& title, size_t k, size_t count) {
+        if (title == "Roads" && count == 2) steps.push_back(k);
+    });
+    EXPECT_TRUE(rebuildCorridorsInDependencyOrder(drawing, true, {.progressLabel = "Roads"}));
+    RvcProgress::setDisplay({});
+    EXPECT_EQ(steps, (std::vector<size_t>{0, 1, 2, 2}));
 }
 
 /// Runs beside the road, as wide as the first region of its corridor is.
