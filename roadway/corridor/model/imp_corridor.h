@@ -298,6 +298,9 @@ public:
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
     /// Before a baseline is built. Those of an alignment that does not open stay.
     void refreshStationRecords(uint32_t baseline);
+    /// Of all baselines, once after the corridor was read: files have those of the outer sides of corners never, and
+    /// old files have none at all.
+    void completeStationRecords();
     /// At most one of each kind that covers the station. Unless both bounds are 0 its own station must lie between
     /// them.
     std::vector<STATION_RECORD> findAlignmentRanges(CxDbObjectId alignment, double station, double above = 0,
@@ -415,4 +418,5 @@ private:
     void repairGuids();
 
     std::map<Guid, RvcCorridorTransitionGroupVector> transitionGroups_;
+    bool lacksStationRecords_ = false; // see completeStationRecords
 };

@@ -8,6 +8,7 @@
 #include "roadway/subassembly/run/run_status.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace RvcGeUtils;
 using Corridor = RvcImpCorridor;
@@ -177,6 +178,12 @@ void Corridor::refreshStationRecords(uint32_t index) {
     };
     store(stationRecords, records);
     store(singleStationRecords, singles);
+}
+
+void Corridor::completeStationRecords() {
+    if (!std::exchange(lacksStationRecords_, false)) return;
+    for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
+        refreshStationRecords(baseline);
 }
 
 void endAtCorner(RvcRoadwayStateData& result, const Corridor& corridor, const Corridor::BASELINE& baseline,

@@ -87,6 +87,7 @@ Crvx::ErrorStatus Corridor::rebuildStation(uint32_t baselineIndex, double statio
     if (const auto status = openLines(baseline)) return status;
     const ToleranceScope tolerance(rebuildTolerance);
     const RvcGlobalCacheScope targets;
+    completeStationRecords();
     for (OFFSET_BASELINE_INFO& offset : region.offsetBaselines)
         std::erase_if(offset.stationValues,
                       [&](const auto& each) { return std::abs(each.first - station) <= corridorTolerance; });

@@ -172,6 +172,23 @@ TEST_F(SampleRoadTest, CrossSectionsMeetAtACorner) {
     EXPECT_LT(pointAt(201, right, "Daylight_Cut").distanceTo(inside), 1e-6);
 }
 
+TEST_F(SampleRoadTest, ACornerStaysAsItIsWhenOnlyItsStationIsBuiltAfterOpening) {
+    open<RvcDbAlignment>(sample.road.alignment, Access::write)->setPath({{0, 0}, 0, 0, {{200}, {400, 0, 0, -0.3}}});
+    open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(true);
+    const auto read = reopened(drawing);
+    const WorkingDatabase other(read.get());
+    const auto corridor = open<RvcDbCorridor>(read->getCxDbObjectId(sample.corridor.handle()), Access::write);
+    const auto result = [&] {
+        std::string bytes;
+        FieldList file(bytes, FilerKind::undo);
+        corridor->imp().baselines[0].regions[0].fileStation(file, 200);
+        return bytes;
+    };
+    const std::string before = result();
+    EXPECT_EQ(corridor->rebuildStation(0, 200), Crvx::eOk);
+    EXPECT_TRUE(result() == before);
+}
+
 TEST_F(SampleRoadTest, ItsSurfacesFollowTheRoad) {
     const auto rebuild = [](CxDbDatabase& drawing, CxDbObjectId id) {
         const CommandScope command(drawing, "REBUILD");
