@@ -97,6 +97,7 @@ void RvcDbAssemblyStyle::initStyleDefaults() {
 }
 
 void RvcDbAssemblyStyle::duplicateComponents() {
+    setAttribute(RvcAttribute(attr::markerComponent)); // a panel chose it for the other style
     for (const uint32_t id : markers)
         createMarkerStyle(id, valueOf(*this, id, CxDbObjectId()));
 }

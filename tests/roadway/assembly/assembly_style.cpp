@@ -19,6 +19,7 @@
 namespace {
 
 constexpr uint32_t markerAttributes[] = {0x10048001, 0x10048002, 0x10048003, 0x10048004, 0x10048005};
+constexpr uint32_t shownComponent = 0x0D048000;
 
 struct AssemblyStyle : testing::Test {
     const LoadedModule module;
@@ -60,7 +61,10 @@ TEST_F(AssemblyStyle, CopiesHaveMarkerStylesOfTheirOwn) {
         marker->assertWriteEnabled();
         marker->displayComponent(0, StyleView::plan)->colour = 30;
     }
+    setValue(*open<RvcDbStyle>(id, Access::write), shownComponent, 3);
     const CxDbObjectId copy = open<RvcDbStyle>(id, Access::write)->copyAs("Other");
+    EXPECT_EQ(valueOf(*open<RvcDbStyle>(id, Access::read), shownComponent, 0), 3);
+    EXPECT_EQ(valueOf(*open<RvcDbStyle>(copy, Access::read), shownComponent, 0), 0);
     std::set<CxDbObjectId> all = markersOf(id);
     all.merge(markersOf(copy));
     EXPECT_EQ(all.size(), 10u);
