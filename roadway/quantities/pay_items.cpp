@@ -52,16 +52,28 @@ Items RvcDbCorridor::getAllPayItems() const {
     return all;
 }
 
+static void addCodeFeatureLines(std::vector<CodeFeatureLine>& found, const RvcFeatureLineCodeMap& codes,
+                                const RvcImpCorridor::BASELINE_FEATURE_LINES& lines) {
+    for (const auto& [code, ofCode] : lines.linesByCode) {
+        const auto info = codes.find(code);
+        if (info == codes.end() || !info->second.isShown || info->second.styleId.isNull()) continue;
+        for (const RvcCorridorFeatureLine& line : ofCode)
+            found.push_back({code, &line});
+    }
+}
+
 std::vector<CodeFeatureLine> collectCodeFeatureLines(const RvcDbCorridor& corridor) {
     std::vector<CodeFeatureLine> found;
-    const RvcFeatureLineCodeMap& codes = corridor.featureLineCodes();
     for (const auto& baseline : corridor.imp().baselines)
         for (const auto& lines : baseline.featureLines)
-            for (const auto& [code, ofCode] : lines.linesByCode) {
-                const auto info = codes.find(code);
-                if (info == codes.end() || !info->second.isShown || info->second.styleId.isNull()) continue;
-                for (const RvcCorridorFeatureLine& line : ofCode)
-                    found.push_back({code, &line});
-            }
+            addCodeFeatureLines(found, corridor.featureLineCodes(), lines);
+    return found;
+}
+
+std::vector<CodeFeatureLine> collectCodeFeatureLines(const RvcDbCorridor& corridor, uint32_t baseline,
+                                                     const FeatureLineOwner& owner) {
+    std::vector<CodeFeatureLine> found;
+    if (const auto* lines = corridor.getFeatureLines(baseline, owner))
+        addCodeFeatureLines(found, corridor.featureLineCodes(), *lines);
     return found;
 }

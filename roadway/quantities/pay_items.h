@@ -14,3 +14,6 @@ struct CodeFeatureLine {
 };
 /// Those of all codes that are drawn and have a style of their own, baseline by baseline.
 std::vector<CodeFeatureLine> collectCodeFeatureLines(const RvcDbCorridor& corridor);
+/// Only those of one assembly baseline.
+std::vector<CodeFeatureLine> collectCodeFeatureLines(const RvcDbCorridor& corridor, uint32_t baseline,
+                                                     const FeatureLineOwner& owner);
