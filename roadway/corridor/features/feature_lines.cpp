@@ -4,6 +4,8 @@
 #include "roadway/corridor/features/filed_by_code.h"
 #include "roadway/corridor/model/corridor.h"
 
+#include <algorithm>
+
 using Line = RvcCorridorFeatureLine;
 
 namespace {
@@ -61,6 +63,12 @@ double Line::length(bool inPlan, const StationSpan& span, std::span<const CxGePo
 void Line::transformBy(const CxGeMatrix3d& matrix) {
     for (Point& point : points)
         point.location = matrix * point.location;
+}
+
+bool RvcCorridorFeatureLineEx::operator==(const RvcCorridorFeatureLineEx& other) const {
+    return sourceId == other.sourceId &&
+           std::ranges::equal(sourcePoints, other.sourcePoints,
+                              [](const CxGePoint3d& a, const CxGePoint3d& b) { return a.isEqualTo(b); });
 }
 
 bool FeatureLineOwner::isSameAs(const FeatureLineOwner& other) const {

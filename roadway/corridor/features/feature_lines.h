@@ -4,6 +4,7 @@
 #include "roadway/corridor/features/feature_line_address.h"
 #include "roadway/corridor/model/imp_corridor.h"
 
+#include <array>
 #include <limits>
 #include <span>
 
@@ -31,6 +32,20 @@ struct RvcCorridorFeatureLine {
 
     bool operator==(const RvcCorridorFeatureLine&) const = default;
     void fields(FieldList& file) { file.list(points); }
+};
+
+/// A line on its way from one module to another, with what these say to each other about its source.
+struct RvcCorridorFeatureLineEx : RvcCorridorFeatureLine {
+    std::string text;
+    CxDbObjectId sourceId, secondId;
+    Guid guid;
+    bool flag = false;
+    std::array<uint32_t, 6> numbers{};
+    std::array<double, 2> values{};
+    CxGePoint3dArray sourcePoints;
+
+    /// Whether they have the same source: its object, and its points within the tolerance.
+    bool operator==(const RvcCorridorFeatureLineEx& other) const;
 };
 
 /// The lines of one assembly baseline along a baseline of the corridor.

@@ -98,4 +98,15 @@ TEST(CorridorFeatureLine, IsMeasuredWithoutItsGapsBetweenStationsAndInsideABound
     EXPECT_EQ(RvcCorridorFeatureLine{{line.points[0]}}.length(false), 0);
 }
 
+TEST(CorridorFeatureLine, BetweenModulesIsKnownByItsSource) {
+    RvcCorridorFeatureLineEx line;
+    line.sourcePoints = {{0, 0, 0}, {10, 0, 0}};
+    RvcCorridorFeatureLineEx other = line;
+    other.points = {{.station = 5}};
+    other.sourcePoints[1].x += CxGeContext::gTol.equalPoint / 2;
+    EXPECT_TRUE(line == other);
+    other.sourcePoints.pop_back();
+    EXPECT_FALSE(line == other);
+}
+
 } // namespace
