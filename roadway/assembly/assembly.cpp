@@ -131,10 +131,8 @@ Crvx::ErrorStatus RvcImpAssembly::objectsAt(int64_t marker, const CxRxClass* ofC
 // ---- Attributes
 
 bool RvcDbAssembly::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
-    if (!context.object.isNull() && getSubassemblyEntry(context.object)) {
-        const auto member = open<RvcDbSubassembly>(context.object, Access::read);
-        return member && member->getAttribute(attribute, {.parameter = context.parameter});
-    }
+    if (!context.object.isNull() && getSubassemblyEntry(context.object))
+        return getSubassemblyAttribute(attribute, context);
     switch (attribute.id()) {
     case attr::assemblyStyle: return attribute.set(styleId()) == Crvx::eOk;
     case attr::codeSetStyle: return attribute.set(getCodeSetStyleId()) == Crvx::eOk;

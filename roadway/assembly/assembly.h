@@ -259,6 +259,18 @@ public:
     void clearMarkerTables() { imp().markers.clear(); }
 
     // ---- Host
+    /// A row of what people see of an assembly: something that one of its subassemblies answers.
+    struct SubObject {
+        CxDbObjectId subassembly;
+        uint32_t number;            // of the subassembly in the assembly, from 1
+        uint32_t attribute;         // to be asked for
+        std::string parameter = {}; // "": the attribute is that of the subassembly itself
+        /// Asks the assembly for it.
+        RvcAttributeContext context() const;
+    };
+    /// Name, description and parameters of each subassembly. Asks their code which parameters there are.
+    std::vector<SubObject> listSubObjects() const;
+
     /// Its own, or those of the subassembly that the context names.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
@@ -275,6 +287,7 @@ public:
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
 private:
+    bool getSubassemblyAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const;
     /// With its fields filled in; empty when it is no valid name.
     std::string acceptedName(std::string_view name) const;
     /// A copy begins with the subassemblies of its source. Those that are not being copied with it get copies here.

@@ -1,7 +1,11 @@
 // Questions to all subassemblies of an assembly, and settings for all of them.
+#include "platform/base/attribute_definitions.h"
+#include "platform/base/attribute_ids.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/open.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/subassembly/attribute_ids.h"
+#include "roadway/subassembly/run/parameter_tables.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -127,4 +131,73 @@ Crvx::ErrorStatus RvcDbAssembly::subGetGeomExtents(CxDbExtents& extents) const {
             extents.addExt(subassembly.subassemblyData().getExtents(*placement));
     });
     return Crvx::eOk;
+}
+
+// ---- What people see of them
+
+namespace {
+
+AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind) {
+    return {.id = id, .name = name, .displayName = {displayName}, .isField = true, .kind = kind, .category = 3073};
+}
+
+const AttributeDefinition definitions[] = {
+    definition(attr::listedBool, "SubAssemblyParamBool", 1258, ValueKind::trueFalse),
+    definition(attr::listedDouble, "SubAssemblyParamDouble", 1259, ValueKind::number),
+    definition(attr::listedInteger, "SubAssemblyParamInteger", 1260, ValueKind::integer),
+    definition(attr::listedText, "SubAssemblyParamString", 1261, ValueKind::text),
+    definition(attr::listedPoint, "SubAssemblyParam3DPoint", 1257, ValueKind::point),
+};
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
+
+/// Nothing: people don't see parameters of this type.
+std::optional<uint32_t> attributeOf(ParamType type) {
+    switch (type) {
+    case ParamType::boolean: return attr::listedBool;
+    case ParamType::integer: return attr::listedInteger;
+    case ParamType::real: return attr::listedDouble;
+    case ParamType::text: return attr::listedText;
+    case ParamType::point: return attr::listedPoint;
+    default: return {};
+    }
+}
+
+} // namespace
+
+RvcAttributeContext RvcDbAssembly::SubObject::context() const {
+    RvcAttributeContext context{.object = subassembly};
+    if (!parameter.empty()) context.parameter = {.name = parameter};
+    return context;
+}
+
+std::vector<RvcDbAssembly::SubObject> RvcDbAssembly::listSubObjects() const {
+    std::vector<SubObject> rows;
+    uint32_t number = 0;
+    for (const CxDbObjectId id : getSubassemblyIdsByGroup()) {
+        ++number;
+        if (!open<RvcDbSubassembly>(id, Access::read)) continue;
+        rows.push_back({id, number, attr::name});
+        rows.push_back({id, number, attr::description});
+        RvcParameterTable parameters;
+        collectParamTableForId(parameters, Usage::both, id);
+        for (const RvcParameterData& parameter : parameters)
+            if (const auto attribute = attributeOf(parameter.value.type()))
+                rows.push_back({id, number, *attribute, parameter.name});
+    }
+    return rows;
+}
+
+bool RvcDbAssembly::getSubassemblyAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    const auto subassembly = open<RvcDbSubassembly>(context.object, Access::read);
+    if (!subassembly) return false;
+    const std::string name = context.parameter ? context.parameter->name : "";
+    const auto is = [&](const auto& value) { return value && attribute.set(*value) == Crvx::eOk; };
+    switch (attribute.id()) {
+    case attr::listedBool: return is(subassembly->getBoolParam(name));
+    case attr::listedInteger: return is(subassembly->getIntParam(name));
+    case attr::listedDouble: return is(subassembly->getDoubleParam(name));
+    case attr::listedText: return is(subassembly->getStringParam(name));
+    case attr::listedPoint: return is(subassembly->getPointParam(name));
+    }
+    return subassembly->getAttribute(attribute, {.parameter = context.parameter});
 }

@@ -31,4 +31,11 @@ constexpr uint32_t subassemblyHasDefaultLoop = 0x0304D009;
 constexpr uint32_t subassemblyAuxiliaryString = 0x0404D01B;
 constexpr uint32_t subassemblyExtraOption = 0x0304D01C;
 
+// Its parameters in the list of its assembly, see RvcDbAssembly::listSubObjects
+constexpr uint32_t listedBool = 0x0304D00C;
+constexpr uint32_t listedDouble = 0x0204D00D;
+constexpr uint32_t listedInteger = 0x0104D00E;
+constexpr uint32_t listedText = 0x0404D00F;
+constexpr uint32_t listedPoint = 0x0804D010;
+
 } // namespace attr

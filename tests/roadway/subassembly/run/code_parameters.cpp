@@ -1,5 +1,7 @@
 #include "platform/base/event_log.h"
+#include "platform/base/name_templates.h"
 #include "platform/dotnet/loader.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/parameter_tables.h"
@@ -112,4 +114,21 @@ TEST_F(CodeParameters, BecomeRows) {
 
     slope->setCodeKind(SubassemblyCodeKind::none);
     EXPECT_EQ(names(Usage::both), "");
+}
+
+TEST_F(CodeParameters, AreListedByTheAssembly) {
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->addGroup("Right");
+    const CxDbObjectId lane = addLane()->objectId(), coded = slope->objectId();
+    slope.close();
+    assembly->addSubassembly(lane, "Right");
+    assembly->addSubassembly(coded, "Right");
+
+    std::string rows;
+    for (const RvcDbAssembly::SubObject& row : assembly->listSubObjects())
+        rows += std::to_string(row.number) + " " + row.parameter + "=" +
+                textOf(*assembly, row.attribute, row.context()) + "\n";
+    EXPECT_EQ(rows, "1 =Lane\n1 =\n2 =\n2 =\n2 Old=True\n2 Count=3\n2 Kind=1\n2 Version=1\n"
+                    "2 DaylightSlopeWidth=4.000\n2 Length=-2.700\n2 Area=\n")
+        << "name and description come first; before a run there is no area";
 }
