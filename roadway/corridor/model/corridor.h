@@ -174,7 +174,8 @@ public:
     /// By logical name. Null: the region says nothing about the subassembly.
     const RvcVantrelScriptParamMap* regionTargets(const TargetPlace& place) const;
     const RvcVantrelParamValue* regionTarget(const TargetPlace& place, std::string_view name) const;
-    /// In place of all targets of that kind. False: there is no such region, or targets of that kind have another type.
+    /// In place of all targets of that kind; the layers of those that go are forgotten. False: there is no such region,
+    /// or targets of that kind have another type.
     bool setRegionTargets(const TargetPlace& place, const RvcVantrelScriptParamMap& targets);
     /// `clearFirst`: in place of all others, unless this one is there already.
     bool setRegionTarget(const TargetPlace& place, std::string_view name, const RvcVantrelParamValue& target,

@@ -35,6 +35,8 @@ bool RvcImpCorridor::setRegionTargets(const TargetPlace& place, const Targets& t
     ASSEMBLY_INFO* region = regionAt(place.baseline, place.region);
     if (!region) return false;
     RvcVantrelRoadwayParams& params = region->subassemblyParams[place.subassembly];
+    for (const auto& [name, target] : params.map(place.kind).values())
+        if (!targets.find(name)) region->setLayersOf(place.subassembly, name, {}); // a rebuild would bring it back
     params.clear(place.kind, Usage::both);
     for (const auto& [name, target] : targets.values())
         *params.addParam(name, place.kind) = target;

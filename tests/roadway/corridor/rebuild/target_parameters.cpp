@@ -188,6 +188,22 @@ TEST_F(TargetParameters, AreStoredInTheGroupsThatAreWanted) {
     EXPECT_TRUE(corridor->regionTarget(place(1, ParamKind::surface), "Former name"));
 }
 
+TEST_F(TargetParameters, LayersGoWithTheTargetThatIsReplaced) {
+    addRoad({addWideAssembly("WideLane")});
+    const RvcDbCorridor::TargetPlace place{0, 0, laneOf(0), ParamKind::offsetTargets};
+    RvcVantrelParamValue edge(ParamType::objects);
+    edge.set(std::vector{TesObjectReference(drawEdge(0, 20, 5))});
+    for (const char* name : {"Edge", "Former name"}) {
+        corridor->setRegionTarget(place, name, edge);
+        corridor->setRegionTargetLayers(place, name, {layer});
+    }
+    RvcVantrelScriptParamMap kept(ParamType::objects);
+    kept.add("Edge") = edge;
+    ASSERT_TRUE(corridor->setRegionTargets(place, kept));
+    EXPECT_EQ(region(0, 0).layersOf(place.subassembly, "Edge"), std::set{layer});
+    EXPECT_TRUE(region(0, 0).layersOf(place.subassembly, "Former name").empty());
+}
+
 TEST_F(TargetParameters, GoOverToANewAssembly) {
     struct Case {
         const char* newLanes;
