@@ -61,6 +61,25 @@ void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
     if (changed) setTransitionGroupsForBaseline(guid, std::move(groups));
 }
 
+void RvcImpCorridor::renameInTransitionGroups(const Guid& old, const Guid& now) {
+    if (old == now || transitionGroups_.empty()) return;
+    const auto rename = [&](RegionBindings& bindings) {
+        while (auto binding = bindings.extract(old)) {
+            binding.key() = now;
+            bindings.insert(std::move(binding));
+        }
+    };
+    for (auto& [baseline, groups] : std::exchange(transitionGroups_, {}))
+        for (RvcCorridorTransitionGroup& group : groups) {
+            if (group.baseline == old) group.baseline = now;
+            rename(group.saByRegion);
+            for (RvcCorridorTransition& transition : group.transitions)
+                rename(transition.saByRegion);
+            transitionGroups_[group.baseline].push_back(std::move(group));
+        }
+    saveTransitionGroups();
+}
+
 void RvcImpCorridor::saveTransitionGroups() {
     RvcCorridorTransitionDataCodecJson codec(database());
     codec.groups = allTransitionGroups();

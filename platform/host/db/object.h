@@ -94,6 +94,9 @@ public:
     virtual void finished() {}
     /// After the command in which `CommandScope::defer` was asked for it; false: again after the next one.
     virtual bool commandEnded(std::string_view /*command*/) { return true; }
+    /// After undo or redo of a step in which it was changed: all of the step is back, and everybody has heard of it.
+    /// It is not open; what it changes belongs to the step. Not when a transaction is rolled back.
+    virtual void undone() {}
     /// One clone, in the drawing of the new owner and open for write, so that it can get a free name; eOk without an
     /// object: leave this one out.
     virtual Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <ranges>
+#include <set>
 #include <unordered_set>
 
 UndoEntry ObjectKeeper::wholeEntry(const CxDbObject& object) {
@@ -65,9 +66,21 @@ Crvx::ErrorStatus UndoStack::redo() { return playStep(redo_, undo_); }
 Crvx::ErrorStatus UndoStack::playStep(Log& from, Log& to) {
     if (from.steps.empty()) return Crvx::eNotFound;
     auto entries = takeFrom(from, from.steps.back());
+    std::set<CxDbObjectId> objects;
+    for (const UndoEntry& entry : entries)
+        objects.insert(entry.object);
     to.steps.push_back(to.entries.size());
     command_ = 0;
-    return playBack(std::move(entries), to, to);
+    const Crvx::ErrorStatus result = playBack(std::move(entries), to, to);
+    {
+        const ValueScope playing(playing_, true);
+        const ValueScope target(target_, &to);
+        for (const CxDbObjectId id : objects)
+            if (CxDbObject* object = objectBehind(id); object && !object->isErased()) object->undone();
+    }
+    ++epoch_;
+    clearWhenIdle();
+    return result;
 }
 
 std::vector<UndoEntry> UndoStack::takeFrom(Log& log, size_t first) {

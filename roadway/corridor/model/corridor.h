@@ -250,6 +250,7 @@ public:
     /// After the last of its other baselines: builds these too, and no rebuild is asked for any more.
     Crvx::ErrorStatus finishRebuild();
     bool commandEnded(std::string_view command) override;
+    void undone() override { rebuildAfterUndo(); }
     /// See RvcImpCorridor. Also true when there is no write access.
     bool updateForModifiedObject(const CxDbObject& modified);
     /// What it is built from has changed: marks what that makes out of date, and asks for a rebuild.

@@ -321,6 +321,8 @@ public:
     std::set<double> regionTransitionStations(uint32_t baseline, uint32_t region) const;
     /// Binds them to the subassemblies that the regions have now.
     void refreshBaselineTransitionGroups(uint32_t baseline);
+    /// A baseline or a region has another GUID now: its transitions stay with it.
+    void renameInTransitionGroups(const Guid& old, const Guid& now);
     /// From the attribute.
     void loadTransitionGroups();
 

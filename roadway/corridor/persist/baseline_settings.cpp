@@ -126,8 +126,11 @@ bool RvcDbCorridor::setBaselineProfile(uint32_t baseline, CxDbObjectId profile) 
 }
 
 bool RvcDbCorridor::setBaselineGuid(uint32_t baseline, const Guid& guid) {
-    return store(*this, ChangeCode::baselineGuid, {baseline}, imp().baselineAt(baseline), &Baseline::guid, guid,
-                 Effect::none);
+    const auto old = getBaselineGuid(baseline);
+    if (!old) return false;
+    store(*this, ChangeCode::baselineGuid, {baseline}, imp().baselineAt(baseline), &Baseline::guid, guid, Effect::none);
+    imp().renameInTransitionGroups(*old, guid);
+    return true;
 }
 
 bool RvcDbCorridor::setBaselineName(uint32_t baseline, const std::string& name) {

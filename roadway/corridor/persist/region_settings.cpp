@@ -47,7 +47,11 @@ bool RvcDbCorridor::setRegionVisible(uint32_t baseline, uint32_t region, bool vi
 }
 
 bool RvcDbCorridor::setRegionGuid(uint32_t baseline, uint32_t region, const Guid& guid) {
-    return storeInStations(*this, ChangeCode::regionGuid, baseline, region, &Stations::guid, guid, Effect::none);
+    const auto old = getRegionGuid(baseline, region);
+    if (!old) return false;
+    storeInStations(*this, ChangeCode::regionGuid, baseline, region, &Stations::guid, guid, Effect::none);
+    imp().renameInTransitionGroups(*old, guid);
+    return true;
 }
 
 bool RvcDbCorridor::setRegionState(uint32_t baseline, uint32_t region, BuildState state) {

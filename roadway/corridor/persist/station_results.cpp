@@ -117,6 +117,7 @@ void RvcDbCorridor::setStationFlag(uint32_t baseline, double station, StationFla
     recordChange(flag == StationFlag::usesRunParams ? ChangeCode::stationUsesRunParams : ChangeCode::stationKeepsMarked,
                  places[0]);
     imp().regionAt(baseline, places[0].region)->dataAtStationForWrite(station)->set(stored(flag), on);
+    imp().structureChanged(baseline);
 }
 
 bool RvcDbCorridor::storeStateDataAtStation(uint32_t baseline, double station, const RvcRoadwayStateData& result,

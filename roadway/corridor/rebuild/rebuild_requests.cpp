@@ -59,8 +59,7 @@ void RvcDbCorridor::requestRebuild(Request request) {
 
 void RvcDbCorridor::rebuildAfterUndo() {
     if (!imp().rebuildAutomatic || !isOutOfDate()) return;
-    const WriteAccess access(*this);
-    if (access) rebuildAll(false);
+    if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->rebuildAll(false);
 }
 
 bool RvcDbCorridor::commandEnded(std::string_view command) {

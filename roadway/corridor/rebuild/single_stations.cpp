@@ -144,5 +144,6 @@ uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from,
         RvcProgress::setProgressStatus(++copied);
         if (rebuild) imp().rebuildStation(baseline, station);
     }
+    if (copied && !rebuild) imp().structureChanged(baseline);
     return copied;
 }

@@ -39,6 +39,19 @@ TEST_F(CorridorTransitions, AddStationsInsideRegions) {
     EXPECT_TRUE(model.regionTransitionStations(line, 2).empty());
 }
 
+TEST_F(CorridorTransitions, StayWhenTheirBaselineOrRegionGetsAnotherGuid) {
+    corridor->setTransitionGroups(guid, {group(50, 150)});
+    drawing.undo().clear();
+    const Guid renamed = Guid::create(), region = Guid::create();
+    const auto rename = [&](auto& c) { return c.setBaselineGuid(line, renamed) && c.setRegionGuid(line, 0, region); };
+    isUndone(rename);
+    EXPECT_EQ(corridor->getTransitionGroups(guid).size(), 1u);
+    rename(*corridor);
+    ASSERT_EQ(corridor->getTransitionGroups(renamed).size(), 1u);
+    EXPECT_EQ(corridor->getTransitionGroups(renamed)[0].baseline, renamed);
+    EXPECT_TRUE(corridor->getTransitionGroups(renamed)[0].saByRegion.contains(region));
+}
+
 TEST_F(CorridorTransitions, ComeBackWithTheDrawingAndWithUndo) {
     {
         const CommandScope command(drawing);

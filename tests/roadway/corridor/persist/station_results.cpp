@@ -49,7 +49,9 @@ TEST_F(StationResults, AreMarkedUntilTheirScopeIsCleared) {
 TEST_F(StationResults, LoseTheParametersThatOverruleTheirOwn) {
     for (const double station : {50, 150})
         corridor->overrideSubassemblyParamAtStation({0, station, lane}, "Width", ParamKind::real)->set(4.0);
+    settle();
     corridor->setStationFlag(0, 150, RvcDbCorridor::StationFlag::usesRunParams, false);
+    EXPECT_TRUE(corridor->isOutOfDate()) << "other parameters count now";
     EXPECT_EQ(corridor->getOverriddenStations(0), (std::map<double, bool>{{50, true}, {150, false}}));
     corridor->clearOverrides({.baseline = 0, .region = 1});
     EXPECT_EQ(corridor->getOverriddenStations(0), (std::map<double, bool>{{50, true}}));

@@ -142,6 +142,25 @@ TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
     EXPECT_EQ(marks(), "0(000)0(0)");
 }
 
+TEST_F(ChangedInputs, OfACorridorThatFollowsThemIncludeItsOwnSettings) {
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EDIT");
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        edited->setRegionTangentFrequency(0, 0, 5);
+        edited->markForRebuild();
+    }
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(region(0, 0).stationData().size(), 5u);
+        EXPECT_EQ(marks(), "0(000)0(0)");
+        drawing.undo().undo();
+        EXPECT_EQ(region(0, 0).stationData().size(), 3u);
+        EXPECT_EQ(marks(), "0(000)0(0)");
+        drawing.undo().redo();
+    }
+}
+
 // With the lines that users gave them.
 TEST_F(ChangedInputs, BringOffsetBaselinesBackWithUndo) {
     edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); });
