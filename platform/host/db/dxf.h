@@ -6,8 +6,6 @@
 #include <string>
 #include <vector>
 
-class CxRxClass;
-
 struct DxfGroup {
     int number = 0;
     std::string value;

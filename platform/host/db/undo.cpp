@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <ranges>
 #include <set>
-#include <unordered_set>
 
 UndoEntry ObjectKeeper::wholeEntry(const CxDbObject& object) {
     UndoEntry entry{UndoEntry::Kind::whole};
@@ -66,21 +65,9 @@ Crvx::ErrorStatus UndoStack::redo() { return playStep(redo_, undo_); }
 Crvx::ErrorStatus UndoStack::playStep(Log& from, Log& to) {
     if (from.steps.empty()) return Crvx::eNotFound;
     auto entries = takeFrom(from, from.steps.back());
-    std::set<CxDbObjectId> objects;
-    for (const UndoEntry& entry : entries)
-        objects.insert(entry.object);
     to.steps.push_back(to.entries.size());
     command_ = 0;
-    const Crvx::ErrorStatus result = playBack(std::move(entries), to, to);
-    {
-        const ValueScope playing(playing_, true);
-        const ValueScope target(target_, &to);
-        for (const CxDbObjectId id : objects)
-            if (CxDbObject* object = objectBehind(id); object && !object->isErased()) object->undone();
-    }
-    ++epoch_;
-    clearWhenIdle();
-    return result;
+    return playBack(std::move(entries), to, to);
 }
 
 std::vector<UndoEntry> UndoStack::takeFrom(Log& log, size_t first) {
@@ -109,7 +96,7 @@ Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, 
         bool wasErased;
     };
     std::vector<Touched> touched;
-    std::unordered_set<CxDbObjectId> known;
+    std::set<CxDbObjectId> known;
     Crvx::ErrorStatus result = Crvx::eOk;
     for (const UndoEntry& entry : entries | std::views::reverse) {
         if (known.insert(entry.object).second) touched.push_back({entry.object, entry.object.isErased()});
@@ -124,6 +111,9 @@ Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, 
         else if (object)
             object->setModified();
     ObjectKeeper::tellWaiting();
+    if (&to != &reactions) return result; // a transaction is rolled back
+    for (const CxDbObjectId id : known)
+        if (CxDbObject* object = objectBehind(id); object && !object->isErased()) object->undone();
     return result;
 }
 

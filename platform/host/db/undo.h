@@ -66,7 +66,7 @@ private:
     Crvx::ErrorStatus playStep(Log& from, Log& to);
     static std::vector<UndoEntry> takeFrom(Log& log, size_t first);
     /// In reverse order, then the news. What is recorded meanwhile goes to `to`, what those who hear of it change to
-    /// `reactions`.
+    /// `reactions`: the same log for a whole step.
     Crvx::ErrorStatus playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions);
     Crvx::ErrorStatus playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions);
     Crvx::ErrorStatus play(const UndoEntry& entry);
