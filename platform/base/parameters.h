@@ -40,6 +40,9 @@ enum class ParamKind : uint32_t {
     offsetTargets,
     elevationTargets
 };
+/// What a subassembly can aim at.
+inline constexpr std::array targetKinds = {ParamKind::alignment, ParamKind::profile, ParamKind::surface,
+                                           ParamKind::offsetTargets, ParamKind::elevationTargets};
 /// None: there is no such kind.
 std::optional<ParamType> typeOf(ParamKind kind);
 

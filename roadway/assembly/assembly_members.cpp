@@ -116,10 +116,7 @@ bool RvcDbAssembly::hasAnyElementLabelSettings() const {
 bool RvcDbAssembly::refersToObject(CxDbObjectId object) const {
     bool refers = false;
     forEachSubassembly(getSubassemblyIdsByGroup(), Access::read, [&](const RvcDbSubassembly& subassembly) {
-        const RvcVantrelRoadwayParams& params = subassembly.subassemblyData().params();
-        using enum ParamKind;
-        for (const ParamKind kind : {alignment, profile, surface, offsetTargets, elevationTargets})
-            refers = refers || params.map(kind).refersTo(object);
+        refers = refers || subassembly.queryParamMaps(object);
     });
     return refers;
 }

@@ -192,12 +192,7 @@ bool RvcDbSubassembly::setPointParam(std::string_view name, const CxGePoint3d& v
     return setParam(name, ParamKind::point, value);
 }
 
-bool RvcDbSubassembly::queryParamMaps(CxDbObjectId object) const {
-    const RvcVantrelRoadwayParams& params = subassemblyData().params();
-    const auto names = [&](ParamKind kind) { return params.map(kind).refersTo(object); };
-    using enum ParamKind;
-    return names(alignment) || names(profile) || names(surface) || names(offsetTargets) || names(elevationTargets);
-}
+bool RvcDbSubassembly::queryParamMaps(CxDbObjectId object) const { return subassemblyData().params().refersTo(object); }
 
 const RvcVantrelParamValue* RvcImpSubassembly::findParam(std::string_view name, ParamKind kind, bool secondSet) const {
     const auto found = layoutData.findParam(name, kind);

@@ -72,19 +72,17 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     storeBaselineStationFingerprints();
 }
 
-void RvcImpCorridor::ASSEMBLY_INFO::collectTargets(ReferenceCollector& references) const {
-    for (const auto& [subassembly, params] : subassemblyParams)
-        for (const ParamKind kind : {ParamKind::alignment, ParamKind::profile, ParamKind::surface,
-                                     ParamKind::offsetTargets, ParamKind::elevationTargets})
-            for (const auto& [name, value] : params.map(kind).values()) {
-                if (const auto* object = value.getIf<CxDbObjectId>()) references.add(*object);
-                if (const auto* objects = value.getIf<std::vector<TesObjectReference>>())
-                    for (const TesObjectReference& object : *objects)
-                        references.add(object);
-            }
-}
-
 namespace {
+
+void collect(const RvcVantrelRoadwayParams& params, ReferenceCollector& references) {
+    for (const ParamKind kind : targetKinds)
+        for (const auto& [name, value] : params.map(kind).values()) {
+            if (const auto* object = value.getIf<CxDbObjectId>()) references.add(*object);
+            if (const auto* objects = value.getIf<std::vector<TesObjectReference>>())
+                for (const TesObjectReference& object : *objects)
+                    references.add(object);
+        }
+}
 
 void collect(const RvcImpCorridor::ASSEMBLY_INFO& region, ReferenceCollector& references) {
     references.add(region.assemblyId);
@@ -92,7 +90,8 @@ void collect(const RvcImpCorridor::ASSEMBLY_INFO& region, ReferenceCollector& re
         for (const CxDbObjectId id :
              {offset.offsetAlignmentId, offset.offsetProfileId, offset.creationAlignmentId, offset.secondProfileId})
             references.add(id);
-    region.collectTargets(references);
+    for (const auto& [subassembly, params] : region.subassemblyParams)
+        collect(params, references);
 }
 
 } // namespace

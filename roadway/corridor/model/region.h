@@ -89,9 +89,6 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     /// As the first, for the subassemblies beside these. Targets that are alignments themselves add none.
     void addOffsetTargetStations(RvcTargetStationCollector& collector) const;
 
-    /// The objects that its subassemblies aim at.
-    void collectTargets(ReferenceCollector& references) const;
-
     /// Whether what it was built from is another one now, or missing.
     bool hasAlignmentChanged(const BASELINE& baseline) const;
     bool hasProfileChanged(const BASELINE& baseline) const;

@@ -12,9 +12,6 @@ using Settings = RvcRegionSettingsRecord;
 
 namespace {
 
-constexpr ParamKind targetKinds[] = {ParamKind::alignment, ParamKind::profile, ParamKind::surface,
-                                     ParamKind::offsetTargets, ParamKind::elevationTargets};
-
 bool applyFrequencies(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const RvcRegionFrequency& frequency) {
     return corridor.setRegionTangentFrequency(b, r, frequency.tangentFrequency) &&
            corridor.setRegionCurveFrequency(b, r, frequency.curveFrequency) &&

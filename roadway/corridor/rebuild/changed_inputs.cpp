@@ -31,9 +31,8 @@ bool concernsGeometry(const RelatedChange& change) {
 }
 
 bool aimsAt(const Imp::ASSEMBLY_INFO& region, CxDbObjectId target) {
-    ReferenceCollector targets;
-    region.collectTargets(targets);
-    return targets.ids().contains(target);
+    return std::ranges::any_of(region.subassemblyParams,
+                               [&](const auto& params) { return params.second.refersTo(target); });
 }
 
 /// Brings the alignment and the profile that are made from the feature line in line with it. False: none is.

@@ -4,6 +4,8 @@
 #include "platform/base/copy_on_write.h"
 #include "platform/base/parameters.h"
 
+#include <algorithm>
+
 /// Named values of ten kinds. They are the same at nearly every station of a corridor, so copies share them until one
 /// is changed. What `getParam`, `addParam` and the maps for changing give out is to be written to before the set is
 /// copied.
@@ -16,6 +18,10 @@ public:
     bool isEmpty(uint32_t selector = Usage::both) const { return values_->isEmpty(selector); }
     size_t paramCount(uint32_t selector = Usage::both) const { return values_->count(selector); }
     const RvcVantrelScriptParamMap& map(ParamKind kind) const { return values_->map(kind); }
+    /// One of them aims at the object.
+    bool refersTo(CxDbObjectId object) const {
+        return std::ranges::any_of(targetKinds, [&](ParamKind kind) { return map(kind).refersTo(object); });
+    }
 
     /// Null when there is no such value.
     const RvcVantrelParamValue* findParam(std::string_view name, ParamKind kind) const {
