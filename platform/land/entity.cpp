@@ -2,6 +2,12 @@
 
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/command_line.h"
+
+void listLine(int32_t text, const std::string& value) {
+    cxutPrintf("%s", formatText(resourceText("RvcLand130", text), value).c_str());
+}
 
 void RvcImpLandEntity::collectReferences(ReferenceCollector& references) const {
     RvcImpEnt::collectReferences(references);

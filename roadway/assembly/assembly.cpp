@@ -4,8 +4,6 @@
 #include "platform/base/name_templates.h"
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
-#include "platform/framework/texts.h"
-#include "platform/host/db/command_line.h"
 #include "platform/host/db/database.h"
 #include "platform/land/entity.h"
 #include "roadway/assembly/assembly_run.h"
@@ -220,10 +218,8 @@ Crvx::ErrorStatus RvcDbAssembly::subGetClassID(Guid& id) const { return automati
 
 void RvcImpAssembly::list() const {
     if (!assembly()) return;
-    const std::pair<int32_t, std::string> lines[] = {{1265, assembly()->name()},
-                                                     {1292, assembly()->description()},
-                                                     {1263, nameOf(styleId)},
-                                                     {1286, nameOf(codeSetStyleId)}};
-    for (const auto& [text, value] : lines)
-        cxutPrintf("%s", formatText(resourceText("RvcLand130", text), value).c_str());
+    listLine(1265, assembly()->name());
+    listLine(1292, assembly()->description());
+    listLine(1263, nameOf(styleId));
+    listLine(1286, nameOf(codeSetStyleId));
 }

@@ -4,9 +4,8 @@
 #include "platform/base/name_templates.h"
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
-#include "platform/framework/texts.h"
-#include "platform/host/db/command_line.h"
 #include "platform/host/db/database.h"
+#include "platform/land/entity.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/attribute_ids.h"
@@ -122,8 +121,7 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
 void RvcImpCorridor::list() const {
     const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor) return;
-    const std::pair<int32_t, std::string> lines[] = {
-        {1265, corridor->name()}, {1292, corridor->description()}, {1286, nameOf(codeSetStyleId)}};
-    for (const auto& [text, value] : lines)
-        cxutPrintf("%s", formatText(resourceText("RvcLand130", text), value).c_str());
+    listLine(1265, corridor->name());
+    listLine(1292, corridor->description());
+    listLine(1286, nameOf(codeSetStyleId));
 }
