@@ -148,10 +148,8 @@ TargetPoint closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baselin
 }
 
 TargetPoint closestPointOnEitherSide(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide first) {
-    const TargetPoint found = closestPointOnTargetCached(target, baseline, station, 0, first);
-    if (found.status == Crvx::eOk || first == AlignmentSide::bothSides) return found;
-    const auto other = first == AlignmentSide::left ? AlignmentSide::right : AlignmentSide::left;
-    return closestPointOnTargetCached(target, baseline, station, 0, other);
+    return onEitherSide(
+        first, [&](AlignmentSide side) { return closestPointOnTargetCached(target, baseline, station, 0, side); });
 }
 
 std::optional<TargetOffset> signedOffsetToTarget(CxDbObjectId target, CxDbObjectId baseline, double station,

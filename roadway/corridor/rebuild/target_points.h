@@ -28,6 +28,12 @@ TargetPoint closestPointOnTarget(CxDbObjectId target, CxDbObjectId baseline, dou
 TargetPoint closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
                                        AlignmentSide side = AlignmentSide::bothSides);
 
+/// Asks once more on the other side when nothing lies on this one; the answer has a status.
+template <class Question> auto onEitherSide(AlignmentSide side, Question question) {
+    const auto answer = question(side);
+    if (answer.status == Crvx::eOk || side == AlignmentSide::bothSides) return answer;
+    return question(side == AlignmentSide::left ? AlignmentSide::right : AlignmentSide::left);
+}
 /// Straight across from a station. One that is not met on the side that is asked for is looked for on the other.
 TargetPoint closestPointOnEitherSide(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide first);
 

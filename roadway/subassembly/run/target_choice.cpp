@@ -15,13 +15,6 @@ AlignmentSide sideOf(SubassemblySide side) {
                                             : AlignmentSide::bothSides;
 }
 
-/// Asks once more on the other side when nothing lies on this one.
-template <class Question> auto onEitherSide(AlignmentSide side, Question question) {
-    const auto answer = question(side);
-    if (answer.status == Crvx::eOk || side == AlignmentSide::bothSides) return answer;
-    return question(side == AlignmentSide::left ? AlignmentSide::right : AlignmentSide::left);
-}
-
 bool isProfile(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbVAlignment>()); }
 
 /// What a distance is measured to: of a profile the alignment that it belongs to.
