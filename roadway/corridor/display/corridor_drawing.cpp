@@ -11,22 +11,14 @@ namespace {
 
 constexpr int lineColour = 3; // green
 
-void drawFeatureLine(const RvcCorridorFeatureLine& line, DrawContext& out) {
-    for (const auto piece : line.pieces()) {
-        CxGePoint3dArray points;
-        for (const auto& point : piece)
-            points.push_back(point.location);
-        out.polyline(points);
-    }
-}
-
 void drawFeatureLines(const RvcImpCorridor::BASELINE& baseline, const RvcFeatureLineCodeMap& codes, DrawContext& out) {
     for (const auto& set : baseline.featureLines)
         for (const auto& [code, lines] : set.linesByCode) {
             const auto settings = codes.find(code);
             if (settings != codes.end() && !settings->second.isShown) continue;
             for (const RvcCorridorFeatureLine& line : lines)
-                drawFeatureLine(line, out);
+                for (const auto piece : line.pieces())
+                    out.polyline(line.placesOf(piece));
         }
 }
 

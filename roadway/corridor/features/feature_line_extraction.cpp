@@ -16,13 +16,6 @@ using Points = std::span<const Line::Point>;
 
 namespace {
 
-CxGePoint3dArray placesOf(Points points) {
-    CxGePoint3dArray places;
-    for (const Line::Point& point : points)
-        places.push_back(point.location);
-    return places;
-}
-
 /// Elevations by station.
 CxGePoint2dArray profileOf(Points points) {
     CxGePoint2dArray profile;
@@ -48,8 +41,11 @@ Points pieceNear(const Line& line, CxDbObjectId alignmentId, const CxGePoint3d& 
     return found == pieces.end() ? pieces.back() : *found;
 }
 
-CxDbObjectId addPolyline(CxDbDatabase* drawing, Points points) {
-    auto polyline = std::make_unique<CxDb3dPolyline>(placesOf(points));
+/// Null: there is no drawing for it.
+CxDbObjectId addPolyline(const RvcDbCorridor& corridor, Points points) {
+    CxDbDatabase* drawing = corridor.database() ? corridor.database() : CxDbDatabase::working();
+    if (!drawing) return {};
+    auto polyline = std::make_unique<CxDb3dPolyline>(Line::placesOf(points));
     polyline->setDatabaseDefaults(drawing);
     const auto added = drawing->add(std::move(polyline), drawing->currentSpace());
     return added ? added->objectId() : CxDbObjectId();
@@ -80,14 +76,14 @@ std::optional<StationSpan> Imp::regionAlongLines(uint32_t baseline, uint32_t ind
 
 CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& address) const {
     const Line* line = getFeatureLine(address);
-    return line ? placesOf(line->points) : CxGePoint3dArray();
+    return line ? Line::placesOf(line->points) : CxGePoint3dArray();
 }
 
 CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& address, uint32_t piece) const {
     const Line* line = getFeatureLine(address);
     if (!line) return {};
     const auto pieces = line->pieces();
-    return piece < pieces.size() ? placesOf(pieces[piece]) : CxGePoint3dArray();
+    return piece < pieces.size() ? Line::placesOf(pieces[piece]) : CxGePoint3dArray();
 }
 
 CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& address, uint32_t region,
@@ -111,7 +107,7 @@ CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& a
                                                      const CxGePoint3d& place) const {
     const Line* line = getFeatureLine(address);
     if (!line) return {};
-    return placesOf(pieceNear(*line, imp().alignmentOfLines(address.baseline, address.owner), place));
+    return Line::placesOf(pieceNear(*line, imp().alignmentOfLines(address.baseline, address.owner), place));
 }
 
 CxGePoint2dArray RvcDbCorridor::getFeatureLineStationElevations(const FeatureLineAddress& address) const {
@@ -132,7 +128,7 @@ RvcBaselineFeatureLineRuns RvcDbCorridor::getBaselineFeatureLineRuns(uint32_t ba
         for (const auto& [code, lines] : set->linesByCode)
             for (auto& ofCode = runs[code]; const Line& line : lines)
                 for (const Points piece : line.pieces())
-                    ofCode.push_back(placesOf(piece));
+                    ofCode.push_back(Line::placesOf(piece));
     return runs;
 }
 
@@ -145,20 +141,18 @@ CxGePoint3dArray RvcDbCorridor::getMaskPolygon(std::string_view surface, uint32_
 
 CxDbObjectIdArray RvcDbCorridor::exportFeatureLinePolylines(const FeatureLineAddress& address) const {
     const Line* line = getFeatureLine(address);
-    CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
     CxDbObjectIdArray added;
-    if (line && drawing)
+    if (line)
         for (const Points piece : line->pieces())
-            if (const CxDbObjectId id = addPolyline(drawing, piece); !id.isNull()) added.push_back(id);
+            if (const CxDbObjectId id = addPolyline(*this, piece); !id.isNull()) added.push_back(id);
     return added;
 }
 
 CxDbObjectId RvcDbCorridor::exportFeatureLinePolylines(const FeatureLineAddress& address,
                                                        const CxGePoint3d& place) const {
     const Line* line = getFeatureLine(address);
-    CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
-    if (!line || line->points.empty() || !drawing) return {};
-    return addPolyline(drawing, pieceNear(*line, imp().alignmentOfLines(address.baseline, address.owner), place));
+    if (!line || line->points.empty()) return {};
+    return addPolyline(*this, pieceNear(*line, imp().alignmentOfLines(address.baseline, address.owner), place));
 }
 
 // ---- Picked lines
@@ -168,7 +162,8 @@ std::vector<int64_t> RvcDbCorridor::getCoincidentFeatureLineMarkers(const CxGePo
     auto address = featureLineAtMarker(marker);
     const Line* picked = address ? getFeatureLine(*address) : nullptr;
     if (!picked) return {};
-    const CxGePoint3dArray there = RvcGeUtils::getPositionOfPointOnPolyline(placesOf(picked->points), pick, tolerance);
+    const CxGePoint3dArray there =
+        RvcGeUtils::getPositionOfPointOnPolyline(Line::placesOf(picked->points), pick, tolerance);
     const auto isThere = [&](const Line::Point& point, size_t end) {
         return point.location.isEqualTo(there[end], tolerance);
     };
@@ -223,13 +218,9 @@ std::set<std::pair<double, double>> RvcDbCorridor::collectOffsetBaselineStationP
     return pairs;
 }
 
-void Imp::copyFeatureLinesFrom(const Imp& other, uint32_t baseline,
+void Imp::copyFeatureLinesFrom(const BASELINE& other, uint32_t baseline,
                                const std::function<CxDbObjectId(CxDbObjectId)>& idInCopy) {
-    BASELINE* to = baselineAt(baseline);
-    const BASELINE* from = other.baselineAt(baseline);
-    if (!to || !from) return;
-    to->featureLines = from->featureLines;
-    if (idInCopy)
-        for (BASELINE_FEATURE_LINES& set : to->featureLines)
-            set.owner.alignmentId = idInCopy(set.owner.alignmentId);
+    auto& lines = baselines[baseline].featureLines = other.featureLines;
+    for (BASELINE_FEATURE_LINES& each : lines)
+        if (!each.owner.alignmentId.isNull()) each.owner.alignmentId = idInCopy(each.owner.alignmentId);
 }

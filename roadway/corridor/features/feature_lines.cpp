@@ -46,6 +46,14 @@ std::vector<std::span<const Line::Point>> Line::pieces() const {
     return all;
 }
 
+CxGePoint3dArray Line::placesOf(std::span<const Point> points) {
+    CxGePoint3dArray places;
+    places.reserve(points.size());
+    for (const Point& point : points)
+        places.push_back(point.location);
+    return places;
+}
+
 double Line::length(bool inPlan, const StationSpan& span, std::span<const CxGePoint2d> boundary) const {
     double length = 0;
     for (size_t i = 1; i < points.size(); ++i) {

@@ -25,6 +25,7 @@ struct RvcCorridorFeatureLine {
 
     /// None of them is empty.
     std::vector<std::span<const Point>> pieces() const;
+    static CxGePoint3dArray placesOf(std::span<const Point> points);
     /// Without its gaps, between two stations, and only inside the boundary if there is one.
     double length(bool inPlan, const StationSpan& span = everywhere, std::span<const CxGePoint2d> boundary = {}) const;
     static constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};

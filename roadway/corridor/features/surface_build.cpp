@@ -42,7 +42,8 @@ public:
             for (const auto& lines : baseline.featureLines)
                 if (const auto ofCode = lines.linesByCode.find(code); ofCode != lines.linesByCode.end())
                     for (const RvcCorridorFeatureLine& line : ofCode->second)
-                        addFeatureLine(line);
+                        for (const auto piece : line.pieces())
+                            surface_.addBreakline(line.placesOf(piece));
     }
 
 private:
@@ -100,19 +101,6 @@ private:
             surface_.addBreakline(outline);
         else
             surface_.addPointArray(outline);
-    }
-
-    void addFeatureLine(const RvcCorridorFeatureLine& line) {
-        CxGePoint3dArray piece;
-        const auto finish = [&] {
-            surface_.addBreakline(piece);
-            piece.clear();
-        };
-        for (const auto& point : line.points) {
-            piece.push_back(point.location);
-            if (point.endsPiece) finish();
-        }
-        finish();
     }
 
     const Surface& definition_;

@@ -57,9 +57,7 @@ public:
         for (uint32_t region = 0; region < baseline.regions.size(); ++region)
             if (!copyRegion(from, to, region, *alignment.database())) return false;
 
-        auto& lines = target_.imp().baselines[to].featureLines = baseline.featureLines;
-        for (Corridor::BASELINE_FEATURE_LINES& each : lines)
-            if (!each.owner.alignmentId.isNull()) each.owner.alignmentId = counterpart_(each.owner.alignmentId);
+        target_.imp().copyFeatureLinesFrom(baseline, to, counterpart_);
         return true;
     }
 

@@ -231,9 +231,9 @@ public:
     /// Where a region lies on it.
     std::optional<StationSpan> regionAlongLines(uint32_t baseline, uint32_t region,
                                                 const FeatureLineOwner& owner) const;
-    /// In place of those of the same baseline here. Alignments that were copied with the corridor have other ids.
-    void copyFeatureLinesFrom(const RvcImpCorridor& other, uint32_t baseline,
-                              const std::function<CxDbObjectId(CxDbObjectId)>& idInCopy = {});
+    /// In place of those of a baseline here. Alignments that were copied with the corridor have other ids.
+    void copyFeatureLinesFrom(const BASELINE& other, uint32_t baseline,
+                              const std::function<CxDbObjectId(CxDbObjectId)>& idInCopy);
     /// Of all results.
     std::set<std::string> getCodesUsed(ElementKind kind) const;
     /// At which the region lets its subassemblies aim, in their order.
