@@ -5,8 +5,12 @@
 #pragma once
 
 #include <cstdint>
+#include <string_view>
 
 class RvcDbSettings;
+
+/// Where all its commands look.
+constexpr std::string_view corridorSettings = "RvcCorridor";
 
 namespace attr {
 

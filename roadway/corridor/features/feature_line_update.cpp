@@ -8,12 +8,6 @@
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/frame/corridor_settings.h"
 
-namespace {
-
-constexpr std::string_view corridorSettings = "RvcCorridor";
-
-} // namespace
-
 void RvcImpCorridor::updateFeatureLineCodeMap() {
     const std::set<std::string> used = getCodesUsed(ElementKind::point);
     std::erase_if(featureLineCodes, [&](const auto& entry) { return !used.contains(entry.first); });

@@ -36,25 +36,40 @@ CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSecti
 // ---- What there is
 
 SectionWalk::SectionWalk(const RvcImpCorridor::BASELINE& baseline) : baseline_(baseline) {
-    listStations();
-    numberGroups();
-}
-
-void SectionWalk::listStations() {
     const std::vector<RegionRange> ranges = baseline_.regionRanges();
     for (uint32_t i = 0; i < ranges.size(); ++i) {
         const auto& region = baseline_.regions[i];
         const bool isHidden = !region.shown && baseline_.buildState == BuildState::upToDate;
         for (const auto& [station, result] : region.stationData()) {
-            Station& each = stations_.emplace_back(Station{.station = station, .region = i});
-            if (isHidden) continue;
-            each.result = &result;
-            each.layout = layoutOf(i, result);
-            each.continuesRegion =
+            if (isHidden) {
+                stations_.push_back({.station = station, .region = i});
+                continue;
+            }
+            addStation(i, station, result);
+            stations_.back().continuesRegion =
                 !ranges[i].includesStart && RvcGeUtils::fuzzyEqual(station, ranges[i].start, corridorTolerance);
         }
     }
+    sortStations();
+}
+
+SectionWalk::SectionWalk(const RvcImpCorridor::BASELINE& baseline, uint32_t region, const StationSpan& span,
+                         const Results& further)
+    : baseline_(baseline) {
+    for (const Results* results : {&baseline.regions[region].stationData(), &further})
+        for (auto each = results->lower_bound(span.start - corridorTolerance);
+             each != results->end() && each->first - span.end <= corridorTolerance; ++each)
+            addStation(region, each->first, each->second);
+    sortStations();
+}
+
+void SectionWalk::addStation(uint32_t region, double station, const RvcRoadwayStateData& result) {
+    stations_.push_back({.station = station, .result = &result, .region = region, .layout = layoutOf(region, result)});
+}
+
+void SectionWalk::sortStations() {
     std::ranges::stable_sort(stations_, {}, &Station::station);
+    numberGroups();
 }
 
 uint32_t SectionWalk::layoutOf(uint32_t region, const RvcRoadwayStateData& result) {

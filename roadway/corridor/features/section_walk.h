@@ -64,7 +64,12 @@ struct PlacedSection {
 /// hidden.
 class SectionWalk {
 public:
+    using Results = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS::StationData;
+
     explicit SectionWalk(const RvcImpCorridor::BASELINE& baseline);
+    /// Of one region, hidden or not, what lies in a span; and further results of it that are not stored there.
+    SectionWalk(const RvcImpCorridor::BASELINE& baseline, uint32_t region,
+                const StationSpan& span = RvcCorridorFeatureLine::everywhere, const Results& further = {});
 
     /// An assembly baseline along the whole baseline of the corridor.
     struct Line {
@@ -99,7 +104,8 @@ private:
         bool continuesRegion = false;
     };
 
-    void listStations();
+    void addStation(uint32_t region, double station, const RvcRoadwayStateData& result);
+    void sortStations();
     uint32_t layoutOf(uint32_t region, const RvcRoadwayStateData& result);
     void addLayout(uint32_t region, const RvcAssemblyData& assembly);
     uint32_t lineOfOffset(const RvcImpCorridor::ASSEMBLY_INFO& region, const RvcAssemblyBaseline& offset);

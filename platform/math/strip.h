@@ -1,0 +1,36 @@
+// Strips of ground between two edges that run side by side, as roads have them.
+#pragma once
+
+#include "platform/math/plan_box.h"
+
+#include <optional>
+#include <span>
+#include <vector>
+
+/// An edge that grows point by point.
+///
+/// In a tight bend the inner edge of a road folds back over itself: there the loop is cut off. An edge that passes over
+/// itself without ever turning back, like that of a ramp, stays whole.
+class StripEdge {
+public:
+    /// Gives the place where a loop was cut off, halfway up between the point and the line. A repeated point is left
+    /// out. Logarithmic.
+    std::optional<CxGePoint3d> add(const CxGePoint3d& point);
+    const CxGePoint3dArray& points() const { return points_; }
+
+private:
+    void append(const CxGePoint3d& point);
+    void cutBehind(size_t segment);
+    struct Fold {
+        size_t segment; // that is crossed
+        CxGePoint2d at;
+    };
+    std::optional<Fold> findFold(const CxGePoint2d& to) const;
+
+    CxGePoint3dArray points_;
+    std::vector<size_t> turns_;                // where it turns back
+    std::vector<std::vector<PlanBox>> levels_; // boxes around each segment, around two, around four and so on
+};
+
+/// Of the surface between two edges. Lies flat in plan, or follows the elevations of both.
+double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d> right, bool inPlan);

@@ -1,0 +1,179 @@
+#include "roadway/corridor/features/link_areas.h"
+
+#include "platform/base/settings.h"
+#include "roadway/frame/corridor_settings.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace {
+
+bool isLess(double a, double b) { return RvcGeUtils::fuzzyLessThan(a, b, CxGeContext::gTol.equalPoint); }
+
+bool reachesLeft(const SectionLink& link) { return isLess(link.left.offset, 0); }
+
+/// Links that cross the baseline of the assembly lie between those of both sides.
+auto placeInSection(const SectionLink& link) {
+    const bool isLeft = !isLess(0, link.right.offset);
+    const SectionLink::End& inner = isLeft ? link.right : link.left;
+    return std::tuple(link.line, !isLeft, inner.offset, inner.elevation);
+}
+
+std::optional<std::string_view> commonCode(const SectionLink& a, const SectionLink& b,
+                                           const std::set<std::string>& codes) {
+    for (const std::string& code : a.codes)
+        if (b.codes.contains(code) && codes.contains(code)) return code;
+    return {};
+}
+
+template <class Links>
+void pairOutwards(Links from, Links to, const std::set<std::string>& codes, std::vector<SectionLinkPair>& pairs) {
+    auto a = from.begin(), b = to.begin();
+    for (; a != from.end() && b != to.end(); ++a, ++b) {
+        auto code = commonCode(*a, *b, codes);
+        if (!code && b + 1 != to.end() && (code = commonCode(*a, b[1], codes))) ++b;
+        if (!code && a + 1 != from.end() && (code = commonCode(a[1], *b, codes))) ++a;
+        if (code) pairs.push_back({&*a, &*b, *code});
+    }
+}
+
+CxDbObjectId assemblyOf(const SectionLink& link) {
+    const auto subassembly = open<RvcDbSubassembly>(link.subassembly, Access::read);
+    return subassembly ? subassembly->assemblyId() : CxDbObjectId();
+}
+
+bool areOfOneAssembly(const SectionLink& a, const SectionLink& b) {
+    if (a.subassembly == b.subassembly) return true;
+    const CxDbObjectId assembly = assemblyOf(a);
+    return !assembly.isNull() && assembly == assemblyOf(b);
+}
+
+SectionLink linkOf(const PlacedSection& section, uint32_t index) {
+    const RvcSubassemblyLinkData& link = *section.data->link(index);
+    SectionLink found{.line = section.line,
+                      .subassembly = section.subassembly,
+                      .index = index,
+                      .codes = link.codes,
+                      .section = section.data};
+    for (const uint32_t number : link.pointIndices) {
+        const RvcSubassemblyPointData* point = section.data->point(number);
+        if (!point) continue;
+        const SectionLink::End end{section.offsetOf(*point), section.origin.z + point->z, section.locationOf(*point)};
+        if (found.places.empty()) found.left = found.right = end;
+        if (isLess(end.offset, found.left.offset)) found.left = end;
+        if (isLess(found.right.offset, end.offset)) found.right = end;
+        found.places.push_back(end.place);
+    }
+    return found;
+}
+
+bool isPoint(const SectionLink& link) { return link.left.place.isEqualTo(link.right.place); }
+
+} // namespace
+
+bool SectionLink::comesBefore(const SectionLink& a, const SectionLink& b) {
+    return placeInSection(a) < placeInSection(b);
+}
+
+std::vector<SectionLinkPair> pairSectionLinks(std::span<SectionLink> from, std::span<SectionLink> to,
+                                              const std::set<std::string>& codes, bool bySubassembly) {
+    std::vector<SectionLinkPair> pairs;
+    if (from.empty() || to.empty()) return pairs;
+    if (bySubassembly && areOfOneAssembly(from[0], to[0])) {
+        for (SectionLink& link : from) {
+            const auto same = std::ranges::find_if(to, [&](const SectionLink& other) {
+                return other.subassembly == link.subassembly && other.index == link.index;
+            });
+            if (same == to.end()) continue;
+            if (const auto code = commonCode(link, *same, codes)) pairs.push_back({&link, &*same, *code});
+        }
+        return pairs;
+    }
+    const auto sides = [](std::span<SectionLink> links) {
+        const auto right = std::ranges::partition_point(links, reachesLeft) - links.begin();
+        return std::pair(links.first(static_cast<size_t>(right)), links.subspan(static_cast<size_t>(right)));
+    };
+    const auto [fromLeft, fromRight] = sides(from);
+    const auto [toLeft, toRight] = sides(to);
+    pairOutwards(std::ranges::subrange(fromLeft.rbegin(), fromLeft.rend()),
+                 std::ranges::subrange(toLeft.rbegin(), toLeft.rend()), codes, pairs);
+    std::ranges::reverse(pairs);
+    pairOutwards(fromRight, toRight, codes, pairs);
+    return pairs;
+}
+
+CxGePoint3dArray LinkCodeArea::outline() const {
+    CxGePoint3dArray outline = left.points();
+    outline.insert(outline.end(), right.points().rbegin(), right.points().rend());
+    if (!outline.empty()) outline.push_back(outline.front());
+    return outline;
+}
+
+LinkCodeAreas::LinkCodeAreas(std::set<std::string> codes)
+    : codes_(std::move(codes)),
+      bySubassembly_(setting(nullptr, corridorSettings, attr::linesCrossBaseline, false)) {}
+
+bool LinkCodeAreas::isMeant(const CodeList& codes) {
+    const auto [known, isNew] = known_.try_emplace(codes);
+    if (isNew) known->second = std::ranges::any_of(codes, [&](auto& code) { return codes_.contains(code); });
+    return known->second;
+}
+
+void LinkCodeAreas::addSection(const PlacedSection& section) {
+    for (uint32_t i = 0; i < section.data->linkCount(); ++i) {
+        if (!isMeant(section.data->link(i)->codes)) continue;
+        SectionLink link = linkOf(section, i);
+        if (!link.places.empty()) to_.push_back(std::move(link));
+    }
+}
+
+std::vector<LinkCodeArea> LinkCodeAreas::endStation() {
+    std::ranges::stable_sort(to_, SectionLink::comesBefore);
+    for (std::span<SectionLink> rest = from_; !rest.empty();) {
+        const auto ofLine = [line = rest[0].line](std::span<SectionLink> links) {
+            return std::span<SectionLink>(std::ranges::equal_range(links, line, {}, &SectionLink::line));
+        };
+        const std::span<SectionLink> from = ofLine(rest);
+        for (const SectionLinkPair& pair : pairSectionLinks(from, ofLine(to_), codes_, bySubassembly_))
+            extend(pair);
+        rest = rest.subspan(from.size());
+    }
+    std::vector<LinkCodeArea> ended;
+    std::erase_if(areas_, [&](auto& each) {
+        if (extended_.contains(each.first)) return false;
+        ended.push_back(std::move(each.second));
+        return true;
+    });
+    extended_.clear();
+    from_.swap(to_);
+    to_.clear();
+    return ended;
+}
+
+std::vector<LinkCodeArea> LinkCodeAreas::endRegion() {
+    to_.clear();
+    std::vector<LinkCodeArea> ended = endStation();
+    from_.clear();
+    return ended;
+}
+
+void LinkCodeAreas::extend(const SectionLinkPair& pair) {
+    if (isPoint(*pair.from) && isPoint(*pair.to)) return;
+    const auto add = [](LinkCodeArea& area, const SectionLink& link) {
+        area.places.insert(area.places.end(), link.places.begin(), link.places.end());
+        for (const auto& [edge, end] : {std::pair(&area.left, &link.left), {&area.right, &link.right}})
+            if (const auto cut = edge->add(end->place)) area.places.push_back(*cut);
+    };
+    if (pair.from->area == 0) {
+        pair.from->area = next_++;
+        LinkCodeArea& area = areas_[pair.from->area];
+        area.code = pair.code;
+        area.subassembly = pair.to->subassembly;
+        area.section = pair.to->section;
+        add(area, *pair.from);
+    }
+    pair.to->area = pair.from->area;
+    extended_.insert(pair.to->area);
+    add(areas_[pair.to->area], *pair.to);
+}

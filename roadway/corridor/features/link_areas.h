@@ -1,0 +1,85 @@
+// The areas that links with certain codes sweep along a region: drawings hatch them, pay items measure them.
+//
+//     LinkCodeAreas areas(codes);
+//     for (SectionWalk walk(baseline, region); walk.nextStation();) {
+//         while (const PlacedSection* section = walk.nextSection())
+//             areas.addSection(*section);
+//         for (const LinkCodeArea& area : areas.endStation()) ...
+//     }
+//     for (const LinkCodeArea& area : areas.endRegion()) ...
+#pragma once
+
+#include "platform/math/strip.h"
+#include "roadway/corridor/features/section_walk.h"
+
+#include <unordered_map>
+
+/// One link of a cross-section.
+struct SectionLink {
+    /// Of all its points the one that lies outermost on a side; of equal ones the first.
+    struct End {
+        double offset = 0, elevation = 0; // from the baseline of the assembly
+        CxGePoint3d place;                // in the drawing
+    };
+
+    uint32_t line = 0; // see SectionWalk::lines
+    CxDbObjectId subassembly;
+    uint32_t index = 0;
+    CodeList codes;
+    End left, right; // the least and the greatest offset
+    CxGePoint3dArray places = {};
+    const RvcSubassemblyData* section = nullptr;
+    uint32_t area = 0; // 0: it has none yet
+
+    /// From left to right; links above each other from below.
+    static bool comesBefore(const SectionLink& a, const SectionLink& b);
+};
+
+struct SectionLinkPair {
+    SectionLink *from = nullptr, *to = nullptr;
+    std::string_view code; // the first of these codes that both have
+};
+/// Which links of a cross-section go on as which of the next one, from left to right. Both lists are sorted, and belong
+/// to the same baseline of their assemblies.
+///
+/// Links go on as those with a common code, from the baseline outwards on each side; one that has no partner is passed
+/// over, not two in a row. `bySubassembly`: a link goes on as itself, unless the sections are those of different
+/// assemblies.
+std::vector<SectionLinkPair> pairSectionLinks(std::span<SectionLink> from, std::span<SectionLink> to,
+                                              const std::set<std::string>& codes, bool bySubassembly);
+
+struct LinkCodeArea {
+    std::string code;
+    StripEdge left, right;   // along the road
+    CxGePoint3dArray places; // of all points of its links
+    // Whose link it was found with, and what that drew there; good as long as the results
+    CxDbObjectId subassembly;
+    const RvcSubassemblyData* section = nullptr;
+
+    /// Closed.
+    CxGePoint3dArray outline() const;
+};
+
+class LinkCodeAreas {
+public:
+    explicit LinkCodeAreas(std::set<std::string> codes);
+
+    /// What one subassembly drew at the present station.
+    void addSection(const PlacedSection& section);
+    /// That was all. Gives the areas that do not reach this station, in the order in which they began.
+    std::vector<LinkCodeArea> endStation();
+    /// That was the last station. Gives all other areas.
+    std::vector<LinkCodeArea> endRegion();
+
+private:
+    bool isMeant(const CodeList& codes);
+    void extend(const SectionLinkPair& pair);
+
+    const std::set<std::string> codes_;
+    const bool bySubassembly_;
+    std::unordered_map<CodeList, bool> known_; // corridors have few different lists
+    std::vector<SectionLink> from_, to_;
+    std::map<uint32_t, LinkCodeArea> areas_; // that may go on
+    std::set<uint32_t> extended_;            // at this station
+    uint32_t next_ = 1;
+};
