@@ -7,6 +7,7 @@
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/sectioneditor/editor_data.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -111,7 +112,8 @@ constexpr ClassRecord table[] = {
     since26(stored("RvcDbViewSectionCorridorPointLabeling", "RvcDbViewLabeling",
                    "RVC_DISP_REP_SECTION_CORRIDOR_POINT_LABEL_GROUP", none, toCome, 1677)),
     // Section editor
-    stored("RvcCSVEditorData", "RvcViewportEditorData", "RVC_CSV_EDITOR_DATA", ofEditorData, toCome),
+    stored("RvcCSVEditorData", "RvcViewportEditorData", "RVC_CSV_EDITOR_DATA", ofEditorData,
+           make<RvcCSVEditorData>),
     internal("TesObjRelGraphNotificationProtocolRvcCSVEditorData", "TesObjRelGraphNotificationProtocol", toCome),
     stored("RvcDbCSVGrid", "CxDbEntity", "RVC_CSVGRID", none, toCome),
     internal("RvcBaseProtocolsRvcDbCSVGrid", "RvcBaseProtocolsCxRxObject", toCome),

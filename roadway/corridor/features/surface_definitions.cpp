@@ -1,5 +1,8 @@
 #include "roadway/corridor/features/surface_definitions.h"
 
+#include "platform/base/attribute_ids.h"
+#include "platform/base/style.h"
+#include "platform/host/db/database.h"
 #include "roadway/corridor/features/filed_by_code.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/subassembly/code_names.h"
@@ -18,6 +21,16 @@ void fileOwnerFlag(FieldList& file, FeatureLineOwner& owner) {
     bool isOffset = !owner.isMain;
     file.value(isOffset);
     owner.isMain = !isOffset;
+}
+
+/// Old drawings have a style there, which names the material.
+void fileMaterial(FieldList& file, CxDbObjectId& material) {
+    file.hardPointer(material);
+    if (!file.reading() || file.version() >= 572 || material.isNull()) return;
+    const CxDbDatabase* drawing = material.database();
+    const auto style = open<RvcDbStyle>(material, Access::read);
+    material = style ? valueOf(*style, attr::oldMaterial, CxDbObjectId()) : CxDbObjectId();
+    if (material.isNull() && drawing) material = drawing->currentMaterial();
 }
 
 /// As a mask stores it.
@@ -77,7 +90,7 @@ void Surface::fields(FieldList& file) {
     file.value(secondFlag);
     file.hardPointer(styleId);
     file.hardPointer(secondId);
-    if (version >= 201) file.hardPointer(renderMaterialId);
+    if (version >= 201) fileMaterial(file, renderMaterialId);
     fileCodes(file, linkCodes);
     fileCodes(file, pointCodes);
     if (version >= 166) fileCodes(file, featureLineCodes);
@@ -88,7 +101,7 @@ void Mask::fields(FieldList& file) {
     const uint16_t version = file.version();
     file.value(name);
     file.value(description);
-    file.hardPointer(renderMaterialId);
+    fileMaterial(file, renderMaterialId);
     file.value(flags);
     if (file.reading()) {
         polygon.clear();

@@ -195,6 +195,15 @@ std::set<double> RvcDbCorridor::getBaselineSectionStations(uint32_t index, std::
     return stations;
 }
 
+std::set<double> RvcDbCorridor::getBaselineSectionStations(uint32_t baseline, std::string_view assemblyBaseline,
+                                                           double station, bool orItself) const {
+    std::set<double> stations = getBaselineSectionStations(baseline, assemblyBaseline);
+    std::erase_if(stations,
+                  [&](double each) { return !RvcGeUtils::fuzzyEqual(each, station, CxGeContext::gTol.equalPoint); });
+    if (stations.empty() && orItself && regionIndexAtStation(baseline, station)) stations.insert(station);
+    return stations;
+}
+
 bool RvcDbCorridor::regionHasResults(uint32_t baseline, uint32_t region) const {
     const Region* record = readable(*this).regionAt(baseline, region);
     return record && !record->stationData().empty();

@@ -120,6 +120,9 @@ public:
     std::vector<double> getRegionStations(uint32_t baseline, uint32_t region) const;
     /// Of all regions; with the name of an assembly baseline those at which that one was applied.
     std::set<double> getBaselineSectionStations(uint32_t baseline, std::string_view assemblyBaseline = {}) const;
+    /// Those of them at one station; without any the station itself if wanted, when a region contains it.
+    std::set<double> getBaselineSectionStations(uint32_t baseline, std::string_view assemblyBaseline, double station,
+                                                bool orItself) const;
     std::optional<BuildState> regionState(uint32_t baseline, uint32_t region) const;
     bool regionHasResults(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
@@ -283,8 +286,7 @@ public:
     std::optional<RvcImpCorridor::AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station,
                                                                                bool compute) const;
     std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
-                                                                  CxDbObjectId assembly = {},
-                                                                  const RvcParameterTable& targets = {}) const;
+                                                                  CxDbObjectId assembly = {}) const;
     Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station);
     /// Of the assembly as it was applied there, between an existing subassembly and what hangs from it; then the
     /// station is built again. 24 and unchanged: there is no such place, or the subassembly is there already.
@@ -300,6 +302,10 @@ public:
                                                                  bool tiltUprightLinks = false) const;
     RvcRoadwayStateDataReader makeStateDataReader(uint32_t baseline, const RvcImpCorridor::AppliedAssembly& applied,
                                                   bool tiltUprightLinks = false) const;
+    /// Cross-sections whose points lie beside an alignment, with their offsets and elevations: moves them to their
+    /// places in the drawing. False and unchanged: the alignment does not open, or has no such station.
+    static bool placeAssemblyPointsAtStation(CxDbObjectId alignment, double station,
+                                             std::span<RvcRoadwayStateData> results);
     bool usesCode(ElementKind kind, std::string_view code) const;
     bool usesPointCode(std::string_view code) const { return usesCode(ElementKind::point, code); }
     bool usesLinkCode(std::string_view code) const { return usesCode(ElementKind::link, code); }

@@ -20,7 +20,6 @@
 #include "roadway/corridor/persist/changes.h"
 #include "roadway/roadwaystate/region_search.h"
 #include "roadway/subassembly/code_switches.h"
-#include "roadway/subassembly/run/parameter_tables.h"
 #include "roadway/transitions/transition.h"
 
 #include <functional>
@@ -350,10 +349,10 @@ public:
     struct AppliedAssembly;
     /// As stored; with `compute` one that is missing is computed, and not kept.
     std::optional<AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station, bool compute) const;
-    /// As stored for the region; or what another assembly would give there when it aims where these rows say.
+    /// As stored for the region; or what another assembly would give there. Its subassemblies aim where the editor of
+    /// cross-sections lets them.
     std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
-                                                                  CxDbObjectId assembly = {},
-                                                                  const RvcParameterTable& targets = {}) const;
+                                                                  CxDbObjectId assembly = {}) const;
     /// A subassembly of the main baseline that aims at something reaches to this side. Applies the assembly.
     bool hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const;
     struct SectionEnds {

@@ -29,3 +29,19 @@ RvcRoadwayStateDataReader RvcDbCorridor::makeStateDataReader(uint32_t baseline,
     reader.place(lines, tiltUprightLinks);
     return reader;
 }
+
+bool RvcDbCorridor::placeAssemblyPointsAtStation(CxDbObjectId id, double station,
+                                                 std::span<RvcRoadwayStateData> results) {
+    const auto alignment = open<RvcDbAlignment>(id, Access::read);
+    const auto frame = alignment ? alignment->frameAt(station) : std::nullopt;
+    if (!frame) return false;
+    for (RvcRoadwayStateData& result : results)
+        for (const CxDbObjectId subassembly : result.getSubassemblyIds())
+            if (RvcSubassemblyData* section = result.getSubassemblyData(subassembly))
+                for (uint32_t i = 0; i < section->pointCount(); ++i) {
+                    RvcSubassemblyPointData& point = *section->point(i);
+                    const CxGePoint3d place = RvcDbAlignment::offsetPoint(*frame, point.y);
+                    point.setLocation({place.x, place.y, point.z});
+                }
+    return true;
+}

@@ -8,6 +8,7 @@
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/target_points.h"
 #include "roadway/frame/app.h"
+#include "roadway/sectioneditor/editor_data.h"
 #include "roadway/subassembly/run/run_status.h"
 
 using Corridor = RvcImpCorridor;
@@ -48,8 +49,7 @@ std::optional<Corridor::AppliedAssembly> Corridor::getAppliedAssemblyAtStation(u
 }
 
 std::optional<RvcRoadwayStateData> Corridor::evaluateStateDataAtStation(uint32_t baseline, uint32_t region,
-                                                                        double station, CxDbObjectId assembly,
-                                                                        const RvcParameterTable& targets) const {
+                                                                        double station, CxDbObjectId assembly) const {
     if (assembly.isNull()) {
         const ASSEMBLY_INFO* record = regionAt(baseline, region);
         const RvcRoadwayStateData* stored = record ? record->dataAtStation(station) : nullptr;
@@ -57,9 +57,10 @@ std::optional<RvcRoadwayStateData> Corridor::evaluateStateDataAtStation(uint32_t
     }
     if (!baselineAt(baseline)) return {};
     ASSEMBLY_INFO other(StationReferenceKind::plainStations, assembly, {}, StationSpan());
-    for (const RvcParameterData& row : targets)
-        if (const auto kind = LogicalName::paramKind(row.targetKind))
-            *other.subassemblyParams[row.subassemblyId].addParam(row.name, *kind) = row.value;
+    if (const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(database()), Access::read))
+        for (const RvcParameterData& row : editor->parameters())
+            if (const auto kind = LogicalName::paramKind(row.targetKind); kind && row.value.type() == typeOf(*kind))
+                *other.subassemblyParams[row.subassemblyId].addParam(row.name, *kind) = row.value;
     RvcSubassemblyRunStatus status;
     return prepareRoadwayStateForRun(*this, baselines[baseline], other, station, status);
 }
@@ -70,9 +71,9 @@ std::optional<Corridor::AppliedAssembly> RvcDbCorridor::getAppliedAssemblyAtStat
 }
 
 std::optional<RvcRoadwayStateData> RvcDbCorridor::evaluateStateDataAtStation(uint32_t baseline, uint32_t region,
-                                                                             double station, CxDbObjectId assembly,
-                                                                             const RvcParameterTable& targets) const {
-    return readable(*this).evaluateStateDataAtStation(baseline, region, station, assembly, targets);
+                                                                             double station,
+                                                                             CxDbObjectId assembly) const {
+    return readable(*this).evaluateStateDataAtStation(baseline, region, station, assembly);
 }
 
 // ---- In place of what is stored

@@ -70,6 +70,10 @@ TEST_F(CorridorDefinition, AssemblyOffsetsAreKnownByName) {
     EXPECT_EQ(corridor->getBaselineSectionStations(0), stations);
     EXPECT_EQ(corridor->getBaselineSectionStations(0, "Path"), stations);
     EXPECT_TRUE(corridor->getBaselineSectionStations(0, "Ditch").empty());
+    EXPECT_EQ(corridor->getBaselineSectionStations(0, "Path", 10, false), std::set<double>{10});
+    EXPECT_TRUE(corridor->getBaselineSectionStations(0, "Path", 13, false).empty());
+    EXPECT_EQ(corridor->getBaselineSectionStations(0, "Path", 13, true), std::set<double>{13});
+    EXPECT_TRUE(corridor->getBaselineSectionStations(0, "Path", 21, true).empty()) << "beyond the region";
 
     const auto baselineOf = [&](CxDbObjectId subassembly) {
         CorridorMarker::Element crown{.kind = ElementKind::point, .station = 10, .subassembly = subassembly};

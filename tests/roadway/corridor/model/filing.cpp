@@ -1,4 +1,5 @@
 #include "platform/base/attribute_ids.h"
+#include "platform/base/marker_style.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/curve.h"
 #include "platform/land/feature_line.h"
@@ -139,6 +140,19 @@ TEST_F(CorridorFiling, ReadsWhatOlderVersionsHad) {
                   version >= 1020 ? StationReferenceKind::geometryLocations : StationReferenceKind::plainStations);
         EXPECT_EQ(region.stations.curveMidOrdinate, 0.05) << version;
     }
+}
+
+TEST_F(CorridorFiling, OldSurfacesNameTheirMaterialByAStyle) {
+    const CxDbObjectId style = defaultStyle(styles::marker, &drawing, true), material = drawing.currentLayer();
+    setValue(*open<RvcDbStyle>(style, Access::write), attr::oldMaterial, material); // any object will do
+    corridor->addSurface("Top", {}, style);
+    corridor->addSurface("Datum", {}, lane);
+    corridor.close();
+    const ObjectVersionScope older(571);
+    const auto read = reopened(drawing);
+    const auto opened = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
+    EXPECT_EQ(opened->surfaces()[0].renderMaterialId.handle(), material.handle());
+    EXPECT_EQ(opened->surfaces()[1].renderMaterialId, read->currentMaterial());
 }
 
 TEST_F(CorridorFiling, DamagedBytesGiveAStatus) {

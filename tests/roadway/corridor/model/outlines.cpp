@@ -70,6 +70,17 @@ TEST_F(Outlines, OneSectionCanBeReadInItsPlace) {
     EXPECT_FALSE(corridor->makeStateDataReader(0, 1, 20));
 }
 
+TEST_F(Outlines, SectionsBesideAnAlignmentComeToTheirPlaces) {
+    RvcRoadwayStateData cut;
+    cut.changeAssemblyData().addGroup("Right");
+    cut.changeAssemblyData().addSubassembly(lane, "Right");
+    cut.provideSubassemblyData(lane).addPoint(5, 12.5);
+    const std::span<RvcRoadwayStateData> results(&cut, 1);
+    EXPECT_FALSE(RvcDbCorridor::placeAssemblyPointsAtStation(lane, 20, results));
+    EXPECT_TRUE(RvcDbCorridor::placeAssemblyPointsAtStation(road.alignment, 20, results));
+    EXPECT_TRUE(cut.getPoint(lane, 0)->position().isEqualTo({20, -5, 12.5}));
+}
+
 TEST_F(Outlines, CoverTheRoadAndWhatLiesBesideIt) {
     EXPECT_TRUE(areas().empty());
     addRoad({{0, 40}, {40, 60}, {70, 80}});

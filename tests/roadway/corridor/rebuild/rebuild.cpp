@@ -1,4 +1,5 @@
 #include "platform/base/event_log.h"
+#include "platform/base/usage.h"
 #include "platform/host/db/polyline.h"
 #include "platform/land/feature_line.h"
 #include "platform/windows/progress.h"
@@ -36,8 +37,11 @@ TEST_F(Rebuild, BuildsOnlyWhatIsOutOfDate) {
 
     region(0, 1).stations.regionState = BuildState::outOfDate;
     model.setBaselineStateWithUndo(0, BuildState::partly);
+    constexpr int regionsToBuild = 23;
+    const int64_t before = usageOf(UsageGroup::baselines, regionsToBuild);
     corridor->rebuildAll(false);
     EXPECT_EQ(std::exchange(Lane::runs, 0), 3);
+    EXPECT_EQ(usageOf(UsageGroup::baselines, regionsToBuild), before + 1);
     corridor->rebuildRegion(0, 0, false);
     EXPECT_EQ(std::exchange(Lane::runs, 0), 3);
     corridor->rebuildAll(true);

@@ -1,3 +1,4 @@
+#include "roadway/sectioneditor/editor_data.h"
 #include "roadway/subassembly/run/run_status.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
@@ -46,10 +47,15 @@ TEST_F(SingleStations, TellWhatAnotherAssemblyWouldGive) {
     edge.targetKind = LogicalName::alignment;
     edge.value = RvcVantrelParamValue(ParamType::object);
     edge.value.set(road.alignment);
-    const auto wide = corridor->evaluateStateDataAtStation(0, 0, 10, other, {edge});
+    RvcParameterData misfit = edge;
+    misfit.name = "Other edge";
+    misfit.targetKind = LogicalName::offsets;
+    open<RvcCSVEditorData>(RvcCSVEditorData::create(id), Access::write)->setParameters({edge, misfit});
+    const auto wide = corridor->evaluateStateDataAtStation(0, 0, 10, other);
     ASSERT_TRUE(wide);
     EXPECT_EQ(wide->records().size(), 2u);
     EXPECT_EQ(wide->findSubassemblyParam(first, "Edge", ParamKind::alignment)->get<CxDbObjectId>(), road.alignment);
+    EXPECT_FALSE(wide->findSubassemblyParam(first, "Other edge", ParamKind::offsetTargets));
     EXPECT_EQ(corridor->evaluateStateDataAtStation(0, 0, 10)->records().size(), 1u);
     EXPECT_FALSE(corridor->evaluateStateDataAtStation(7, 0, 10, region(0, 0).assemblyId));
     EXPECT_FALSE(corridor->evaluateStateDataAtStation(0, 0, 10, road.alignment));
