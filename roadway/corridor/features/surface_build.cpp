@@ -16,6 +16,10 @@ using Mask = RvcImpCorridor::MASK_DEFINITION;
 
 namespace {
 
+/// Two regions that meet have a cross-section each at the same station. On one line their points would mix, and spoil
+/// the surface as far as the next stations: so the later one stands this far behind.
+constexpr double seam = 0.001;
+
 class SurfaceBuild {
 public:
     SurfaceBuild(const Surface& definition, RvcSurfaceTin& surface) : definition_(definition), surface_(surface) {}
@@ -24,16 +28,20 @@ public:
         if (definition_.linkCodes.empty() && definition_.pointCodes.empty()) return;
         const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         for (SectionWalk walk(baseline); walk.nextStation();) {
-            links_.clear();
-            while (const PlacedSection* section = walk.nextSection()) {
-                collectLinks(*section);
-                addPoints(*section);
-            }
             const auto frame = alignment ? alignment->frameAt(walk.station()) : std::nullopt;
-            if (definition_.linkMergeMode == RvcImpCorridor::LinkMerge::none || !frame)
-                addLinks();
-            else
-                addOutline(*frame);
+            Row row, before;
+            const auto endRow = [&] {
+                if (row.isEmpty() || row == before) return row.clear();
+                if (frame && !before.isEmpty()) row.moveBy(frame->direction * seam);
+                addRow(row, frame);
+                before = std::exchange(row, {});
+            };
+            uint32_t result = 0;
+            while (const PlacedSection* section = walk.nextSection()) {
+                if (std::exchange(result, section->result) != section->result) endRow();
+                collect(*section, row);
+            }
+            endRow();
         }
     }
 
@@ -50,10 +58,28 @@ private:
     struct CodedLink {
         CxGePoint3d from, to;
         bool isBreakline = false;
+        bool operator==(const CodedLink&) const = default;
+    };
+    /// What one region has at a station.
+    struct Row {
+        std::vector<CodedLink> links;
+        CxGePoint3dArray points;
+        bool isEmpty() const { return links.empty() && points.empty(); }
+        bool operator==(const Row&) const = default;
+        void clear() { *this = {}; }
+        void moveBy(const CxGeVector3d& way) {
+            for (CodedLink& link : links)
+                link = {link.from + way, link.to + way, link.isBreakline};
+            for (CxGePoint3d& point : points)
+                point = point + way;
+        }
     };
 
-    void collectLinks(const PlacedSection& section) {
+    void collect(const PlacedSection& section, Row& row) const {
         const auto& points = section.data->points();
+        for (const RvcSubassemblyPointData& point : points)
+            if (std::ranges::any_of(point.codes, [&](auto code) { return definition_.pointCodes.contains(code); }))
+                row.points.push_back(section.locationOf(point));
         for (const RvcSubassemblyLinkData& link : section.data->links()) {
             bool isMeant = false, isBreakline = false;
             for (const std::string_view code : link.codes)
@@ -65,21 +91,23 @@ private:
             for (const uint32_t index : link.pointIndices) {
                 if (!isMeant || index >= points.size()) continue;
                 const auto& point = points[index];
-                if (last) links_.push_back({section.locationOf(*last), section.locationOf(point), isBreakline});
+                if (last) row.links.push_back({section.locationOf(*last), section.locationOf(point), isBreakline});
                 last = &point;
             }
         }
     }
 
-    void addPoints(const PlacedSection& section) {
-        for (const RvcSubassemblyPointData& point : section.data->points())
-            if (std::ranges::any_of(point.codes, [&](auto code) { return definition_.pointCodes.contains(code); }))
-                surface_.addPointArray(std::array{section.locationOf(point)});
+    void addRow(const Row& row, const std::optional<AlignmentFrame>& frame) {
+        surface_.addPointArray(row.points);
+        if (definition_.linkMergeMode == RvcImpCorridor::LinkMerge::none || !frame)
+            addLinks(row.links);
+        else
+            addOutline(row.links, *frame);
     }
 
-    void addLinks() {
+    void addLinks(const std::vector<CodedLink>& links) {
         RvcLineCombine breaklines;
-        for (const CodedLink& link : links_)
+        for (const CodedLink& link : links)
             if (link.isBreakline)
                 breaklines.go(link.from, link.to);
             else
@@ -89,11 +117,11 @@ private:
     }
 
     /// Only what lies uppermost or lowermost.
-    void addOutline(const AlignmentFrame& frame) {
+    void addOutline(const std::vector<CodedLink>& links, const AlignmentFrame& frame) {
         using Side = SectionEnvelope::Side;
         const CxGeVector3d right = CxGeVector3d{frame.direction.y, -frame.direction.x, 0}.normalized(0);
         SectionEnvelope envelope(frame.point, right);
-        for (const CodedLink& link : links_)
+        for (const CodedLink& link : links)
             envelope.addLink(link.from, link.to);
         const bool isLower = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::lowerEnvelope;
         const CxGePoint3dArray outline = envelope.outline(isLower ? Side::lower : Side::upper);
@@ -105,7 +133,6 @@ private:
 
     const Surface& definition_;
     RvcSurfaceTin& surface_;
-    std::vector<CodedLink> links_; // at the present station
 };
 
 void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& crossing, CxDbDatabase* drawing) {

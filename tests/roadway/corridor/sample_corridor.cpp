@@ -7,6 +7,7 @@
 #include "platform/land/profile.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
@@ -225,6 +226,23 @@ TEST_F(SampleRoadTest, ItsSurfacesFollowTheRoad) {
     }
     rebuild(*read, idOf(sample.corridor));
     check(0.5);
+}
+
+// A shoulder on one side of the village sign at station 360, gutter, curb and sidewalk on the other.
+TEST_F(SampleRoadTest, ItsSurfaceChangesWhereTheRegionsMeet) {
+    {
+        const CommandScope command(drawing, "REBUILD");
+        open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(false);
+    }
+    const CxDbObjectId id = open<RvcDbCorridor>(sample.corridor, Access::read)->surfaces()[0].surfaceEntityId;
+    const auto surface = open<RvcDbSurfaceTin>(id, Access::read);
+    const auto alignment = open<RvcDbAlignment>(sample.road.alignment, Access::read);
+    const auto profile = open<RvcDbVAlignment>(sample.road.profile, Access::read);
+    const double edge = -0.025 * 3.5, shoulder = edge - 0.04, sidewalk = edge - 0.06 * 0.3 + 0.12 + 0.02 * 0.53;
+    for (const auto& [station, level] : {std::pair{355.0, shoulder}, {359.9, shoulder}, {360.1, sidewalk}})
+        EXPECT_NEAR(surface->elevationAt(*alignment->pointAt(station, -4.5)).value_or(0),
+                    *profile->elevationAt(station) + level, 0.005)
+            << station;
 }
 
 TEST_F(SampleRoadTest, TheBusBayWidensTheLane) {
