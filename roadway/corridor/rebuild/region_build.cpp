@@ -136,7 +136,8 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     if (isApplied && !hasAllCode(*assembly)) return fail(Crvx::eCodeFailed, 1823);
 
     RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
-    std::set<double> stations = build.stations();
+    const std::set<double> stations = build.stations();
+    if (isApplied && stations.empty()) reportFailure(1828, region.name);
     ++baseline.builds;
     build.begin(stations);
     if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, 1824);

@@ -50,7 +50,8 @@ void keepApart(std::set<double>& stations) {
 std::set<double> RvcImpCorridor::ASSEMBLY_STATIONS::computeStations(const RvcDbAlignment& alignment,
                                                                     const RvcDbVAlignment* profile,
                                                                     const StationSpan& span) const {
-    if (RvcGeUtils::fuzzyGreaterThan(span.end, alignment.endStation(), corridorTolerance))
+    if (span.start < alignment.endStation() &&
+        RvcGeUtils::fuzzyGreaterThan(span.end, alignment.endStation(), corridorTolerance))
         warn(1302, alignment, span.end, alignment.endStation(), alignment.endStation());
     const double start = span.start, end = std::min(span.end, alignment.endStation());
     if (profile) warnOfMissingElevations(alignment, *profile, std::max(start, alignment.startStation()), end);

@@ -134,6 +134,23 @@ TEST_F(Rebuild, KeepsOldResultsAndSaysWhatFailed) {
     EXPECT_FALSE(corridor->isOutOfDate());
 }
 
+TEST_F(Rebuild, NamesRegionsWithoutCrossSections) {
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly, assembly, assembly, assembly});
+    corridor->setName("Bypass");
+    const StationSpan spans[] = {{0, 20}, {60, 40}, {300, 350}, {-90, -50}};
+    for (uint32_t i = 0; i < std::size(spans); ++i) {
+        region(0, i).name = "Region " + std::to_string(i);
+        region(0, i).stations.range.setStart(spans[i].start);
+        region(0, i).stations.range.setEnd(spans[i].end);
+    }
+    EXPECT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+    const std::vector<RvcEvent>& events = eventLog(&drawing);
+    ASSERT_EQ(events.size(), 3u) << "one for each of the others";
+    for (size_t i = 0; i < events.size(); ++i)
+        EXPECT_TRUE(events[i].message.starts_with("Region \"Region " + std::to_string(i + 1) + "\" of \"Bypass\""));
+}
+
 TEST_F(Rebuild, LeavesNothingOpenWhenItIsBrokenOff) {
     addRoad({addAssembly()});
     const double tolerance = CxGeContext::gTol.equalPoint;
