@@ -145,14 +145,16 @@ private:
 
     /// The text says where, and what is given.
     void warn(int32_t text, const std::string& what = {}) const {
-        const std::string station = alignment_ ? alignment_->stationText(request_.station, 0.01) : "";
-        const std::string corridor = context_.corridorId.isNull() ? context_.corridorName : nameOf(context_.corridorId);
-        const std::string place =
-            formatText(resourceText("RvcRoadway130", 1481), station, nameOf(request_.alignmentId), corridor);
-        postEvent({.kind = RvcEvent::warning,
-                   .source = resourceText("RvcRoadway130", 1366),
-                   .message = formatText(resourceText("RvcRoadway130", text), place, what)},
-                  state_.database());
+        state_.report({{}, static_cast<uint32_t>(text), what}, [&] {
+            const std::string station = alignment_ ? alignment_->stationText(request_.station, 0.01) : "";
+            const std::string corridor =
+                context_.corridorId.isNull() ? context_.corridorName : nameOf(context_.corridorId);
+            const std::string place =
+                formatText(resourceText("RvcRoadway130", 1481), station, nameOf(request_.alignmentId), corridor);
+            return RvcEvent{.kind = RvcEvent::warning,
+                            .source = resourceText("RvcRoadway130", 1366),
+                            .message = formatText(resourceText("RvcRoadway130", text), place, what)};
+        });
     }
 
     const RvcImpAssembly& assembly_;

@@ -4,6 +4,7 @@
 #include "platform/base/entity.h"
 #include "roadway/roadwaystate/current_state.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
+#include "roadway/roadwaystate/run_reports.h"
 #include "roadway/subassembly/run/runtime_params.h"
 
 #include <optional>
@@ -17,6 +18,7 @@ public:
     RvcRoadwayStateData data;          // of the assembly that is being applied
     RvcCurrentRoadwayState context;
     RvcVantrelRoadwayParams ownParams; // those that belong to no subassembly
+    RunReports* reports = nullptr;     // null: events are posted one by one
 
     /// Of the subassembly that runs; null before one was made the current one.
     RvcSubassemblyData* currentRecord() { return data.getSubassemblyData(context.subassemblyId); }
@@ -97,6 +99,10 @@ public:
     /// How the current subassembly has run. What is to be reported goes to the event log too, with the place at which
     /// it happened; some codes lead the user to the code of the subassembly.
     void logEvent(const RvcSubassemblyRunStatus& status);
+    /// About the present station, see RunReports.
+    void report(const RunReports::Subject& subject, const std::function<RvcEvent()>& event);
+    /// As people read it.
+    std::string stationText() const;
 
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
     /// The run mode, and saved parameters by subassembly and name.

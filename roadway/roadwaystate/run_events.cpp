@@ -4,6 +4,7 @@
 #include "platform/base/settings.h"
 #include "platform/base/units.h"
 #include "platform/framework/texts.h"
+#include "platform/land/alignment.h"
 #include "roadway/frame/app.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
@@ -39,8 +40,7 @@ std::string longText(const Status& status, const RvcDbRoadwayState& state) {
 
     const auto subassembly = open<RvcDbSubassembly>(context.subassemblyId, Access::read);
     const bool isDotNet = subassembly && subassembly->codeKind() == SubassemblyCodeKind::dotNet;
-    return formatText(resourceText("RvcRoadway130", isDotNet ? ofDotNetCode : ofOtherCode),
-                      formatted(context.station, attr::station),
+    return formatText(resourceText("RvcRoadway130", isDotNet ? ofDotNetCode : ofOtherCode), state.stationText(),
                       joined(getRoadwayErrorMessage(status.code), "\r\n", status.message),
                       formatted(context.offset, attr::offset), formatted(context.elevation, attr::surfaceElevation),
                       objectName(context.corridorId, context.corridorName), objectName(context.baselineAlignmentId),
@@ -56,13 +56,30 @@ void RvcDbRoadwayState::logEvent(const RvcSubassemblyRunStatus& status) {
         record->setRunStatus(status);
     if (!status.reported) return;
 
-    RvcEvent event{RvcEvent::information, resourceText("RvcRoadway130", 1366)};
-    if (status.severity == 2) event.kind = RvcEvent::warning;
-    if (status.severity == 3) event.kind = RvcEvent::error;
-    event.message = imp().runMode == RunMode::layout ? shortText(status) : longText(status, *this);
-    if (status.code == Status::macroFailed || status.code == Status::noMacroName || status.code == Status::codeFailed) {
-        event.message = "[" + className + "]" + event.message;
-        event.place = {.kind = EventPlace::code, .text = codeFile, .secondText = codeFile};
-    }
-    postEvent(std::move(event), database());
+    report({imp().context.subassemblyId, status.code, status.message + "\n" + status.detail}, [&] {
+        RvcEvent event{RvcEvent::information, resourceText("RvcRoadway130", 1366)};
+        if (status.severity == 2) event.kind = RvcEvent::warning;
+        if (status.severity == 3) event.kind = RvcEvent::error;
+        event.message = imp().runMode == RunMode::layout ? shortText(status) : longText(status, *this);
+        if (status.code == Status::macroFailed || status.code == Status::noMacroName ||
+            status.code == Status::codeFailed) {
+            event.message = "[" + className + "]" + event.message;
+            event.place = {.kind = EventPlace::code, .text = codeFile, .secondText = codeFile};
+        }
+        return event;
+    });
+}
+
+void RvcDbRoadwayState::report(const RunReports::Subject& subject, const std::function<RvcEvent()>& event) {
+    if (imp().reports)
+        imp().reports->add(subject, stationText(), event);
+    else
+        postEvent(event(), database());
+}
+
+std::string RvcDbRoadwayState::stationText() const {
+    const double station = imp().context.station;
+    const auto alignment = open<RvcDbAlignment>(imp().context.alignmentId, Access::read);
+    return formatValue(alignment ? alignment->displayStation(station) : station,
+                       valueFormat(attr::station, commandSettings(database(), "", false)));
 }

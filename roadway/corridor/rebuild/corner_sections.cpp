@@ -147,7 +147,9 @@ std::optional<Corridor::SectionEnds> Corridor::computeExtremePointsAtStation(uin
 void Corridor::refreshStationRecords(uint32_t index) {
     const CxDbObjectId id = baselines[index].alignmentId;
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
-    if (!alignment) return;
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
+    if (!alignment || !state) return;
+    const RunReports unheard(state->imp()); // of sections that are only measured
     StationRecords::mapped_type records, singles;
     RvcImpGetMaxMinOffsetAtStation corridor(*this);
     for (const auto& [station, corners] : cornerRecords(*alignment, corridor, index))

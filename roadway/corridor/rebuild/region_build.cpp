@@ -68,7 +68,9 @@ public:
     bool applyAt(const std::set<double>& stations, const RvcDbAssembly& assembly, RvcSubassemblyRunStatus& status) {
         constexpr int mostPasses = 10;
         StationRun run(corridor_, baseline_, region_, assembly);
+        RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(assembly.database());
         for (int pass = 0; pass < mostPasses; ++pass) {
+            RunReports reports(state.imp());
             const RvcProgress progress(resourceText(roadwayAppName(), 1411), stations.size());
             RvcSubassemblyRunStatus ofPass;
             size_t k = 0;
@@ -77,6 +79,7 @@ public:
                 buildStation(region_, station, run, ofPass);
             }
             if (ofPass.code == RvcSubassemblyRunStatus::repeatRegion) continue;
+            reports.post(assembly.database());
             status.add(ofPass);
             return true;
         }

@@ -151,6 +151,19 @@ TEST_F(Rebuild, NamesRegionsWithoutCrossSections) {
         EXPECT_TRUE(events[i].message.starts_with("Region \"Region " + std::to_string(i + 1) + "\" of \"Bypass\""));
 }
 
+TEST_F(Rebuild, TellsOnceWhatFailsAtManyStations) {
+    addRoad({addAssembly()});
+    open<RvcDbAlignment>(road.alignment, Access::write)->setStationEquations({{5, 1005}});
+    Lane::onRun = [] {
+        if (Lane::runs > 1) throw std::runtime_error("The slope does not reach the ground.");
+    };
+    corridor->rebuildAll(false);
+    const std::vector<RvcEvent>& events = eventLog(&drawing);
+    ASSERT_EQ(events.size(), 1u);
+    EXPECT_NE(events[0].message.find("Station 1+010.00"), std::string::npos) << events[0].message;
+    EXPECT_TRUE(events[0].message.ends_with("up to station 1+020.00, at 2 stations in all.")) << events[0].message;
+}
+
 TEST_F(Rebuild, LeavesNothingOpenWhenItIsBrokenOff) {
     addRoad({addAssembly()});
     const double tolerance = CxGeContext::gTol.equalPoint;

@@ -1,0 +1,42 @@
+// What the user is told while assemblies are applied at one station after the other.
+#pragma once
+
+#include "platform/base/event_log.h"
+#include "platform/host/db/object_id.h"
+#include "platform/host/scope.h"
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+class RvcImpRoadwayState;
+
+/// Gathers it as long as it lives: what is said at many stations becomes one event, which has the place where it was
+/// said first, and says how far it holds.
+class RunReports {
+public:
+    explicit RunReports(RvcImpRoadwayState& state);
+    /// To the event log, in the order of the first stations. What is not posted is forgotten.
+    void post(CxDbDatabase* drawing);
+
+    /// Two reports with the same subject say the same.
+    struct Subject {
+        CxDbObjectId subassembly;
+        uint32_t number = 0; // of the text or the status
+        std::string details;
+        bool operator<(const Subject& other) const;
+    };
+    /// The event is asked for only once.
+    void add(const Subject& subject, const std::string& station, const std::function<RvcEvent()>& event);
+
+private:
+    struct Report {
+        RvcEvent event;
+        std::string lastStation;
+        uint32_t stations = 1;
+    };
+    std::vector<Report> reports_;
+    std::map<Subject, size_t> places_; // in `reports_`
+    const ValueScope<RunReports*> gathered_;
+};
