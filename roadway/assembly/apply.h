@@ -12,3 +12,7 @@
 std::optional<double> applyOffsetAtStation(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
                                            const RvcDbAssembly& assembly, const ApplyRequest& request,
                                            RvcSubassemblyRunStatus& status);
+
+/// The same station, with nothing applied.
+std::optional<double> offsetStationBeside(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
+                                          const ApplyRequest& request);

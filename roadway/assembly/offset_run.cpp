@@ -13,8 +13,15 @@ struct Place {
     bool isOnOwnAlignment;
 };
 
-/// None: the offset alignment does not run beside the station.
+bool reaches(const StationRange& range, double station) {
+    constexpr double rounding = corridorTolerance / 2;
+    return (range.followsStart || station >= range.start() - rounding) &&
+           (range.followsEnd || station <= range.end() + rounding);
+}
+
+/// None: it does not reach there, or its alignment does not run beside the station.
 std::optional<Place> placeOf(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset, const ApplyRequest& request) {
+    if (!reaches(offset.range, request.station)) return {};
     const auto main = open<RvcDbAlignment>(request.alignmentId, Access::read);
     const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
     if (!main || !own) return Place{request.alignmentId, request.profileId, request.station, false};
@@ -23,20 +30,19 @@ std::optional<Place> placeOf(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
     return Place{offset.offsetAlignmentId, offset.offsetProfileId, *station, true};
 }
 
-bool reaches(const StationRange& range, double station) {
-    constexpr double rounding = corridorTolerance / 2;
-    return (range.followsStart || station >= range.start() - rounding) &&
-           (range.followsEnd || station <= range.end() + rounding);
-}
-
 } // namespace
+
+std::optional<double> offsetStationBeside(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
+                                          const ApplyRequest& request) {
+    const std::optional<Place> place = placeOf(offset, request);
+    return place ? std::optional(place->station) : std::nullopt;
+}
 
 std::optional<double> applyOffsetAtStation(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
                                            const RvcDbAssembly& assembly, const ApplyRequest& request,
                                            RvcSubassemblyRunStatus& status) {
     const RvcAssemblyBaseline* baseline = assembly.getOffsetBaselineByGuid(offset.key);
-    if (!baseline || !reaches(offset.range, request.station)) return {};
-    const std::optional<Place> place = placeOf(offset, request);
+    const std::optional<Place> place = baseline ? placeOf(offset, request) : std::nullopt;
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(assembly.database());
     if (!place || !state) return {};
 

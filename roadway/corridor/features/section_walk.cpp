@@ -39,12 +39,11 @@ SectionWalk::SectionWalk(const RvcImpCorridor::BASELINE& baseline) : baseline_(b
     const std::vector<RegionRange> ranges = baseline_.regionRanges();
     for (uint32_t i = 0; i < ranges.size(); ++i) {
         const auto& region = baseline_.regions[i];
-        const bool isHidden = !region.shown && baseline_.buildState == BuildState::upToDate;
+        if (!baseline_.showsResultsOf(region)) {
+            stations_.push_back({.station = (ranges[i].start + ranges[i].end) / 2, .region = i});
+            continue;
+        }
         for (const auto& [station, result] : region.stationData()) {
-            if (isHidden) {
-                stations_.push_back({.station = station, .region = i});
-                continue;
-            }
             addStation(i, station, result);
             stations_.back().continuesRegion =
                 !ranges[i].includesStart && RvcGeUtils::fuzzyEqual(station, ranges[i].start, corridorTolerance);

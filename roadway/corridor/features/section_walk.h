@@ -60,8 +60,7 @@ struct PlacedSection {
 ///     for (SectionWalk walk(baseline); walk.nextStation();)
 ///         while (const PlacedSection* section = walk.nextSection())
 ///
-/// Stations of hidden regions have no sections, unless the baseline is out of date: nobody knows yet what will be
-/// hidden.
+/// A region without results, or with hidden ones (see BASELINE::showsResultsOf), has a single station without sections.
 class SectionWalk {
 public:
     using Results = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS::StationData;
@@ -99,7 +98,7 @@ private:
     /// One result of one region.
     struct Station {
         double station = 0;
-        const RvcRoadwayStateData* result = nullptr; // null: the region is hidden
+        const RvcRoadwayStateData* result = nullptr; // null: the region shows none
         uint32_t region = 0, layout = 0;
         bool continuesRegion = false;
     };

@@ -29,6 +29,10 @@ std::set<double> Baseline::stations() const {
     return all;
 }
 
+bool Baseline::showsResultsOf(const Region& region) const {
+    return !region.stationData().empty() && (buildState != BuildState::upToDate || (enabled && region.shown));
+}
+
 uint64_t Baseline::stationFingerprint() const {
     uint64_t fingerprint = 0;
     for (const Region& region : regions) {

@@ -40,6 +40,9 @@ struct RvcImpCorridor::BASELINE {
     std::optional<uint32_t> regionIndexAt(double station) const;
     /// Of all regions.
     std::set<double> stations() const;
+    /// The region has results that count. Of one that was hidden they do until the next build: before that nobody knows
+    /// what will be hidden.
+    bool showsResultsOf(const ASSEMBLY_INFO& region) const;
     /// Tells whether these are the stations of the last build; 0 without stations.
     uint64_t stationFingerprint() const;
     /// The alignments may have changed along which the results lie.

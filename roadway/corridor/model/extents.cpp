@@ -57,8 +57,7 @@ std::optional<RegionBoundary> RvcDbCorridor::regionBoundaryPoints(uint32_t basel
     const auto* record = readable(*this).regionAt(baseline, region);
     if (!record || (!assemblyBaseline.empty() && !record->findOffsetBaseline(assemblyBaseline))) return {};
     const auto& owner = imp().baselines[baseline];
-    const bool isHidden = !record->shown && owner.buildState == BuildState::upToDate;
-    if (onlyVisible && isHidden) return RegionBoundary();
+    if (onlyVisible && !owner.showsResultsOf(*record)) return RegionBoundary();
     return regionBoundary(owner, *record, assemblyBaseline);
 }
 

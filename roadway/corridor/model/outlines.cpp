@@ -13,15 +13,6 @@
 
 using RvcGeUtils::Outline;
 
-namespace {
-
-/// Before a rebuild nobody knows yet whether it will be.
-bool isHidden(const RvcImpCorridor::BASELINE& baseline, const RvcImpCorridor::ASSEMBLY_INFO& region) {
-    return !region.shown && baseline.buildState == BuildState::upToDate;
-}
-
-} // namespace
-
 std::vector<Outline> RvcImpCorridor::getMainBaselineOutlines() const {
     constexpr double gap = 0.1; // regions that are nearer to each other have one outline
     std::vector<Outline> outlines;
@@ -30,10 +21,10 @@ std::vector<Outline> RvcImpCorridor::getMainBaselineOutlines() const {
         BoundaryStrip strip;
         for (size_t i = 0; i < ranges.size(); ++i) {
             const ASSEMBLY_INFO& region = baseline.regions[i];
-            const bool hidden = isHidden(baseline, region);
-            if (hidden || (i > 0 && !RvcGeUtils::fuzzyEqual(ranges[i].start, ranges[i - 1].end, gap)))
+            const bool isShown = baseline.showsResultsOf(region);
+            if (!isShown || (i > 0 && !RvcGeUtils::fuzzyEqual(ranges[i].start, ranges[i - 1].end, gap)))
                 strip.finish(outlines);
-            if (!hidden) strip.add(regionBoundary(baseline, region), ranges[i]);
+            if (isShown) strip.add(regionBoundary(baseline, region), ranges[i]);
         }
         strip.finish(outlines);
     }
@@ -45,7 +36,7 @@ std::vector<Outline> RvcImpCorridor::getOffsetBaselineOutlines() const {
     for (uint32_t b = 0; b < baselines.size(); ++b)
         for (uint32_t r = 0; r < baselines[b].regions.size(); ++r) {
             const ASSEMBLY_INFO& region = baselines[b].regions[r];
-            if (isHidden(baselines[b], region)) continue;
+            if (!baselines[b].showsResultsOf(region)) continue;
             for (const std::string& name : region.offsetBaselineNames()) {
                 BoundaryStrip strip;
                 strip.add(regionBoundary(baselines[b], region, name), *offsetBaselineSpan(b, r, name));

@@ -143,6 +143,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     if (isApplied && stations.empty()) reportFailure(1828, region.name);
     ++baseline.builds;
     build.begin(stations);
+    if (!isApplied) region.clearComputed();
     if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, 1824);
     storeRegionFingerprints(baselineIndex, regionIndex);
     region.stations.regionState = BuildState::upToDate;

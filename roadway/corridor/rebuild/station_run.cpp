@@ -126,13 +126,22 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     return result;
 }
 
+void StationRun::pass(double station) {
+    offsetStations_.clear();
+    for (const RvcImpCorridor::OFFSET_BASELINE_INFO& offset : region_.offsetBaselines)
+        offsetStations_.push_back(offsetStationBeside(
+            offset, {station, baseline_.alignmentId, baseline_.profileId, region_.subassemblyParams}));
+}
+
 void buildStation(Region& region, double station, StationRun& run, RvcSubassemblyRunStatus& status) {
     const auto place = findStation(region.stationData(), station);
     const RvcRoadwayStateData* stored = place == region.stationData().end() ? nullptr : &place->second;
-    const bool isKept = stored && keepsResult(region, *stored);
-    region.stationSet.insert(isKept ? place->first : station);
-    if (isKept) return;
-    region.setDataAtStation(station, run.apply(station, stored, status));
+    if (stored && keepsResult(region, *stored)) {
+        station = place->first;
+        run.pass(station);
+    } else
+        region.setDataAtStation(station, run.apply(station, stored, status));
+    region.stationSet.insert(station);
     for (size_t i = 0; i < region.offsetBaselines.size(); ++i)
         if (const auto there = run.offsetStations()[i])
             region.offsetBaselines[i].stationValues.emplace(station, *there);

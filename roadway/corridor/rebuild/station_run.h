@@ -26,8 +26,11 @@ public:
     /// What subassembly code asks of the rebuild is added to `status`.
     RvcRoadwayStateData apply(double station, const RvcRoadwayStateData* stored, RvcSubassemblyRunStatus& status);
 
-    /// For each offset baseline of the region the station on its own alignment at which the last call applied it; none
-    /// where it does not reach.
+    /// The station keeps the result that it has: only tells where the offset baselines are.
+    void pass(double station);
+
+    /// For each offset baseline of the region the station on its own alignment beside that of the last call; none where
+    /// it does not reach.
     const std::vector<std::optional<double>>& offsetStations() const { return offsetStations_; }
 
 private:

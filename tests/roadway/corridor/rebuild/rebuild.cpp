@@ -75,6 +75,31 @@ TEST_F(Rebuild, LeavesAStaticCorridorAsItWasBuilt) {
     EXPECT_EQ(region(0, 0).stationSet.size(), 5u);
 }
 
+TEST_F(Rebuild, DropsTheResultsOfWhatIsHidden) {
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly, assembly, assembly});
+    const auto lines = [this] { return corridor->getBaselineFeatureLineRuns(0)["Edge"].size(); };
+    corridor->rebuildAll(false);
+    EXPECT_EQ(lines(), 1u);
+    corridor->setRegionVisible(0, 1, false);
+    corridor->rebuildAll(false);
+    EXPECT_FALSE(corridor->regionHasResults(0, 1));
+    corridor->setRegionTangentFrequency(0, 0, 5);
+    corridor->refreshWithUndo(true);
+    EXPECT_EQ(lines(), 2u) << "it stays hidden while the corridor is out of date";
+
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+    corridor->addCodeAtStation(ElementKind::point, {0, 10, lane, 1}, "Mine");
+    corridor->setBaselineEnabled(0, false);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(lines(), 0u);
+    EXPECT_EQ(corridor->getRegionStations(0, 0), (std::vector{10.0})) << "changed by hand";
+    corridor->setAllBaselinesEnabled(true, true);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(lines(), 1u);
+    EXPECT_TRUE(region(0, 0).dataAtStation(10)->isMarked());
+}
+
 TEST_F(Rebuild, HasStationsWhereATargetTurns) {
     addRoad({addAssembly(), addAssembly()});
     const auto edge = drawing.add(std::make_unique<CxDbPolyline>());
@@ -290,8 +315,11 @@ TEST_F(Rebuild, AppliesAssemblyOffsetsOnTheirOwnAlignment) {
     EXPECT_EQ(region(0, 0).dataAtStation(0)->getPointCount(path), corridor->noIndex) << "it has not begun";
     EXPECT_NEAR(corridor->getGeomExtents()->minPoint().y, -24, 1e-9);
 
-    // Stations whose assembly was changed by hand have it too.
+    // Stations that were changed by hand have it too.
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+    corridor->addCodeAtStation(ElementKind::point, {0, 20, lane, 1}, "Mine");
+    corridor->rebuildAll(true);
+    EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues, (std::map<double, double>{{10, 5}, {20, 15}}));
     EXPECT_EQ(corridor->insertSubassemblyAtStation(0, 10, addLane(), lane), Crvx::eOk);
     corridor->rebuildAll(true);
     EXPECT_EQ(region(0, 0).dataAtStation(10)->records().size(), 3u);
