@@ -312,7 +312,7 @@ void RvcDbCorridor::addAlignmentStationRecord(Imp::POINT_RECORD record) {
 void RvcDbCorridor::clearAlignmentStationRecords() {
     if (imp().pointRecords.empty()) return;
     assertWriteEnabled();
-    imp().pointRecords.clear();
+    imp().clearAlignmentStationRecords();
 }
 
 bool RvcDbCorridor::drawCorridorOutlines() const {

@@ -297,8 +297,8 @@ public:
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
     /// Before a baseline is built. Those of an alignment that does not open stay.
     void refreshStationRecords(uint32_t baseline);
-    /// Of all baselines, once after the corridor was read: files have those of the outer sides of corners never, and
-    /// old files have none at all.
+    /// Of all baselines, once after the corridor was read or was given other points: files have those of the outer
+    /// sides of corners never, and old files have none at all.
     void completeStationRecords();
     /// At most one of each kind that covers the station. Unless both bounds are 0 its own station must lie between
     /// them.
@@ -307,6 +307,7 @@ public:
     /// Takes the place of those of the same alignment whose stations it has too. Without a geometry station in its
     /// stretch it is not added.
     void addAlignmentStationRecord(POINT_RECORD record);
+    void clearAlignmentStationRecords();
 
     // ---- Transitions by the GUID of their baseline, see transitions/corridor_transitions.cpp. Drawings keep them as
     // the text of an attribute

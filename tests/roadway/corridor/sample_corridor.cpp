@@ -168,7 +168,7 @@ TEST_F(SampleRoadTest, CrossSectionsMeetAtACorner) {
     {
         const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
         corridor->clearAlignmentStationRecords();
-        corridor->rebuildAll(true);
+        corridor->rebuildStation(0, 201);
     }
     EXPECT_LT(pointAt(201, right, "Daylight_Cut").distanceTo(inside), 1e-6);
 }
