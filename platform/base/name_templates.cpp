@@ -117,6 +117,13 @@ CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDat
     return {};
 }
 
+NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database, CxDbObjectId except) {
+    NameIndex names;
+    for (const CxDbObjectId id : objectsOf(objects, database))
+        if (id != except) names.add(nameOf(id), id);
+    return names;
+}
+
 // ---- Values as texts
 
 namespace {

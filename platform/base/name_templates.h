@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/base/attribute.h"
+#include "platform/framework/names.h"
 
 #include <string>
 #include <string_view>
@@ -44,6 +45,8 @@ std::string nameOf(CxDbObjectId id);
 bool isValidName(std::string_view name);
 /// Letter case does not count; the first by handle. Without a drawing: in the working one.
 CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDatabase* database = nullptr);
+/// All of them for many look-ups, for a free name without the object that gets it.
+NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database = nullptr, CxDbObjectId except = {});
 
 /// As people read it, in the format of the drawing. Null: the working one.
 std::string textOf(const RvcAttribute& attribute, CxDbDatabase* database);

@@ -22,10 +22,7 @@ std::string RvcDbAssembly::acceptedName(std::string_view name) const {
 std::optional<std::string> RvcDbAssembly::makeUniqueName(std::string_view name) const {
     const std::string wanted = acceptedName(name);
     if (wanted.empty()) return {};
-    NameIndex others;
-    for (const CxDbObjectId id : getAllAssemblyIds(database())) {
-        if (id != objectId()) others.add(nameOf(id), id);
-    }
+    const NameIndex others = namesOf(desc<RvcDbAssembly>(), database(), objectId());
     return numberedName(wanted, [&](const std::string& candidate) { return !others.find(candidate).isNull(); });
 }
 
@@ -47,10 +44,7 @@ CxDbObjectIdArray RvcDbAssembly::getAllAssemblyIds(CxDbDatabase* database) {
 }
 
 NameIndex RvcDbAssembly::fillAssemblyNameMap(CxDbDatabase* database) {
-    NameIndex names;
-    for (const CxDbObjectId id : getAllAssemblyIds(database))
-        names.add(nameOf(id), id);
-    return names;
+    return namesOf(desc<RvcDbAssembly>(), database);
 }
 
 CxDbObjectId RvcDbAssembly::FindAssemblyByName(std::string_view name, CxDbDatabase* database) {
