@@ -6,6 +6,8 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <string>
+#include <vector>
 
 /// The same drawing after saving and opening it again.
 inline std::unique_ptr<CxDbDatabase> reopened(CxDbDatabase& drawing) {
@@ -15,4 +17,15 @@ inline std::unique_ptr<CxDbDatabase> reopened(CxDbDatabase& drawing) {
     auto read = std::make_unique<CxDbDatabase>();
     EXPECT_EQ(read->read(file), Crvx::eOk);
     return read;
+}
+
+/// All that files have of an object, ids as handles.
+inline std::string filedBytes(CxDbObjectId id) {
+    std::string bytes;
+    std::vector<ObjectReference> references;
+    FieldList file(bytes, FilerKind::file, &references);
+    EXPECT_EQ(open<CxDbObject>(id, Access::read)->dwgOutFields(file), Crvx::eOk);
+    for (const ObjectReference& each : references)
+        bytes += " " + each.id.handle().getIntoAsciiBuffer();
+    return bytes;
 }

@@ -7,6 +7,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "tests/support/host_program.h"
 #include "tests/support/sample_road.h"
+#include "tests/support/undone.h"
 
 #include <gtest/gtest.h>
 
@@ -43,33 +44,11 @@ struct CorridorTest : testing::Test {
         return open<RvcDbAlignment>(road.alignment, Access::read)->isReleased(key);
     }
 
-    /// A change, in one command: undo takes it back exactly, redo makes it again.
+    /// A change, see expectUndone.
     template <class Change>
     void isUndone(Change change, const char* file = __builtin_FILE(), int line = __builtin_LINE()) {
         const testing::ScopedTrace trace(file, line, "this change");
-        UndoStack& undo = drawing.undo();
-        const std::string before = bytes();
-        {
-            const CommandScope command(drawing, "EDIT");
-            EXPECT_TRUE(change(*corridor));
-        }
-        const std::string after = bytes();
-        EXPECT_TRUE(after != before);
-        for (int round = 0; round < 2; ++round) {
-            ASSERT_EQ(undo.undo(), Crvx::eOk);
-            EXPECT_TRUE(bytes() == before) << "undo " << round;
-            ASSERT_EQ(undo.redo(), Crvx::eOk);
-            EXPECT_TRUE(bytes() == after) << "redo " << round;
-        }
-        ASSERT_EQ(undo.undo(), Crvx::eOk);
-    }
-
-    /// Everything that undo has to bring back.
-    std::string bytes() const {
-        std::string bytes;
-        FieldList file(bytes, FilerKind::undo);
-        corridor->dwgOutFields(file);
-        return bytes;
+        expectUndone(*corridor, [&] { return change(*corridor); });
     }
 };
 

@@ -47,23 +47,12 @@ struct CorridorFiling : CorridorTest {
     }
 };
 
-/// All that is filed, ids as handles.
-std::string bytesOf(CxDbObjectId id) {
-    std::string bytes;
-    std::vector<ObjectReference> references;
-    FieldList file(bytes, FilerKind::file, &references);
-    EXPECT_EQ(open<RvcDbCorridor>(id, Access::read)->dwgOutFields(file), Crvx::eOk);
-    for (const ObjectReference& each : references)
-        bytes += " " + each.id.handle().getIntoAsciiBuffer();
-    return bytes;
-}
-
 TEST_F(CorridorFiling, KeepsEverythingInTheDrawing) {
-    const std::string written = bytesOf(id);
+    const std::string written = filedBytes(id);
     corridor.close();
     const auto read = reopened(drawing);
     const CxDbObjectId again = read->getCxDbObjectId(id.handle());
-    EXPECT_EQ(bytesOf(again), written);
+    EXPECT_EQ(filedBytes(again), written);
 
     const auto opened = open<RvcDbCorridor>(again, Access::read);
     const auto& region = opened->imp().baselines[0].regions[1];
@@ -100,7 +89,7 @@ TEST_F(CorridorFiling, CloneNamesTheObjectsOfItsDrawing) {
 }
 
 TEST_F(CorridorFiling, UndoBringsBackWhatWasDeleted) {
-    const std::string written = bytesOf(id);
+    const std::string written = filedBytes(id);
     drawing.undo().clear();
     {
         const CommandScope command(drawing, "EDIT");
@@ -108,12 +97,12 @@ TEST_F(CorridorFiling, UndoBringsBackWhatWasDeleted) {
         corridor->deleteBaseline(0);
         corridor->setRebuildAutomatic(false);
     }
-    const std::string changed = bytesOf(id);
+    const std::string changed = filedBytes(id);
     corridor.close();
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
-    EXPECT_EQ(bytesOf(id), written);
+    EXPECT_EQ(filedBytes(id), written);
     EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
-    EXPECT_EQ(bytesOf(id), changed);
+    EXPECT_EQ(filedBytes(id), changed);
 }
 
 TEST_F(CorridorFiling, ReadsWhatOlderVersionsHad) {

@@ -199,11 +199,11 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone([](auto& c) { return c.rebuild() == Crvx::eOk; }); // that waits: the corridor only becomes out of date
 
     // These change nothing that is filed
-    const std::string untouched = bytes();
+    const std::string untouched = undoBytes(*corridor);
     corridor->refreshWithUndo(true);
     corridor->recordChange(ChangeCode::graphics);
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
-    EXPECT_TRUE(bytes() == untouched);
+    EXPECT_TRUE(undoBytes(*corridor) == untouched);
 
     // That was every change there is
     const std::vector<int64_t> after = recordedChanges();
