@@ -6,6 +6,7 @@
 #include "roadway/corridor/display/element_styles.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/intersection.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/subassembly/subassembly.h"
@@ -123,13 +124,15 @@ constexpr ClassRecord table[] = {
     since26(stored("RvcDbDispRepCSVStationSlider", "RvcDbDispRep", "RVC_DISP_REP_CSVSTATIONSLIDER", ofStyles, toCome)),
     internal("RvcDispRepTDataCSVStationSlider", "TesDispRepTData", toCome),
     // Intersections
-    stored("RvcDbIntersectionBase", "RvcDbEntity", "RVC_INTERSECTION_BASE", ofEntities, toCome, 1428, 1027),
-    internal("RvcImpIntersectionBase", "RvcImpEnt", toCome),
+    stored("RvcDbIntersectionBase", "RvcDbEntity", "RVC_INTERSECTION_BASE", ofEntities, make<RvcDbIntersectionBase>,
+           1428, 1027),
+    internal("RvcImpIntersectionBase", "RvcImpEnt", make<RvcImpIntersectionBase>),
     stored("RvcDbIntersectionBaseStyle", "RvcDbStyle", "RVC_INTERSECTIONBASE_STYLE", ofStyles, toCome, 1430, 1028),
     stored("RvcDbDispRepIntersectionBase", "RvcDbDispRep", "RVC_DISP_REP_INTERSECTIONBASE", none, toCome, 1429),
     internal("RvcDispRepTDataIntersBase", "TesDispRepTData", toCome),
-    stored("RvcDbIntersection", "RvcDbIntersectionBase", "RVC_INTERSECTION", ofEntities, toCome, 1425, 1026),
-    internal("RvcImpIntersection", "RvcImpIntersectionBase", toCome),
+    stored("RvcDbIntersection", "RvcDbIntersectionBase", "RVC_INTERSECTION", ofEntities, make<RvcDbIntersection>, 1425,
+           1026),
+    internal("RvcImpIntersection", "RvcImpIntersectionBase", make<RvcImpIntersection>),
     stored("RvcDbIntersectionStyle", "RvcDbIntersectionBaseStyle", "RVC_INTERSECTION_STYLE", ofStyles, toCome, 1431,
            1029),
     stored("RvcDbDispRepIntersection", "RvcDbDispRep", "RVC_DISP_REP_INTERSECTION", none, toCome, 1426),

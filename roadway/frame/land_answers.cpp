@@ -3,6 +3,7 @@
 #include "platform/land/hooks.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/intersection.h"
 
 namespace {
 
@@ -32,5 +33,8 @@ bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definit
 void answerLandLibrary() {
     answers().push_back(landHooks().corridorSurfaceSignature.set(corridorSurfaceSignature));
     answers().push_back(landHooks().copyCorridorSurface.set(copyCorridorSurface));
+    answers().push_back(landHooks().isIntersectionOfCorridor.set(IsIntersectionOfCorridor));
+    answers().push_back(landHooks().isRegionUpdateOn.set(IsRegionUpdateOnForCorridorRegion));
+    answers().push_back(landHooks().isDependencyCyclic.set(IsIntersectionDependencyCyclic));
 }
 void stopAnsweringLandLibrary() { answers().clear(); }

@@ -10,6 +10,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/frame/app.h"
 #include "roadway/frame/land_answers.h"
+#include "roadway/intersection/intersection.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/subassembly/code_names.h"
 #include "roadway/subassembly/subassembly.h"
@@ -34,15 +35,17 @@ void defineAttributes() {
         RvcAttributeInitializer::run(owner);
 }
 
-/// Panels ask it which properties of subassemblies they show.
+/// Panels ask it which properties of subassemblies and intersections they show.
 void installExtensions() {
     announceApplication(roadwayAppName());
-    desc<RvcDbSubassembly>()->addX(desc<CxDbPropertyFilterCustomizationPE>(),
-                                   std::make_unique<CxDbPropertyFilterCustomizationPERvc>());
+    for (CxRxClass* shown : {desc<RvcDbSubassembly>(), desc<RvcDbIntersection>()})
+        shown->addX(desc<CxDbPropertyFilterCustomizationPE>(),
+                    std::make_unique<CxDbPropertyFilterCustomizationPERvc>());
 }
 
 void removeExtensions() {
-    desc<RvcDbSubassembly>()->delX(desc<CxDbPropertyFilterCustomizationPE>());
+    for (CxRxClass* shown : {desc<RvcDbSubassembly>(), desc<RvcDbIntersection>()})
+        shown->delX(desc<CxDbPropertyFilterCustomizationPE>());
     withdrawApplication(roadwayAppName());
 }
 

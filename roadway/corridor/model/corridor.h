@@ -125,6 +125,9 @@ public:
                                                 bool orItself) const;
     std::optional<BuildState> regionState(uint32_t baseline, uint32_t region) const;
     bool regionHasResults(uint32_t baseline, uint32_t region) const;
+    /// An intersection manages it, see roadway/intersection: its next update lays the region out anew. Opens the
+    /// intersections of the drawing.
+    bool isRegionFromIntersection(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
     /// None: the region overrules nothing of the subassembly.
     std::optional<RvcVantrelRoadwayParams> getRegionSubassemblyParams(uint32_t baseline, uint32_t region,

@@ -131,6 +131,8 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
         edited.insert(each);
 
     corridor->setRegionEndStation(b, old, station, false);
+    // What the user has split is his own: the intersection will not find it again.
+    if (corridor->isRegionFromIntersection(b, old)) corridor->setRegionGuid(b, old, Guid::create());
     const std::string name = *corridor->regionName(b, old) + " " + resourceText(roadwayAppName(), 1508);
     const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
     if (*made <= old) ++old;

@@ -1,0 +1,81 @@
+// What an intersection makes in a corridor: a baseline along each curb return, and the regions of the roads around the
+// junction.
+//
+// Its records keep the GUIDs that the corridor has given these pieces, so that a later update finds them again. A null
+// GUID belongs to a piece that is still to be made. Only what finds a piece again is filed; all else is laid out anew
+// with each update.
+#pragma once
+
+#include "platform/framework/object_reference.h"
+#include "platform/windows/guid.h"
+
+#include <string>
+#include <vector>
+
+class FieldList;
+
+/// What a region is for: an intersection has an assembly for each of these. Numbers that drawings keep. "Half" covers
+/// one side of a road, "full" both; the daylight lies on the side of the name.
+enum class RegionType : uint32_t {
+    mainRoadTypicalSection = 0,
+    sideRoadTypicalSection = 1,
+    throughRoad = 2,
+    curbReturnSection = 3,
+    mainRoadHalfSectionDaylightLeft = 4,
+    mainRoadHalfSectionDaylightRight = 5,
+    sideRoadHalfSectionDaylightLeft = 6,
+    sideRoadHalfSectionDaylightRight = 7,
+    mainRoadFullSectionDaylightLeft = 8,
+    mainRoadFullSectionDaylightRight = 9,
+};
+
+struct RvcIxRegionInfo {
+    /// In the order in which subassemblies take them.
+    struct Targets {
+        std::vector<RvcObjectReference> horizontal, vertical;
+    };
+
+    CxDbObjectId assemblyId; // null: the intersection has none for the type
+    double start = 0, end = 0;
+    CxDbObjectId surfaceId; // at which subassemblies aim that want a surface
+    Targets alongCurbReturn, onTheRight, onTheLeft;
+    std::string name;
+    bool endsBeforeJunction = false;
+    RegionType type = RegionType::mainRoadTypicalSection;
+    Guid guid;
+    std::vector<double> addedStations;
+
+    void fields(FieldList& file);
+};
+
+struct RvcIxBaselineInfo {
+    CxDbObjectId profileId;
+    bool isCurbReturn = false; // otherwise it runs along a road
+    std::vector<RvcIxRegionInfo> regions;
+    Guid guid;
+    CxDbObjectId alignmentId;
+
+    bool hasRegion(const Guid& region) const;
+    /// By their starts; those that start together stay as they are.
+    void sortRegions();
+    void fields(FieldList& file);
+};
+
+/// A curb return as it meets its two legs. Stations are those of the legs; "tangent" is where the curve begins or ends.
+struct RvcIntersectionCorridorRegionInfo {
+    int64_t quadrant = 0;
+    double incomingReturn = 0, incomingTangent = 0, outgoingTangent = 0, outgoingReturn = 0;
+    CxDbObjectId curbReturnAlignmentId, curbReturnProfileId;
+    CxDbObjectId incomingLegId, outgoingLegId;
+};
+
+struct RvcIxCorridorRegionData {
+    std::vector<RvcIxBaselineInfo> baselines;
+    std::vector<RvcIntersectionCorridorRegionInfo> curbReturns; // not filed
+
+    /// Into the baseline along that road; makes it when there is none yet.
+    void addRoadRegion(CxDbObjectId alignment, RvcIxRegionInfo region);
+    /// The region is one of these.
+    bool manages(const Guid& baseline, const Guid& region) const;
+    void fields(FieldList& file);
+};

@@ -1,0 +1,122 @@
+#include "roadway/intersection/intersection.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/services.h"
+#include "platform/base/settings.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/clone.h"
+#include "platform/host/db/command_line.h"
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "roadway/frame/app.h"
+
+#include <algorithm>
+
+// ---- What all kinds have
+
+CxDbObjectId RvcDbIntersectionBase::styleId() const {
+    assertReadEnabled();
+    return imp().styleId;
+}
+
+Crvx::ErrorStatus RvcDbIntersectionBase::setStyleId(CxDbObjectId style) {
+    return storeStyle(*this, imp().styleId, style);
+}
+
+QuadrantLayout RvcDbIntersectionBase::getQuadrantLayoutCode() const {
+    assertReadEnabled();
+    return imp().quadrantLayout;
+}
+
+Crvx::ErrorStatus RvcDbIntersectionBase::subGetClassID(Guid& id) const { return automationClassId(1009, id); }
+
+// ---- The junction
+
+RvcDbIntersection::RvcDbIntersection(IntersectionType type, const CxDbObjectIdArray& alignments,
+                                     const CxGePoint3d& nearTo) {
+    imp().type = type;
+    imp().roads = RvcImpIntersection::roadsThroughCrossing(alignments, nearTo);
+}
+
+void RvcDbIntersection::setQuadrants(std::vector<Quadrant> quadrants) {
+    assertWriteEnabled();
+    imp().quadrants = std::move(quadrants);
+}
+
+Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments(const CxDbObjectIdArray& reversed) {
+    assertWriteEnabled();
+    return imp().updateFromAlignments(reversed);
+}
+
+void RvcDbIntersection::setIntersectionType(IntersectionType type) { storeField(*this, imp().type, type); }
+void RvcDbIntersection::setCrownMode(CrownMode mode) { storeField(*this, imp().crownMode, mode); }
+void RvcDbIntersection::setGradeRules(const RvcIntersectionGradeRules& rules) {
+    storeField(*this, imp().gradeRules, rules);
+}
+void RvcDbIntersection::setText(const std::string& text) { storeField(*this, imp().text, text); }
+void RvcDbIntersection::setRegionUpdate(bool always) { storeField(*this, imp().updatesRegions, always); }
+void RvcDbIntersection::setRegionUpdateInProgress(bool isInProgress) {
+    storeField(*this, imp().isRegionUpdateInProgress, isInProgress);
+}
+
+RvcUserParamVec RvcDbIntersection::getUserParams() const {
+    RvcUserParamVec params;
+    for (const Road& road : getRoads())
+        params.push_back({road.alignmentId});
+    return params;
+}
+
+// ---- Host
+
+int RvcDbIntersection::counterGroup() const { return CounterGroup::intersections; }
+
+Opened<CxDbObject> RvcDbIntersection::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
+    constexpr int withoutIntersections[] = {32, 33, 38}; // operations of the host program
+    if (std::ranges::count(withoutIntersections, RvcBaseServices::operation(database()))) return Crvx::eOk;
+    Opened<CxDbObject> made = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
+    auto* clone = dynamic_cast<RvcDbIntersection*>(made.get());
+    if (!clone) return made;
+    const NameIndex others = namesOf(desc<RvcDbIntersection>(), clone->database(), clone->objectId());
+    const std::string wanted = clone->name();
+    std::string name = wanted;
+    for (int number = 1; !others.find(name).isNull(); ++number)
+        name = wanted + " (" + std::to_string(number) + ")";
+    clone->setName(name);
+    return made;
+}
+
+Crvx::ErrorStatus RvcDbIntersection::subGetClassID(Guid& id) const { return automationClassId(1008, id); }
+
+Crvx::ErrorStatus RvcImpIntersection::erased(bool erasing) {
+    const auto status = RvcImpIntersectionBase::erased(erasing);
+    if (status || !erasing) return status;
+    constexpr int32_t nothing = 2;
+    for (const QUADRANT& quadrant : quadrants) {
+        const auto curbReturn = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);
+        if (!curbReturn) continue;
+        for (const uint32_t end : {attr::startFollows, attr::endFollows})
+            setValue(*curbReturn, end, nothing);
+    }
+    return Crvx::eOk;
+}
+
+void RvcImpIntersection::list() const {
+    const auto text = [](int32_t number) { return resourceText(roadwayAppName(), number); };
+    const auto print = [&](int32_t number, const std::string& value) {
+        cxutPrintf("%s\n", formatText(text(number), value).c_str());
+    };
+    const auto* intersection = dynamic_cast<const RvcDbIntersection*>(entity());
+    if (!intersection) return;
+    print(1403, intersection->name());
+    print(1396, intersection->description());
+    print(1406, nameOf(styleId));
+    print(1388, "");
+    for (const ROAD& road : roads) {
+        const auto alignment = open<RvcDbAlignment>(road.alignmentId, Access::read);
+        if (!alignment) continue;
+        print(1400, alignment->name());
+        print(1402, text(road.kind == RoadKind::side ? 1405 : 1399));
+        print(1401, alignment->stationText(road.station, 0.01));
+    }
+}

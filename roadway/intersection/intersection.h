@@ -1,0 +1,100 @@
+// An intersection: a main road and the roads that it crosses, as an object of a drawing.
+//
+// It says what lies where around the junction, and which regions of a corridor it keeps up to date. A region that an
+// intersection manages is not the user's to keep: the next update lays it out anew.
+//
+// Each change is undone as a whole object.
+#pragma once
+
+#include "platform/framework/names.h"
+#include "roadway/intersection/imp_intersection.h"
+
+/// One of the objects that others let a user choose from. The flags are theirs.
+struct RvcUserParam {
+    CxDbObjectId id;
+    uint32_t flags = 2048;
+};
+using RvcUserParamVec = std::vector<RvcUserParam>;
+
+/// Stands for all kinds of intersections; there is one.
+class RvcDbIntersectionBase : public RvcDbBridgeImpl<RvcDbEntity, RvcImpIntersectionBase> {
+public:
+    CxDbObjectId styleId() const override;
+    /// 3 and unchanged: there is no such object.
+    Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
+    QuadrantLayout getQuadrantLayoutCode() const;
+    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+};
+
+class RvcDbIntersection : public RvcDbBridgeImpl<RvcDbIntersectionBase, RvcImpIntersection> {
+public:
+    using Road = RvcImpIntersection::ROAD;
+    using Quadrant = RvcImpIntersection::QUADRANT;
+
+    RvcDbIntersection() = default;
+    /// Of roads that cross, the main one first; of several crossings the one nearest to the place. Who makes one looks
+    /// whether it got its roads: those that miss the crossing are left out.
+    RvcDbIntersection(IntersectionType type, const CxDbObjectIdArray& alignments, const CxGePoint3d& nearTo);
+
+    // ---- Of a drawing; without one: of the working one
+    static CxDbObjectIdArray getIntersectionIds(CxDbDatabase* database = nullptr);
+    static NameIndex getIntersectionNames(CxDbDatabase* database = nullptr);
+    /// What its commands remember.
+    static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
+
+    // ---- The junction. See RvcImpIntersection
+    const std::vector<Road>& getRoads() const { return model().roads; }
+    const std::vector<Quadrant>& getQuadrants() const { return model().quadrants; }
+    void setQuadrants(std::vector<Quadrant> quadrants);
+    Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
+    IntersectionType getIntersectionType() const { return model().type; }
+    void setIntersectionType(IntersectionType type);
+    CrownMode getCrownMode() const { return model().crownMode; }
+    void setCrownMode(CrownMode mode);
+    const RvcIntersectionGradeRules& getGradeRules() const { return model().gradeRules; }
+    void setGradeRules(const RvcIntersectionGradeRules& rules);
+    const std::string& getText() const { return model().text; }
+    void setText(const std::string& text);
+    std::optional<StationSpan> getStationRange(CxDbObjectId alignment) const {
+        return model().getStationRange(alignment);
+    }
+    std::optional<CxDbExtents> getQuadrantExtents(int32_t number) const;
+    /// Its roads.
+    RvcUserParamVec getUserParams() const;
+
+    // ---- The corridor whose regions it manages
+    /// Null: it manages none.
+    CxDbObjectId corridorId() const { return model().corridorId; }
+    const RvcIxCorridorRegionData& getCorridorRegionData() const { return model().corridorRegions; }
+    /// With every change of the junction, not only when the corridor is to be rebuilt.
+    bool getRegionUpdate() const { return model().updatesRegions; }
+    void setRegionUpdate(bool always);
+    bool isRegionUpdateInProgress() const { return model().isRegionUpdateInProgress; }
+    void setRegionUpdateInProgress(bool isInProgress);
+
+    // ---- Host
+    int counterGroup() const override;
+    Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
+    /// The copy gets a free name: "Market Square (1)".
+    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
+    /// Of its curb returns.
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+
+private:
+    const RvcImpIntersection& model() const {
+        assertReadEnabled();
+        return imp();
+    }
+};
+
+// ---- Asked by corridors and by the land library. These open the intersections of the drawing
+
+/// The one that manages the region of a corridor; of several the first by handle. Null: the region is the user's own.
+CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region);
+bool IsIntersectionOfCorridor(CxDbObjectId intersection, CxDbObjectId corridor);
+/// It is managed, and follows every change of its intersection.
+bool IsRegionUpdateOnForCorridorRegion(const Guid& baseline, const Guid& region, CxDbObjectId corridor);
+/// One alignment must not be made from another when the junctions already let that one follow it: a side road follows
+/// the main road, and the edges of that when only the main road keeps its crown.
+bool IsIntersectionDependencyCyclic(CxDbObjectId from, CxDbObjectId to);

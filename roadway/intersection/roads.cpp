@@ -1,0 +1,188 @@
+// Where the roads of an intersection meet, and what lies around that place.
+#include "platform/framework/reference_audit.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/math/fuzzy.h"
+#include "roadway/intersection/intersection.h"
+
+#include <algorithm>
+#include <numbers>
+#include <set>
+
+using Road = RvcImpIntersection::ROAD;
+using Quadrant = RvcImpIntersection::QUADRANT;
+
+// ---- Quadrants
+
+namespace {
+
+Crvx::ErrorStatus storeReference(CxDbObjectId& stored, CxDbObjectId id, const CxRxClass* required) {
+    const auto status = checkReference(id, required);
+    if (!status) stored = id;
+    return status;
+}
+
+} // namespace
+
+std::optional<uint32_t> Quadrant::slotIndex() const {
+    constexpr int32_t leftTraffic = 240;
+    switch (position > leftTraffic ? position - leftTraffic : position) {
+    case 2: return 0;
+    case 4: return 1;
+    case 3: return 2;
+    case 1: return 3;
+    default: return {};
+    }
+}
+
+Crvx::ErrorStatus Quadrant::setCurbReturnAlignment(CxDbObjectId alignment) {
+    return storeReference(curbReturnAlignmentId_, alignment, desc<RvcDbAlignment>());
+}
+
+Crvx::ErrorStatus Quadrant::setCurbReturnProfile(CxDbObjectId profile) {
+    return storeReference(curbReturnProfileId_, profile, desc<RvcDbVAlignment>());
+}
+
+std::optional<Quadrant::Legs> Quadrant::legs() const {
+    return legs_.incoming.isValid() && legs_.outgoing.isValid() ? std::optional(legs_) : std::nullopt;
+}
+
+Crvx::ErrorStatus Quadrant::setLegs(const Legs& legs) {
+    for (const CxDbObjectId leg : {legs.incoming, legs.outgoing})
+        if (const auto status = checkReference(leg, desc<RvcDbAlignment>())) return status;
+    legs_ = legs;
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus Quadrant::setAngle(double angle) {
+    const double t = CxGeContext::gTol.equalPoint;
+    if (!RvcGeUtils::fuzzyGreaterThan(angle, 1e-9, t) || !RvcGeUtils::fuzzyLessThan(angle, std::numbers::pi, t))
+        return Crvx::eInvalidInput;
+    angle_ = angle;
+    return Crvx::eOk;
+}
+
+// ---- The junction
+
+namespace {
+
+std::optional<CxGePoint3d> nearestCrossing(const CxDbObjectIdArray& alignments, const CxGePoint3d& place) {
+    const std::vector<CxGePoint3d> points = RvcDbAlignment::crossings(alignments);
+    const auto nearest =
+        std::ranges::min_element(points, {}, [&](const CxGePoint3d& point) { return point.planDistanceTo(place); });
+    return nearest == points.end() ? std::nullopt : std::optional(*nearest);
+}
+
+bool isAmong(const CxDbObjectIdArray& ids, CxDbObjectId id) { return std::ranges::find(ids, id) != ids.end(); }
+
+/// None: the alignment does not pass there.
+std::optional<double> stationAt(CxDbObjectId id, const CxGePoint3d& place) {
+    const auto alignment = open<RvcDbAlignment>(id, Access::read);
+    return alignment ? alignment->stationOf(place, 1e-5) : std::nullopt;
+}
+
+} // namespace
+
+const Road* RvcImpIntersection::roadAlong(CxDbObjectId alignment) const {
+    const auto road = std::ranges::find(roads, alignment, &ROAD::alignmentId);
+    return road == roads.end() ? nullptr : &*road;
+}
+
+std::vector<Road> RvcImpIntersection::roadsThroughCrossing(const CxDbObjectIdArray& alignments,
+                                                           const CxGePoint3d& nearTo) {
+    std::vector<ROAD> found;
+    const std::set<CxDbObjectId> different(alignments.begin(), alignments.end());
+    const auto junction = different.size() == alignments.size() ? nearestCrossing(alignments, nearTo) : std::nullopt;
+    if (!junction) return found;
+    for (const CxDbObjectId id : alignments)
+        if (const auto station = stationAt(id, *junction))
+            found.push_back({id, id == alignments.front() ? RoadKind::main : RoadKind::side, *station});
+    return found;
+}
+
+Crvx::ErrorStatus RvcImpIntersection::updateFromAlignments(const CxDbObjectIdArray& reversed) {
+    const CxGePoint3d before = junctionBefore(reversed);
+    turnAround(reversed);
+    return updateStations(before);
+}
+
+CxGePoint3d RvcImpIntersection::junctionBefore(const CxDbObjectIdArray& reversed) const {
+    if (roads.empty()) return {};
+    const ROAD& road = roads.front();
+    const auto main = open<RvcDbAlignment>(road.alignmentId, Access::read);
+    if (!main) return {};
+    // The old station of one that was turned around counts from the other end.
+    const double station =
+        isAmong(reversed, road.alignmentId) ? main->startStation() + main->endStation() - road.station : road.station;
+    return main->pointAt(station).value_or(CxGePoint3d());
+}
+
+void RvcImpIntersection::turnAround(const CxDbObjectIdArray& reversed) {
+    for (ROAD& road : roads)
+        if (isAmong(reversed, road.alignmentId)) std::swap(road.left, road.right);
+    for (QUADRANT& quadrant : quadrants) {
+        const auto legs = quadrant.legs();
+        if (!legs) continue;
+        quadrant.isIncomingForward ^= isAmong(reversed, legs->incoming);
+        quadrant.isOutgoingForward ^= isAmong(reversed, legs->outgoing);
+    }
+}
+
+Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) {
+    CxDbObjectIdArray alignments;
+    for (const ROAD& road : roads)
+        alignments.push_back(road.alignmentId);
+    const auto junction = nearestCrossing(alignments, nearTo);
+    if (!junction) return Crvx::eInvalidInput;
+    Crvx::ErrorStatus status = Crvx::eOk;
+    for (ROAD& road : roads) {
+        const auto station = stationAt(road.alignmentId, *junction);
+        if (!station) status = Crvx::eInvalidInput;
+        road.station = station.value_or(road.station);
+    }
+    return status;
+}
+
+// ---- Extent
+
+std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) const {
+    const auto alignment = open<RvcDbAlignment>(id, Access::read);
+    if (!alignment) return {};
+    std::optional<StationSpan> range;
+    const ROAD* road = roadAlong(id);
+    if (road) range = {road->station, road->station};
+    for (const QUADRANT& quadrant : quadrants) {
+        if (quadrant.curbReturnAlignmentId() == id)
+            return StationSpan{alignment->startStation(), alignment->endStation()};
+        const auto legs = quadrant.legs();
+        if (!legs || (road && id != legs->incoming && id != legs->outgoing)) continue;
+        const auto curbReturn = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::read);
+        if (!curbReturn) continue;
+        const auto end =
+            curbReturn->pointAt(id == legs->incoming ? curbReturn->startStation() : curbReturn->endStation());
+        const auto beside = end ? alignment->stationOffsetOf(*end) : std::nullopt;
+        if (!beside || !alignment->pointAt(beside->station)) continue; // it lies beyond the alignment
+        if (!range) range = {beside->station, beside->station};
+        range = {std::min(range->start, beside->station), std::max(range->end, beside->station)};
+    }
+    return range;
+}
+
+std::optional<CxDbExtents> Quadrant::extents() const {
+    const auto curbReturn = open<RvcDbAlignment>(curbReturnAlignmentId_, Access::read);
+    return curbReturn ? curbReturn->getGeomExtents() : std::nullopt;
+}
+
+std::optional<CxDbExtents> RvcDbIntersection::getQuadrantExtents(int32_t number) const {
+    const auto quadrant = std::ranges::find(getQuadrants(), number, &Quadrant::number);
+    return quadrant == getQuadrants().end() ? std::nullopt : quadrant->extents();
+}
+
+Crvx::ErrorStatus RvcDbIntersection::subGetGeomExtents(CxDbExtents& extents) const {
+    CxDbExtents all;
+    for (const Quadrant& quadrant : getQuadrants())
+        if (const auto part = quadrant.extents()) all.addExt(*part);
+    if (all.isEmpty()) return Crvx::eMissingRecord;
+    extents = all;
+    return Crvx::eOk;
+}

@@ -1,0 +1,54 @@
+#include "tests/roadway/intersection/intersection_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+struct IntersectionFiling : IntersectionTest {
+    IntersectionFiling() {
+        RvcImpIntersection& data = junction->imp();
+        data.quadrantLayout = QuadrantLayout::tee;
+        data.roads[1].profileId = road.profile;
+        data.roads[1].right = {side, road.profile, OffsetLineOrigin::assigned, OffsetLineOrigin::made};
+        data.text = "C:\\Sets\\Town.xml";
+        data.regionAssemblies = {{RegionType::throughRoad, side, {{side, 2, "Width"}}}};
+        corridor.close();
+    }
+};
+
+TEST_F(IntersectionFiling, KeepsItsBytesInEveryVersion) {
+    for (const uint16_t version : {currentObjectVersion, uint16_t{750}, uint16_t{749}, uint16_t{748}}) {
+        const ObjectVersionScope older(version);
+        const std::string written = filedBytes(junctionId);
+        const auto read = reopened(drawing);
+        const CxDbObjectId again = read->getCxDbObjectId(junctionId.handle());
+        EXPECT_TRUE(filedBytes(again) == written) << version;
+
+        const auto opened = open<RvcDbIntersection>(again, Access::read);
+        ASSERT_TRUE(opened) << version;
+        const Quadrant& corner = opened->getQuadrants()[0];
+        const auto& region = opened->getCorridorRegionData().baselines[0].regions[0];
+        EXPECT_EQ(opened->getQuadrantLayoutCode(), version < 749 ? QuadrantLayout::crossing : QuadrantLayout::tee);
+        EXPECT_EQ(corner.isOutgoingForward, version < 749);
+        EXPECT_EQ(corner.angle(), 1.5);
+        EXPECT_EQ(opened->imp().regionAssemblies[0].targets.size(), version < 750 ? 0 : 1);
+        EXPECT_EQ(region.addedStations.size(), version < 751 ? 0 : 1);
+        EXPECT_EQ(opened->getIntersectionType(), IntersectionType::trafficOnTheLeft);
+    }
+}
+
+TEST_F(IntersectionFiling, DamagedDataGivesAStatus) {
+    std::string bytes;
+    FieldList out(bytes, FilerKind::file);
+    ASSERT_EQ(junction->dwgOutFields(out), Crvx::eOk);
+    for (size_t place = 0; place + 4 <= bytes.size(); ++place) {
+        RvcDbIntersection cut, overwritten;
+        FieldList half(std::string_view(bytes).substr(0, place), FilerKind::file);
+        EXPECT_NE(cut.dwgInFields(half), Crvx::eOk) << place;
+        std::string wrong = bytes;
+        wrong.replace(place, 4, "\xFF\xFF\xFF\x7F");
+        FieldList file(wrong, FilerKind::file);
+        overwritten.dwgInFields(file); // whatever it says, it comes back
+    }
+}
+
+} // namespace

@@ -1,0 +1,134 @@
+#include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/services.h"
+#include "platform/host/db/clone.h"
+#include "platform/host/db/command_line.h"
+#include "roadway/corridor/model/region_services.h"
+#include "tests/roadway/intersection/intersection_fixture.h"
+
+namespace {
+
+TEST_F(IntersectionTest, ManagesRegionsOfItsCorridorWhileItIsThere) {
+    const auto managed = [&] {
+        std::vector<bool> all;
+        for (uint32_t region = 0; region < 4; ++region)
+            all.push_back(corridor->isRegionFromIntersection(0, region));
+        return all;
+    };
+    const std::vector<bool> second{false, true, false, false}, none(4);
+    EXPECT_EQ(managed(), second);
+    {
+        const CommandScope command(drawing, "ERASE");
+        junction->erase();
+    }
+    EXPECT_EQ(managed(), none);
+    drawing.undo().undo();
+    EXPECT_EQ(managed(), second);
+
+    const Guid baseline = *corridor->getBaselineGuid(0), region = *corridor->getRegionGuid(0, 1);
+    EXPECT_FALSE(IsRegionUpdateOnForCorridorRegion(baseline, region, id));
+    junction->setRegionUpdate(true);
+    EXPECT_TRUE(IsRegionUpdateOnForCorridorRegion(baseline, region, id));
+    EXPECT_TRUE(IsIntersectionOfCorridor(junctionId, id));
+    junction->imp().corridorId = {};
+    EXPECT_EQ(managed(), none);
+    EXPECT_FALSE(IsIntersectionOfCorridor(junctionId, {}));
+}
+
+TEST_F(IntersectionTest, LosesRegionsThatAUserSplits) {
+    const RvcStationRangeRecord managed = collectBaselineRegionStationRanges(id, 0, false)[1];
+    EXPECT_EQ(splitRegionAtStation(managed, 40), 2u);
+    EXPECT_EQ(spanOf(0, 1), (StationSpan{30, 40}));
+    for (uint32_t region = 0; region < 4; ++region)
+        EXPECT_FALSE(corridor->isRegionFromIntersection(0, region)) << region;
+}
+
+TEST_F(IntersectionTest, ErasingLeavesCurbReturnsFree) {
+    const auto ends = [&] {
+        const auto alignment = open<RvcDbAlignment>(curbReturn, Access::read);
+        return std::pair(valueOf(*alignment, attr::startFollows, 0), valueOf(*alignment, attr::endFollows, 0));
+    };
+    {
+        const CommandScope command(drawing, "ERASE");
+        junction->erase();
+    }
+    EXPECT_EQ(ends(), std::pair(2, 2));
+    drawing.undo().undo();
+    EXPECT_EQ(ends(), std::pair(0, 0));
+}
+
+TEST_F(IntersectionTest, EveryChangeIsUndone) {
+    using Change = std::function<void(RvcDbIntersection&)>;
+    const Change changes[] = {
+        [&](auto& x) { x.setStyleId(side); }, // any object serves
+        [](auto& x) { x.setQuadrants({}); },
+        [&](auto& x) { x.updateFromAlignments({side}); },
+        [](auto& x) { x.setIntersectionType(IntersectionType::trafficOnTheRight); },
+        [](auto& x) { x.setCrownMode(CrownMode::everyRoad); },
+        [](auto& x) { x.setGradeRules({.maximumGrade = 0.08}); },
+        [](auto& x) { x.setText("Town"); },
+        [](auto& x) { x.setRegionUpdate(true); },
+        [](auto& x) { x.setRegionUpdateInProgress(true); },
+    };
+    for (const Change& change : changes) {
+        SCOPED_TRACE(&change - changes);
+        expectUndone(*junction, [&] { return change(*junction), true; });
+    }
+}
+
+TEST_F(IntersectionTest, ReadsRecordsOfSingleChanges) {
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EDIT");
+        UndoRecord record = junction->undoRecord(desc<RvcDbIntersection>());
+        record.file().value(int32_t{1});
+        record.file().value(true);
+        record.file().value(true);
+    }
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_TRUE(junction->getRegionUpdate());
+    EXPECT_TRUE(junction->isRegionUpdateInProgress());
+}
+
+TEST_F(IntersectionTest, CopiesNameTheObjectsOfTheirDrawing) {
+    junction->setName("Market");
+    corridor.close();
+    junction.close();
+    EXPECT_EQ(nameOf(cloneObjects({junctionId}).find(junctionId)), "Market (1)");
+    EXPECT_EQ(nameOf(cloneObjects({junctionId}).find(junctionId)), "Market (2)");
+    {
+        const OperationScope leavesThemOut(drawing, 33);
+        EXPECT_EQ(cloneObjects({junctionId}).find(junctionId), CxDbObjectId());
+    }
+
+    CxDbDatabase other;
+    const IdMap copies = cloneObjects({junctionId, id}, other.modelSpace());
+    const auto copy = open<RvcDbIntersection>(copies.find(junctionId), Access::read);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->name(), "Market");
+    EXPECT_EQ(copy->corridorId(), copies.find(id));
+    EXPECT_EQ(copy->getRoads()[1].alignmentId, copies.find(side));
+    EXPECT_EQ(copy->getQuadrants()[0].legs()->outgoing, copies.find(side));
+    EXPECT_TRUE(open<RvcDbCorridor>(copies.find(id), Access::read)->isRegionFromIntersection(0, 1));
+}
+
+TEST_F(IntersectionTest, ListsItsRoads) {
+    open<RvcDbAlignment>(side, Access::write)->setName("Mill Lane");
+    const PrintCapture printed;
+    junction->subList();
+    const std::string text = printed.text();
+    EXPECT_NE(text.find("Mill Lane\n"), text.npos) << text;
+    EXPECT_NE(text.find("50.00\n"), text.npos) << text;
+}
+
+TEST_F(IntersectionTest, AlignmentsCannotFollowEachOtherInACircle) {
+    const CxDbObjectId edge = addLine({{0, -4}, {200, -4}});
+    junction->imp().roads[0].left.alignmentId = edge;
+    EXPECT_FALSE(IsIntersectionDependencyCyclic(road.alignment, side));
+    EXPECT_TRUE(IsIntersectionDependencyCyclic(side, road.alignment));
+    EXPECT_TRUE(IsIntersectionDependencyCyclic(side, edge));
+    junction->setCrownMode(CrownMode::everyRoad);
+    EXPECT_FALSE(IsIntersectionDependencyCyclic(side, edge));
+}
+
+} // namespace
