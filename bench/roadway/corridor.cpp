@@ -1,7 +1,8 @@
-// Rebuilding a road with a cross-section every metre, each of ten lanes.
+// Rebuilding and drawing a road with a cross-section every metre, each of ten lanes.
 #include "roadway/corridor/model/corridor.h"
 
 #include "platform/host/db/database.h"
+#include "platform/host/gi/picture.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/windows/environment.h"
@@ -99,5 +100,14 @@ void surfaceSignature(benchmark::State& bench) {
         benchmark::DoNotOptimize(road.corridor->imp().computeSurfaceSourceSignature(finishedRoad));
 }
 BENCHMARK(surfaceSignature)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
+
+/// In plan: a line for each link, and the feature lines.
+void drawing(benchmark::State& bench) {
+    Road road(static_cast<int>(bench.range(0)));
+    road.corridor->rebuildAll(true);
+    for (auto _ : bench)
+        bench.counters["pieces"] = static_cast<double>(drawOne(*road.corridor).size());
+}
+BENCHMARK(drawing)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -109,6 +109,11 @@ void RvcDbStyle::added(RvcDbTreeNode& parent) {
     if (dynamic_cast<RvcDbStyle*>(&parent)) initStyleDefaults(); // else this is a collection
 }
 
+void RvcDbFeatureLineStyle::createDisplayComponents() {
+    for (const int view : {StyleView::plan, StyleView::model})
+        addDisplayComponent(0, view).colour = 3;
+}
+
 void RvcDbStyle::collectStyleReferences(ReferenceCollector& references) const {
     for (const RvcAttribute& each : attributes().values())
         if (typeOf(each.id()) == AttributeType::style)

@@ -17,7 +17,8 @@ class ReferenceCollector;
 
 /// How an area is filled; the lines have the traits of a display component.
 struct HatchStyle {
-    int32_t pattern = 3;
+    static constexpr int32_t solid = 3; // all others are parallel lines
+    int32_t pattern = solid;
     std::string name;
     double angle = 0, scale = 1, spacing = 1;
     bool crossed = false;
@@ -106,7 +107,10 @@ CxDbObjectId defaultStyle(const StyleClass& styles, CxDbDatabase* database, bool
 CxDbObjectId findStyle(const StyleClass& styles, std::string_view name, CxDbDatabase* database, bool create = false);
 CxDbObjectIdArray styleIds(const StyleClass& styles, CxDbDatabase* database);
 
-class RvcDbFeatureLineStyle : public RvcDbStyle {};
+class RvcDbFeatureLineStyle : public RvcDbStyle {
+public:
+    void createDisplayComponents() override;
+};
 class RvcDbSurfaceStyle : public RvcDbStyle {};
 class RvcDbAlignmentStyle : public RvcDbStyle {};
 class RvcDbProfileStyle : public RvcDbStyle {};

@@ -4,6 +4,8 @@
 #include "platform/host/db/tables.h"
 #include "platform/host/rx/events.h"
 
+#include <cmath>
+
 CxDbDatabase* TesStreamCxGi::database() const {
     CxDbDatabase* drawing = entity_ ? entity_->database() : nullptr;
     return drawing ? drawing : CxDbDatabase::working();
@@ -15,8 +17,9 @@ CxDbObjectId TesStreamCxGi::viewport() const {
     return viewports ? viewports->find("*Active") : CxDbObjectId();
 }
 
-LineForm TesStreamCxGi::lineForm() const {
-    return isPlanView() && view().visualStyle == View::wireframe2d ? LineForm::polylines : LineForm::segments;
+bool TesStreamCxGi::isPlanView() const {
+    const CxGeVector3d towardsEye = view().eyeToWorld * CxGeVector3d{0, 0, 1};
+    return viewKind_ == ViewKind::plan && towardsEye.z > 0 && std::hypot(towardsEye.x, towardsEye.y) < 1e-9;
 }
 
 bool TesStreamCxGi::isDisplayStyleVisible(const DisplayStyle& style) const {

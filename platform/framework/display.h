@@ -10,9 +10,6 @@
 /// What is looked at. `plan` also serves model views.
 enum class ViewKind { plan = 0, section = 3, profile = 4 };
 
-/// In which form lines are best handed to the stream; the picture is the same.
-enum class LineForm { segments, polylines, entities };
-
 /// Every new drawing has this text style.
 constexpr std::string_view standardTextStyle = "Standard";
 
@@ -39,8 +36,8 @@ public:
         viewObject_ = view;
         viewKind_ = kind;
     }
-    /// Chooses the set of components of a style.
-    bool isPlanView() const { return viewKind_ == ViewKind::plan; }
+    /// Seen from straight above. Chooses the set of components of a style: other views of this kind show the model.
+    bool isPlanView() const;
 
     /// Faces are shown with their materials, otherwise areas are hatched.
     bool isShaded() const { return isShaded_.value_or(isSeen_ && view().visualStyle != View::wireframe2d); }
@@ -49,7 +46,6 @@ public:
     virtual bool omitDetail() const { return false; }
     /// What is dragged cannot be picked.
     bool suppressMarkers() const { return view().dragging; }
-    LineForm lineForm() const;
 
     /// Switched on, and its layer neither off nor frozen.
     bool isDisplayStyleVisible(const DisplayStyle& style) const;

@@ -3,6 +3,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/assembly_style.h"
 #include "roadway/corridor/display/code_set_style.h"
+#include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/display/element_styles.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
@@ -80,8 +81,8 @@ constexpr ClassRecord table[] = {
     stored("RvcDbCorridor", "RvcDbEntity", "RVC_CORRIDOR", ofEntities, make<RvcDbCorridor>, 1422, 1022),
     internal("RvcImpCorridor", "RvcImpEnt", make<RvcImpCorridor>),
     stored("RvcDbCorridorStyle", "RvcDbStyle", "RVC_CORRIDOR_STYLE", ofStyles, make<RvcDbCorridorStyle>, 1423, 1024),
-    stored("RvcDbViewCorridor", "RvcDbDispRep", "RVC_DISP_REP_CORRIDOR", none, toCome, 1424),
-    internal("RvcDispRepTDataCorridor", "TesDispRepTData", toCome),
+    stored("RvcDbViewCorridor", "RvcDbDispRep", "RVC_DISP_REP_CORRIDOR", none, make<RvcDbViewCorridor>, 1424),
+    internal("RvcDispRepTDataCorridor", "TesDispRepTData", make<RvcDispRepTDataCorridor>),
     stored("RvcDbRoadwayLinkStyle", "RvcDbStyle", "RVC_ROADWAYLINK_STYLE", ofStyles, make<RvcDbRoadwayLinkStyle>, 1432,
            1032),
     stored("RvcDbRoadwayShapeStyle", "RvcDbStyle", "RVC_ROADWAYSHAPE_STYLE", ofStyles, make<RvcDbRoadwayShapeStyle>,

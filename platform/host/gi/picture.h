@@ -19,7 +19,6 @@ struct Traits {
     int32_t lineweight = -1; // as of an entity
     int fillType = 2;        // closed lines and circles: 1 filled, 2 not
     int64_t marker = 0;      // above 0: the piece can be picked, and is named by this
-    uint32_t flags = 0;      // 0x80 while feature lines are drawn
     bool mapsMaterial = false;
 };
 

@@ -5,6 +5,7 @@
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
+#include "roadway/corridor/display/area_fill.h"
 #include "roadway/frame/app.h"
 
 namespace {
@@ -77,13 +78,12 @@ void RvcDbRoadwayLinkStyle::fields(FieldList& file) {
 }
 
 void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, const PointLookup& pointAt,
-                       CxDbObjectId linkStyle, int view) {
-    const auto style = open<RvcDbRoadwayLinkStyle>(linkStyle, Access::read);
-    const DisplayStyle* display = style ? style->displayComponent(0, view) : nullptr;
+                       const RvcDbRoadwayLinkStyle& style, int view) {
+    const DisplayStyle* display = style.displayComponent(0, view);
     if (!display || !display->visible) return;
 
     const TraitsScope ofStyle = out.pushDisplayStyle(*display);
-    const CxDbObjectId dashed = link.has(link.dashed) ? dashedLinetype(style->database()) : CxDbObjectId();
+    const CxDbObjectId dashed = link.has(link.dashed) ? dashedLinetype(style.database()) : CxDbObjectId();
     std::optional<CxGePoint3d> previous;
     for (const uint32_t index : link.pointIndices) {
         const std::optional<CxGePoint3d> point = pointAt(index);
@@ -132,6 +132,23 @@ void RvcDbRoadwayShapeStyle::addView(int view) {
     if (hatchComponent(0, view)) return;
     addHatchComponent(0, view).pattern = 3;
     if (const HatchStyle* inPlan = hatchComponent(0, plan)) addHatchComponent(0, view) = *inPlan;
+}
+
+Crvx::ErrorStatus drawShapeWithStyle(TesStreamCxGi& out, std::span<const CxGePoint3dArray> loops,
+                                     const CxGeVector3d& normal, const RvcDbRoadwayShapeStyle& style, int view,
+                                     bool isFilled) {
+    if (loops.empty() || loops.front().empty()) return Crvx::eOk;
+    const CxGeVector3d up{0, 0, 1};
+    CxGeMatrix3d::CoordSystem plane{loops.front().front(), {1, 0, 0}, {0, 1, 0}, up};
+    if (const CxGeVector3d across = up.cross(normal); across.length() > CxGeContext::gTol.equalVector)
+        plane = {plane.origin, across.normalized(), up, across.normalized().cross(up)};
+    const auto status = isFilled ? fillArea(out, style, view, loops, CxGeMatrix3d::fromCoordSystem(plane)) : Crvx::eOk;
+    const DisplayStyle* display = style.displayComponent(RvcDbRoadwayShapeStyle::outline, view);
+    if (display && display->visible) {
+        const TraitsScope ofStyle = out.pushDisplayStyle(*display);
+        out.polyline(loops.front());
+    }
+    return status;
 }
 
 void RvcDbRoadwayShapeStyle::fields(FieldList& file) {

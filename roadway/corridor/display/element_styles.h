@@ -50,6 +50,11 @@ private:
 
 /// Where the point with this index lies; nothing: there is none.
 using PointLookup = std::function<std::optional<CxGePoint3d>(uint32_t)>;
-/// Nothing is drawn without a style, or with one that hides links in the view.
+// Nothing is drawn with a style that hides such elements in the view.
 void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, const PointLookup& pointAt,
-                       CxDbObjectId linkStyle, int view);
+                       const RvcDbRoadwayLinkStyle& style, int view);
+/// The first loop is the boundary, the others are holes. The shape lies level, or stands upright and is seen along the
+/// normal. Only the boundary has an outline, as far as its points go. For the status see `fillArea`.
+Crvx::ErrorStatus drawShapeWithStyle(TesStreamCxGi& out, std::span<const CxGePoint3dArray> loops,
+                                     const CxGeVector3d& normal, const RvcDbRoadwayShapeStyle& style, int view,
+                                     bool isFilled);

@@ -35,13 +35,18 @@ void Line::FEATURE_LINE_POINT_INFO::fields(FieldList& file) {
     file.value(endsPiece);
 }
 
-std::vector<std::span<const Line::Point>> Line::pieces() const {
+std::vector<std::span<const Line::Point>> Line::pieces(const StationSpan& span) const {
+    const auto isInside = [&](const Point& point) {
+        return RvcGeUtils::fuzzyGreaterThanEq(point.station, span.start, corridorTolerance) &&
+               RvcGeUtils::fuzzyLessThanEq(point.station, span.end, corridorTolerance);
+    };
     std::vector<std::span<const Point>> all;
-    for (auto first = points.begin(); first != points.end();) {
-        auto last = std::find_if(first, points.end(), [](const Point& point) { return point.endsPiece; });
-        if (last != points.end()) ++last;
+    for (auto first = std::ranges::find_if(points, isInside); first != points.end();) {
+        auto last = first + 1;
+        while (last != points.end() && !last[-1].endsPiece && isInside(*last))
+            ++last;
         all.emplace_back(first, last);
-        first = last;
+        first = std::find_if(last, points.end(), isInside);
     }
     return all;
 }

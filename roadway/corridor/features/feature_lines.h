@@ -23,12 +23,12 @@ struct RvcCorridorFeatureLine {
     using Point = FEATURE_LINE_POINT_INFO;
     std::vector<Point> points;
 
-    /// None of them is empty.
-    std::vector<std::span<const Point>> pieces() const;
+    static constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};
+    /// Of what lies between two stations, ends included. None of them is empty.
+    std::vector<std::span<const Point>> pieces(const StationSpan& span = everywhere) const;
     static CxGePoint3dArray placesOf(std::span<const Point> points);
     /// Without its gaps, between two stations, and only inside the boundary if there is one.
     double length(bool inPlan, const StationSpan& span = everywhere, std::span<const CxGePoint2d> boundary = {}) const;
-    static constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};
     void transformBy(const CxGeMatrix3d& matrix);
 
     bool operator==(const RvcCorridorFeatureLine&) const = default;

@@ -20,6 +20,8 @@ public:
     bool isPlaced() const { return isPlaced_; }
     /// On the alignment along which they stand.
     double station() const { return station_; }
+    /// In which the alignment runs.
+    const CxGeVector3d& direction() const { return frame_.direction; }
     CxGePoint3d at(double offset, double elevation, const RvcSectionSideTransforms* bends) const;
 
 private:

@@ -558,8 +558,6 @@ public:
     /// The copy gets a free name, and surfaces of its own at the end of the command.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    /// Its feature lines and cross-sections.
-    bool subWorldDraw(CxGiWorldDraw& out) override;
     /// Of its own it only goes where its alignments go. With the whole drawing its feature lines move at once.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     /// Also the attributes of its entity, from which transitions are read.

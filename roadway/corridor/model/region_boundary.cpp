@@ -5,6 +5,7 @@
 #include "roadway/roadwaystate/sections_in_assembly.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -63,11 +64,13 @@ void BoundaryStrip::add(const RegionBoundary& boundary, const StationSpan& span)
     }
 }
 
-void BoundaryStrip::finish(std::vector<std::vector<CxGePoint2d>>& outlines) {
-    if (right_.size() > 1) {
-        right_.insert(right_.end(), left_.rbegin(), left_.rend());
-        outlines.push_back(std::move(right_));
-    }
-    right_.clear();
+std::vector<CxGePoint2d> BoundaryStrip::take() {
+    std::vector<CxGePoint2d> outline = std::exchange(right_, {});
+    outline.insert(outline.end(), left_.rbegin(), left_.rend());
     left_.clear();
+    return outline;
+}
+
+void BoundaryStrip::finish(std::vector<std::vector<CxGePoint2d>>& outlines) {
+    if (auto outline = take(); outline.size() > 2) outlines.push_back(std::move(outline));
 }

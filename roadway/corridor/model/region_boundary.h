@@ -15,6 +15,8 @@ class BoundaryStrip {
 public:
     /// The part inside the span, ends included.
     void add(const RegionBoundary& boundary, const StationSpan& span);
+    /// Gives what there is and begins anew. One section makes a line.
+    std::vector<CxGePoint2d> take();
     /// Appends the outline, unless it has fewer than two sections, and begins anew.
     void finish(std::vector<std::vector<CxGePoint2d>>& outlines);
 

@@ -3,8 +3,8 @@
 #include "platform/framework/display.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/frame/draw_hooks.h"
 #include "roadway/subassembly/attribute_ids.h"
-#include "roadway/subassembly/draw_callbacks.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -235,16 +235,16 @@ TEST(CrownElevation, IsThatOfTheHighestCrown) {
 TEST_F(Subassembly, IsDrawnOnByOtherModules) {
     std::string drawn;
     const auto add = [&](const char* name, const char* text) {
-        registerDrawCallback(name, [&drawn, text](auto&&...) { drawn += text; });
+        subassemblyDrawHooks().set(name, [&drawn, text](auto&&...) { drawn += text; });
     };
     add("b", "old");
     add("b", "second");
     add("a", "first ");
     TesStreamCxGi out(nullptr);
-    callDrawCallbacks(SubassemblyDrawMode::plan, *addLane(), out);
+    subassemblyDrawHooks().call(*addLane(), out);
     RvcDbSubassembly inNoDrawing;
-    callDrawCallbacks(SubassemblyDrawMode::plan, inNoDrawing, out);
+    subassemblyDrawHooks().call(inNoDrawing, out);
     EXPECT_EQ(drawn, "first second");
-    registerDrawCallback("a", nullptr);
-    registerDrawCallback("b", nullptr);
+    subassemblyDrawHooks().set("a", nullptr);
+    subassemblyDrawHooks().set("b", nullptr);
 }

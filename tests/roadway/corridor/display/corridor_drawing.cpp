@@ -1,43 +1,157 @@
+#include "platform/framework/collected_graphics.h"
+#include "platform/framework/display.h"
 #include "platform/host/gi/picture.h"
 #include "roadway/corridor/display/code_set_style.h"
+#include "roadway/corridor/display/element_styles.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/frame/draw_hooks.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
-using CorridorDrawing = RebuildTest;
+namespace {
+
+/// Two regions of 20, each with three sections: a link, and a point at the crown and at the edge.
+struct CorridorDrawing : RebuildTest {
+    CorridorDrawing() {
+        const CxDbObjectId assembly = addAssembly();
+        addRoad({assembly, assembly});
+        corridor->rebuildAll(false);
+    }
+
+    Picture draw(const View& view = {}) { return drawOne(*corridor, view); }
+    /// Pieces whose marker stands for one of this kind.
+    template <class Piece> std::vector<std::pair<Piece, Primitive>> drawn(const View& view = {}) {
+        std::vector<std::pair<Piece, Primitive>> pieces;
+        for (const Primitive& piece : draw(view)) {
+            const CorridorMarker* marker = model.markers.find(piece.traits.marker);
+            if (const Piece* named = marker ? marker->as<Piece>() : nullptr) pieces.emplace_back(*named, piece);
+        }
+        return pieces;
+    }
+    RvcCodeStyles& stylesOf(ElementKind kind) {
+        return open<RvcDbRoadwayStyleSet>(model.codeSetStyleId, Access::write)->editStyles().of(kind);
+    }
+    CxDbObjectId linkStyle(const char* name, uint16_t colour) {
+        const CxDbObjectId id = findStyle(styles::link, name, &drawing, true);
+        open<RvcDbStyle>(id, Access::write)->displayComponent(0, StyleView::plan)->colour = colour;
+        return id;
+    }
+    void showRegions(std::initializer_list<int> components) {
+        const auto style = open<RvcDbStyle>(model.styleId, Access::write);
+        for (const int component : components)
+            style->displayComponent(component, StyleView::plan)->visible = true;
+    }
+};
+
+} // namespace
+
+TEST_F(CorridorDrawing, EveryPieceIsFoundByItsMarker) {
+    showRegions({RvcDbCorridorStyle::regionOutline, RvcDbCorridorStyle::allStations});
+    std::map<std::string, int> kinds;
+    for (const Primitive& piece : draw()) {
+        const int64_t marker = piece.traits.marker;
+        if (const auto picked = corridor->elementAtMarker(marker)) {
+            ++kinds["element"];
+            const auto* section = corridor->resultAtStation(picked->at);
+            ASSERT_TRUE(section && section->link(picked->at.index));
+            EXPECT_EQ(piece.points.front().planDistanceTo({picked->at.station, 0, 0}), 0);
+        } else if (const auto line = corridor->featureLineAtMarker(marker)) {
+            ++kinds["line"];
+            const uint32_t region = corridor->regionAtMarker(marker)->region;
+            EXPECT_EQ(piece.points, corridor->getFeatureLinePoints(*line, region, 0));
+        } else {
+            ASSERT_TRUE(corridor->regionAtMarker(marker));
+            ++kinds["region"];
+        }
+    }
+    EXPECT_EQ(kinds["element"], 6);
+    EXPECT_EQ(kinds["line"], 2 * 2);
+    EXPECT_EQ(kinds["region"], 2 + 6);
+}
+
+TEST_F(CorridorDrawing, TwiceIsTheSameAndForgetsTheFirst) {
+    const Picture first = draw(), second = draw();
+    ASSERT_EQ(first.size(), second.size());
+    for (size_t i = 0; i < first.size(); ++i) {
+        EXPECT_EQ(first[i].points, second[i].points);
+        EXPECT_LT(first.back().traits.marker, second[i].traits.marker) << "an old number never names another piece";
+    }
+    EXPECT_EQ(model.markers.table(1)->size(), first.size());
+
+    collectGraphics(*corridor);
+    EXPECT_TRUE(model.markers.find(second[0].traits.marker)) << "nobody has drawn the view anew";
+}
 
 TEST_F(CorridorDrawing, ShowsLinksAsTheirCodesSay) {
-    addRoad({addAssembly()});
-    const CxDbObjectId codeSet = defaultStyle(styles::codeSet, &drawing, true);
-    corridor->setCodeSetStyleId(codeSet);
-    corridor->rebuildAll(false);
     const auto linksIn = [&](uint16_t colour) {
-        return std::ranges::count_if(drawOne(*corridor), [&](const Primitive& drawn) {
-            return drawn.traits.trueColor == CxCmColor::index(colour);
-        });
+        return std::ranges::count_if(
+            draw(), [&](const Primitive& drawn) { return drawn.traits.trueColor == CxCmColor::index(colour); });
     };
-    EXPECT_EQ(linksIn(153), 3); // one at each station
-
-    const CxDbObjectId red = findStyle(styles::link, "Red", &drawing, true);
-    open<RvcDbStyle>(red, Access::write)->displayComponent(0, StyleView::plan)->colour = 1;
-    open<RvcDbRoadwayStyleSet>(codeSet, Access::write)->editStyles().of(ElementKind::link).add("Top", {.styleId = red});
-    EXPECT_EQ(linksIn(1), 3);
+    EXPECT_EQ(linksIn(153), 6);
+    stylesOf(ElementKind::link).add("Top", {.styleId = linkStyle("Red", 1)});
+    EXPECT_EQ(linksIn(1), 6);
     EXPECT_EQ(linksIn(153), 0);
-    model.codeSwitches.set(ElementKind::link, "Top", false);
+    corridor->addCodeAtStation(ElementKind::link, {0, 10, region(0, 0).assemblyData.getSubassemblyIds()[0]}, "Road");
+    EXPECT_EQ(linksIn(1), 6);
+    EXPECT_EQ(linksIn(153), 1) << "a link looks like each of its codes";
+    corridor->setCodeOn(ElementKind::link, "Top", false);
     EXPECT_EQ(linksIn(1), 0);
 }
 
-TEST_F(CorridorDrawing, ShowsFeatureLinesAndThePatternBetweenThem) {
-    addRoad({addAssembly()});
-    corridor->rebuildAll(false);
-    const auto drawn = [&] { return drawOne(*corridor).size(); };
-    ASSERT_EQ(drawn(), 5u) << "two lines, and the link of each section";
+TEST_F(CorridorDrawing, ModelsShowMoreThanPlans) {
+    View model;
+    model.eyeToWorld = CxGeMatrix3d::rotation(1, {1, 0, 0});
+    std::map<ElementKind, int> seen;
+    for (const auto& [element, piece] : drawn<CorridorMarker::Element>(model))
+        ++seen[element.kind];
+    EXPECT_EQ(seen[ElementKind::link], 6);
+    EXPECT_EQ(seen[ElementKind::point], 3 * 12) << "a circle with a cross each";
+}
+
+TEST_F(CorridorDrawing, FeatureLinesAreCutAtRegions) {
+    using Line = CorridorMarker::Line;
+    const auto lines = drawn<Line>();
+    ASSERT_EQ(lines.size(), 4u);
+    EXPECT_EQ(lines[0].second.points.back(), lines[1].second.points.front()) << "without a gap";
+    EXPECT_TRUE(corridor->setFeatureLineCodeShown("Crown", false));
+    EXPECT_EQ(drawn<Line>().size(), 2u);
+    corridor->setFeatureLineCodeStyle("Edge", {});
+    EXPECT_TRUE(drawn<Line>().empty());
+}
+
+TEST_F(CorridorDrawing, HiddenRegionsAreLeftOut) {
+    showRegions({RvcDbCorridorStyle::regionOutline, RvcDbCorridorStyle::allStations});
     const CxDbObjectId style = defaultStyle(styles::slopePattern, &drawing, true);
+    const size_t withoutPattern = draw().size();
     model.slopePatterns.push_back(
         {.upper = {.address = {.code = "Crown"}}, .lower = {.address = {.code = "Edge"}}, .styleId = style});
-    EXPECT_GT(drawn(), 6u);
-    model.baselines[0].regions[0].shown = false;
-    EXPECT_EQ(drawn(), 2u) << "sections and patterns belong to their region";
-    EXPECT_TRUE(corridor->setFeatureLineCodeShown("Crown", false));
-    EXPECT_EQ(drawn(), 1u);
+    EXPECT_GT(draw().size(), withoutPattern + 2);
+    region(0, 0).shown = false;
+    for (const Primitive& piece : draw())
+        for (const CxGePoint3d& point : piece.points)
+            EXPECT_GE(point.x, 20);
+    EXPECT_FALSE(draw().empty());
+    region(0, 1).shown = false;
+    EXPECT_TRUE(draw().empty());
+}
+
+TEST_F(CorridorDrawing, MarksStationsThatWereChanged) {
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
+    corridor->overrideSubassemblyParamAtStation({0, 10, lane}, "Width", ParamKind::real);
+    corridor->addCodeAtStation(ElementKind::link, {0, 30, lane}, "Road");
+    showRegions({RvcDbCorridorStyle::changedStations, RvcDbCorridorStyle::problemStations});
+    using Piece = CorridorMarker::RegionPiece;
+    const auto lines = drawn<Piece>();
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_EQ(lines[0].first.kind, Piece::Kind::overruledSection);
+    EXPECT_EQ(lines[0].first.station, 10);
+    EXPECT_EQ(lines[1].first.kind, Piece::Kind::markedSection);
+    EXPECT_EQ(lines[1].first.station, 30);
+}
+
+TEST_F(CorridorDrawing, OtherModulesAddToIt) {
+    corridorDrawHooks().set("test", [](CxDbEntity&, TesStreamCxGi& out) { out.line({0, 0, 0}, {0, 0, 99}); });
+    EXPECT_EQ(draw().back().points.back().z, 99);
+    corridorDrawHooks().set("test", nullptr);
+    EXPECT_NE(draw().back().points.back().z, 99);
 }

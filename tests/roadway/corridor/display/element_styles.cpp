@@ -120,7 +120,7 @@ struct DrawnLink : ElementStyles {
         const PointLookup pointAt = [&](uint32_t index) {
             return index < 3 ? std::optional(points[index]) : std::nullopt;
         };
-        drawLinkWithStyle(stream, link, pointAt, style, view);
+        drawLinkWithStyle(stream, link, pointAt, *open<RvcDbRoadwayLinkStyle>(style, Access::read), view);
         return recording.picture;
     }
     static RvcSubassemblyLinkData linkOf(IndexList indices, uint32_t flags = 0) {

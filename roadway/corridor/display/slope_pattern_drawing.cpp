@@ -1,11 +1,10 @@
 // How a corridor draws the patterns on its slopes.
 
-#include "roadway/corridor/display/slope_patterns.h"
-
-#include "platform/framework/display.h"
+#include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/features/slope_pattern_iterator.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
 
 namespace {
 
@@ -24,7 +23,8 @@ StationSpan spanOf(const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern, const
 
 } // namespace
 
-void drawSlopePatterns(const RvcImpCorridor& corridor, TesStreamCxGi& out) {
+void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
+    const RvcImpCorridor& corridor = data.corridor->imp();
     for (const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern : corridor.slopePatterns) {
         const FeatureLineAddress& address = pattern.upper.address;
         const auto *upper = corridor.getFeatureLine(address), *lower = corridor.getFeatureLine(pattern.lower.address);
@@ -41,7 +41,7 @@ void drawSlopePatterns(const RvcImpCorridor& corridor, TesStreamCxGi& out) {
             const auto shown = region && baseline.regions[i].shown ? intersectRanges(*region, span) : std::nullopt;
             if (!shown) continue;
             RvcCorridorSlopePatternIterator lines(*upper, *lower, *shown, *alignment);
-            style->draw(out, lines);
+            style->draw(*data.stream, lines);
         }
     }
 }

@@ -1,0 +1,41 @@
+// How a corridor shows itself in plans and models.
+#pragma once
+
+#include "platform/base/display.h"
+#include "platform/base/style.h"
+#include "roadway/corridor/display/code_set_style_data.h"
+
+class RvcDbCorridor;
+struct CorridorMarker;
+
+/// One draw of one corridor.
+struct RvcDispRepTDataCorridor : TesDispRepTData {
+    RvcDbCorridor* corridor = nullptr;
+    RvcRoadwayStyleSetData codeStyles; // of its code set style; empty when that does not open
+    int view = StyleView::plan;        // whose components of styles count
+
+    /// 0: the piece cannot be picked.
+    int64_t addMarker(CorridorMarker piece) const;
+    /// Null: the style does not show it here.
+    const DisplayStyle* shownComponent(const RvcDbStyle& style, int component) const;
+};
+
+/// Draws cross-sections below feature lines, slope patterns, and what the style of the corridor shows of its regions.
+/// Each piece lies under a marker of its own (see model/markers.h), except for patterns.
+class RvcDbViewCorridor : public RvcDbDispRep {
+public:
+    CxRxClass* drawnClass() const override;
+    CxRxClass* dataClass() const override;
+    int prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& data) override;
+    bool draw(TesStreamCxGi& stream, TesDispRepTData& data) override;
+    void releaseDrawData(TesStreamCxGi& stream, TesDispRepTData& data) override;
+};
+
+// The pieces, a source file each
+void drawCrossSections(const RvcDispRepTDataCorridor& data);
+/// Cut into one piece for each region that is shown.
+void drawFeatureLines(const RvcDispRepTDataCorridor& data);
+/// Each in its own style, where the regions along its upper line are shown.
+void drawSlopePatterns(const RvcDispRepTDataCorridor& data);
+/// Outlines, and a line across at each station, at those with changed parameters and at those edited by hand.
+void drawRegions(const RvcDispRepTDataCorridor& data);

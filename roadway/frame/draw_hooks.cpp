@@ -1,0 +1,26 @@
+#include "roadway/frame/draw_hooks.h"
+
+#include "platform/framework/display.h"
+
+void DrawHooks::set(const std::string& name, Hook hook) {
+    if (hook)
+        hooks_[name] = std::move(hook);
+    else
+        hooks_.erase(name);
+}
+
+void DrawHooks::call(CxDbEntity& entity, TesStreamCxGi& out) const {
+    if (hooks_.empty() || out.omitDetail() || entity.objectId().isNull()) return;
+    for (const auto& [name, hook] : std::map(hooks_)) // they may register others
+        hook(entity, out);
+}
+
+DrawHooks& subassemblyDrawHooks() {
+    static DrawHooks hooks;
+    return hooks;
+}
+
+DrawHooks& corridorDrawHooks() {
+    static DrawHooks hooks;
+    return hooks;
+}
