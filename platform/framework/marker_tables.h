@@ -14,7 +14,8 @@ public:
     explicit MarkerTables(int64_t start) : start_(start), last_(start) {}
 
     int64_t add(int64_t viewKey, Record record) {
-        tables_[viewKey].emplace(++last_, std::move(record));
+        auto& records = tables_[viewKey];
+        records.emplace_hint(records.end(), ++last_, std::move(record));
         return last_;
     }
     /// Null when absent.
