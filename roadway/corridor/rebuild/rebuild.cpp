@@ -121,12 +121,6 @@ void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const 
 
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
     BASELINE& baseline = baselines[index];
-    for (uint32_t region = 0; region < baseline.regions.size(); ++region)
-        if (modifiedAssemblyIds.contains(baseline.regions[region].assemblyId)) {
-            record(ChangeCode::regionAssembly, {.baseline = index, .region = region});
-            baseline.regions[region].rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
-        }
-
     refreshBaselineTransitionGroups(index);
     refreshStationRecords(index);
 
@@ -224,6 +218,6 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     if (!settles || failure != Crvx::eOk) return failure;
     for (const uint32_t baseline : prepared)
         baselines[baseline].buildState = BuildState::upToDate;
-    settle();
+    if (getBaselineDependencyLevels().empty()) settle(); // else some still have to follow the others
     return Crvx::eOk;
 }

@@ -138,6 +138,10 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     if (isApplied && !assembly) return fail(assembly.status(), 1822);
     if (isApplied && !hasAllCode(*assembly)) return fail(Crvx::eCodeFailed, 1823);
 
+    if (modifiedAssemblyIds.contains(region.assemblyId)) {
+        record(ChangeCode::regionAssembly, {.baseline = baselineIndex, .region = regionIndex});
+        region.rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
+    }
     RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
     const std::set<double> stations = build.stations();
     if (isApplied && stations.empty()) reportFailure(1828, region.name);

@@ -90,6 +90,12 @@ TEST_F(Outlines, CoverTheRoadAndWhatLiesBesideIt) {
     EXPECT_EQ(areas(), (std::vector<double>{320, 80, 80, 20}));
 }
 
+TEST_F(Outlines, HaveAGapWhereThereAreNoResults) {
+    addRoad({{0, 40}, {40, 60}, {60, 80}});
+    model.baselines[0].regions[1].clearStationData();
+    EXPECT_EQ(areas(), (std::vector<double>{320, 160, 80, 40}));
+}
+
 TEST_F(Outlines, ExtentsHoldAllPointsInTheDrawing) {
     const auto extents = [&] {
         model.updateExtents();

@@ -118,6 +118,19 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
     }
 }
 
+TEST_F(ChangedInputs, GiveARegionItsNewStructureWithItsResults) {
+    edit<RvcDbAssembly>(first, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); });
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->rebuildRegion(0, 0, false);
+    EXPECT_EQ(region(0, 0).offsetBaselines.size(), 1u);
+    RvcDotNetUtils::offer(code, {});
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 1).offsetBaselines.size(), 0u) << "it keeps its old results";
+    RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Lane>}});
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 1).offsetBaselines.size(), 1u);
+}
+
 TEST_F(ChangedInputs, ShiftStationsUnderARegionThatBeginsBeforeItsAlignment) {
     corridor = open<RvcDbCorridor>(id, Access::write);
     corridor->setRegionStartStation(1, 0, -50, false);

@@ -267,6 +267,9 @@ TEST_F(Rebuild, EndsWithTheBaselinesThatRunAlongItsOwnLines) {
     corridor->rebuildAll(false);
     EXPECT_NEAR(widest(), -12, 1e-9);
     EXPECT_FALSE(corridor->isOutOfDate());
+    corridor->setRegionTangentFrequency(0, 0, 5);
+    corridor->rebuildRegion(0, 0, true);
+    EXPECT_TRUE(corridor->isOutOfDate()) << "the other baseline has not followed yet";
 }
 
 // What lies beside the road cannot be lifted with it, so such an assembly stays where it is.
