@@ -80,7 +80,7 @@ Opened<CxDbObject> RvcDbIntersection::subDeepClone(CxDbObjectId owner, IdMap& id
     const NameIndex others = namesOf(desc<RvcDbIntersection>(), clone->database(), clone->objectId());
     const std::string wanted = clone->name();
     std::string name = wanted;
-    for (int number = 1; !others.find(name).isNull(); ++number)
+    for (int number = 1; !wanted.empty() && !others.find(name).isNull(); ++number)
         name = wanted + " (" + std::to_string(number) + ")";
     clone->setName(name);
     return made;

@@ -91,6 +91,7 @@ TEST_F(IntersectionTest, ReadsRecordsOfSingleChanges) {
 }
 
 TEST_F(IntersectionTest, CopiesNameTheObjectsOfTheirDrawing) {
+    EXPECT_EQ(nameOf(cloneObjects({junctionId}).find(junctionId)), "");
     junction->setName("Market");
     corridor.close();
     junction.close();
