@@ -45,7 +45,7 @@ void CxDbObject::setModified() {
 }
 
 void CxDbObject::tellModified() {
-    if (modified_ && !fresh_) ObjectKeeper::tell(*this);
+    if (modified_ && !fresh_) ObjectKeeper::tellAtOnce(*this);
 }
 
 Crvx::ErrorStatus CxDbObject::erase(bool erasing) {

@@ -52,7 +52,7 @@ public:
     void setModified();
     /// It has changed, and nobody has been told yet.
     bool isModified() const { return modified_; }
-    /// Tells of the change now; the object stays open. Between events that are being told it waits for its turn.
+    /// Tells of the change now, also between other events that are being told; the object stays open.
     void tellModified();
     /// Tells at once. An erased object keeps id and content; undo or `erase(false)` brings it back, with the objects
     /// that were erased with it. Needs write access.

@@ -74,7 +74,10 @@ public:
 
     /// Queues the news that the object was added or modified, and tells all news unless that is going on already.
     static void tell(CxDbObject& object);
+    /// The same, also between news that are being told.
+    static void tellAtOnce(CxDbObject& object);
     static void tellWaiting();
+    static void tellNow(CxDbObject& object);
     static void tellErased(CxDbObject& object);
 
     /// Gives the object its place in the drawing.

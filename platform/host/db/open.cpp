@@ -78,23 +78,31 @@ void ObjectKeeper::tell(CxDbObject& object) {
     if (!news().isTold) tellWaiting();
 }
 
+void ObjectKeeper::tellAtOnce(CxDbObject& object) {
+    const bool isBetweenOthers = news().isTold && !drawingOf(object).reader_;
+    isBetweenOthers ? tellNow(object) : tell(object);
+}
+
 void ObjectKeeper::tellWaiting() {
     const ValueScope telling(news().isTold, true);
     while (!news().waiting.empty()) {
-        CxDbObject* object = find(news().waiting.front());
+        CxDbObject* object = find(news().waiting.front()); // null: its drawing has closed
         news().waiting.pop_front();
-        if (!object) continue; // its drawing has closed
-        object->newsWaits_ = object->modified_ = false;
-        const bool added = std::exchange(object->fresh_, false);
-        if (object->erased_) continue;
-        ++object->readers_;
-        CxRxEvent::host().tell(
-            [&](CxRxEventReactor& reactor) { added ? reactor.objectAdded(*object) : reactor.objectModified(*object); });
-        if (object->modified_ || object->closeWaits_) // by those who heard of it
-            close(*object, Access::read);
-        else
-            --object->readers_;
+        if (object && object->newsWaits_) tellNow(*object);
     }
+}
+
+void ObjectKeeper::tellNow(CxDbObject& object) {
+    object.newsWaits_ = object.modified_ = false;
+    const bool added = std::exchange(object.fresh_, false);
+    if (object.erased_) return;
+    ++object.readers_;
+    CxRxEvent::host().tell(
+        [&](CxRxEventReactor& reactor) { added ? reactor.objectAdded(object) : reactor.objectModified(object); });
+    if (object.modified_ || object.closeWaits_) // by those who heard of it
+        close(object, Access::read);
+    else
+        --object.readers_;
 }
 
 void ObjectKeeper::tellErased(CxDbObject& object) {

@@ -72,6 +72,20 @@ TEST_F(News, WhatListenersChangeIsToldAfterTheyReturn) {
     EXPECT_EQ(listener.heard, " modified a1. modified b1. modified a2.");
 }
 
+TEST_F(News, AreToldBetweenOthersWhenAnObjectAsksForIt) {
+    const auto a = addSign("a"), b = addSign("b");
+    listener.heard.clear();
+    listener.react = [&](TestSign& sign) {
+        if (sign.text != "a1") return;
+        const auto other = open<TestSign>(b, Access::write);
+        other->setText("b1");
+        other->tellModified();
+        listener.heard += " |";
+    };
+    open<TestSign>(a, Access::write)->setText("a1");
+    EXPECT_EQ(listener.heard, " modified a1 modified b1. |.");
+}
+
 // What an object keeps open for a scope must go with it, whoever else holds it open just then.
 TEST_F(News, ObjectsCloseAfterListenersHaveOpenedThem) {
     const auto a = addSign("a");

@@ -193,6 +193,11 @@ TEST_F(AutomaticLine, LetsABaselineOfTheCorridorRunAlongIt) {
     open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", 6); // in no command: at once
     EXPECT_NEAR(offsetOf(outer), 12, 1e-9);
     EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+
+    Lane::runs = 0;
+    open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{0, -1}, 0, 0, {{230}}});
+    EXPECT_NEAR(offsetOf(outer), 13, 1e-9);
+    EXPECT_EQ(Lane::runs, 9 + model.baselines[path].stations().size()) << "once at each station";
 }
 
 // Behind station 150 the road bends to the right, with radius 200 in its centre.
