@@ -90,7 +90,7 @@ void collect(const RvcImpCorridor::ASSEMBLY_INFO& region, ReferenceCollector& re
              {offset.offsetAlignmentId, offset.offsetProfileId, offset.creationAlignmentId, offset.secondProfileId})
             references.add(id);
     for (const auto& [subassembly, params] : region.subassemblyParams)
-        collect(params, references);
+        if (region.runs(subassembly)) collect(params, references);
 }
 
 } // namespace

@@ -156,6 +156,13 @@ void TargetLayers::fields(FieldList& file) {
     file.hardPointers(layers);
 }
 
+bool Region::runs(CxDbObjectId subassembly) const {
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
+    return (assembly ? assembly->getAssemblyData() : assemblyData).findSubassembly(subassembly) ||
+           std::ranges::any_of(stationData(),
+                               [&](const auto& result) { return result.second.getSubassemblyData(subassembly); });
+}
+
 std::set<CxDbObjectId> Region::layersOf(CxDbObjectId subassembly, std::string_view parameter) const {
     const auto found = std::ranges::find_if(targetLayers, [&](const TargetLayers& each) {
         return each.subassembly == subassembly && each.parameter == parameter;

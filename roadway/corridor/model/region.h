@@ -60,6 +60,9 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     bool shown = true;
     uint32_t editFlags = 0; // 1: every station counts as changed by hand
 
+    /// False: its assembly has it no more, and no station either. What the region overrules there stays in case it
+    /// comes back.
+    bool runs(CxDbObjectId subassembly) const;
     std::set<CxDbObjectId> layersOf(CxDbObjectId subassembly, std::string_view parameter) const;
     void setLayersOf(CxDbObjectId subassembly, const std::string& parameter, std::set<CxDbObjectId> layers);
     /// False and unchanged: the assembly does not open.

@@ -31,8 +31,9 @@ bool concernsGeometry(const RelatedChange& change) {
 }
 
 bool aimsAt(const Imp::ASSEMBLY_INFO& region, CxDbObjectId target) {
-    return std::ranges::any_of(region.subassemblyParams,
-                               [&](const auto& params) { return params.second.refersTo(target); });
+    return std::ranges::any_of(region.subassemblyParams, [&](const auto& params) {
+        return params.second.refersTo(target) && region.runs(params.first);
+    });
 }
 
 /// Brings the alignment and the profile that are made from the feature line in line with it. False: none is.

@@ -174,6 +174,22 @@ TEST_F(ChangedInputs, OfACorridorThatFollowsThemIncludeItsOwnSettings) {
     }
 }
 
+TEST_F(ChangedInputs, CountWhileTheSubassemblyIsThereThatAimsAtThem) {
+    const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front();
+    const auto changeGround = [&] { edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.editSurface(); }); };
+    const auto rebuild = [&] { open<RvcDbCorridor>(id, Access::write)->rebuildAll(false); };
+    edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.removeSubassembly(lane)); });
+    rebuild();
+    changeGround();
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    while (!open<RvcDbAssembly>(second, Access::read)->getAssemblyData().findSubassembly(lane))
+        ASSERT_EQ(drawing.undo().undo(), Crvx::eOk);
+    rebuild();
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    changeGround();
+    EXPECT_EQ(marks(), "2(000)0(0)");
+}
+
 // With the lines that users gave them.
 TEST_F(ChangedInputs, BringOffsetBaselinesBackWithUndo) {
     edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); });
