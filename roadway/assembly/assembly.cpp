@@ -141,6 +141,8 @@ bool RvcDbAssembly::getAttribute(RvcAttribute& attribute, const RvcAttributeCont
 }
 
 bool RvcDbAssembly::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    if (!context.object.isNull() && getSubassemblyEntry(context.object))
+        return setSubassemblyAttribute(attribute, context);
     const CxDbObjectId object = attribute.get<CxDbObjectId>().value_or(CxDbObjectId());
     switch (attribute.id()) {
     case attr::name: {

@@ -288,6 +288,7 @@ public:
 
 private:
     bool getSubassemblyAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const;
+    bool setSubassemblyAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context);
     /// With its fields filled in; empty when it is no valid name.
     std::string acceptedName(std::string_view name) const;
     /// A copy begins with the subassemblies of its source. Those that are not being copied with it get copies here.

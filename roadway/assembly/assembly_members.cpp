@@ -198,3 +198,21 @@ bool RvcDbAssembly::getSubassemblyAttribute(RvcAttribute& attribute, const RvcAt
     }
     return subassembly->getAttribute(attribute, {.parameter = context.parameter});
 }
+
+bool RvcDbAssembly::setSubassemblyAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    const auto subassembly = open<RvcDbSubassembly>(context.object, Access::write);
+    if (!subassembly) return false;
+    const std::string name = context.parameter ? context.parameter->name : "";
+    const auto store = [&]<class V>(bool (RvcDbSubassembly::*set)(std::string_view, V)) {
+        const auto value = attribute.get<std::remove_cvref_t<V>>();
+        return value && ((*subassembly).*set)(name, *value);
+    };
+    switch (attribute.id()) {
+    case attr::listedBool: return store(&RvcDbSubassembly::setBoolParam);
+    case attr::listedInteger: return store(&RvcDbSubassembly::setIntParam);
+    case attr::listedDouble: return store(&RvcDbSubassembly::setDoubleParam);
+    case attr::listedText: return store(&RvcDbSubassembly::setStringParam);
+    case attr::listedPoint: return store(&RvcDbSubassembly::setPointParam);
+    }
+    return subassembly->setAttribute(attribute, {.parameter = context.parameter});
+}

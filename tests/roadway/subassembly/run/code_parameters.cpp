@@ -1,9 +1,11 @@
+#include "platform/base/attribute_ids.h"
 #include "platform/base/event_log.h"
 #include "platform/base/name_templates.h"
 #include "platform/dotnet/loader.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/run/parameter_tables.h"
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/run/section_code.h"
@@ -131,4 +133,11 @@ TEST_F(CodeParameters, AreListedByTheAssembly) {
     EXPECT_EQ(rows, "1 =Lane\n1 =\n2 =\n2 =\n2 Old=True\n2 Count=3\n2 Kind=1\n2 Version=1\n"
                     "2 DaylightSlopeWidth=4.000\n2 Length=-2.700\n2 Area=\n")
         << "name and description come first; before a run there is no area";
+
+    assembly->setName("Road");
+    EXPECT_TRUE(assembly->setAttribute({attr::name, nameHandle("Slope")}, {.object = lane}));
+    EXPECT_TRUE(assembly->setAttribute({attr::listedInteger, 5}, {.object = coded, .parameter = {{.name = "Count"}}}));
+    EXPECT_EQ(assembly->name(), "Road");
+    EXPECT_EQ(open<RvcDbSubassembly>(lane, Access::read)->subassemblyName(), "Slope");
+    EXPECT_EQ(open<RvcDbSubassembly>(coded, Access::read)->getIntParam("Count"), 5);
 }
