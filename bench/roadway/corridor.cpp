@@ -7,8 +7,10 @@
 #include "platform/land/profile.h"
 #include "platform/windows/environment.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/quantities/pay_item_quantities.h"
 #include "roadway/subassembly/subassembly.h"
 #include "tests/support/host_program.h"
 
@@ -109,5 +111,22 @@ void drawing(benchmark::State& bench) {
         bench.counters["pieces"] = static_cast<double>(drawOne(*road.corridor).size());
 }
 BENCHMARK(drawing)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
+
+/// By the area of all lanes, or by the length of their edges.
+void payItem(benchmark::State& bench, ElementKind kind) {
+    Road road(static_cast<int>(bench.range(0)));
+    road.corridor->rebuildAll(true);
+    road.corridor->setCodePayItems("ETW", {{"points"}});
+    open<RvcDbRoadwayStyleSet>(road.corridor->codeSetStyleId(), Access::write)
+        ->editStyles()
+        .of(ElementKind::link)
+        .codes["Top"]
+        .payItems = {{"links"}};
+    const PayItemQuery query{.item = {kind == ElementKind::link ? "links" : "points"}};
+    for (auto _ : bench)
+        if (road.corridor->getPayItemQuantityTotal(query) == 0) bench.SkipWithError("There is nothing to pay for.");
+}
+BENCHMARK_CAPTURE(payItem, area, ElementKind::link)->ArgName("km")->Arg(10)->Arg(20)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(payItem, length, ElementKind::point)->ArgName("km")->Arg(10)->Arg(20)->Unit(benchmark::kMillisecond);
 
 } // namespace

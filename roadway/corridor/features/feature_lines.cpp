@@ -10,17 +10,18 @@ using Line = RvcCorridorFeatureLine;
 
 namespace {
 
-/// The stretch of a segment between two stations; empty when there is none.
-CxGePoint3dArray clipSegmentToStations(const Line::Point& a, const Line::Point& b, const StationSpan& span) {
+/// What a segment has between two stations.
+std::optional<std::pair<Line::Point, Line::Point>> clipToStations(const Line::Point& a, const Line::Point& b,
+                                                                  const StationSpan& span) {
     const double length = b.station - a.station;
     if (length < -CxGeContext::gTol.equalPoint || b.station <= span.start || a.station >= span.end) return {};
     const auto at = [&](double station) {
-        return a.location + (b.location - a.location) * ((station - a.station) / length);
+        return Line::Point{station, a.location + (b.location - a.location) * ((station - a.station) / length)};
     };
-    return {a.station < span.start ? at(span.start) : a.location, b.station > span.end ? at(span.end) : b.location};
+    return std::pair(a.station < span.start ? at(span.start) : a, b.station > span.end ? at(span.end) : b);
 }
 
-double lengthOf(const CxGePoint3dArray& line, bool inPlan) {
+double lengthOf(std::span<const CxGePoint3d> line, bool inPlan) {
     double length = 0;
     for (size_t i = 1; i < line.size(); ++i)
         length += inPlan ? line[i].planDistanceTo(line[i - 1]) : line[i].distanceTo(line[i - 1]);
@@ -59,17 +60,37 @@ CxGePoint3dArray Line::placesOf(std::span<const Point> points) {
     return places;
 }
 
+std::vector<Line::Stretch> Line::stretches(bool inPlan, const StationSpan& span,
+                                           std::span<const CxGePoint2d> boundary) const {
+    std::vector<Stretch> all;
+    bool goesOn = false;
+    for (size_t i = 1; i < points.size(); ++i) {
+        if (points[i - 1].endsPiece) {
+            goesOn = false;
+            continue;
+        }
+        const auto segment = clipToStations(points[i - 1], points[i], span);
+        if (!segment) continue;
+        const auto& [from, to] = *segment;
+        const auto add = [&](const CxGePoint3d& start, const CxGePoint3d& end, double length) {
+            if (!goesOn) all.push_back({{from.station, start}, {}});
+            goesOn = true;
+            all.back().last = {to.station, end};
+            all.back().length += length;
+        };
+        if (boundary.empty())
+            add(from.location, to.location, lengthOf(std::array{from.location, to.location}, inPlan));
+        else
+            for (const auto& inside : RvcGeUtils::clipPolyline(boundary, std::array{from.location, to.location}))
+                add(inside.front(), inside.back(), lengthOf(inside, inPlan));
+    }
+    return all;
+}
+
 double Line::length(bool inPlan, const StationSpan& span, std::span<const CxGePoint2d> boundary) const {
     double length = 0;
-    for (size_t i = 1; i < points.size(); ++i) {
-        if (points[i - 1].endsPiece) continue;
-        const CxGePoint3dArray segment = clipSegmentToStations(points[i - 1], points[i], span);
-        if (boundary.empty())
-            length += lengthOf(segment, inPlan);
-        else
-            for (const CxGePoint3dArray& inside : RvcGeUtils::clipPolyline(boundary, segment))
-                length += lengthOf(inside, inPlan);
-    }
+    for (const Stretch& stretch : stretches(inPlan, span, boundary))
+        length += stretch.length;
     return length;
 }
 

@@ -27,7 +27,14 @@ struct RvcCorridorFeatureLine {
     /// Of what lies between two stations, ends included. None of them is empty.
     std::vector<std::span<const Point>> pieces(const StationSpan& span = everywhere) const;
     static CxGePoint3dArray placesOf(std::span<const Point> points);
-    /// Without its gaps, between two stations, and only inside the boundary if there is one.
+    struct Stretch {
+        Point first, last;
+        double length = 0; // only of what lies inside the boundary
+    };
+    /// What each piece has between two stations, and inside the boundary if there is one.
+    std::vector<Stretch> stretches(bool inPlan, const StationSpan& span,
+                                   std::span<const CxGePoint2d> boundary = {}) const;
+    /// Of all of them together.
     double length(bool inPlan, const StationSpan& span = everywhere, std::span<const CxGePoint2d> boundary = {}) const;
     void transformBy(const CxGeMatrix3d& matrix);
 

@@ -1,6 +1,7 @@
 #include "roadway/corridor/features/section_walk.h"
 
 #include <algorithm>
+#include <numeric>
 
 // ---- Placement
 
@@ -37,18 +38,20 @@ CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSecti
 
 SectionWalk::SectionWalk(const RvcImpCorridor::BASELINE& baseline) : baseline_(baseline) {
     const std::vector<RegionRange> ranges = baseline_.regionRanges();
+    std::vector<StationSpan> covered;
     for (uint32_t i = 0; i < ranges.size(); ++i) {
         const auto& region = baseline_.regions[i];
-        if (!baseline_.showsResultsOf(region)) {
-            stations_.push_back({.station = (ranges[i].start + ranges[i].end) / 2, .region = i});
-            continue;
-        }
+        if (!baseline_.showsResultsOf(region)) continue;
+        covered.push_back(ranges[i]);
         for (const auto& [station, result] : region.stationData()) {
             addStation(i, station, result);
             stations_.back().continuesRegion =
                 !ranges[i].includesStart && RvcGeUtils::fuzzyEqual(station, ranges[i].start, corridorTolerance);
         }
     }
+    mergeStationRanges(covered);
+    for (size_t i = 1; i < covered.size(); ++i)
+        stations_.push_back({.station = std::midpoint(covered[i - 1].end, covered[i].start)});
     sortStations();
 }
 

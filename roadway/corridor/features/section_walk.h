@@ -62,7 +62,8 @@ struct PlacedSection {
 ///     for (SectionWalk walk(baseline); walk.nextStation();)
 ///         while (const PlacedSection* section = walk.nextSection())
 ///
-/// A region without results, or with hidden ones (see BASELINE::showsResultsOf), has a single station without sections.
+/// Between regions that do not meet is a single station without sections. Regions without results, or with hidden ones
+/// (see BASELINE::showsResultsOf), count as if they were not there.
 class SectionWalk {
 public:
     using Results = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS::StationData;
@@ -100,7 +101,7 @@ private:
     /// One result of one region.
     struct Station {
         double station = 0;
-        const RvcRoadwayStateData* result = nullptr; // null: the region shows none
+        const RvcRoadwayStateData* result = nullptr; // null: there is no region
         uint32_t region = 0, layout = 0;
         bool continuesRegion = false;
     };

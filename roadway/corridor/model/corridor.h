@@ -16,6 +16,8 @@ class RvcRoadwayStateData;
 class RvcRoadwayStateDataReader;
 class RvcVantrelRoadwayParams;
 struct BoundaryPoints;
+struct PayItemQuantities;
+struct PayItemQuery;
 struct RvcParameterData;
 struct RvcRegionFrequency;
 struct RvcSubassemblyPointData;
@@ -451,6 +453,9 @@ public:
                                                const std::optional<RvcPayItemId>& only = {}) const;
     /// Of points and links, each once.
     std::vector<RvcPayItemId> getAllPayItems() const;
+    /// See quantities/pay_item_quantities.h.
+    PayItemQuantities getPayItemQuantities(const PayItemQuery& query) const;
+    double getPayItemQuantityTotal(const PayItemQuery& query) const;
     // False: no result had the code at the last rebuild.
     bool setFeatureLineCodeShown(std::string_view code, bool isShown);
     /// Its lines are formed or gone after the next rebuild, or at once.

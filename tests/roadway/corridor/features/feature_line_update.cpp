@@ -80,6 +80,14 @@ TEST_F(FeatureLines, HaveAGapWhereARegionIsHidden) {
     EXPECT_EQ(line.pieces().size(), 2u);
 }
 
+TEST_F(FeatureLines, HaveAGapBetweenRegionsThatDoNotMeet) {
+    addBaseline({{0, 50}, {100, 200}});
+    for (const double station : {0.0, 50.0, 100.0, 200.0})
+        addResult(station > 50, station, 3, "Edge");
+    model.updateCodeSetStylesAndFeatureLines(false);
+    EXPECT_EQ(linesOf("Edge").at(0).pieces().size(), 2u);
+}
+
 TEST_F(FeatureLines, OfAssemblyOffsetsFollowTheirAlignment) {
     assembly = {};
     assembly.addOffsetBaseline("Ditch", 8, -1);

@@ -1,0 +1,157 @@
+#include "roadway/quantities/pay_item_quantities.h"
+
+#include "platform/base/attribute_definitions.h"
+#include "platform/framework/texts.h"
+#include "platform/math/polygon.h"
+#include "roadway/corridor/features/link_areas.h"
+#include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/rebuild/station_run.h"
+#include "roadway/frame/app.h"
+
+namespace {
+
+using Corridor = RvcImpCorridor;
+
+/// Measures one baseline after the other.
+class Takeoff {
+public:
+    Takeoff(const Corridor& corridor, const PayItemQuery& query, std::set<std::string> codes, PayItemMeasure measure)
+        : corridor_(corridor),
+          query_(query),
+          codes_(std::move(codes)),
+          span_(query.alignment.isNull() ? RvcCorridorFeatureLine::everywhere : query.span),
+          found_{measure, {}} {}
+
+    PayItemQuantities run() {
+        const bool byLength = found_.measure == PayItemMeasure::length;
+        description_ = resourceText(roadwayAppName(), byLength ? 1440 : 1439);
+        for (uint32_t i = 0; i < corridor_.baselineCount(); ++i) {
+            const Corridor::BASELINE& baseline = corridor_.baselines[i];
+            if (!query_.alignment.isNull() && baseline.alignmentId != query_.alignment) continue;
+            alignment_ = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+            if (byLength)
+                measureLines(i);
+            else if (alignment_)
+                for (uint32_t region = 0; region < baseline.regions.size(); ++region)
+                    if (baseline.showsResultsOf(baseline.regions[region])) measureRegion(baseline, region);
+        }
+        return std::move(found_);
+    }
+
+private:
+    RvcPayItemQuantity& add(const std::string& code, double quantity) {
+        return found_.records.emplace_back(RvcPayItemQuantity{
+            .item = query_.item, .code = code, .description = formatText(description_, code), .quantity = quantity});
+    }
+
+    // ---- Lengths
+
+    void measureLines(uint32_t baseline) {
+        const auto* lines = corridor_.getFeatureLines(baseline, {});
+        if (!lines) return;
+        for (const std::string& code : codes_) {
+            const auto ofCode = lines->linesByCode.find(code);
+            if (ofCode == lines->linesByCode.end()) continue;
+            for (const RvcCorridorFeatureLine& line : ofCode->second)
+                for (const auto& stretch : line.stretches(query_.inPlan, span_, query_.boundary)) {
+                    RvcPayItemQuantity& record = add(code, stretch.length);
+                    record.start = placeOf(stretch.first);
+                    record.end = placeOf(stretch.last);
+                }
+        }
+    }
+
+    StationOffset placeOf(const RvcCorridorFeatureLine::Point& point) const {
+        const auto place = alignment_ ? alignment_->stationOffsetOf(point.location) : std::nullopt;
+        return place.value_or(StationOffset{point.station, 0});
+    }
+
+    // ---- Areas
+
+    void measureRegion(const Corridor::BASELINE& baseline, uint32_t region) {
+        const SectionWalk::Results atEnds = sectionsAtEnds(baseline, baseline.regions[region]);
+        LinkCodeAreas areas(codes_);
+        for (SectionWalk walk(baseline, region, span_, atEnds); walk.nextStation();) {
+            while (const PlacedSection* section = walk.nextSection())
+                if (isInPlace(walk.lines()[section->line])) areas.addSection(*section);
+            addAreas(areas.endStation());
+        }
+        addAreas(areas.endRegion());
+    }
+
+    /// Where the span begins or ends between two results.
+    SectionWalk::Results sectionsAtEnds(const Corridor::BASELINE& baseline,
+                                        const Corridor::ASSEMBLY_INFO& region) const {
+        SectionWalk::Results sections;
+        const auto& stored = region.stationData();
+        for (const double station : {span_.start, span_.end}) {
+            if (stored.empty() || station <= stored.begin()->first || station >= stored.rbegin()->first) continue;
+            if (region.dataAtStation(station)) continue;
+            RvcSubassemblyRunStatus status;
+            if (auto section = prepareRoadwayStateForRun(corridor_, baseline, region, station, status))
+                sections.emplace(station, std::move(*section));
+        }
+        return sections;
+    }
+
+    /// Not when it belongs to an alignment that is gone.
+    static bool isInPlace(const SectionWalk::Line& line) {
+        return line.owner.isMain || line.owner.alignmentId.isNull() || line.placement.hasOwnAlignment();
+    }
+
+    void addAreas(const std::vector<LinkCodeArea>& areas) {
+        for (const LinkCodeArea& area : areas) {
+            RvcPayItemQuantity& record =
+                add(area.code, stripArea(area.left.points(), area.right.points(), query_.inPlan));
+            CxGePoint2dArray outline;
+            for (const CxGePoint3d& point : area.outline())
+                outline.push_back(point.inPlan());
+            const CxGePoint2d centroid = RvcGeUtils::polygonCentroid(outline);
+            record.start = record.end =
+                alignment_->stationOffsetOf({centroid.x, centroid.y, 0}).value_or(StationOffset());
+            record.depth = parameter(area, "Depth").value_or(0);
+            record.attributes = attributesOf(area);
+        }
+    }
+
+    RvcAttributeBucket attributesOf(const LinkCodeArea& area) const {
+        RvcAttributeBucket attributes;
+        for (RvcAttribute attribute : query_.attributes.values()) {
+            const AttributeDefinition* definition = attributeDefinition(attribute.id());
+            const auto value = definition ? parameter(area, definition->name) : std::nullopt;
+            if (!value) continue;
+            if (typeOf(attribute.id()) == AttributeType::real) attribute.set(*value);
+            attributes.set(attribute);
+        }
+        return attributes;
+    }
+
+    static std::optional<double> parameter(const LinkCodeArea& area, std::string_view name) {
+        const auto found = area.section->findParam(name, ParamKind::real);
+        return found ? found.value->get<double>() : std::nullopt;
+    }
+
+    const Corridor& corridor_;
+    const PayItemQuery& query_;
+    const std::set<std::string> codes_;
+    const StationSpan span_;
+    std::string description_;
+    Opened<RvcDbAlignment> alignment_; // of the present baseline
+    PayItemQuantities found_;
+};
+
+} // namespace
+
+PayItemQuantities RvcDbCorridor::getPayItemQuantities(const PayItemQuery& query) const {
+    const auto points = getCodesWithPayItems({ElementKind::point}, query.item);
+    if (!points.empty()) return Takeoff(readable(*this), query, points, PayItemMeasure::length).run();
+    const auto links = getCodesWithPayItems({ElementKind::link}, query.item);
+    return Takeoff(readable(*this), query, links, PayItemMeasure::area).run();
+}
+
+double RvcDbCorridor::getPayItemQuantityTotal(const PayItemQuery& query) const {
+    double total = 0;
+    for (const RvcPayItemQuantity& record : getPayItemQuantities(query).records)
+        total += record.quantity;
+    return total;
+}

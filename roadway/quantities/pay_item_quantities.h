@@ -1,0 +1,42 @@
+// How much of a pay item a corridor has, and where.
+//
+// An item on a point code is paid by the length of the main feature lines of that code. Any other item is paid by the
+// area that links with its codes sweep from one cross-section to the next.
+#pragma once
+
+#include "platform/base/attribute.h"
+#include "platform/land/alignment_path.h"
+#include "platform/quantities/pay_item.h"
+#include "roadway/corridor/model/station_range.h"
+
+#include <string>
+#include <vector>
+
+enum class PayItemMeasure : uint32_t { length = 2, area = 17 };
+
+struct PayItemQuery {
+    RvcPayItemId item;
+    /// Only baselines along this alignment, and only between two stations. Null: the whole corridor.
+    CxDbObjectId alignment;
+    StationSpan span;
+    bool inPlan = false;
+    CxGePoint2dArray boundary; // of lengths only what lies inside; empty: there is none
+    /// Records of areas get those that their subassembly has a parameter for, numbers with its value.
+    RvcAttributeBucket attributes;
+};
+
+/// One piece of a feature line, or one area without a gap in a region.
+struct RvcPayItemQuantity {
+    RvcPayItemId item;
+    std::string code, description;
+    double quantity = 0;
+    // On the alignment of the baseline: where a line begins and ends, or twice the centroid of an area
+    StationOffset start, end;
+    double depth = 0; // of an area: the parameter "Depth" of its subassembly
+    RvcAttributeBucket attributes;
+};
+
+struct PayItemQuantities {
+    PayItemMeasure measure = PayItemMeasure::area;
+    std::vector<RvcPayItemQuantity> records;
+};

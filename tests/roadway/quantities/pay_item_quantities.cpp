@@ -1,0 +1,131 @@
+#include "roadway/quantities/pay_item_quantities.h"
+
+#include "platform/base/attribute_definitions.h"
+#include "roadway/corridor/display/code_set_style.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/sample_corridor.h"
+
+#include <algorithm>
+
+namespace {
+
+const RvcPayItemId kerb{"608"}, pavement{"401"};
+
+void payFor(RvcDbCorridor& corridor, std::string_view pointCode, const std::string& linkCode) {
+    corridor.setCodePayItems(pointCode, {kerb});
+    const auto style = open<RvcDbRoadwayStyleSet>(corridor.codeSetStyleId(), Access::write);
+    style->editStyles().of(ElementKind::link).codes[linkCode].payItems = {pavement};
+}
+
+/// Lanes of 4, that fall by 2 % to the right of a straight road along the x axis, which climbs by 3 %.
+struct Quantities : RebuildTest {
+    void build(const CxDbObjectIdArray& assemblies) {
+        addRoad(assemblies);
+        corridor->rebuildAll(false);
+        payFor(*corridor, "Edge", "Top");
+    }
+    std::vector<RvcPayItemQuantity> records(const PayItemQuery& query) {
+        return corridor->getPayItemQuantities(query).records;
+    }
+};
+
+TEST_F(Quantities, EndWhereTheSpanDoes) {
+    build({addAssembly(), addAssembly(2)});
+    PayItemQuery query{.item = kerb, .alignment = road.alignment, .span = {4, 33}, .inPlan = true};
+    EXPECT_EQ(corridor->getPayItemQuantities(query).measure, PayItemMeasure::length);
+    const auto lines = records(query);
+    ASSERT_EQ(lines.size(), 2u) << "the outer lane has one too";
+    EXPECT_NEAR(lines[0].quantity, 29, 1e-9);
+    EXPECT_EQ(lines[0].code, "Edge");
+    EXPECT_NE(lines[0].description.find("Edge"), std::string::npos);
+    EXPECT_NEAR(lines[0].start.station, 4, 1e-9);
+    EXPECT_NEAR(lines[0].start.offset, 4, 1e-9);
+    EXPECT_NEAR(lines[1].start.station, 30, 1e-9);
+    EXPECT_NEAR(lines[1].end.station, 33, 1e-9);
+    EXPECT_NEAR(corridor->getPayItemQuantityTotal(query), 29 + 3, 1e-9);
+
+    query.item = pavement;
+    const auto areas = records(query);
+    EXPECT_EQ(corridor->getPayItemQuantities(query).measure, PayItemMeasure::area);
+    ASSERT_EQ(areas.size(), 3u) << "each region has its own, also at the station that they share";
+    EXPECT_NEAR(areas[0].quantity, 16 * 4, 1e-9);
+    EXPECT_NEAR(areas[0].start.station, 12, 1e-9);
+    EXPECT_NEAR(areas[0].end.offset, 2, 1e-9);
+    EXPECT_NEAR(corridor->getPayItemQuantityTotal(query), 16 * 4 + 13 * 8, 1e-9);
+
+    query.inPlan = false;
+    EXPECT_NEAR(corridor->getPayItemQuantityTotal(query), 168 * std::sqrt(1 + 0.03 * 0.03 + 0.02 * 0.02), 1e-9);
+    query.span = {11, 13};
+    EXPECT_NEAR(records(query).at(0).quantity, 8 * std::sqrt(1.0013), 1e-9);
+    query.span = {50, 60};
+    EXPECT_EQ(corridor->getPayItemQuantityTotal(query), 0);
+}
+
+TEST_F(Quantities, AreThoseOfOneAlignmentOrOfAll) {
+    build({addAssembly()});
+    const SampleRoad other = addShortRoad(drawing);
+    RvcRegionFrequency frequency;
+    const uint32_t baseline = corridor->addBaseline(other.alignment);
+    corridor->setBaselineProfile(baseline, other.profile);
+    corridor->insertRegionWithRange(baseline, addAssembly(), frequency, {0, 50});
+    corridor->rebuildAll(false);
+    for (const auto& [item, width] : {std::pair(kerb, 1), {pavement, 4}}) {
+        const PayItemQuery all{.item = item, .span = {5, 6}, .inPlan = true};
+        EXPECT_NEAR(corridor->getPayItemQuantityTotal(all), 70 * width, 1e-9) << "the span does not count";
+        PayItemQuery one = all;
+        one.alignment = other.alignment;
+        EXPECT_NEAR(corridor->getPayItemQuantityTotal(one), width, 1e-9);
+        one.alignment = corridor->codeSetStyleId();
+        EXPECT_TRUE(records(one).empty());
+    }
+    const PayItemQuery fenced{.item = kerb, .inPlan = true, .boundary = {{3, -9}, {8, -9}, {8, 9}, {3, 9}}};
+    EXPECT_NEAR(corridor->getPayItemQuantityTotal(fenced), 10, 1e-9);
+    EXPECT_EQ(corridor->getPayItemQuantityTotal({.item = {"none"}}), 0);
+}
+
+TEST_F(Quantities, OfAreasSayWhatTheirSubassemblyIsLike) {
+    static const AttributeDefinition rows[] = {{.id = 0x02FFF001, .name = "Width"}, {.id = 0x02FFF002, .name = "Crop"}};
+    static const RvcAttributeInitializer initializer("QuantityTest", rows);
+    RvcAttributeInitializer::run("QuantityTest");
+    build({addAssembly()});
+    PayItemQuery query{.item = pavement};
+    query.attributes.set({0x02FFF001, 0.0});
+    query.attributes.set({0x02FFF002, 0.0});
+    const auto areas = records(query);
+    ASSERT_EQ(areas.size(), 1u);
+    EXPECT_EQ(areas[0].depth, 0) << "a lane has none";
+    ASSERT_EQ(areas[0].attributes.values().size(), 1u);
+    EXPECT_EQ(areas[0].attributes.find(0x02FFF001)->get<double>(), 4);
+}
+
+/// "EPS" is the edge of the shoulders; lanes and shoulders have a "Pave1".
+TEST(SampleQuantities, AgreeWithHandWorkOnTheTangentAndOnTheArc) {
+    useProgramFolder();
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const WorkingDatabase working(&drawing);
+    const SampleCorridor sample = addSampleCorridor(drawing);
+    const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
+    ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+    payFor(*corridor, "EPS", "Pave1");
+    PayItemQuery line{.item = kerb, .alignment = sample.road.alignment, .span = {12, 47}};
+    PayItemQuery area{.item = pavement, .alignment = sample.road.alignment, .span = {12, 47}};
+
+    // It climbs by 4 %; lanes of 3.5 fall by 2.5 % and shoulders of 1.5 by 4 %.
+    EXPECT_NEAR(corridor->getPayItemQuantityTotal(line), 2 * 35 * std::hypot(1, 0.04), 1e-6);
+    EXPECT_NEAR(corridor->getPayItemQuantityTotal(area),
+                2 * 35 * (3.5 * std::hypot(1, 0.04, 0.025) + 1.5 * std::hypot(1, 0.04, 0.04)), 1e-6);
+
+    // Between two stations on the arc, radius 300, runs a chord.
+    const std::set<double> stations = *corridor->baselineStations(0);
+    const auto start = stations.upper_bound(215);
+    line.span = area.span = {*start, *std::next(start)};
+    line.inPlan = area.inPlan = true;
+    const double angle = (area.span.end - area.span.start) / 300;
+    const double widened = 4 + 1.5; // inside the bend
+    EXPECT_NEAR(corridor->getPayItemQuantityTotal(line), 2 * std::sin(angle / 2) * (300 - widened + 305), 1e-6);
+    EXPECT_NEAR(corridor->getPayItemQuantityTotal(area),
+                std::sin(angle) / 2 * (305 * 305 - (300 - widened) * (300 - widened)), 1e-6);
+}
+
+} // namespace
