@@ -69,17 +69,30 @@ std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) const 
     return search(search, levels_.size() - 1, 0);
 }
 
-/// In triangles, each with the shorter of the two ways across.
-double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d> right, bool inPlan) {
-    double twice = 0;
-    if (left.empty() || right.empty()) return 0;
+std::vector<std::array<int32_t, 3>> stripTriangles(std::span<const CxGePoint3d> left,
+                                                   std::span<const CxGePoint3d> right) {
+    std::vector<std::array<int32_t, 3>> triangles;
+    if (left.empty() || right.empty()) return triangles;
+    const auto onRight = static_cast<int32_t>(left.size());
     for (size_t i = 0, j = 0; i + 1 < left.size() || j + 1 < right.size();) {
         const bool alongLeft = j + 1 == right.size() || (i + 1 < left.size() && left[i + 1].distanceTo(right[j]) <=
                                                                                     left[i].distanceTo(right[j + 1]));
-        const CxGePoint3d& next = alongLeft ? left[i + 1] : right[j + 1];
-        const CxGeVector3d normal = (left[i] - right[j]).cross(next - right[j]);
-        twice += inPlan ? std::abs(normal.z) : normal.length();
+        const auto a = static_cast<int32_t>(i), b = onRight + static_cast<int32_t>(j);
+        triangles.push_back({a, b, (alongLeft ? a : b) + 1});
         ++(alongLeft ? i : j);
+    }
+    return triangles;
+}
+
+double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d> right, bool inPlan) {
+    const auto at = [&](int32_t corner) {
+        const auto place = static_cast<size_t>(corner);
+        return place < left.size() ? left[place] : right[place - left.size()];
+    };
+    double twice = 0;
+    for (const auto& [a, b, c] : stripTriangles(left, right)) {
+        const CxGeVector3d normal = (at(a) - at(b)).cross(at(c) - at(b));
+        twice += inPlan ? std::abs(normal.z) : normal.length();
     }
     return twice / 2;
 }

@@ -3,6 +3,8 @@
 
 #include "platform/math/plan_box.h"
 
+#include <array>
+#include <cstdint>
 #include <optional>
 #include <span>
 #include <vector>
@@ -32,5 +34,9 @@ private:
     std::vector<std::vector<PlanBox>> levels_; // boxes around each segment, around two, around four and so on
 };
 
+/// The surface between two edges, each triangle with the shorter of the two ways across. Corners count the points of
+/// the left edge, then those of the right one.
+std::vector<std::array<int32_t, 3>> stripTriangles(std::span<const CxGePoint3d> left,
+                                                   std::span<const CxGePoint3d> right);
 /// Of the surface between two edges. Lies flat in plan, or follows the elevations of both.
 double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d> right, bool inPlan);

@@ -1,5 +1,6 @@
 // How surfaces are drawn: contours inside their outline, or their triangles where the view is shaded.
 #include "platform/base/display.h"
+#include "platform/base/style.h"
 #include "platform/math/line_combine.h"
 #include "platform/surface/surface_entity.h"
 
@@ -88,9 +89,15 @@ class RvcDbDispRepSurfaceTin : public RvcDbDispRep {
 public:
     CxRxClass* drawnClass() const override { return desc<RvcDbSurfaceTin>(); }
     bool draw(TesStreamCxGi& stream, TesDispRepTData& data) override {
-        const RvcSurfaceTin& surface = static_cast<RvcDbSurfaceTin*>(data.entity)->surface();
+        const auto& entity = static_cast<const RvcDbSurfaceTin&>(*data.entity);
+        const RvcSurfaceTin& surface = entity.surface();
+        const auto style = open<RvcDbSurfaceStyle>(entity.styleId(), Access::read);
+        const DisplayStyle* display =
+            style ? style->displayComponent(0, stream.isPlanView() ? StyleView::plan : StyleView::model) : nullptr;
+        if (display && !stream.isDisplayStyleVisible(*display)) return true;
         const std::vector<Corners> triangles = trianglesOf(surface);
         if (triangles.empty()) return true;
+        const TraitsScope ofStyle = display ? stream.pushDisplayStyle(*display) : TraitsScope(stream);
         if (stream.isShaded()) {
             drawShell(stream, triangles);
             return true;

@@ -9,6 +9,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/subassembly/subassembly.h"
+#include "tests/support/sample_look.h"
 
 namespace {
 
@@ -157,5 +158,6 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing) {
     const std::vector<ProfilePoint> level{{start, 106.5}, {end, 103}};
     offset.offsetProfileId =
         drawing.add(std::make_unique<RvcDbVAlignment>(offset.offsetAlignmentId, level))->objectId();
+    styleSample(drawing, sample);
     return sample;
 }

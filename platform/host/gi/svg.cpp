@@ -144,7 +144,7 @@ private:
             break;
         case Primitive::Kind::text: paintText(piece); break;
         case Primitive::Kind::fill:
-            startPath(areaStyle(piece.hides ? background : looks_.colourOf(piece.traits)));
+            startArea(piece.hides ? background : looks_.colourOf(piece.traits));
             size_t first = 0;
             for (const int32_t count : piece.faces) {
                 addArea(std::span(piece.points).subspan(first, size_t(count)));
@@ -163,8 +163,10 @@ private:
         style_ = style;
     }
 
-    static std::string areaStyle(uint32_t colour) {
-        return "fill=\"" + colourText(colour) + "\" fill-rule=\"evenodd\"";
+    /// Never joins the one before: where both overlap there would be a hole.
+    void startArea(uint32_t colour) {
+        startPath({});
+        startPath("fill=\"" + colourText(colour) + "\" fill-rule=\"evenodd\"");
     }
 
     void addArea(std::span<const CxGePoint3d> outline) {
@@ -176,7 +178,7 @@ private:
     void paintLine(const Primitive& piece, const CxGePoint3dArray& points) {
         const bool isClosed = points.size() > 3 && points.front().isEqualTo(points.back(), 1e-9);
         if (isClosed && piece.traits.fillType == 1) {
-            startPath(areaStyle(looks_.colourOf(piece.traits)));
+            startArea(looks_.colourOf(piece.traits));
             addArea(points);
             return;
         }

@@ -1,10 +1,15 @@
 #include "roadway/corridor/display/corridor_drawing.h"
 
+#include "platform/framework/texts.h"
+#include "platform/host/db/command_line.h"
 #include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/frame/app.h"
 #include "roadway/frame/draw_hooks.h"
 
 using Data = RvcDispRepTDataCorridor;
+
+static constexpr int32_t hatchFailed = 1383;
 
 int64_t Data::addMarker(CorridorMarker piece) const {
     return corridor->addMarker(stream->viewKey(), stream->suppressMarkers(), std::move(piece));
@@ -29,12 +34,14 @@ int RvcDbViewCorridor::prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& b
 }
 
 bool RvcDbViewCorridor::draw(TesStreamCxGi& stream, TesDispRepTData& base) {
-    const auto& data = static_cast<const Data&>(base);
+    auto& data = static_cast<Data&>(base);
     if (stream.omitDetail()) return true;
+    drawLinkAreas(data);
     drawCrossSections(data);
     drawFeatureLines(data);
     drawSlopePatterns(data);
     drawRegions(data);
+    if (data.lacksHatch) cxutPrintf("%s\n", resourceText(roadwayAppName(), hatchFailed).c_str());
     corridorDrawHooks().call(*data.corridor, stream);
     return true;
 }

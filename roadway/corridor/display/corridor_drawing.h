@@ -13,6 +13,7 @@ struct RvcDispRepTDataCorridor : TesDispRepTData {
     RvcDbCorridor* corridor = nullptr;
     RvcRoadwayStyleSetData codeStyles; // of its code set style; empty when that does not open
     int view = StyleView::plan;        // whose components of styles count
+    bool lacksHatch = false;           // one could not be made; the user is told so once
 
     /// 0: the piece cannot be picked.
     int64_t addMarker(CorridorMarker piece) const;
@@ -20,8 +21,9 @@ struct RvcDispRepTDataCorridor : TesDispRepTData {
     const DisplayStyle* shownComponent(const RvcDbStyle& style, int component) const;
 };
 
-/// Draws cross-sections below feature lines, slope patterns, and what the style of the corridor shows of its regions.
-/// Each piece lies under a marker of its own (see model/markers.h), except for patterns.
+/// Draws from the bottom to the top the areas of link codes, cross-sections, feature lines, slope patterns, and what
+/// the style of the corridor shows of its regions. Each piece lies under a marker of its own (see model/markers.h),
+/// except for areas and patterns.
 class RvcDbViewCorridor : public RvcDbDispRep {
 public:
     CxRxClass* drawnClass() const override;
@@ -32,7 +34,8 @@ public:
 };
 
 // The pieces, a source file each
-void drawCrossSections(const RvcDispRepTDataCorridor& data);
+void drawLinkAreas(RvcDispRepTDataCorridor& data);
+void drawCrossSections(RvcDispRepTDataCorridor& data);
 /// Cut into one piece for each region that is shown.
 void drawFeatureLines(const RvcDispRepTDataCorridor& data);
 /// Each in its own style, where the regions along its upper line are shown.

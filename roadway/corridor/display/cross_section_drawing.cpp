@@ -1,13 +1,10 @@
 // The cross-sections of a corridor, in the styles of their codes: in plan their links, in models also their shapes and
 // points.
 #include "platform/base/marker_style.h"
-#include "platform/framework/texts.h"
-#include "platform/host/db/command_line.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/display/element_styles.h"
 #include "roadway/corridor/features/section_walk.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/frame/app.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -55,12 +52,7 @@ private:
 
 class CrossSectionDrawing {
 public:
-    explicit CrossSectionDrawing(const Data& data) : data_(data) {}
-    ~CrossSectionDrawing() {
-        if (lacksHatch_) cxutPrintf("%s\n", resourceText(roadwayAppName(), hatchFailed).c_str());
-    }
-    CrossSectionDrawing(const CrossSectionDrawing&) = delete;
-    CrossSectionDrawing& operator=(const CrossSectionDrawing&) = delete;
+    explicit CrossSectionDrawing(Data& data) : data_(data) {}
 
     void draw(uint32_t baseline, double station, const PlacedSection& section) {
         const Place place{baseline, station, section};
@@ -72,7 +64,6 @@ public:
     }
 
 private:
-    static constexpr int32_t hatchFailed = 1383;
     struct Place {
         uint32_t baseline;
         double station;
@@ -125,20 +116,19 @@ private:
                     point = place.section.locationOf({point.x, point.y, point.z});
             const auto status =
                 drawShapeWithStyle(*data_.stream, loops, place.section.placement->direction(), style, data_.view, true);
-            lacksHatch_ |= status == Crvx::eHatchFailed;
+            data_.lacksHatch |= status == Crvx::eHatchFailed;
         });
     }
 
-    const Data& data_;
+    Data& data_;
     ElementLooks<RvcDbMarkerStyle> points_{data_, ElementKind::point};
     ElementLooks<RvcDbRoadwayLinkStyle> links_{data_, ElementKind::link};
     ElementLooks<RvcDbRoadwayShapeStyle> shapes_{data_, ElementKind::shape};
-    bool lacksHatch_ = false;
 };
 
 } // namespace
 
-void drawCrossSections(const Data& data) {
+void drawCrossSections(Data& data) {
     CrossSectionDrawing drawing(data);
     const auto& baselines = data.corridor->imp().baselines;
     for (uint32_t i = 0; i < baselines.size(); ++i)

@@ -46,6 +46,15 @@ TEST(Svg, LinesAreClippedToTheWindowAndKeepTheirLook) {
     EXPECT_NE(image.find("stroke=\"#ff0000\" stroke-width=\"3.78\" d=\"M50 50L150 50\""), image.npos) << image;
 }
 
+TEST(Svg, AreasThatOverlapLeaveNoHole) {
+    Recording recording{above(View::wireframe2d)};
+    DrawContext out(recording);
+    const CxGePoint3dArray square{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+    out.fill(std::array{square});
+    out.fill(std::array{square});
+    EXPECT_EQ(countOf("fill-rule", toSvg(recording.picture, recording.view)), 2u);
+}
+
 TEST(Svg, FacesHideWhatLiesBehind) {
     Slab slab;
     const std::string flat = toSvg(drawOne(slab), above(View::wireframe2d)), shaded = toSvg(drawOne(slab), above(2));

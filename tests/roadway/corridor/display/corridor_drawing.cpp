@@ -149,6 +149,38 @@ TEST_F(CorridorDrawing, MarksStationsThatWereChanged) {
     EXPECT_EQ(lines[1].first.station, 30);
 }
 
+TEST_F(CorridorDrawing, FillsTheAreasOfLinkCodesBelowAllElse) {
+    RvcCodeStyleEntry top = stylesOf(ElementKind::link).unmatched;
+    top.areaStyleId = defaultStyle(styles::shape, &drawing, true);
+    top.areaMaterialId = drawing.currentMaterial();
+    stylesOf(ElementKind::link).add("Top", top);
+    const auto fills = [&] {
+        const Picture picture = draw();
+        const auto isFill = [](const Primitive& piece) { return piece.kind == Primitive::Kind::fill; };
+        const auto count = std::ranges::count_if(picture, isFill);
+        EXPECT_EQ(std::ranges::find_if_not(picture, isFill) - picture.begin(), count);
+        return count;
+    };
+    EXPECT_EQ(fills(), 2);
+    double area = 0;
+    View shaded;
+    shaded.visualStyle = View::shaded;
+    for (const Primitive& piece : draw(shaded)) {
+        if (piece.kind != Primitive::Kind::shell) continue;
+        EXPECT_EQ(piece.traits.material, drawing.currentMaterial());
+        for (size_t i = 0; i < piece.faces.size(); i += 4) {
+            const auto corner = [&](size_t k) { return piece.points[static_cast<size_t>(piece.faces[i + k])]; };
+            area += (corner(2) - corner(1)).cross(corner(3) - corner(1)).length() / 2;
+        }
+    }
+    EXPECT_NEAR(area, 40 * 4 * std::hypot(1, 0.02, 0.03), 1e-6);
+
+    region(0, 0).shown = false;
+    EXPECT_EQ(fills(), 1);
+    corridor->setCodeOn(ElementKind::link, "Top", false);
+    EXPECT_EQ(fills(), 0);
+}
+
 TEST_F(CorridorDrawing, OtherModulesAddToIt) {
     corridorDrawHooks().set("test", [](CxDbEntity&, TesStreamCxGi& out) { out.line({0, 0, 0}, {0, 0, 99}); });
     EXPECT_EQ(draw().back().points.back().z, 99);
