@@ -176,7 +176,7 @@ bool RvcVantrelScriptParamMap::refersTo(CxDbObjectId id) const {
     return std::ranges::any_of(values_, [id](const auto& entry) {
         if (const auto* object = entry.second.template getIf<CxDbObjectId>()) return *object == id;
         const auto* objects = entry.second.template getIf<std::vector<TesObjectReference>>();
-        return objects && std::ranges::find(*objects, id, &TesObjectReference::id) != objects->end();
+        return objects && std::ranges::find(*objects, TesObjectReference(id)) != objects->end();
     });
 }
 

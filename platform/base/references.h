@@ -1,12 +1,13 @@
 // Objects that stand for one of another drawing.
 //
 // Such an object follows its source and never its own inputs. At present no drawing holds any: every object is an
-// ordinary one.
+// ordinary one. Drawings can be attached to others all the same, see platform/host/db/attached_drawing.h.
 #pragma once
 
 #include "platform/host/db/object_id.h"
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 enum class SourceState { none, current, changed, missing }; // none: an ordinary object
@@ -20,6 +21,15 @@ bool refreshFromSource(CxDbObject& object);
 CxDbObjectId counterpart(CxDbObjectId object, CxDbDatabase& drawing);
 /// What those who stand for the object compare with, to tell whether it has changed.
 void noteSignature(CxDbObject& object, uint64_t signature);
+
+/// What others fill before they ask for a new object that stands for one of another drawing.
+struct ReferenceCreationContext {
+    bool isActive = false;
+    CxDbObjectId object;
+    std::string name; // of the new one
+
+    bool isValid() const { return isActive && object.isAlive(); }
+};
 
 struct RelatedDrawing {
     CxDbDatabase* drawing;

@@ -1,10 +1,52 @@
 #include "platform/framework/object_reference.h"
 
-#include "platform/host/db/field_list.h"
+#include "platform/host/db/block_reference.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/tables.h"
 
-Crvx::ErrorStatus TesObjectReference::check() const { return isEmpty() || id_.isAlive() ? Crvx::eOk : Crvx::eNotFound; }
+namespace {
+
+/// The block of an attached drawing that a block reference shows. Not open: neither does.
+Opened<CxDbBlockTableRecord> blockOf(CxDbObjectId insert) {
+    const auto reference = open<BlockReference>(insert, Access::read);
+    if (!reference) return reference.status();
+    return open<CxDbBlockTableRecord>(reference->block, Access::read);
+}
+
+} // namespace
+
+CxDbObjectId TesObjectReference::idInAttachedDrawing() const {
+    const auto block = blockOf(insert_);
+    const CxDbDatabase* drawing = block ? block->xrefDatabase() : nullptr;
+    return drawing ? drawing->getCxDbObjectId(object_.handle()) : CxDbObjectId();
+}
+
+CxGeMatrix3d TesObjectReference::placement() const {
+    const auto insert = open<BlockReference>(insert_, Access::read);
+    return insert ? insert->placement : CxGeMatrix3d();
+}
+
+TesObjectReference::Reach TesObjectReference::reach() const {
+    if (id().isAlive()) return Reach::reached;
+    const auto block = blockOf(insert_);
+    const XrefStatus status = block ? block->xrefStatus() : XrefStatus::none;
+    return status == XrefStatus::notLoaded     ? Reach::notLoaded
+           : status == XrefStatus::fileMissing ? Reach::fileMissing
+                                               : Reach::gone;
+}
 
 void TesObjectReference::fields(FieldList& file) {
-    file.hardPointer(id_);
-    file.hardPointers(path_);
+    CxDbObjectId own = isExternal() ? CxDbObjectId() : object_;
+    file.hardPointer(own);
+    CxDbObjectIdArray inserts;
+    if (isExternal()) inserts.push_back(insert_);
+    file.hardPointers(inserts);
+    if (inserts.empty()) {
+        *this = own;
+        return;
+    }
+    uint64_t handle = object_.handle().value;
+    file.value(handle);
+    const CxDbObjectId insert = inserts.front(); // null in a copy for a drawing that does not have it
+    *this = insert.isNull() ? TesObjectReference() : TesObjectReference(CxDbObjectId(handle), insert);
 }

@@ -2,35 +2,41 @@
 #pragma once
 
 #include "platform/host/db/object_id.h"
+#include "platform/host/ge/matrix.h"
 #include "platform/host/status.h"
 
 class FieldList;
 
+/// An object in an attached drawing is named by its handle and by the block reference that shows it: so it is found
+/// again when its drawing is reloaded, and one that is shown twice is two targets.
 class TesObjectReference {
 public:
     TesObjectReference() = default;
-    /// The path: the block references that lead to the object.
-    explicit TesObjectReference(CxDbObjectId object, CxDbObjectIdArray path = {})
-        : id_(object),
-          path_(std::move(path)) {}
+    /// The insert: the block reference that shows an object of an attached drawing; null for one of this drawing.
+    TesObjectReference(CxDbObjectId object, CxDbObjectId insert = {})
+        : object_(insert.isNull() ? object : CxDbObjectId(0, object.handle())),
+          insert_(insert) {}
 
-    CxDbObjectId id() const { return id_; }
-    void setId(CxDbObjectId id) { id_ = id; }
-    const CxDbObjectIdArray& path() const { return path_; }
+    /// Null while an attached drawing is not loaded, or has no such object any more.
+    CxDbObjectId id() const { return isExternal() ? idInAttachedDrawing() : object_; }
+    CxDbObjectId insert() const { return insert_; }
+    /// From the coordinates of the object into those of this drawing.
+    CxGeMatrix3d placement() const;
 
-    bool isEmpty() const { return id_.isNull(); }
+    bool isEmpty() const { return object_.isNull(); }
     /// The object lies in an attached drawing.
-    bool isExternal() const { return false; }
-    /// 0 when the reference is empty or the object exists, else 22.
-    Crvx::ErrorStatus check() const;
+    bool isExternal() const { return !insert_.isNull(); }
+    /// Gone: the object is erased, or its drawing is attached no more, or has no such object any more.
+    enum class Reach { reached, notLoaded, fileMissing, gone };
+    Reach reach() const;
 
-    /// By id, then by path.
     auto operator<=>(const TesObjectReference&) const = default;
-    /// The id as a hard pointer, then the path.
     void fields(FieldList& file);
 
 private:
-    CxDbObjectId id_;
-    CxDbObjectIdArray path_;
+    CxDbObjectId idInAttachedDrawing() const;
+
+    CxDbObjectId object_; // with an insert only its handle
+    CxDbObjectId insert_;
 };
 using RvcObjectReference = TesObjectReference;

@@ -13,7 +13,9 @@ void ReferenceCollector::add(CxDbObjectId id) {
     if (!id.isNull()) ids_.insert(id);
 }
 
-void ReferenceCollector::add(const TesObjectReference& reference) { add(reference.id()); }
+void ReferenceCollector::add(const TesObjectReference& reference) {
+    add(reference.isExternal() ? reference.insert() : reference.id());
+}
 
 namespace {
 

@@ -31,6 +31,7 @@ struct RelatedChange {
 class ReferenceCollector {
 public:
     void add(CxDbObjectId id);
+    /// For an object in an attached drawing the block reference that shows it.
     void add(const TesObjectReference& reference);
     const std::set<CxDbObjectId>& ids() const { return ids_; }
 

@@ -32,7 +32,8 @@ public:
     /// An alignment along any curve in plan, in no drawing: station 0 at its first vertex, a corner at each other one
     /// where it bends. Polylines, feature lines and survey figures serve. Without two different vertices it has no
     /// elements and answers nothing.
-    static std::shared_ptr<RvcDbAlignment> fromCurve(const CxDbEntity& curve);
+    /// The placement takes the curve to where it is seen.
+    static std::shared_ptr<RvcDbAlignment> fromCurve(const CxDbEntity& curve, const CxGeMatrix3d& placement = {});
 
     const AlignmentPath& path() const { return curve().path(); }
     /// 3 and unchanged: the path is not valid.

@@ -28,12 +28,13 @@ std::vector<PlanVertex> verticesOf(const CurvePath& plan) {
 
 } // namespace
 
-std::shared_ptr<RvcDbAlignment> RvcDbAlignment::fromCurve(const CxDbEntity& entity) {
+std::shared_ptr<RvcDbAlignment> RvcDbAlignment::fromCurve(const CxDbEntity& entity, const CxGeMatrix3d& placement) {
     CurvePath plan;
     if (const auto* line = dynamic_cast<const RvcDbFeatureLine*>(&entity))
         plan = line->planPath(); // its elevation points are no vertices
     else if (const auto* curve = dynamic_cast<const CxDbCurve*>(&entity))
         plan = inPlan(curve->geometry());
+    if (placement != CxGeMatrix3d()) plan = inPlan(transformed(plan, placement));
     const auto vertices = verticesOf(plan);
     return std::make_shared<RvcDbAlignment>(AlignmentPath::through(vertices));
 }

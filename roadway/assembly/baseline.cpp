@@ -13,7 +13,7 @@ void RvcAssemblyReferencePair::fields(FieldList& file) {
         } else {
             CxDbObjectId id = reference->id();
             file.hardPointer(id);
-            reference->setId(id);
+            *reference = id;
         }
     }
     file.value(pointIndex);

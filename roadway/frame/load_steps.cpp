@@ -84,6 +84,12 @@ void restoreCorridorSurfaces(CxDbDatabase& drawing, CxDbObjectIdArray&) {
         if (const auto corridor = open<RvcDbCorridor>(id, Access::write)) corridor->imp().restoreSurfaces();
 }
 
+void followAttachedDrawings(CxDbDatabase& drawing, CxDbObjectIdArray&) {
+    const UndoPause unrecorded(drawing);
+    for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing))
+        if (const auto corridor = open<RvcDbCorridor>(id, Access::write)) corridor->followAttachedTargets();
+}
+
 struct DrawingStep {
     std::string_view what;
     void (*run)(CxDbDatabase& drawing, CxDbObjectIdArray& touched);
@@ -91,6 +97,7 @@ struct DrawingStep {
 
 constexpr DrawingStep drawingSteps[] = {
     {"rebuild the corridor surfaces that are gone", restoreCorridorSurfaces},
+    {"let corridors follow attached drawings", followAttachedDrawings},
     {"erase the grids that section editors left behind", toCome},
     {"bring section corridors up to date", toCome},
     {"refresh what corridors know of their stations", toCome},

@@ -261,7 +261,7 @@ void RvcRoadwayStateData::fileRecords(FieldList& file) {
         } else {
             CxDbObjectId id = subassembly.id();
             file.hardPointer(id);
-            subassembly.setId(id);
+            subassembly = id;
         }
         record.fields(file);
         if (!file.writing()) record.setSubassemblyId(subassembly.id());

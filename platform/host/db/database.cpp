@@ -47,6 +47,7 @@ CxDbDatabase::~CxDbDatabase() {
 }
 
 void CxDbDatabase::announceClosing() {
+    if (isExternalReference()) return;
     const WorkingDatabase closing(this);
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingClosing(*this); });
     CxRxDynamicLinker::host().send(HostMessage::drawingClosing, this);
@@ -83,6 +84,7 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
 
     announceClosing();
     clear();
+    fileName_ = name;
     if (const auto status = fillFrom(reader)) {
         clear();
         fileName_.clear();
@@ -90,11 +92,25 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
         makeStandard();
         return status;
     }
-    fileName_ = name;
     const WorkingDatabase reading(this);
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingRead(*this); });
     CxRxDynamicLinker::host().send(HostMessage::drawingRead, this);
     return Crvx::eOk;
+}
+
+std::unique_ptr<CxDbDatabase> CxDbDatabase::readAttached(const std::string& path, CxDbObjectId block) {
+    auto bytes = RvcWin32Utils::readFile(path);
+    if (!bytes) return nullptr;
+    auto drawing = std::make_unique<CxDbDatabase>();
+    DrawingReader reader(*drawing, std::move(*bytes));
+    auto status = reader.readHead();
+    if (!status) {
+        drawing->clear();
+        drawing->fileName_ = path;
+        status = drawing->fillFrom(reader);
+    }
+    drawing->attachedBy_ = block; // not before: what is read may still complete itself
+    return status ? nullptr : std::move(drawing);
 }
 
 Crvx::ErrorStatus CxDbDatabase::fillFrom(DrawingReader& reader) {
@@ -156,7 +172,7 @@ OpenedObject ObjectKeeper::add(CxDbDatabase& drawing, std::unique_ptr<CxDbObject
     if (!made) return {nullptr, Crvx::eNullObject};
     CxRxClass* type = made->isA();
     if (!type) return {nullptr, Crvx::eCreationFailed};
-    if (drawing.externalReference_) return {nullptr, Crvx::eReadOnly};
+    if (drawing.isExternalReference()) return {nullptr, Crvx::eReadOnly};
     auto* entity = type->derivesFrom(desc<CxDbEntity>()) ? static_cast<CxDbEntity*>(made.get()) : nullptr;
     if (entity && ownerId.isNull()) ownerId = drawing.modelSpace();
     CxDbObject* owner = find(ownerId);

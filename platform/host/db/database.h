@@ -37,6 +37,9 @@ public:
     Crvx::ErrorStatus read(const std::string& path);
     /// The same for the content of a file; the drawing has no name afterwards.
     Crvx::ErrorStatus readBytes(std::string bytes);
+    /// A drawing for the block that it is attached by: nobody can change it, and neither reactors nor modules hear of
+    /// it. Null: the file cannot be read.
+    static std::unique_ptr<CxDbDatabase> readAttached(const std::string& path, CxDbObjectId block);
     /// Appends the content of a file.
     Crvx::ErrorStatus writeBytes(std::string& bytes) const;
     /// Under its own name when no path is given. The file is written aside and renamed: a failure leaves the old one
@@ -62,7 +65,9 @@ public:
     /// Whether lines are drawn as wide as their lineweight says.
     bool showsLineweights() const;
     void setShowsLineweights(bool shown);
-    bool isExternalReference() const { return externalReference_; }
+    /// The block by which it is attached to another drawing, see attached_drawing.h; null: it stands by itself.
+    CxDbObjectId attachedBy() const { return attachedBy_; }
+    bool isExternalReference() const { return !attachedBy_.isNull(); }
     /// Of what lies in model space; of an empty drawing the origin.
     CxDbExtents extents() const;
 
@@ -104,7 +109,7 @@ private:
     Guid fingerprint_ = Guid::create();
     VersionReport versions_;
     std::unordered_map<std::type_index, std::shared_ptr<void>> data_;
-    bool externalReference_ = false;
+    CxDbObjectId attachedBy_;
     int idsInFlux_ = 0;
     DrawingReader* reader_ = nullptr; // while a file is read
 };

@@ -15,7 +15,7 @@ OpenedObject ObjectKeeper::open(CxDbObjectId id, Access access, const CxRxClass*
     if (object->class_ != wanted && !object->class_->derivesFrom(wanted))
         return {nullptr, object->class_ == descriptorOf<ProxyObject>() ? Crvx::eProxy : options.otherClass};
     if (object->erased_ && !options.acceptErased) return {nullptr, Crvx::eErased};
-    if (access == Access::write && drawing->externalReference_) return {nullptr, Crvx::eReadOnly};
+    if (access == Access::write && drawing->isExternalReference()) return {nullptr, Crvx::eReadOnly};
     if (object->reading_ != CxDbObject::Reading::done) [[unlikely]]
         if (const auto status = drawing->reader_->readNow(*object)) return {nullptr, status};
 

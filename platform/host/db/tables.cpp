@@ -1,6 +1,7 @@
 #include "platform/host/db/tables.h"
 
 #include "platform/framework/texts.h"
+#include "platform/host/db/block_reference.h"
 #include "platform/host/db/object_keeper.h"
 
 #include <algorithm>
@@ -30,6 +31,13 @@ OpenedObject ObjectDictionary::setObject(std::string_view name, std::unique_ptr<
         }
     entries_[key(name)] = {std::string(name), added.object->objectId()};
     return added;
+}
+
+std::string ObjectDictionary::freeName(const std::string& wanted) const {
+    std::string name = wanted;
+    for (int number = 1; !find(name).isNull(); ++number)
+        name = wanted + " (" + std::to_string(number) + ")";
+    return name;
 }
 
 std::vector<std::pair<std::string, CxDbObjectId>> ObjectDictionary::entries() const {
@@ -70,9 +78,7 @@ CxDbObjectId ObjectDictionary::counterpartOf(const CxDbObject& source) {
 }
 
 void ObjectDictionary::adopt(CxDbObject& object, const std::string& wanted) {
-    std::string name = wanted;
-    for (int number = 1; !find(name).isNull(); ++number)
-        name = wanted + " (" + std::to_string(number) + ")";
+    const std::string name = freeName(wanted);
     if (name.empty()) return;
     assertWriteEnabled();
     entries_[key(name)] = {name, object.objectId()};
@@ -145,6 +151,12 @@ CxDbObjectIdArray CxDbBlockTableRecord::drawOrder() const {
     std::erase_if(order, [&](CxDbObjectId id) { return raised.contains(id); });
     std::ranges::copy_if(onTop_, std::back_inserter(order), &CxDbObjectId::isAlive);
     return order;
+}
+
+CxDbObjectIdArray CxDbBlockTableRecord::references() const {
+    CxDbObjectIdArray found = objectsOf<BlockReference>(database());
+    std::erase_if(found, [&](CxDbObjectId id) { return open<BlockReference>(id, Access::read)->block != objectId(); });
+    return found;
 }
 
 void CxDbBlockTableRecord::fields(FieldList& file) {

@@ -20,6 +20,8 @@ public:
 
     /// Null when absent or erased.
     CxDbObjectId find(std::string_view name) const;
+    /// The name, with a number behind it where that is taken.
+    std::string freeName(const std::string& wanted) const;
     /// Makes the object part of the drawing, open for write; an earlier entry is erased first,
     /// unless it refuses. Needs write access.
     template <class T> Opened<T> set(std::string_view name, std::unique_ptr<T> object) {
@@ -101,14 +103,24 @@ public:
 
 class ViewportRecord : public TableRecord {};
 
+/// Whether the content of a block is a drawing of its own, and whether that is there.
+enum class XrefStatus { none = 0, resolved = 1, notLoaded = 2, fileMissing = 3 };
+
 /// A space or a block. The entities are the objects that it owns.
 class CxDbBlockTableRecord : public TableRecord {
 public:
     /// Living ones, in the order of adding.
-    CxDbObjectIdArray entities() const;
+    virtual CxDbObjectIdArray entities() const;
     /// They are drawn last, in this order.
     void moveToTop(const CxDbObjectIdArray& entities);
-    CxDbObjectIdArray drawOrder() const;
+    virtual CxDbObjectIdArray drawOrder() const;
+    /// The living block references that show it, see block_reference.h.
+    CxDbObjectIdArray references() const;
+
+    /// See attached_drawing.h.
+    virtual XrefStatus xrefStatus() const { return XrefStatus::none; }
+    /// Null unless resolved.
+    virtual CxDbDatabase* xrefDatabase() const { return nullptr; }
 
     void fields(FieldList& file) override;
 

@@ -1,5 +1,7 @@
 #include "platform/host/ge/extents.h"
 
+#include "platform/host/ge/matrix.h"
+
 #include <algorithm>
 
 CxGePoint3d CxDbExtents::centre() const {
@@ -22,4 +24,14 @@ void CxDbExtents::expandBy(const CxGeVector3d& margin) {
     if (isEmpty()) return;
     minimum_ = minimum_ - margin;
     maximum_ = maximum_ + margin;
+}
+
+CxDbExtents CxDbExtents::transformed(const CxGeMatrix3d& transform) const {
+    CxDbExtents box;
+    if (isEmpty()) return box;
+    for (const double x : {minimum_.x, maximum_.x})
+        for (const double y : {minimum_.y, maximum_.y})
+            for (const double z : {minimum_.z, maximum_.z})
+                box.addPoint(transform * CxGePoint3d{x, y, z});
+    return box;
 }

@@ -5,6 +5,7 @@
 
 #include <limits>
 
+class CxGeMatrix3d;
 class FieldList;
 
 /// An empty box has the largest double as minimum and the smallest as maximum, and stays so when it is expanded.
@@ -26,6 +27,8 @@ public:
     void addExt(const CxDbExtents& other);
     /// On both sides.
     void expandBy(const CxGeVector3d& margin);
+    /// The box around its corners where the transform takes them.
+    CxDbExtents transformed(const CxGeMatrix3d& transform) const;
 
     void fields(FieldList& file);
     bool operator==(const CxDbExtents&) const = default;

@@ -1,5 +1,7 @@
 #include "platform/host/rx/host_classes.h"
 
+#include "platform/host/db/attached_drawing.h"
+#include "platform/host/db/block_reference.h"
 #include "platform/host/db/hatch.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/proxy.h"
@@ -25,6 +27,7 @@ std::span<const ClassRecord> hostClasses() {
         {"CxDbMaterial", "TableRecord", "MATERIAL", 25, 0, make<CxDbMaterial>},
         {"ViewportRecord", "TableRecord", "VPORT", 25, 0, make<ViewportRecord>},
         {"CxDbBlockTableRecord", "TableRecord", "BLOCK_RECORD", 25, 0, make<CxDbBlockTableRecord>},
+        {"AttachedDrawing", "CxDbBlockTableRecord", "XREF_BLOCK_RECORD", 25, 0, make<AttachedDrawing>},
 
         {"CxDbEntity", "CxDbObject"},
         {"CxDbCurve", "CxDbEntity"},
@@ -33,6 +36,7 @@ std::span<const ClassRecord> hostClasses() {
         {"CxDbPolyline", "CxDbCurve", "POLYLINE", 25, 0, make<CxDbPolyline>},
         {"CxDb2dPolyline", "CxDbCurve", "POLYLINE_2D", 25, 0, make<CxDb2dPolyline>},
         {"CxDb3dPolyline", "CxDbCurve", "POLYLINE_3D", 25, 0, make<CxDb3dPolyline>},
+        {"BlockReference", "CxDbEntity", "INSERT", 25, 0, make<BlockReference>},
         {"CxDbPoint", "CxDbEntity", "POINT", 25, 0, make<CxDbPoint>},
         {"CxDbMText", "CxDbEntity", "TEXT", 25, 0, make<CxDbMText>},
         {"HatchEntity", "CxDbEntity"},

@@ -35,7 +35,8 @@ constexpr uint32_t regionLockMode = 0x0D04A61A; // 1 geometry, 2 station
 /// A corridor that stays as it is: its feature lines are not formed anew.
 constexpr uint32_t isStatic = 0x0304A607;
 
-// What a corridor files among its attributes: a value for each region, or for each baseline
+// What a corridor files among its attributes: unless it says otherwise, a value for each region or baseline
+constexpr uint32_t targetChecksums = 0x0C04A61C; // one for each target in an attached drawing
 constexpr uint32_t curveMidOrdinates = 0x0C04A61E;
 constexpr uint32_t targetCurveMidOrdinates = 0x0C04A620;
 constexpr uint32_t targetCurveFrequencies = 0x0C04A621;

@@ -261,6 +261,8 @@ public:
     void undone() override { rebuildAfterUndo(); }
     /// See RvcImpCorridor. Also true when there is no write access.
     bool updateForModifiedObject(const CxDbObject& modified);
+    /// See RvcImpCorridor. Asks for a rebuild where that is needed.
+    void followAttachedTargets();
     /// What it is built from has changed: marks what that makes out of date, and asks for a rebuild.
     void onRelated(const RelatedChange& change) override;
     /// A user has erased one of its surfaces, or brought it back: the next rebuild does not make it again.

@@ -68,6 +68,7 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     state = BuildState::outOfDate;
     storeRegionCurveSettings();
     storeTargetLayers();
+    storeTargetChecksums();
     storeBaselineStationFingerprints();
 }
 

@@ -127,6 +127,10 @@ public:
     /// Its alignment or its profile marks the regions in which that is another one now; an assembly, a target or an
     /// assembly offset the whole baseline. Alignments that are made from a feature line follow it.
     bool updateForModifiedObject(const CxDbObject& modified);
+    /// After attached drawings have changed, and when the drawing was opened: baselines whose targets in there are
+    /// others now are out of date, and targets that are gone leave the corridor. The event log says what is missing.
+    /// False: nothing has changed. See rebuild/attached_targets.cpp.
+    bool followAttachedTargets();
     /// Before a rebuild: regions whose assembly runs other code now, or has yet to be laid out, are out of date.
     void refreshRegionAssemblies();
     /// After every change of what is built: the corridor is out of date, and so is the baseline when one is given.
@@ -394,6 +398,12 @@ private:
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
     Crvx::ErrorStatus buildSingleRegion(uint32_t baseline, uint32_t region);
     std::vector<RegionPlace> regionsOf(std::span<const uint32_t> baselines) const;
+    /// At the end of every rebuild.
+    void noteWhatWasBuilt();
+    /// Of the targets in attached drawings. False: some of them cannot be seen now.
+    bool storeTargetChecksums();
+    static constexpr int32_t unseenTargets = 1673, goneTargets = 1674; // texts
+    void warnOfTargets(int32_t text) const;
     /// Up to date, as soon as all its baselines are.
     void settle();
 

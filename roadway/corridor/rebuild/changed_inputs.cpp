@@ -2,6 +2,7 @@
 
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
+#include "platform/host/db/block_reference.h"
 #include "platform/host/scope.h"
 #include "platform/land/alignment.h"
 #include "platform/land/feature_line.h"
@@ -55,7 +56,7 @@ bool followFeatureLine(const Imp::OFFSET_BASELINE_INFO& offset, CxDbObjectId lin
 } // namespace
 
 bool Imp::updateForModifiedObject(const CxDbObject& modified) {
-    bool isAffected = false;
+    bool isAffected = dynamic_cast<const BlockReference*>(&modified) && followAttachedTargets();
     for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
         isAffected |= updateBaselineForModifiedObject(baseline, modified);
     if (RvcDbCorridor* owner = owningCorridor(); owner && isAffected) owner->markGraphicsModified();

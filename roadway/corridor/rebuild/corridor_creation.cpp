@@ -3,16 +3,24 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/base/settings.h"
 #include "platform/host/db/database.h"
+#include "platform/host/reset.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region_frequency.h"
+
+ReferenceCreationContext& corridorCreationContext() {
+    struct Corridors {
+        ReferenceCreationContext context;
+    };
+    return globalState<Corridors>().context;
+}
 
 void RvcCorridorCreationRecord::setStyleId(CxDbObjectId style) {
     if (!style.isNull() && style.database() == database) styleId = style;
 }
 
 bool RvcCorridorCreationRecord::isValid() const {
-    return styleId.isValid() && !name.empty() && !layer.empty() && database;
+    return context && context->isValid() && styleId.isValid() && !name.empty() && !layer.empty() && database;
 }
 
 std::unique_ptr<RvcDbCorridor> RvcCorridorCreationRecord::createCorridor() const {

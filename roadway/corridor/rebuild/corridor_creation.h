@@ -1,7 +1,7 @@
 // Making a corridor with the defaults of its drawing.
 #pragma once
 
-#include "platform/host/db/object_id.h"
+#include "platform/base/references.h"
 
 #include <memory>
 #include <string>
@@ -9,8 +9,12 @@
 class CxDbDatabase;
 class RvcDbCorridor;
 
+/// The one for corridors; other modules fill it.
+ReferenceCreationContext& corridorCreationContext();
+
 /// What a new corridor is to be. Its baselines and regions come later.
 struct RvcCorridorCreationRecord {
+    const ReferenceCreationContext* context = nullptr; // the corridor that it is to stand for
     std::string name, description, layer;
     CxDbDatabase* database = nullptr;
     CxDbObjectId styleId;

@@ -105,6 +105,12 @@ std::vector<RvcImpCorridor::RegionPlace> RvcImpCorridor::regionsOf(std::span<con
     return regions;
 }
 
+void RvcImpCorridor::noteWhatWasBuilt() {
+    storeBaselineStationFingerprints();
+    if (!storeTargetChecksums()) warnOfTargets(unseenTargets);
+    updateExtents();
+}
+
 void RvcImpCorridor::settle() {
     if (std::ranges::all_of(baselines, [](auto& baseline) { return baseline.buildState == BuildState::upToDate; }))
         state = BuildState::upToDate;
@@ -164,8 +170,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     }
     if (failure == Crvx::eOk) modifiedAssemblyIds.clear();
     updateCodeSetStylesAndFeatureLines(force);
-    storeBaselineStationFingerprints();
-    updateExtents();
+    noteWhatWasBuilt();
     settle();
     return failure;
 }
@@ -177,8 +182,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     const auto result = buildBaseline(index);
     if (baselines.size() == 1 && result == Crvx::eOk) modifiedAssemblyIds.clear();
     updateCodeSetStylesAndFeatureLines(false);
-    storeBaselineStationFingerprints();
-    updateExtents();
+    noteWhatWasBuilt();
     settle();
     return result;
 }
@@ -213,8 +217,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
         const auto result = regionAt(baseline, region) ? buildSingleRegion(baseline, region) : Crvx::eInvalidInput;
         if (failure == Crvx::eOk) failure = result;
     }
-    storeBaselineStationFingerprints();
-    updateExtents();
+    noteWhatWasBuilt();
     if (!settles || failure != Crvx::eOk) return failure;
     for (const uint32_t baseline : prepared)
         baselines[baseline].buildState = BuildState::upToDate;

@@ -17,14 +17,14 @@ namespace {
 constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};
 
 /// What subassemblies on a baseline of the assembly take their widths from.
-CxDbObjectIdArray offsetTargets(const Region& region, const RvcAssemblyBaseline& assemblyBaseline) {
-    CxDbObjectIdArray found;
+std::vector<TesObjectReference> offsetTargets(const Region& region, const RvcAssemblyBaseline& assemblyBaseline) {
+    std::vector<TesObjectReference> found;
     for (const CxDbObjectId subassembly : assemblyBaseline.getSubassemblyIds()) {
         const auto params = region.subassemblyParams.find(subassembly);
         if (params == region.subassemblyParams.end()) continue;
         for (const auto& [name, value] : params->second.map(ParamKind::offsetTargets).values())
             if (const auto* targets = value.getIf<std::vector<TesObjectReference>>())
-                std::ranges::transform(*targets, std::back_inserter(found), &TesObjectReference::id);
+                found.insert(found.end(), targets->begin(), targets->end());
     }
     return found;
 }
@@ -34,10 +34,10 @@ CxDbObjectIdArray offsetTargets(const Region& region, const RvcAssemblyBaseline&
 void Region::addMainTargetStations(RvcTargetStationCollector& collector) const {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return;
-    for (const CxDbObjectId id : offsetTargets(*this, assembly->getMainBaseline()))
-        if (const auto made = getTemporaryAlignment(id))
+    for (const TesObjectReference& each : offsetTargets(*this, assembly->getMainBaseline()))
+        if (const auto made = getTemporaryAlignment(each))
             collector.addAlignmentStations(*made, everywhere);
-        else if (const auto target = open<RvcDbAlignment>(id, Access::read))
+        else if (const auto target = open<RvcDbAlignment>(each.id(), Access::read))
             collector.addAlignmentStations(*target, everywhere);
 }
 
@@ -54,8 +54,8 @@ void Region::addOffsetTargetStations(RvcTargetStationCollector& collector) const
         const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         const RvcAssemblyBaseline* assemblyBaseline = assembly->getOffsetBaselineByGuid(offset.key);
         if (!alignment || !assemblyBaseline) continue;
-        for (const CxDbObjectId id : offsetTargets(*this, *assemblyBaseline))
-            if (const auto target = getTemporaryAlignment(id))
+        for (const TesObjectReference& each : offsetTargets(*this, *assemblyBaseline))
+            if (const auto target = getTemporaryAlignment(each))
                 collector.addAlignmentStations(*target, offset.range.in(collector.region()), alignment.get());
     }
 }

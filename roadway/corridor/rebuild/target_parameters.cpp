@@ -1,6 +1,7 @@
 #include "roadway/corridor/rebuild/target_parameters.h"
 
 #include "platform/base/usage.h"
+#include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/land/feature_line.h"
@@ -36,6 +37,12 @@ void dropFollowers(CxDbObjectIdArray& lines, const RvcDbCorridor& corridor) {
                              .dependents({corridor.objectId()}, {desc<RvcDbCorridor>()});
         return std::ranges::count(*dependents, followed) > 0;
     });
+}
+
+/// For elevations no flat ones.
+std::vector<const CxRxClass*> polylineClasses(uint32_t kind) {
+    if (kind != LogicalName::offsetsByLayer) return {desc<CxDb3dPolyline>()};
+    return {desc<CxDb3dPolyline>(), desc<CxDbPolyline>(), desc<CxDb2dPolyline>()};
 }
 
 // ---- Counterparts in another assembly
@@ -104,14 +111,25 @@ CxDbObjectIdArray scanTargetCandidates(const RvcDbCorridor& corridor, uint32_t k
     CxDbDatabase& drawing = *corridor.database();
     CxDbObjectIdArray candidates = objectsOf<RvcDbFeatureLine>(&drawing);
     dropFollowers(candidates, corridor);
-    const auto addPolylines = [&](const CxRxClass* type) {
+    for (const CxRxClass* type : polylineClasses(kind))
         for (const CxDbObjectId id : objectsOf(type, &drawing))
             if (open<CxDbEntity>(id, Access::read)->ownerId() == drawing.modelSpace()) candidates.push_back(id);
-    };
-    addPolylines(desc<CxDb3dPolyline>());
-    if (kind == LogicalName::offsetsByLayer) {
-        addPolylines(desc<CxDbPolyline>());
-        addPolylines(desc<CxDb2dPolyline>());
+    return candidates;
+}
+
+std::vector<TesObjectReference> scanXrefCandidates(CxDbDatabase& drawing, uint32_t kind) {
+    auto classes = polylineClasses(kind);
+    classes.push_back(desc<RvcDbFeatureLine>());
+    std::vector<TesObjectReference> candidates;
+    for (const CxDbObjectId id : attachedDrawings(drawing)) {
+        const auto block = open<CxDbBlockTableRecord>(id, Access::read);
+        CxDbObjectIdArray lines = block->entities();
+        std::erase_if(lines, [&](CxDbObjectId line) {
+            return std::ranges::none_of(classes, [&](auto* type) { return line.runtimeClass()->derivesFrom(type); });
+        });
+        for (const CxDbObjectId insert : block->references())
+            for (const CxDbObjectId line : lines)
+                candidates.emplace_back(line, insert);
     }
     return candidates;
 }
@@ -199,9 +217,9 @@ void carryTargetsToNewAssembly(RvcDbCorridor& corridor, uint32_t baseline, uint3
 }
 
 bool purgeMappedTargets(Targets& targets) {
-    std::set<CxDbObjectId> kept;
+    std::set<TesObjectReference> kept;
     return std::erase_if(targets, [&](const TesObjectReference& target) {
-               return !target.id().isAlive() || !kept.insert(target.id()).second;
+               return target.reach() == TesObjectReference::Reach::gone || !kept.insert(target).second;
            }) > 0;
 }
 

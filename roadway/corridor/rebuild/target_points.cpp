@@ -12,7 +12,7 @@
 
 namespace {
 
-using PointKey = std::tuple<CxDbObjectId, CxDbObjectId, double, double, AlignmentSide>;
+using PointKey = std::tuple<TesObjectReference, CxDbObjectId, double, double, AlignmentSide>;
 struct TemporaryAlignment {
     std::shared_ptr<const RvcDbAlignment> alignment;
     int64_t buildTime; // ns
@@ -27,7 +27,7 @@ auto& extentsCache() {
     return cache;
 }
 auto& alignmentCache() {
-    static GenericRvcCache<CxDbObjectId, TemporaryAlignment> cache;
+    static GenericRvcCache<TesObjectReference, TemporaryAlignment> cache;
     return cache;
 }
 
@@ -125,21 +125,31 @@ TargetPoint onPipeNetwork(CxDbObjectId id, const CrossRay& ray) {
 
 } // namespace
 
-TargetPoint closestPointOnTarget(CxDbObjectId target, CxDbObjectId baselineId, double station, double offset,
-                                 AlignmentSide side) {
-    const auto search = isOfClass(target, desc<RvcDbAlignment>())                           ? onAlignment
-                        : isOfClass(target, desc<RvcDbFeatureLine>()) || isPolyline(target) ? onEntity
-                        : isPipeNetwork(target)                                             ? onPipeNetwork
-                                                                                            : nullptr;
+TargetPoint closestPointOnTarget(const TesObjectReference& target, CxDbObjectId baselineId, double station,
+                                 double offset, AlignmentSide side) {
+    const CxDbObjectId id = target.id();
+    const auto search = isOfClass(id, desc<RvcDbAlignment>())                       ? onAlignment
+                        : isOfClass(id, desc<RvcDbFeatureLine>()) || isPolyline(id) ? onEntity
+                        : isPipeNetwork(id)                                         ? onPipeNetwork
+                                                                                    : nullptr;
     if (!search) return {};
     const auto baseline = open<RvcDbAlignment>(baselineId, Access::read);
     if (!baseline) return {baseline.status()};
     const auto frame = baseline->frameAt(station);
-    return frame ? search(target, crossRay(*frame, offset, side)) : TargetPoint{};
+    if (!frame) return {};
+    const CrossRay ray = crossRay(*frame, offset, side);
+    if (!target.isExternal()) return search(id, ray);
+
+    const CxGeMatrix3d placement = target.placement();
+    const auto toTarget = placement.inverse();
+    if (!toTarget) return {};
+    TargetPoint found = search(id, {*toTarget * ray.start, *toTarget * ray.direction, ray.bothWays});
+    found.point.transformBy(placement);
+    return found;
 }
 
-TargetPoint closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
-                                       AlignmentSide side) {
+TargetPoint closestPointOnTargetCached(const TesObjectReference& target, CxDbObjectId baseline, double station,
+                                       double offset, AlignmentSide side) {
     const PointKey key{target, baseline, station, offset, side};
     if (const TargetPoint* known = pointCache().find(key)) return *known;
     const TargetPoint found = closestPointOnTarget(target, baseline, station, offset, side);
@@ -147,13 +157,14 @@ TargetPoint closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baselin
     return found;
 }
 
-TargetPoint closestPointOnEitherSide(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide first) {
+TargetPoint closestPointOnEitherSide(const TesObjectReference& target, CxDbObjectId baseline, double station,
+                                     AlignmentSide first) {
     return onEitherSide(
         first, [&](AlignmentSide side) { return closestPointOnTargetCached(target, baseline, station, 0, side); });
 }
 
-std::optional<TargetOffset> signedOffsetToTarget(CxDbObjectId target, CxDbObjectId baseline, double station,
-                                                 AlignmentSide side) {
+std::optional<TargetOffset> signedOffsetToTarget(const TesObjectReference& target, CxDbObjectId baseline,
+                                                 double station, AlignmentSide side) {
     const TargetPoint found = closestPointOnEitherSide(target, baseline, station, side);
     const auto alignment = open<RvcDbAlignment>(baseline, Access::read);
     const auto frame = alignment && !found.status ? alignment->frameAt(station) : std::nullopt;
@@ -164,26 +175,27 @@ std::optional<TargetOffset> signedOffsetToTarget(CxDbObjectId target, CxDbObject
     return TargetOffset{isLeft ? -beside.length() : beside.length(), place};
 }
 
-std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(CxDbObjectId target) {
-    if (!isOfClass(target, desc<RvcDbFeatureLine>()) && !isPolyline(target)) return nullptr;
+std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectReference& target) {
+    const CxDbObjectId id = target.id();
+    if (!isOfClass(id, desc<RvcDbFeatureLine>()) && !isPolyline(id)) return nullptr;
     if (const TemporaryAlignment* known = alignmentCache().find(target)) {
         countUsage(UsageGroup::rebuild, alignmentsReused);
         countUsage(UsageGroup::rebuild, buildTimeSaved, known->buildTime);
         return known->alignment;
     }
     countUsage(UsageGroup::rebuild, alignmentsBuilt);
-    const auto entity = open<CxDbEntity>(target, Access::read);
+    const auto entity = open<CxDbEntity>(id, Access::read);
     if (!entity) return nullptr;
     Stopwatch watch;
     watch.start();
-    std::shared_ptr<const RvcDbAlignment> alignment = RvcDbAlignment::fromCurve(*entity);
+    std::shared_ptr<const RvcDbAlignment> alignment = RvcDbAlignment::fromCurve(*entity, target.placement());
     watch.stop();
     alignmentCache().set(target, {alignment, watch.elapsed()});
     return alignment;
 }
 
 struct RvcGlobalCacheScope::Scopes {
-    GenericRvcCache<CxDbObjectId, TemporaryAlignment>::Scope alignments{alignmentCache()};
+    GenericRvcCache<TesObjectReference, TemporaryAlignment>::Scope alignments{alignmentCache()};
     GenericRvcCache<CxDbObjectId, CxDbExtents>::Scope extents{extentsCache()};
     GenericRvcCache<PointKey, TargetPoint>::Scope points{pointCache()};
 };

@@ -4,7 +4,7 @@
 // the road. During a rebuild every answer is kept: many subassemblies ask the same.
 #pragma once
 
-#include "platform/host/db/object_id.h"
+#include "platform/framework/object_reference.h"
 #include "platform/host/ge/extents.h"
 #include "platform/host/status.h"
 #include "platform/land/superelevation.h"
@@ -22,11 +22,11 @@ struct TargetPoint {
 
 /// The place on a target that is met first from a place beside a baseline, straight across. Both sides count unless one
 /// is asked for. Alignments have elevation 0.
-TargetPoint closestPointOnTarget(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
+TargetPoint closestPointOnTarget(const TesObjectReference& target, CxDbObjectId baseline, double station, double offset,
                                  AlignmentSide side = AlignmentSide::bothSides);
 /// The same, remembered while a RvcGlobalCacheScope lives.
-TargetPoint closestPointOnTargetCached(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
-                                       AlignmentSide side = AlignmentSide::bothSides);
+TargetPoint closestPointOnTargetCached(const TesObjectReference& target, CxDbObjectId baseline, double station,
+                                       double offset, AlignmentSide side = AlignmentSide::bothSides);
 
 /// Asks once more on the other side when nothing lies on this one; the answer has a status.
 template <class Question> auto onEitherSide(AlignmentSide side, Question question) {
@@ -35,19 +35,20 @@ template <class Question> auto onEitherSide(AlignmentSide side, Question questio
     return question(side == AlignmentSide::left ? AlignmentSide::right : AlignmentSide::left);
 }
 /// Straight across from a station. One that is not met on the side that is asked for is looked for on the other.
-TargetPoint closestPointOnEitherSide(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide first);
+TargetPoint closestPointOnEitherSide(const TesObjectReference& target, CxDbObjectId baseline, double station,
+                                     AlignmentSide first);
 
 struct TargetOffset {
     double offset = 0; // positive to the right
     CxGePoint2d place;
 };
 /// How far a target lies beside a baseline, on either side.
-std::optional<TargetOffset> signedOffsetToTarget(CxDbObjectId target, CxDbObjectId baseline, double station,
-                                                 AlignmentSide side = AlignmentSide::bothSides);
+std::optional<TargetOffset> signedOffsetToTarget(const TesObjectReference& target, CxDbObjectId baseline,
+                                                 double station, AlignmentSide side = AlignmentSide::bothSides);
 
 /// Of feature lines, survey figures and polylines, which have no stations of their own: an alignment along them, in no
 /// drawing. Null for all others, alignments too.
-std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(CxDbObjectId target);
+std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectReference& target);
 
 /// Keeps what is found out about targets for the length of one rebuild. Scopes nest; the end of the last one forgets
 /// everything.

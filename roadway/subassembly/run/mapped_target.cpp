@@ -2,9 +2,11 @@
 
 #include "platform/base/entity.h"
 #include "platform/base/services.h"
-#include "platform/host/db/open.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
 #include "platform/land/pipe_network.h"
 #include "platform/land/profile.h"
+#include "platform/windows/filename.h"
 
 #include <algorithm>
 
@@ -29,6 +31,14 @@ constexpr TargetClass targetClasses[] = {
     {"CxDb3dPolyline", Target::polyline3d},
 };
 
+/// Of one in an attached drawing that has no name there.
+std::string placeOf(const TesObjectReference& reference) {
+    constexpr int32_t object = 1523;
+    const CxDbObjectId id = reference.id();
+    return RvcFilename(id.database()->fileName()).name() + "|" + resourceText("RvcRoadway130", object) + "-" +
+           id.handle().getIntoAsciiBuffer();
+}
+
 std::string nameOf(const TesObjectReference& reference) {
     if (const auto profile = open<RvcDbVAlignment>(reference.id(), Access::read)) {
         const auto alignment = open<RvcDbEntity>(profile->alignmentId(), Access::read);
@@ -36,7 +46,10 @@ std::string nameOf(const TesObjectReference& reference) {
     }
     if (isPipeNetwork(reference.id()) && pipeNetworkHooks().name)
         return pipeNetworkHooks().name(reference.id()).value_or("");
-    if (const auto entity = open<RvcDbEntity>(reference.id(), Access::read)) return entity->name();
+    if (const auto entity = open<RvcDbEntity>(reference.id(), Access::read)) {
+        const std::string name = entity->name();
+        return name.empty() && reference.isExternal() ? placeOf(reference) : name;
+    }
     const auto* services = service<RvcBaseServices>();
     return services && services->polylineName ? services->polylineName(reference) : "";
 }

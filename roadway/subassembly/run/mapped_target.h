@@ -26,6 +26,6 @@ struct RvcLogicalNameMappedTarget {
     bool refresh();
     /// Whatever their names.
     bool operator==(const RvcLogicalNameMappedTarget& other) const {
-        return objectRef.id() == other.objectRef.id() && targetType == other.targetType;
+        return objectRef == other.objectRef && targetType == other.targetType;
     }
 };

@@ -96,14 +96,14 @@ void CrossSection::turnWithRoad(const Point& left, const Point& right) {
 }
 
 /// What the user has chosen; of several the run setup has left one.
-CxDbObjectId CrossSection::object(const Target& target) const {
+TesObjectReference CrossSection::object(const Target& target) const {
     constexpr ParamKind kinds[] = {ParamKind::surface, ParamKind::alignment, ParamKind::profile,
                                    ParamKind::offsetTargets, ParamKind::elevationTargets};
     const auto found = record_.findParam(target.name, kinds[target.kind - 1]);
     if (!found) return {};
     if (const auto* id = found.value->getIf<CxDbObjectId>()) return *id;
-    const auto* ids = found.value->getIf<std::vector<TesObjectReference>>();
-    return ids && !ids->empty() ? ids->front().id() : CxDbObjectId();
+    const auto* list = found.value->getIf<std::vector<TesObjectReference>>();
+    return list && !list->empty() ? list->front() : TesObjectReference();
 }
 
 AlignmentSide CrossSection::sideTowards(int towards) const {
@@ -111,23 +111,23 @@ AlignmentSide CrossSection::sideTowards(int towards) const {
 }
 
 std::optional<double> CrossSection::offsetOf(const Target& target, int towards) const {
-    const CxDbObjectId id = frame_ ? object(target) : CxDbObjectId();
-    if (id.isNull()) return std::nullopt;
-    const TargetPoint found = closestPointOnEitherSide(id, place_.alignment, place_.station, sideTowards(towards));
+    const TesObjectReference aim = frame_ ? object(target) : TesObjectReference();
+    if (aim.isEmpty()) return std::nullopt;
+    const TargetPoint found = closestPointOnEitherSide(aim, place_.alignment, place_.station, sideTowards(towards));
     if (found.status != Crvx::eOk) return std::nullopt;
     const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
     return direction_ * ((found.point - frame_->point).dot(right) - place_.offset);
 }
 
 std::optional<double> CrossSection::elevationOf(const Target& target) const {
-    const CxDbObjectId id = frame_ ? object(target) : CxDbObjectId();
-    if (id.isNull()) return std::nullopt;
-    const TargetValue found = targetElevationAtStation(id, place_.alignment, place_.station, sideTowards(1));
+    const TesObjectReference aim = frame_ ? object(target) : TesObjectReference();
+    if (aim.isEmpty()) return std::nullopt;
+    const TargetValue found = targetElevationAtStation(aim, place_.alignment, place_.station, sideTowards(1));
     return found.status == Crvx::eOk ? std::optional(found.value - place_.elevation) : std::nullopt;
 }
 
 std::optional<double> CrossSection::ground(const Target& surface, double offset) const {
-    const auto ground = open<RvcDbSurfaceTin>(object(surface), Access::read);
+    const auto ground = open<RvcDbSurfaceTin>(object(surface).id(), Access::read);
     if (!ground || !frame_) return std::nullopt;
     const auto elevation =
         ground->elevationAt(AlignmentCurve::offsetPoint(*frame_, place_.offset + direction_ * offset));
@@ -140,7 +140,7 @@ std::optional<CrossSection::Point> CrossSection::meet(const Target& surface, con
                              place_.elevation + from.elevation};
     const bool toRight = sideTowards(towards) == AlignmentSide::right;
     const auto [status, hit] =
-        RvcDbRoadwayState::slopeToSurface(object(surface), place_.alignment, start, toRight, slope);
+        RvcDbRoadwayState::slopeToSurface(object(surface).id(), place_.alignment, start, toRight, slope);
     if (!hit) return std::nullopt;
     return Point{direction_ * (hit->offset - place_.offset), hit->elevation - place_.elevation, noIndex};
 }

@@ -21,6 +21,7 @@
 #pragma once
 
 #include "platform/dotnet/subassembly_code.h"
+#include "platform/framework/object_reference.h"
 #include "platform/land/alignment_path.h"
 #include "roadway/roadwaystate/current_state.h"
 #include "roadway/subassembly/subassembly_data.h"
@@ -142,7 +143,7 @@ public:
     std::optional<Point> meet(const Target& surface, const Point& from, double slope, int towards = 1) const;
 
 private:
-    CxDbObjectId object(const Target& target) const;
+    TesObjectReference object(const Target& target) const;
     AlignmentSide sideTowards(int towards) const;
 
     RvcSubassemblyData& record_;

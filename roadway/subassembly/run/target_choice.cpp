@@ -18,9 +18,9 @@ AlignmentSide sideOf(SubassemblySide side) {
 bool isProfile(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbVAlignment>()); }
 
 /// What a distance is measured to: of a profile the alignment that it belongs to.
-CxDbObjectId planTarget(CxDbObjectId target) {
-    if (!isProfile(target)) return target;
-    const auto profile = open<RvcDbVAlignment>(target, Access::read);
+TesObjectReference planTarget(const TesObjectReference& target) {
+    if (!isProfile(target.id())) return target;
+    const auto profile = open<RvcDbVAlignment>(target.id(), Access::read);
     return profile ? profile->alignmentId() : CxDbObjectId();
 }
 
@@ -36,7 +36,7 @@ double slopeTo(double rise, double distance) {
     return rise > tolerance ? upright : 0;
 }
 
-double distanceAcross(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide side) {
+double distanceAcross(const TesObjectReference& target, CxDbObjectId baseline, double station, AlignmentSide side) {
     if (target == baseline) return 0;
     return onEitherSide(
                side, [&](AlignmentSide each) { return targetClosestPointDistance(target, baseline, station, 0, each); })
@@ -56,8 +56,8 @@ TargetValue profileElevation(CxDbObjectId target, CxDbObjectId baseline, double 
 
 } // namespace
 
-TargetValue targetClosestPointDistance(CxDbObjectId target, CxDbObjectId baselineId, double station, double offset,
-                                       AlignmentSide side) {
+TargetValue targetClosestPointDistance(const TesObjectReference& target, CxDbObjectId baselineId, double station,
+                                       double offset, AlignmentSide side) {
     const TargetPoint found = closestPointOnTargetCached(target, baselineId, station, offset, side);
     if (found.status != Crvx::eOk) return {found.status};
     const auto baseline = open<RvcDbAlignment>(baselineId, Access::read);
@@ -77,10 +77,12 @@ TargetValue targetAlignmentStation(CxDbObjectId target, CxDbObjectId baseline, d
     return place ? TargetValue{Crvx::eOk, place->station} : TargetValue{};
 }
 
-TargetValue targetElevationAtStation(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide side) {
-    if (isProfile(target)) return profileElevation(target, baseline, station, side);
+TargetValue targetElevationAtStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
+                                     AlignmentSide side) {
+    const CxDbObjectId id = target.id();
+    if (isProfile(id)) return profileElevation(id, baseline, station, side);
     // An alignment lies on no elevation.
-    if (target.runtimeClass() && target.runtimeClass()->derivesFrom(desc<RvcDbAlignment>())) return {};
+    if (id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbAlignment>())) return {};
     const TargetPoint found = closestPointOnEitherSide(target, baseline, station, side);
     return {found.status, found.point.z};
 }
@@ -106,7 +108,7 @@ TargetList chooseTargetByDistance(const TargetList& targets, const RvcCurrentRoa
     double best = 0;
     for (const TesObjectReference& target : targets) {
         const auto distance =
-            targetClosestPointDistance(target.id(), alignmentOf(context), context.station, offset, searched);
+            targetClosestPointDistance(target, alignmentOf(context), context.station, offset, searched);
         if (distance.status != Crvx::eOk) continue;
         if (!chosen || (selection == TargetSelection::farthest ? distance.value > best : distance.value < best)) {
             chosen = &target;
@@ -126,9 +128,9 @@ TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoad
     const TesObjectReference* chosen = nullptr;
     double best = 0;
     for (const TesObjectReference& target : targets) {
-        const auto elevation = targetElevationAtStation(target.id(), baseline, context.station, sideOf(side));
+        const auto elevation = targetElevationAtStation(target, baseline, context.station, sideOf(side));
         if (elevation.status != Crvx::eOk) continue;
-        const double distance = distanceAcross(planTarget(target.id()), baseline, context.station, sideOf(side));
+        const double distance = distanceAcross(planTarget(target), baseline, context.station, sideOf(side));
         const double measure = byDistance ? distance : slopeTo(std::abs(elevation.value - context.elevation), distance);
         if (!chosen || (largest ? measure > best : measure < best)) {
             chosen = &target;

@@ -15,14 +15,14 @@ struct TargetValue {
 };
 
 /// From a place beside the baseline to the target, in plan.
-TargetValue targetClosestPointDistance(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
-                                       AlignmentSide side = AlignmentSide::bothSides);
+TargetValue targetClosestPointDistance(const TesObjectReference& target, CxDbObjectId baseline, double station,
+                                       double offset, AlignmentSide side = AlignmentSide::bothSides);
 /// The target's own station there; it must be an alignment.
 TargetValue targetAlignmentStation(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
                                    AlignmentSide side = AlignmentSide::bothSides);
 /// Straight across from a station; a profile has that of its own alignment there. What does not lie on the side that is
 /// asked for is looked for on the other one.
-TargetValue targetElevationAtStation(CxDbObjectId target, CxDbObjectId baseline, double station,
+TargetValue targetElevationAtStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                      AlignmentSide side = AlignmentSide::bothSides);
 /// eInvalidInput unless the target is a pipe network that is met there.
 TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, CxDbObjectId baseline, double station, double offset = 0,

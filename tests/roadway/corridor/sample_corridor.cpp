@@ -1,8 +1,11 @@
 #include "tests/support/sample_corridor.h"
 
 #include "platform/base/event_log.h"
+#include "platform/host/db/attached_drawing.h"
+#include "platform/host/db/block_reference.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
+#include "platform/host/gi/picture.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/surface/surface_entity.h"
@@ -243,6 +246,24 @@ TEST_F(SampleRoadTest, ItsSurfaceChangesWhereTheRegionsMeet) {
         EXPECT_NEAR(surface->elevationAt(*alignment->pointAt(station, -4.5)).value_or(0),
                     *profile->elevationAt(station) + level, 0.005)
             << station;
+}
+
+// Whatever draws itself there must do so without changing its drawing.
+TEST_F(SampleRoadTest, LooksTheSameWhereItsDrawingIsAttached) {
+    {
+        const CommandScope command(drawing, "REBUILD");
+        build();
+    }
+    const ScratchFolder folder;
+    const RvcFilename file = folder / "Road.dwg";
+    ASSERT_EQ(drawing.save(file.text()), Crvx::eOk);
+    CxDbDatabase site;
+    site.add(std::make_unique<BlockReference>(attachDrawing(site, file)));
+    const WorkingDatabase working(&site);
+    const Picture own = drawDrawing(drawing, {}), attached = drawDrawing(site, {});
+    EXPECT_GT(own.size(), 100u);
+    EXPECT_EQ(attached.size(), own.size());
+    EXPECT_TRUE(site.extents().minPoint().isEqualTo(drawing.extents().minPoint(), 1e-9));
 }
 
 TEST_F(SampleRoadTest, TheBusBayWidensTheLane) {

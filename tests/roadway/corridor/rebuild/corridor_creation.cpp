@@ -6,12 +6,15 @@
 TEST(CorridorCreation, AddsACorridorWithTheDefaultsOfItsDrawing) {
     const LoadedModule module;
     CxDbDatabase drawing, other;
-    RvcCorridorCreationRecord record{.name = "Main road", .layer = "0", .database = &drawing};
+    ReferenceCreationContext& context = corridorCreationContext();
+    RvcCorridorCreationRecord record{.context = &context, .name = "Main road", .layer = "0", .database = &drawing};
     EXPECT_TRUE(record.execute().isNull());
 
     record.setStyleId(defaultStyle(styles::marker, &other, true));
     EXPECT_TRUE(record.styleId.isNull());
     record.setStyleId(defaultStyle(styles::marker, &drawing, true));
+    EXPECT_FALSE(record.isValid()) << "nothing to stand for";
+    context = {.isActive = true, .object = other.add(std::make_unique<RvcDbCorridor>())->objectId()};
     const auto corridor = open<RvcDbCorridor>(record.execute(), Access::read);
     ASSERT_TRUE(corridor);
     EXPECT_EQ(corridor->name(), "Main road");

@@ -1,0 +1,122 @@
+// Targets in drawings that are attached to that of the corridor.
+//
+// Nobody is told what changes in there. So the corridor keeps a checksum of each such target as it was when it was
+// built, and compares after its drawing was loaded, moved or taken away.
+
+#include "platform/base/event_log.h"
+#include "platform/base/signature.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/curve.h"
+#include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/rebuild/target_parameters.h"
+#include "roadway/frame/app.h"
+
+using Reach = TesObjectReference::Reach;
+using TargetPlace = RvcImpCorridor::TargetPlace;
+
+namespace {
+
+/// Of the line as this drawing sees it; 0 when it cannot be seen.
+double checksumOf(const TesObjectReference& target) {
+    const auto curve = open<CxDbCurve>(target.id(), Access::read);
+    if (!curve) return 0;
+    RvcSignature signature;
+    for (const CurvePiece& piece : transformed(curve->geometry(), target.placement()))
+        for (const double share : {0.0, 0.5, 1.0})
+            signature.add(pointAt(piece, share));
+    constexpr int exponentBits = 11;
+    return static_cast<double>(signature.value() >> exponentBits); // a whole number: a double holds it exactly
+}
+
+struct AttachedTarget {
+    TargetPlace place;
+    std::string name;
+    Reach reach;
+    double checksum;
+};
+
+/// In an order that only depends on the corridor.
+std::vector<AttachedTarget> attachedTargets(const RvcImpCorridor& corridor) {
+    std::map<TesObjectReference, double> checksums; // many regions aim at one line
+    std::vector<AttachedTarget> found;
+    const auto add = [&](const TargetPlace& place, const std::string& name, const RvcVantrelParamValue& value) {
+        const auto* targets = value.getIf<std::vector<TesObjectReference>>();
+        if (!targets) return;
+        for (const TesObjectReference& target : *targets) {
+            if (!target.isExternal()) continue;
+            const auto [known, isNew] = checksums.try_emplace(target);
+            if (isNew) known->second = checksumOf(target);
+            found.push_back({place, name, target.reach(), known->second});
+        }
+    };
+    for (uint32_t baseline = 0; baseline < corridor.baselines.size(); ++baseline)
+        for (uint32_t region = 0; region < corridor.baselines[baseline].regions.size(); ++region)
+            for (const auto& [subassembly, params] : corridor.baselines[baseline].regions[region].subassemblyParams)
+                for (const ParamKind kind : {ParamKind::offsetTargets, ParamKind::elevationTargets})
+                    for (const auto& [name, value] : params.map(kind).values())
+                        add({baseline, region, subassembly, kind}, name, value);
+    return found;
+}
+
+bool isUnseen(const AttachedTarget& target) { return target.reach != Reach::reached; }
+bool isGone(const AttachedTarget& target) { return target.reach == Reach::gone; }
+
+void dropGoneTargets(RvcDbCorridor& corridor, const AttachedTarget& gone) {
+    RvcVantrelParamValue value = *corridor.regionTarget(gone.place, gone.name);
+    auto targets = *value.getIf<std::vector<TesObjectReference>>();
+    if (!purgeMappedTargets(targets)) return; // together with another one
+    value.set(std::move(targets));
+    corridor.setRegionTarget(gone.place, gone.name, value);
+}
+
+} // namespace
+
+bool RvcImpCorridor::storeTargetChecksums() {
+    const auto targets = attachedTargets(*this);
+    RvcAttribute attribute(attr::targetChecksums);
+    if (!targets.empty()) {
+        std::vector<double> checksums;
+        std::ranges::transform(targets, std::back_inserter(checksums), &AttachedTarget::checksum);
+        attribute.set(std::move(checksums));
+    }
+    setAttributeValue(std::move(attribute));
+    return std::ranges::none_of(targets, isUnseen);
+}
+
+void RvcImpCorridor::warnOfTargets(int32_t text) const {
+    const RvcDbCorridor* corridor = owningCorridor();
+    if (!corridor) return;
+    const std::string module = roadwayAppName();
+    postEvent({.kind = RvcEvent::warning,
+               .source = resourceText(module, 1366),
+               .message = formatText(resourceText(module, text), corridor->name())},
+              database());
+}
+
+bool RvcImpCorridor::followAttachedTargets() {
+    const auto targets = attachedTargets(*this);
+    const RvcAttribute* stored = attributes().find(attr::targetChecksums);
+    const auto known = (stored ? stored->get<std::vector<double>>() : std::nullopt).value_or(std::vector<double>());
+    const auto hasChanged = [&](size_t i) { return i >= known.size() || known[i] != targets[i].checksum; };
+
+    std::set<uint32_t> changed; // baselines
+    for (size_t i = 0; i < targets.size(); ++i)
+        // While a file is missing the corridor stays as it was built from it.
+        if (isGone(targets[i]) || (targets[i].reach != Reach::fileMissing && hasChanged(i)))
+            changed.insert(targets[i].place.baseline);
+    for (const uint32_t baseline : changed)
+        markBaselineOutOfDate(baseline);
+    for (const AttachedTarget& target : targets)
+        if (isGone(target)) dropGoneTargets(*owningCorridor(), target);
+    if (!changed.empty()) storeTargetChecksums();
+
+    if (std::ranges::any_of(targets, isGone)) warnOfTargets(goneTargets);
+    if (std::ranges::any_of(targets, [](auto& each) { return isUnseen(each) && !isGone(each); }))
+        warnOfTargets(unseenTargets);
+    return !changed.empty();
+}
+
+void RvcDbCorridor::followAttachedTargets() {
+    if (imp().followAttachedTargets()) requestRebuild(Request::inputChanged);
+}

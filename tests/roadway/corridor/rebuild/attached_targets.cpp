@@ -1,0 +1,190 @@
+#include "platform/base/event_log.h"
+#include "platform/host/db/attached_drawing.h"
+#include "platform/host/db/block_reference.h"
+#include "platform/land/feature_line.h"
+#include "tests/roadway/corridor/rebuild/target_fixture.h"
+
+namespace {
+
+/// The lanes of the corridor reach to a line in another drawing. That is drawn elsewhere, and inserted moved and
+/// turned.
+struct AttachedTargets : TargetParameters {
+    const CxGeMatrix3d placement =
+        CxGeMatrix3d::translation({4000, -300, 2}) * CxGeMatrix3d::rotation(0.7, {0, 0, 1}, {50, 20, 0});
+    const std::string plan = (folder / "Plan.dwg").text();
+    CxDbDatabase source;
+    CxDbObjectId block, insert;
+
+    AttachedTargets() {
+        addRoad({addWideAssembly()});
+        corridor->setRegionFrequencyOptionB(0, 0, TargetStations::geometry);
+        corridor->setRebuildAutomatic(true);
+    }
+    /// Where this place of the road lies in the other drawing.
+    CxGePoint3d inPlan(const CxGePoint3d& place) const { return *placement.inverse() * place; }
+    CxDbObjectId draw(std::unique_ptr<CxDbEntity> line) {
+        const CxDbObjectId id = source.add(std::move(line))->objectId();
+        EXPECT_EQ(source.save(plan), Crvx::eOk);
+        return id;
+    }
+    CxDbObjectId drawFeatureLine(double middleOffset) {
+        return draw(std::make_unique<RvcDbFeatureLine>(
+            std::vector{inPlan({-5, -5, 1}), inPlan({13, -middleOffset, 2}), inPlan({40, -8, 3})}));
+    }
+    void attach() {
+        block = attachDrawing(drawing, plan);
+        insert = drawing.add(std::make_unique<BlockReference>(block, placement))->objectId();
+    }
+    void aimAt(const TesObjectReference& line) {
+        RvcVantrelParamValue target(ParamType::objects);
+        target.set(std::vector{line});
+        ASSERT_TRUE(corridor->setRegionTarget({0, 0, laneOf(0), ParamKind::offsetTargets}, "Edge", target));
+    }
+    /// Builds the corridor and closes it: now it hears of changes.
+    void finish() {
+        ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
+        corridor.close();
+        eventLog(&drawing).clear();
+    }
+    static std::map<double, double> widthsOf(const Imp& model) {
+        std::map<double, double> widths;
+        for (const double station : model.baselines[0].regions[0].stationSet)
+            widths[station] = model.baselines[0].regions[0].dataAtStation(station)->getExtremePoints().right.x;
+        return widths;
+    }
+    size_t targetCount() const {
+        const auto reader = open<RvcDbCorridor>(id, Access::read);
+        const CxDbObjectId lane = model.baselines[0].regions[0].assemblyData.getSubassemblyIds().front();
+        const auto* target = reader->regionTarget({0, 0, lane, ParamKind::offsetTargets}, "Edge");
+        return target->getIf<std::vector<TesObjectReference>>()->size();
+    }
+    std::string lastEvent() { return eventLog(&drawing).empty() ? "" : eventLog(&drawing).back().message; }
+};
+
+TEST_F(AttachedTargets, GiveTheWidthsOfTheSameLineInTheDrawing) {
+    const auto kerb = [](const auto& place) {
+        auto line = std::make_unique<CxDbPolyline>();
+        for (const CxGePoint3d& corner : {CxGePoint3d{-5, -5, 0}, {8, -6, 0}, {30, -4, 0}})
+            line->vertices.push_back({place(corner).inPlan(), 0.1});
+        return line;
+    };
+    const auto ridge = [](const auto& place) {
+        return std::make_unique<RvcDbFeatureLine>(
+            std::vector{place({-5, -5, 1}), place({13, -6, 2}), place({40, -8, 3})});
+    };
+    const auto test = [&](const auto& line) {
+        aimAt(drawing.add(line([](const CxGePoint3d& place) { return place; }))->objectId());
+        corridor->rebuildAll(false);
+        const auto expected = widthsOf(model);
+        const CxDbObjectId same = draw(line([&](const CxGePoint3d& place) { return inPlan(place); }));
+        attach();
+        aimAt({same, insert});
+        corridor->rebuildAll(false);
+        const auto widths = widthsOf(model);
+        ASSERT_EQ(widths.size(), expected.size());
+        EXPECT_GT(widths.size(), 3u) << "with a station at its corner";
+        for (auto a = widths.begin(), b = expected.begin(); a != widths.end(); ++a, ++b) {
+            EXPECT_NEAR(a->first, b->first, 1e-8);
+            EXPECT_NEAR(a->second, b->second, 1e-8);
+        }
+    };
+    test(kerb);
+    test(ridge);
+}
+
+TEST_F(AttachedTargets, AreFoundAgainWhenTheDrawingIsOpened) {
+    const CxDbObjectId line = drawFeatureLine(6);
+    attach();
+    aimAt({line, insert});
+    finish();
+    const auto widths = widthsOf(model);
+    const std::string site = (folder / "Site.dwg").text();
+    const auto reopen = [&](auto check) {
+        CxDbDatabase opened;
+        ASSERT_EQ(opened.read(site), Crvx::eOk);
+        const WorkingDatabase working(&opened);
+        check(opened, *open<RvcDbCorridor>(opened.getCxDbObjectId(id.handle()), Access::write));
+    };
+    ASSERT_EQ(drawing.save(site), Crvx::eOk);
+    reopen([&](CxDbDatabase& opened, RvcDbCorridor& again) {
+        EXPECT_FALSE(again.isOutOfDate());
+        EXPECT_TRUE(eventLog(&opened).empty());
+        again.rebuildAll(true);
+        EXPECT_EQ(widthsOf(again.imp()), widths);
+    });
+
+    std::filesystem::rename(folder.path() / "Plan.dwg", folder.path() / "Away.dwg");
+    reopen([&](CxDbDatabase& opened, RvcDbCorridor& again) {
+        EXPECT_FALSE(again.isOutOfDate()) << "it stays as it was built";
+        EXPECT_EQ(widthsOf(again.imp()), widths);
+        EXPECT_EQ(eventLog(&opened).size(), 1u);
+    });
+
+    open<RvcDbFeatureLine>(line, Access::write)->erase();
+    drawFeatureLine(7);
+    reopen([&](CxDbDatabase&, RvcDbCorridor& again) {
+        EXPECT_EQ(widthsOf(again.imp()), (std::map<double, double>{{0, 3}, {10, 3}, {20, 3}})) << "the line is gone";
+    });
+}
+
+TEST_F(AttachedTargets, AreFollowedByHandle) {
+    const CxDbObjectId line = drawFeatureLine(6);
+    attach();
+    aimAt({line, insert});
+    finish();
+    EXPECT_NEAR(widthsOf(model).at(13), 6, 1e-8);
+    const auto builds = model.baselines[0].builds;
+    reloadDrawing(block);
+    EXPECT_EQ(model.baselines[0].builds, builds) << "nothing has changed";
+
+    {
+        const auto edited = open<RvcDbFeatureLine>(line, Access::write);
+        FeatureLineEdit(*edited).setVertices({{inPlan({-5, -7, 1})}, {inPlan({40, -7, 3})}});
+    }
+    source.save();
+    reloadDrawing(block);
+    for (const auto& [station, width] : widthsOf(model))
+        EXPECT_NEAR(width, 7, 1e-8) << station;
+
+    open<BlockReference>(insert, Access::write)->subTransformBy(CxGeMatrix3d::translation({0, -1, 0}));
+    EXPECT_NEAR(widthsOf(model).at(10), 8, 1e-8) << "the insert was moved";
+    unloadDrawing(block);
+    EXPECT_EQ(widthsOf(model).at(10), 3);
+    EXPECT_EQ(targetCount(), 1u);
+    EXPECT_NE(lastEvent(), "");
+    reloadDrawing(block);
+    EXPECT_NEAR(widthsOf(model).at(10), 8, 1e-8);
+}
+
+TEST_F(AttachedTargets, LeaveTheCorridorWhenTheirDrawingIsDetached) {
+    const CxDbObjectId line = drawFeatureLine(6);
+    attach();
+    aimAt({line, insert});
+    finish();
+    {
+        const CommandScope command(drawing, "DETACH");
+        detachDrawing(block);
+    }
+    EXPECT_EQ(targetCount(), 0u);
+    EXPECT_EQ(widthsOf(model).at(10), 3);
+    EXPECT_EQ(eventLog(&drawing).size(), 1u);
+    drawing.undo().undo();
+    EXPECT_EQ(targetCount(), 1u);
+    EXPECT_NEAR(widthsOf(model).at(13), 6, 1e-8);
+}
+
+TEST_F(AttachedTargets, AreOfferedOnceForEachPlaceWhereTheyAreShown) {
+    const CxDbObjectId ridge = drawFeatureLine(6), kerb = draw(std::make_unique<CxDbPolyline>()),
+                       cable = draw(std::make_unique<CxDb3dPolyline>());
+    draw(std::make_unique<CxDbLine>());
+    attach();
+    const CxDbObjectId second = drawing.add(std::make_unique<BlockReference>(block))->objectId();
+    using References = std::vector<TesObjectReference>;
+    EXPECT_EQ(scanXrefCandidates(drawing, LogicalName::offsetsByLayer),
+              (References{
+                  {ridge, insert}, {kerb, insert}, {cable, insert}, {ridge, second}, {kerb, second}, {cable, second}}));
+    EXPECT_EQ(scanXrefCandidates(drawing, LogicalName::elevationsByLayer),
+              (References{{ridge, insert}, {cable, insert}, {ridge, second}, {cable, second}}));
+}
+
+} // namespace
