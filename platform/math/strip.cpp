@@ -2,21 +2,19 @@
 
 #include "platform/host/ge/curves.h"
 
-std::optional<CxGePoint3d> StripEdge::add(const CxGePoint3d& point) {
-    if (!points_.empty() && points_.back().isEqualTo(point)) return {};
+void StripEdge::add(const CxGePoint3d& point) {
+    if (!points_.empty() && points_.back().isEqualTo(point)) return;
     const size_t count = points_.size();
     if (count > 1 &&
         (points_[count - 1].inPlan() - points_[count - 2].inPlan()).dot(point.inPlan() - points_[count - 1].inPlan()) <
             0)
         turns_.push_back(count - 1);
-    std::optional<CxGePoint3d> cut;
     if (const auto fold = findFold(point.inPlan())) {
-        cut = CxGePoint3d{fold->at.x, fold->at.y, (points_[fold->segment].z + point.z) / 2};
+        const double elevation = (points_[fold->segment].z + point.z) / 2;
         cutBehind(fold->segment);
-        append(*cut);
+        append({fold->at.x, fold->at.y, elevation});
     }
     append(point);
-    return cut;
 }
 
 void StripEdge::append(const CxGePoint3d& point) {

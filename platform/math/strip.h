@@ -15,9 +15,9 @@
 /// itself without ever turning back, like that of a ramp, stays whole.
 class StripEdge {
 public:
-    /// Gives the place where a loop was cut off, halfway up between the point and the line. A repeated point is left
-    /// out. Logarithmic.
-    std::optional<CxGePoint3d> add(const CxGePoint3d& point);
+    /// A repeated point is left out. Where a loop is cut off the elevation lies halfway between the point and the line.
+    /// Logarithmic.
+    void add(const CxGePoint3d& point);
     const CxGePoint3dArray& points() const { return points_; }
 
 private:

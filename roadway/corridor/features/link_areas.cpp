@@ -49,21 +49,24 @@ bool areOfOneAssembly(const SectionLink& a, const SectionLink& b) {
     return !assembly.isNull() && assembly == assemblyOf(b);
 }
 
-SectionLink linkOf(const PlacedSection& section, uint32_t index) {
+/// None: the link has no points.
+std::optional<SectionLink> linkOf(const PlacedSection& section, uint32_t index) {
+    std::optional<SectionLink> found;
     const RvcSubassemblyLinkData& link = *section.data->link(index);
-    SectionLink found{.line = section.line,
-                      .subassembly = section.subassembly,
-                      .index = index,
-                      .codes = link.codes,
-                      .section = section.data};
     for (const uint32_t number : link.pointIndices) {
         const RvcSubassemblyPointData* point = section.data->point(number);
         if (!point) continue;
         const SectionLink::End end{section.offsetOf(*point), section.origin.z + point->z, section.locationOf(*point)};
-        if (found.places.empty()) found.left = found.right = end;
-        if (isLess(end.offset, found.left.offset)) found.left = end;
-        if (isLess(found.right.offset, end.offset)) found.right = end;
-        found.places.push_back(end.place);
+        if (!found)
+            found = {.line = section.line,
+                     .subassembly = section.subassembly,
+                     .index = index,
+                     .codes = link.codes,
+                     .left = end,
+                     .right = end,
+                     .section = section.data};
+        if (isLess(end.offset, found->left.offset)) found->left = end;
+        if (isLess(found->right.offset, end.offset)) found->right = end;
     }
     return found;
 }
@@ -123,8 +126,7 @@ bool LinkCodeAreas::isMeant(const CodeList& codes) {
 void LinkCodeAreas::addSection(const PlacedSection& section) {
     for (uint32_t i = 0; i < section.data->linkCount(); ++i) {
         if (!isMeant(section.data->link(i)->codes)) continue;
-        SectionLink link = linkOf(section, i);
-        if (!link.places.empty()) to_.push_back(std::move(link));
+        if (const auto link = linkOf(section, i)) to_.push_back(*link);
     }
 }
 
@@ -161,9 +163,8 @@ std::vector<LinkCodeArea> LinkCodeAreas::endRegion() {
 void LinkCodeAreas::extend(const SectionLinkPair& pair) {
     if (isPoint(*pair.from) && isPoint(*pair.to)) return;
     const auto add = [](LinkCodeArea& area, const SectionLink& link) {
-        area.places.insert(area.places.end(), link.places.begin(), link.places.end());
-        for (const auto& [edge, end] : {std::pair(&area.left, &link.left), {&area.right, &link.right}})
-            if (const auto cut = edge->add(end->place)) area.places.push_back(*cut);
+        area.left.add(link.left.place);
+        area.right.add(link.right.place);
     };
     if (pair.from->area == 0) {
         pair.from->area = next_++;

@@ -27,7 +27,6 @@ struct SectionLink {
     uint32_t index = 0;
     CodeList codes;
     End left, right; // the least and the greatest offset
-    CxGePoint3dArray places = {};
     const RvcSubassemblyData* section = nullptr;
     uint32_t area = 0; // 0: it has none yet
 
@@ -50,8 +49,7 @@ std::vector<SectionLinkPair> pairSectionLinks(std::span<SectionLink> from, std::
 
 struct LinkCodeArea {
     std::string code;
-    StripEdge left, right;   // along the road
-    CxGePoint3dArray places; // of all points of its links
+    StripEdge left, right; // along the road
     // Whose link it was found with, and what that drew there; good as long as the results
     CxDbObjectId subassembly;
     const RvcSubassemblyData* section = nullptr;

@@ -21,7 +21,7 @@ TEST(StripEdge, CutsOffTheLoopInsideATightBend) {
     // The road runs east and turns south about the origin; its inner edge lies 2 behind that.
     StripEdge edge = edgeThrough({{-9, -2, 1}, {-5, -2, 1}, {0, -2, 1}, {-1.4, -1.4, 1}, {-2, 0, 1}});
     EXPECT_EQ(edge.points().size(), 5u);
-    EXPECT_EQ(edge.add({-2, -9, 3}), (CxGePoint3d{-2, -2, 2}));
+    edge.add({-2, -9, 3});
     EXPECT_EQ(edge.points(), (CxGePoint3dArray{{-9, -2, 1}, {-5, -2, 1}, {-2, -2, 2}, {-2, -9, 3}}));
     edge.add({-2, -9, 3});
     EXPECT_EQ(edge.points().size(), 4u);
@@ -30,19 +30,17 @@ TEST(StripEdge, CutsOffTheLoopInsideATightBend) {
 TEST(StripEdge, KeepsARampThatPassesOverItself) {
     StripEdge edge;
     for (int i = 0; i <= 100; ++i)
-        EXPECT_FALSE(edge.add(onCircle(50 - 0.1 * i, 0.1 * i, 0.05 * i) + CxGeVector3d{0.9 * i, 0, 0}));
+        edge.add(onCircle(50 - 0.1 * i, 0.1 * i, 0.05 * i) + CxGeVector3d{0.9 * i, 0, 0});
     EXPECT_EQ(edge.points().size(), 101u);
 }
 
 TEST(StripEdge, FindsEveryFoldOfALongOne) {
     // Bends that fold back by 3 after every 10
     StripEdge edge;
-    size_t cuts = 0;
     for (int i = 0; i < 500; ++i)
         for (const CxGePoint3d& point :
              {CxGePoint3d{0, 0, 0}, {9, 0, 0}, {9.5, 1, 0}, {6, 1, 0}, {6.5, -1, 0}, {7, -1, 0}})
-            cuts += edge.add(point + CxGeVector3d{10.0 * i, 0, 0}).has_value();
-    EXPECT_EQ(cuts, 500u);
+            edge.add(point + CxGeVector3d{10.0 * i, 0, 0});
     EXPECT_EQ(edge.points().size(), 4u * 500);
 }
 

@@ -69,7 +69,6 @@ TEST_F(LinkAreas, ReachAsFarAsTheirLinks) {
     ASSERT_EQ(lanes.size(), 2u);
     EXPECT_EQ(lanes[0].code, "Top");
     EXPECT_EQ(lanes[0].left.points().size(), 3u);
-    EXPECT_EQ(lanes[0].places.size(), 6u);
     EXPECT_EQ(lanes[0].outline().size(), 7u);
     EXPECT_NEAR(stripArea(lanes[0].left.points(), lanes[0].right.points(), true), 80, 1e-9);
     EXPECT_NEAR(lanes[1].left.points()[1].y, -4, 1e-9);
