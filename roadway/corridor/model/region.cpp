@@ -1,5 +1,6 @@
 #include "roadway/corridor/model/region.h"
 
+#include "platform/base/references.h"
 #include "platform/land/alignment.h"
 #include "roadway/assembly/assembly.h"
 
@@ -94,8 +95,10 @@ void Region::relocateStationReferences(const RvcDbAlignment& alignment) {
 
 void Region::trimToAlignment(const RvcDbAlignment& alignment) {
     StationRange& range = stations.range;
-    if (range.followsStart || range.start() < alignment.startStation()) range.setStart(alignment.startStation());
-    if (range.followsEnd || range.end() > alignment.endStation()) range.setEnd(alignment.endStation());
+    if (sourceState(alignment) != SourceState::missing) { // else it is not known how long it really is
+        if (range.followsStart || range.start() < alignment.startStation()) range.setStart(alignment.startStation());
+        if (range.followsEnd || range.end() > alignment.endStation()) range.setEnd(alignment.endStation());
+    }
     // Results that lie that near to an end belong to it.
     const StationSpan span{range.start() - corridorTolerance, range.end() + corridorTolerance};
     std::erase_if(stationSet, [&](double station) { return station < span.start || station > span.end; });

@@ -88,9 +88,10 @@ void RvcImpCorridor::warnOfTargets(int32_t text) const {
     const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor) return;
     const std::string module = roadwayAppName();
-    postEvent({.kind = RvcEvent::warning,
-               .source = resourceText(module, 1366),
-               .message = formatText(resourceText(module, text), corridor->name())},
+    std::string message = formatText(resourceText(module, text), corridor->name());
+    const auto& log = eventLog(database());
+    if (!log.empty() && log.back().message == message) return; // said when the change came, and again by the rebuild
+    postEvent({.kind = RvcEvent::warning, .source = resourceText(module, 1366), .message = std::move(message)},
               database());
 }
 
@@ -98,20 +99,23 @@ bool RvcImpCorridor::followAttachedTargets() {
     const auto targets = attachedTargets(*this);
     const RvcAttribute* stored = attributes().find(attr::targetChecksums);
     const auto known = (stored ? stored->get<std::vector<double>>() : std::nullopt).value_or(std::vector<double>());
-    const auto hasChanged = [&](size_t i) { return i >= known.size() || known[i] != targets[i].checksum; };
-
-    std::set<uint32_t> changed; // baselines
-    for (size_t i = 0; i < targets.size(); ++i)
-        // While a file is missing the corridor stays as it was built from it.
-        if (isGone(targets[i]) || (targets[i].reach != Reach::fileMissing && hasChanged(i)))
-            changed.insert(targets[i].place.baseline);
-    for (const uint32_t baseline : changed)
-        markBaselineOutOfDate(baseline);
-    for (const AttachedTarget& target : targets)
+    const auto hasChanged = [&](size_t i) {
+        if (targets[i].reach == Reach::fileMissing) return false; // the corridor stays as it was built from it
+        return isGone(targets[i]) || i >= known.size() || known[i] != targets[i].checksum;
+    };
+    std::vector<AttachedTarget> changed;
+    for (size_t i = 0; i < targets.size(); ++i) {
+        const TargetPlace& place = targets[i].place;
+        if (hasChanged(i) && regionAt(place.baseline, place.region)->runs(place.subassembly))
+            changed.push_back(targets[i]);
+    }
+    for (const AttachedTarget& target : changed) {
+        markBaselineOutOfDate(target.place.baseline);
         if (isGone(target)) dropGoneTargets(*owningCorridor(), target);
+    }
     if (!changed.empty()) storeTargetChecksums();
 
-    if (std::ranges::any_of(targets, isGone)) warnOfTargets(goneTargets);
+    if (std::ranges::any_of(changed, isGone)) warnOfTargets(goneTargets);
     if (std::ranges::any_of(targets, [](auto& each) { return isUnseen(each) && !isGone(each); }))
         warnOfTargets(unseenTargets);
     return !changed.empty();

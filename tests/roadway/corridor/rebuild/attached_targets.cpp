@@ -2,6 +2,7 @@
 #include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/block_reference.h"
 #include "platform/land/feature_line.h"
+#include "roadway/corridor/rebuild/target_points.h"
 #include "tests/roadway/corridor/rebuild/target_fixture.h"
 
 namespace {
@@ -58,7 +59,6 @@ struct AttachedTargets : TargetParameters {
         const auto* target = reader->regionTarget({0, 0, lane, ParamKind::offsetTargets}, "Edge");
         return target->getIf<std::vector<TesObjectReference>>()->size();
     }
-    std::string lastEvent() { return eventLog(&drawing).empty() ? "" : eventLog(&drawing).back().message; }
 };
 
 TEST_F(AttachedTargets, GiveTheWidthsOfTheSameLineInTheDrawing) {
@@ -66,6 +66,7 @@ TEST_F(AttachedTargets, GiveTheWidthsOfTheSameLineInTheDrawing) {
         auto line = std::make_unique<CxDbPolyline>();
         for (const CxGePoint3d& corner : {CxGePoint3d{-5, -5, 0}, {8, -6, 0}, {30, -4, 0}})
             line->vertices.push_back({place(corner).inPlan(), 0.1});
+        line->elevation = place({}).z;
         return line;
     };
     const auto ridge = [](const auto& place) {
@@ -73,12 +74,15 @@ TEST_F(AttachedTargets, GiveTheWidthsOfTheSameLineInTheDrawing) {
             std::vector{place({-5, -5, 1}), place({13, -6, 2}), place({40, -8, 3})});
     };
     const auto test = [&](const auto& line) {
-        aimAt(drawing.add(line([](const CxGePoint3d& place) { return place; }))->objectId());
+        const CxDbObjectId own = drawing.add(line([](const CxGePoint3d& place) { return place; }))->objectId();
+        aimAt(own);
         corridor->rebuildAll(false);
         const auto expected = widthsOf(model);
         const CxDbObjectId same = draw(line([&](const CxGePoint3d& place) { return inPlan(place); }));
         attach();
         aimAt({same, insert});
+        EXPECT_TRUE(closestPointOnTarget({same, insert}, road.alignment, 7, 0)
+                        .point.isEqualTo(closestPointOnTarget(own, road.alignment, 7, 0).point, 1e-8));
         corridor->rebuildAll(false);
         const auto widths = widthsOf(model);
         ASSERT_EQ(widths.size(), expected.size());
@@ -151,7 +155,7 @@ TEST_F(AttachedTargets, AreFollowedByHandle) {
     unloadDrawing(block);
     EXPECT_EQ(widthsOf(model).at(10), 3);
     EXPECT_EQ(targetCount(), 1u);
-    EXPECT_NE(lastEvent(), "");
+    EXPECT_EQ(eventLog(&drawing).size(), 1u);
     reloadDrawing(block);
     EXPECT_NEAR(widthsOf(model).at(10), 8, 1e-8);
 }
