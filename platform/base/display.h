@@ -3,5 +3,10 @@
 
 #include "platform/framework/display.h"
 
+class RvcDbStyle;
+
 /// The parent of all representations of the product's classes.
 class RvcDbDispRep : public TesDbDispRep {};
+
+/// Null: the style has no such component, or does not show it here.
+const DisplayStyle* shownComponent(const TesStreamCxGi& out, const RvcDbStyle& style, int component, int view);

@@ -1,8 +1,8 @@
 #include "platform/base/marker_style.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/display.h"
 #include "platform/base/units.h"
-#include "platform/framework/display.h"
 
 double RvcDbMarkerStyle::markerSize() const {
     const double size = valueOf(*this, attr::markerSize, 0.0);
@@ -11,9 +11,9 @@ double RvcDbMarkerStyle::markerSize() const {
 
 void RvcDbMarkerStyle::drawMarker(TesStreamCxGi& out, const CxGePoint3d& place, double scale, int view,
                                   const CxGeVector3d* section) const {
-    const DisplayStyle* display = displayComponent(0, view);
+    const DisplayStyle* display = shownComponent(out, *this, 0, view);
     const double radius = markerSize() * scale / 2;
-    if (!display || !out.isDisplayStyleVisible(*display) || radius <= 0) return;
+    if (!display || radius <= 0) return;
 
     const TraitsScope traits = out.pushDisplayStyle(*display);
     const CxGeVector3d normal = section ? section->normalized() : CxGeVector3d{0, 0, 1};

@@ -1,15 +1,15 @@
 #include "roadway/corridor/display/area_fill.h"
 
+#include "platform/base/display.h"
 #include "platform/base/style.h"
-#include "platform/framework/display.h"
 #include "platform/host/db/hatch.h"
 
 Crvx::ErrorStatus fillArea(TesStreamCxGi& out, const RvcDbStyle& style, int view,
                            std::span<const std::vector<CxGePoint3d>> loops, const CxGeMatrix3d& plane) {
-    const DisplayStyle* display = style.displayComponent(1, view);
+    const DisplayStyle* display = shownComponent(out, style, 1, view);
     const HatchStyle* look = style.hatchComponent(0, view);
     const auto toPlane = plane.inverse();
-    if (!display || !look || !toPlane || !out.isDisplayStyleVisible(*display)) return Crvx::eOk;
+    if (!display || !look || !toPlane) return Crvx::eOk;
 
     HatchEntity hatch;
     hatch.patternType = look->pattern;

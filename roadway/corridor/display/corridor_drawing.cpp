@@ -16,8 +16,7 @@ int64_t Data::addMarker(CorridorMarker piece) const {
 }
 
 const DisplayStyle* Data::shownComponent(const RvcDbStyle& style, int component) const {
-    const DisplayStyle* display = style.displayComponent(component, view);
-    return display && stream->isDisplayStyleVisible(*display) ? display : nullptr;
+    return ::shownComponent(*stream, style, component, view);
 }
 
 CxRxClass* RvcDbViewCorridor::drawnClass() const { return desc<RvcDbCorridor>(); }

@@ -1,0 +1,8 @@
+#include "platform/base/display.h"
+
+#include "platform/base/style.h"
+
+const DisplayStyle* shownComponent(const TesStreamCxGi& out, const RvcDbStyle& style, int component, int view) {
+    const DisplayStyle* display = style.displayComponent(component, view);
+    return display && out.isDisplayStyleVisible(*display) ? display : nullptr;
+}
