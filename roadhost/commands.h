@@ -26,7 +26,8 @@ constexpr Command commands[] = {
     {"sample", "DRAWING", "makes a drawing with the sample road, its corridor not yet built", sample},
     {"rebuild", "DRAWING", "builds every corridor of a drawing and saves it", rebuild},
     {"section", "DRAWING STATION", "prints the cross-sections at a station, a line for each point", section},
-    {"draw", "DRAWING PICTURE.svg [model]", "writes a picture of a drawing: its plan, or its model in space", draw},
+    {"draw", "DRAWING PICTURE.svg [plan | model | assemblies]",
+     "writes a picture of the road from above or in space, or of its assemblies", draw},
 };
 
 /// Both print, and answer the exit code.

@@ -3,18 +3,25 @@
 #include "platform/windows/files.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor.h"
 #include "tests/support/host_program.h"
 
+/// Of the whole drawing when it has none.
+template <class Entity> static CxDbExtents extentsOfAll(CxDbDatabase& drawing) {
+    CxDbExtents box;
+    for (const CxDbObjectId id : objectsOf<Entity>(&drawing))
+        if (const auto extents = open<Entity>(id, Access::read)->getGeomExtents()) box.addExt(*extents);
+    return box.isEmpty() ? drawing.extents() : box;
+}
+
 int draw(std::span<const std::string> arguments) {
-    const bool isModel = arguments.size() == 3 && arguments[2] == "model";
-    if (arguments.size() != 2 && !isModel) return usage();
+    const std::string what = arguments.size() == 3 ? arguments[2] : "plan";
+    const bool isModel = what == "model", isAssemblies = what == "assemblies";
+    if (arguments.size() < 2 || arguments.size() > 3 || (what != "plan" && !isModel && !isAssemblies)) return usage();
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
-    CxDbExtents road;
-    for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&*drawing))
-        if (const auto extents = open<RvcDbCorridor>(id, Access::read)->getGeomExtents()) road.addExt(*extents);
-    View view = View::of(road.isEmpty() ? drawing->extents() : road,
+    View view = View::of(isAssemblies ? extentsOfAll<RvcDbAssembly>(*drawing) : extentsOfAll<RvcDbCorridor>(*drawing),
                          isModel ? CxGeVector3d{-1, -1.5, 1.2} : CxGeVector3d{0, 0, 1});
     if (isModel) view.visualStyle = View::shaded;
     if (!RvcWin32Utils::replaceFile(RvcFilename(arguments[1]), toSvg(drawDrawing(*drawing, view), view)))

@@ -3,6 +3,7 @@
 #include "platform/base/attribute_definitions.h"
 #include "platform/base/attribute_ids.h"
 #include "platform/base/marker_style.h"
+#include "platform/base/units.h"
 #include "platform/framework/reference_audit.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
@@ -77,6 +78,8 @@ bool RvcDbAssemblyStyle::createMarkerStyle(uint32_t attributeId, CxDbObjectId fr
         const auto made = open<RvcDbMarkerStyle>(marker, Access::write);
         if (!made) return false;
         made->addDisplayComponent(0, StyleView::plan).colour = 6;
+        const bool isLine = attributeId == attr::markerAtMainBaseline || attributeId == attr::markerAtOffsetBaseline;
+        if (isLine) setValue(*made, attr::markerSize, plotSize(database(), 50, 2)); // sticks out of the pavement
         made->setChanged();
     }
     if (const auto made = open<RvcDbMarkerStyle>(marker, Access::write)) setValue(*made, attr::belongsToOther, true);

@@ -1,6 +1,7 @@
 #include "roadway/frame/class_table.h"
 
 #include "roadway/assembly/assembly.h"
+#include "roadway/assembly/assembly_drawing.h"
 #include "roadway/assembly/assembly_style.h"
 #include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/display/corridor_drawing.h"
@@ -11,6 +12,7 @@
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/subassembly/subassembly.h"
+#include "roadway/subassembly/subassembly_drawing.h"
 
 #include <algorithm>
 #include <vector>
@@ -65,8 +67,8 @@ constexpr ClassRecord table[] = {
     internal("RvcImpSubassembly", "RvcImpGeo", make<RvcImpSubassembly>),
     stored("RvcDbSubAssemblyStyle", "RvcDbStyle", "RVC_SUBASSEMBLY_STYLE", ofStyles, make<RvcDbSubAssemblyStyle>, 1437,
            1036),
-    stored("RvcDbViewSubassembly", "RvcDbDispRep", "RVC_DISP_REP_SUBASSEMBLY", none, toCome, 1438),
-    internal("RvcDispRepTDataSubassembly", "TesDispRepTData", toCome),
+    stored("RvcDbViewSubassembly", "RvcDbDispRep", "RVC_DISP_REP_SUBASSEMBLY", none, make<RvcDbViewSubassembly>, 1438),
+    internal("RvcDispRepTDataSubassembly", "TesDispRepTData", make<RvcDispRepTDataSubassembly>),
     // Roadway state
     stored("RvcDbRoadwayState", "RvcDbRuntimeState", "RVC_ROADWAYSTATE", ofEntities, make<RvcDbRoadwayState>, 1434,
            1022),
@@ -75,8 +77,8 @@ constexpr ClassRecord table[] = {
     stored("RvcDbAssembly", "RvcDbGeo", "RVC_ASSEMBLY", ofEntities, make<RvcDbAssembly>, 1419, 1020),
     internal("RvcImpAssembly", "RvcImpGeo", make<RvcImpAssembly>),
     stored("RvcDbAssemblyStyle", "RvcDbStyle", "RVC_ASSEMBLY_STYLE", ofStyles, make<RvcDbAssemblyStyle>, 1420, 1021),
-    stored("RvcDbViewAssembly", "RvcDbDispRep", "RVC_DISP_REP_ASSEMBLY", none, toCome, 1421),
-    internal("RvcDispRepTDataAssembly", "TesDispRepTData", toCome),
+    stored("RvcDbViewAssembly", "RvcDbDispRep", "RVC_DISP_REP_ASSEMBLY", none, make<RvcDbViewAssembly>, 1421),
+    internal("RvcDispRepTDataAssembly", "TesDispRepTData", make<RvcDispRepTDataAssembly>),
     // Corridors
     stored("RvcDbCorridor", "RvcDbEntity", "RVC_CORRIDOR", ofEntities, make<RvcDbCorridor>, 1422, 1022),
     internal("RvcImpCorridor", "RvcImpEnt", make<RvcImpCorridor>),
@@ -114,8 +116,7 @@ constexpr ClassRecord table[] = {
     since26(stored("RvcDbViewSectionCorridorPointLabeling", "RvcDbViewLabeling",
                    "RVC_DISP_REP_SECTION_CORRIDOR_POINT_LABEL_GROUP", none, toCome, 1677)),
     // Section editor
-    stored("RvcCSVEditorData", "RvcViewportEditorData", "RVC_CSV_EDITOR_DATA", ofEditorData,
-           make<RvcCSVEditorData>),
+    stored("RvcCSVEditorData", "RvcViewportEditorData", "RVC_CSV_EDITOR_DATA", ofEditorData, make<RvcCSVEditorData>),
     internal("TesObjRelGraphNotificationProtocolRvcCSVEditorData", "TesObjRelGraphNotificationProtocol", toCome),
     stored("RvcDbCSVGrid", "CxDbEntity", "RVC_CSVGRID", none, toCome),
     internal("RvcBaseProtocolsRvcDbCSVGrid", "RvcBaseProtocolsCxRxObject", toCome),

@@ -20,6 +20,11 @@ DrawHooks& subassemblyDrawHooks() {
     return hooks;
 }
 
+DrawHooks& assemblyDrawHooks() {
+    static DrawHooks hooks;
+    return hooks;
+}
+
 DrawHooks& corridorDrawHooks() {
     static DrawHooks hooks;
     return hooks;

@@ -23,4 +23,5 @@ private:
 };
 
 DrawHooks& subassemblyDrawHooks();
+DrawHooks& assemblyDrawHooks();
 DrawHooks& corridorDrawHooks();

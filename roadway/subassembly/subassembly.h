@@ -64,7 +64,7 @@ public:
 
     /// What was drawn under a graphics marker.
     struct GS_MARKER_INFO {
-        enum Kind : uint32_t { point = 1, link = 2, shape = 3, label = 4 };
+        enum Kind : uint32_t { whole = 0, point = 1, link = 2, shape = 3, label = 4 };
         uint32_t kind = point;
         uint32_t index = noIndex; // of the element, also of a labelled one
         bool flag = false;        // of a point: the circle of the default loop
@@ -188,6 +188,7 @@ public:
     // ---- Names of parameters through which code speaks about the axis of rotation
     static constexpr std::string_view seAorCrownPointName = "SE AOR Crown Point For Layout";
     static constexpr std::string_view seAorUnsupportedName = "SE AOR Unsupported";
+    static constexpr std::string_view seAorSupportedName = "SupportAOR";
 
     // ---- Names. Those of subassemblies that stand alone are unique in their drawing: "Lane", "Lane (2)"
     std::string subassemblyName() const;

@@ -19,7 +19,11 @@ constexpr std::string_view cyclePath = "Cycle path";
 /// One subassembly after the other, each hanging from the one before.
 class AssemblyBuilder {
 public:
-    AssemblyBuilder(CxDbDatabase& drawing, std::string_view name) : drawing_(drawing), name_(name) {}
+    AssemblyBuilder(CxDbDatabase& drawing, std::string_view name, const CxGePoint3d& place)
+        : drawing_(drawing), assembly_(drawing.add(std::make_unique<RvcDbAssembly>())) {
+        assembly_->setName(name);
+        assembly_->setLocation(place);
+    }
 
     struct Part {
         std::string_view className;
@@ -28,26 +32,25 @@ public:
     };
     /// Gives the first subassembly.
     CxDbObjectId addSide(Side side, std::span<const Part> parts, std::string_view baseline = {}) {
-        const std::string group = structure_.addGroup(side == right ? "Right" : "Left", baseline);
+        const std::string group = assembly_->addGroup(side == right ? "Right" : "Left", baseline);
         CxDbObjectId first, last;
         for (const Part& part : parts) {
             const CxDbObjectId id = addSubassembly(part, side);
             if (last.isNull())
-                structure_.addSubassembly(id, group, baseline);
+                assembly_->addSubassembly(id, group, baseline);
             else
-                structure_.attachSubassembly(id, last, RvcAssemblyData::AttachTo::givenPoint, part.hangsFrom);
+                assembly_->attachSubassembly(id, last, RvcAssemblyData::AttachTo::givenPoint, part.hangsFrom);
             if (first.isNull()) first = id;
             last = id;
         }
         return first;
     }
-    RvcAssemblyData& structure() { return structure_; }
+    void addOffsetBaseline(std::string_view name, double offset) { assembly_->addOffsetBaseline(name, offset, 0); }
 
+    /// Laid out as it stands in the drawing.
     CxDbObjectId finish() {
-        const auto assembly = drawing_.add(std::make_unique<RvcDbAssembly>());
-        assembly->setName(name_);
-        assembly->setAssemblyData(structure_);
-        return assembly->objectId();
+        assembly_->updateSubassemblyLayouts();
+        return assembly_->objectId();
     }
 
 private:
@@ -64,8 +67,7 @@ private:
     }
 
     CxDbDatabase& drawing_;
-    std::string name_;
-    RvcAssemblyData structure_;
+    Opened<RvcDbAssembly> assembly_;
 };
 
 const AssemblyBuilder::Part countryParts[] = {
@@ -112,13 +114,13 @@ void varyLaneWidth(RvcDbCorridor& corridor, const Guid& baseline, const Guid& re
 
 SampleCorridor addSampleCorridor(CxDbDatabase& drawing) {
     SampleCorridor sample{.road = addSampleRoad(drawing)};
-    AssemblyBuilder country(drawing, "Open country"), village(drawing, "Village street");
+    AssemblyBuilder country(drawing, "Open country", {60, -60, 0}), village(drawing, "Village street", {60, -75, 0});
     sample.countryLane = country.addSide(right, countryParts);
     country.addSide(left, countryParts);
     sample.countryAssembly = country.finish();
     sample.villageLane = village.addSide(right, villageParts);
     village.addSide(left, villageParts);
-    village.structure().addOffsetBaseline(cyclePath, -14, 0);
+    village.addOffsetBaseline(cyclePath, -14);
     village.addSide(left, cyclePathParts, cyclePath);
     sample.villageAssembly = village.finish();
 

@@ -15,6 +15,8 @@ struct RvcSubassemblyRunStatus {
         noComClass = 0x80040021,
         codeFailed = 0x80040022,
         noMacros = 0x80040028,
+        codeVerified = 0x80040000,
+        layoutScheme = 0x80040002, // of code: a scheme is to explain the layout
 
         // Of subassembly code. The higher a stop code, the more it stops.
         stopGroup = 0x8004000B, // the rest of its group, and what hangs from it
@@ -37,6 +39,9 @@ struct RvcSubassemblyRunStatus {
     /// Holds one of the five stop codes, `lowest` or a higher one.
     bool stops(Code lowest) const { return code >= lowest && code <= stopBaselineToo; }
     bool stopsDependents() const { return code == stopDependents || stops(stopGroup); }
+
+    /// The cross-section is not to be shown.
+    bool hasFailed() const { return code != 0 && code != codeVerified && code != codeFound && code != layoutScheme; }
 
     /// Several runs have one status together: that of the run which asks the most of the rebuild, or of the first one
     /// among equals. A run that asks for nothing does not take back what an earlier one asked for.

@@ -1,0 +1,29 @@
+// How an assembly shows itself: its insertion point and its baselines. Its subassemblies draw themselves.
+#pragma once
+
+#include "platform/base/display.h"
+#include "roadway/assembly/assembly.h"
+
+/// One draw of one assembly.
+struct RvcDispRepTDataAssembly : TesDispRepTData {
+    using Marker = RvcImpAssembly::GS_MARKER_INFO;
+
+    RvcDbAssembly* assembly = nullptr;
+
+    /// 0: the piece cannot be picked.
+    int64_t addMarker(const RvcAssemblyBaseline& baseline, Marker::Kind kind) const;
+};
+
+/// Draws markers, and an upright line for each baseline, as the style of the assembly says; nothing without one. An
+/// assembly that is rotated for display is drawn whole.
+class RvcDbViewAssembly : public RvcDbDispRep {
+public:
+    CxRxClass* drawnClass() const override;
+    CxRxClass* dataClass() const override;
+    int prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& data) override;
+    bool draw(TesStreamCxGi& stream, TesDispRepTData& data) override;
+};
+
+/// Flags at the points about which groups of subassemblies can turn, and words where something stands against it. The
+/// flags are half as high as a marker of this size.
+void drawAxesOfRotation(TesStreamCxGi& out, const RvcDbAssembly& assembly, double markerSize);

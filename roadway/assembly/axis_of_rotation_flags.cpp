@@ -1,0 +1,140 @@
+// Where the parts of a road can turn about an axis of their own, and what stands against it.
+#include "platform/framework/texts.h"
+#include "platform/host/db/text.h"
+#include "roadway/assembly/assembly_drawing.h"
+#include "roadway/frame/app.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <algorithm>
+
+namespace {
+
+struct TurningPoint {
+    CxDbObjectId subassembly;
+    CxGePoint3d place;
+};
+
+/// What the subassemblies of a group that can turn say together.
+struct TurningGroup {
+    TurningPoint left, right;
+    std::optional<TurningPoint> crown; // where both sides of the road meet
+};
+
+using Subassemblies = std::set<CxDbObjectId>;
+
+/// Nothing: none of them can turn. Those that say they never can are added to `unsupported`.
+std::optional<TurningGroup> turningGroup(const CxDbObjectIdArray& members, Subassemblies& unsupported) {
+    std::vector<TurningPoint> points, crowns;
+    for (const CxDbObjectId id : members) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+        if (!subassembly) continue;
+        if (subassembly->getIntParam(RvcDbSubassembly::seAorUnsupportedName) == 1) {
+            unsupported.insert(id);
+            continue;
+        }
+        if (subassembly->getIntParam(RvcDbSubassembly::seAorSupportedName) != 1) continue;
+        const CxGeMatrix3d placement = subassembly->getPlacement(true).value_or(sectionPlacement({}, true));
+        for (const auto& point : subassembly->subassemblyData().points())
+            points.push_back({id, placement * point.position()});
+        const auto crown = subassembly->getIntParam(RvcDbSubassembly::seAorCrownPointName);
+        if (const auto* point = subassembly->point(static_cast<uint32_t>(crown.value_or(-1))))
+            crowns.push_back({id, placement * point->position()});
+    }
+    if (points.empty()) return {};
+    const auto toTheLeft = [](const TurningPoint& a, const TurningPoint& b) { return a.place.x < b.place.x; };
+    TurningGroup group{*std::ranges::min_element(points, toTheLeft), *std::ranges::max_element(points, toTheLeft), {}};
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    if (crowns.size() == 2 && crowns[0].place.planDistanceTo(crowns[1].place) <= tolerance) group.crown = crowns[0];
+    return group;
+}
+
+class Flags {
+public:
+    Flags(TesStreamCxGi& out, double height) : out_(out), height_(height) {}
+
+    void draw(const CxGePoint3d& foot, int side) const {
+        const CxGeVector3d up{0, height_, 0}, tip{side * length, height_ - width() / 2, 0};
+        const CxGePoint3d outline[] = {foot, foot + up, foot + tip, foot + up - CxGeVector3d{0, width(), 0}};
+        out_.polyline(outline);
+    }
+
+    /// As large as a flag, in the middle of one. Nothing without words.
+    void write(const CxGePoint3d& foot, int side, const std::vector<int32_t>& texts) const {
+        writeAt(foot + CxGeVector3d{side * length / 2, height_ - width() / 2, 0}, texts);
+    }
+    void writeAt(const CxGePoint3d& centre, const std::vector<int32_t>& texts) const {
+        constexpr int32_t title = 1483;
+        if (texts.empty()) return;
+        CxDbMText label;
+        label.contents = resourceText(roadwayAppName(), title);
+        for (const int32_t text : texts)
+            label.contents += "\n" + resourceText(roadwayAppName(), text);
+        label.location = centre;
+        label.attachment = 5; // its middle
+        label.textHeight = length / 20;
+        label.width = length;
+        out_.text(label);
+    }
+
+private:
+    static constexpr double length = 1.5;
+    double width() const { return height_ * 2 / 3; }
+
+    TesStreamCxGi& out_;
+    double height_;
+};
+
+} // namespace
+
+void drawAxesOfRotation(TesStreamCxGi& out, const RvcDbAssembly& assembly, double markerSize) {
+    enum Text : int32_t {
+        hasOffsets = 1482,
+        isUnsupported = 1484,
+        crownNeedsGroups = 1496,
+        crownNeedsType = 1497,
+        planarNeedsGroups = 1500,
+        dividedNeedsCrown = 1501,
+        crownedNeedsGroups = 1502,
+    };
+    Subassemblies unsupported;
+    std::map<std::string, TurningGroup> groups;
+    const std::vector<std::string> names = assembly.getGroupNames();
+    for (const std::string& name : names)
+        if (const auto group = turningGroup(assembly.getGroupSubassemblyIds(name), unsupported))
+            groups.emplace(name, *group);
+
+    const AssemblyType type = assembly.assemblyType();
+    const bool hasFurtherBaselines = !assembly.getAssemblyData().offsetBaselines().empty();
+    const auto hangsFromUnsupported = [&](const TurningPoint& point) {
+        return std::ranges::any_of(assembly.getParentChain(point.subassembly),
+                                   [&](CxDbObjectId parent) { return unsupported.contains(parent); });
+    };
+    const Flags flags(out, markerSize / 2);
+    const TraitsScope ofFlags(out);
+    out.traits.trueColor = CxCmColor::index(2);
+    bool hasCrown = false;
+    for (const auto& [name, group] : groups) {
+        const auto& [left, right, crown] = group;
+        std::vector<int32_t> texts;
+        if (hasFurtherBaselines) texts.push_back(hasOffsets);
+        if (hangsFromUnsupported(left) || hangsFromUnsupported(right) || (crown && hangsFromUnsupported(*crown)))
+            texts.push_back(isUnsupported);
+        flags.draw(left.place, 1);
+        flags.draw(right.place, -1);
+        flags.write(left.place, 1, texts);
+        flags.write(right.place, -1, texts);
+        if (!crown) continue;
+        hasCrown = true;
+        if (names.size() == 1) texts.push_back(crownNeedsGroups);
+        if (type != AssemblyType::dividedCrowned) texts.push_back(crownNeedsType);
+        for (const int side : {1, -1})
+            flags.draw(crown->place, side);
+        flags.write(crown->place, 0, texts);
+    }
+
+    std::vector<int32_t> texts;
+    if (names.size() == 1 && type == AssemblyType::dividedPlanar) texts.push_back(planarNeedsGroups);
+    if (names.size() == 1 && type == AssemblyType::dividedCrowned) texts.push_back(crownedNeedsGroups);
+    if (names.size() > 1 && type == AssemblyType::dividedCrowned && !hasCrown) texts.push_back(dividedNeedsCrown);
+    flags.writeAt(assembly.location() + CxGeVector3d{0, markerSize / 4, 0}, texts);
+}

@@ -1,0 +1,114 @@
+#include "roadway/subassembly/subassembly_drawing.h"
+
+#include "roadway/corridor/display/code_set_style.h"
+#include "roadway/corridor/display/element_drawing.h"
+#include "roadway/frame/draw_hooks.h"
+
+#include <numbers>
+
+namespace {
+
+using Data = RvcDispRepTDataSubassembly;
+
+class LayoutDrawing : public ElementDrawing {
+public:
+    LayoutDrawing(const Data& data, const RvcRoadwayStyleSetData& codeStyles, const CxGeMatrix3d& placement)
+        : ElementDrawing(*data.stream, codeStyles, data.stream->isPlanView() ? StyleView::plan : StyleView::model),
+          data_(data),
+          placement_(placement) {}
+
+    void draw() {
+        const RvcSubassemblyData& section = data_.subassembly->subassemblyData();
+        drawShapes(section);
+        drawPoints(section);
+        drawLinks(section);
+    }
+
+protected:
+    bool isCodeOn(ElementKind kind, std::string_view code) const override {
+        return data_.subassembly->isCodeSwitchOn(kind, code);
+    }
+    int64_t addMarker(ElementKind kind, uint32_t index) override {
+        return data_.addMarker(static_cast<Data::Marker::Kind>(kind), index);
+    }
+    CxGePoint3d locationOf(const RvcSubassemblyPointData& point) const override {
+        return placement_ * point.position();
+    }
+    CxGeVector3d normal() const override { return {0, 0, 1}; }
+
+private:
+    const Data& data_;
+    const CxGeMatrix3d& placement_;
+};
+
+void drawPlace(const Data& data, bool hasFailed) {
+    TesStreamCxGi& out = *data.stream;
+    const CxGePoint3d origin = data.subassembly->location();
+    const CxGeVector3d diagonal{2, 2, 0};
+    const TraitsScope ofPlace(out);
+    out.traits.trueColor = CxCmColor::index(1);
+    drawDefaultLoop(data, origin);
+    out.traits.marker = data.addMarker(Data::Marker::whole);
+    drawSchemeCircle(out, origin);
+    if (hasFailed) out.line(origin + diagonal, origin - diagonal);
+}
+
+void drawLayout(const Data& data, bool hasScheme) {
+    const RvcDbSubassembly& subassembly = *data.subassembly;
+    RvcRoadwayStyleSetData codeStyles;
+    if (const auto codeSet = open<RvcDbRoadwayStyleSet>(subassembly.codeSetStyleId(), Access::read))
+        codeStyles = codeSet->styles();
+    const CxGeMatrix3d placement =
+        subassembly.getPlacement(true).value_or(sectionPlacement(subassembly.location(), true));
+    LayoutDrawing(data, codeStyles, placement).draw();
+    if (!hasScheme) return;
+
+    CxGePoint3d last = subassembly.location();
+    for (const auto& point : subassembly.subassemblyData().points())
+        if (!point.isHidden()) last = placement * point.position();
+    drawLayoutScheme(data, last);
+}
+
+} // namespace
+
+int64_t Data::addMarker(Marker::Kind kind, uint32_t index, bool isDefaultLoop) const {
+    return subassembly->imp().addGsMarker(viewKey, kind, index, isDefaultLoop, stream->suppressMarkers());
+}
+
+CxRxClass* RvcDbViewSubassembly::drawnClass() const { return desc<RvcDbSubassembly>(); }
+CxRxClass* RvcDbViewSubassembly::dataClass() const { return desc<Data>(); }
+
+int RvcDbViewSubassembly::prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& base) {
+    if (const int status = RvcDbDispRep::prepareDrawData(stream, base); status != ready) return status;
+    auto& data = static_cast<Data&>(base);
+    data.subassembly = static_cast<RvcDbSubassembly*>(data.entity);
+    data.viewKey = stream.viewKey();
+    return data.subassembly->isDrawable() ? ready : notShown;
+}
+
+bool RvcDbViewSubassembly::draw(TesStreamCxGi& stream, TesDispRepTData& base) {
+    const auto& data = static_cast<const Data&>(base);
+    RvcDbSubassembly& subassembly = *data.subassembly;
+    const TransformScope rotated(stream, subassembly.isRotatedForDisplay() ? rotationForDisplay() : CxGeMatrix3d());
+    const RvcSubassemblyRunStatus status = subassembly.getRunStatus();
+    const bool hasScheme = status.code == status.layoutScheme;
+    if (status.hasFailed() || (subassembly.pointCount() == 0 && !hasScheme))
+        drawPlace(data, status.hasFailed());
+    else
+        drawLayout(data, hasScheme);
+    subassemblyDrawHooks().call(subassembly, stream);
+    return true;
+}
+
+CxGeMatrix3d rotationForDisplay() {
+    constexpr double quarter = std::numbers::pi / 2;
+    return CxGeMatrix3d::rotation(quarter, {1, 1, 0}) * CxGeMatrix3d::rotation(quarter, {0, 0, 1});
+}
+
+void drawSchemeCircle(TesStreamCxGi& out, const CxGePoint3d& centre) { out.circle(centre, 0.2, {0, 0, 1}); }
+
+void drawDefaultLoop(const Data& data, const CxGePoint3d& from) {
+    const TraitsScope ofLoop(*data.stream);
+    data.stream->traits.marker = data.addMarker(Data::Marker::point, noIndex, true);
+    drawSchemeCircle(*data.stream, from + CxGeVector3d{data.subassembly->getDefaultLoop().offset, 0, 0});
+}
