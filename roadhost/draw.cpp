@@ -21,8 +21,9 @@ int draw(std::span<const std::string> arguments) {
     if (arguments.size() < 2 || arguments.size() > 3 || (what != "plan" && !isModel && !isAssemblies)) return usage();
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
-    View view = View::of(isAssemblies ? extentsOfAll<RvcDbAssembly>(*drawing) : extentsOfAll<RvcDbCorridor>(*drawing),
-                         isModel ? CxGeVector3d{-1, -1.5, 1.2} : CxGeVector3d{0, 0, 1});
+    CxDbExtents box = isAssemblies ? extentsOfAll<RvcDbAssembly>(*drawing) : extentsOfAll<RvcDbCorridor>(*drawing);
+    if (isAssemblies) box.expandBy({0, 2, 0}); // for their baselines
+    View view = View::of(box, isModel ? CxGeVector3d{-1, -1.5, 1.2} : CxGeVector3d{0, 0, 1});
     if (isModel) view.visualStyle = View::shaded;
     if (!RvcWin32Utils::replaceFile(RvcFilename(arguments[1]), toSvg(drawDrawing(*drawing, view), view)))
         return failed("The picture was not saved", Crvx::eCannotWrite);

@@ -19,6 +19,8 @@ struct Look {
 };
 constexpr Look areas[] = {{"SubBase", 0x664D33},  {"Pave", 0x5C5C5C},  {"Curb", 0xADADAD},
                           {"Sidewalk", 0x858585}, {"Ditch", 0x336633}, {"Slope_Link", 0x4D6633}};
+constexpr Look layers[] = {{"Pave1", 0x333333},   {"Pave2", 0x5C5C5C}, {"Base", 0x997A4D},
+                           {"SubBase", 0x664D33}, {"Curb", 0xADADAD},  {"Sidewalk", 0x858585}};
 constexpr Look lines[] = {{"ETW", 0xFFFFFF},           {"EPS", 0xADADAD},
                           {"Hinge", 0x858585},         {"Ditch_In", 0x858585},
                           {"Ditch_Out", 0x858585},     {"Back_Curb", 0x858585},
@@ -67,6 +69,14 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
         setColour(entry.areaStyleId, RvcDbRoadwayShapeStyle::fill, area.colour);
         codes.of(ElementKind::link).add(area.code, entry);
     }
+    for (const Look& layer : layers) {
+        RvcCodeStyleEntry entry = codes.of(ElementKind::shape).unmatched;
+        entry.styleId = findStyle(styles::shape, layer.code, &drawing, true);
+        setColour(entry.styleId, RvcDbRoadwayShapeStyle::fill, layer.colour);
+        codes.of(ElementKind::shape).add(layer.code, entry);
+    }
+    const auto points = open<RvcDbStyle>(codes.of(ElementKind::point).unmatched.styleId, Access::write);
+    setValue(*points, attr::markerSize, 0.1);
     for (const Look& line : lines) {
         RvcCodeStyleEntry entry = codes.of(ElementKind::point).unmatched;
         entry.featureLineStyleId = findStyle(styles::featureLine, line.code, &drawing, true);
