@@ -37,10 +37,11 @@ struct CrownedLane : Code {
             declare(lane.width, lane.slope, lane.baseSlope);
         declare(pave1, pave2, base, subBase);
     }
-    void outputs(Declaration& declare) const override { declare(lanes[0].slopeUsed, lanes[1].slopeUsed); }
+    void outputs(Declaration& declare) const override { declare(lanes[0].slopeUsed, lanes[1].slopeUsed, turnsWithRoad); }
 
     /// Points 0, 1 and 2 are the crown and the left and right edge of the surface.
     void draw(CrossSection& section) const override {
+        if (!section.isOnRoad()) section.set(turnsWithRoad, 1);
         const Pavement pavement({section[pave1], section[pave2], section[base], section[subBase]});
         const auto crown = section.point(0, 0, Pavement::crown[0]);
 

@@ -13,10 +13,11 @@ constexpr Output<double> slopeUsed{"Lane Slope"};
 struct Lane : Code {
     void targets(Declaration& declare) const override { declare(edge); }
     void inputs(Declaration& declare) const override { declare(side, width, slope, pave1, pave2, base, subBase); }
-    void outputs(Declaration& declare) const override { declare(slopeUsed); }
+    void outputs(Declaration& declare) const override { declare(slopeUsed, turnsWithRoad); }
 
     /// Points 0 and 1 are its inner and outer edge.
     void draw(CrossSection& section) const override {
+        if (!section.isOnRoad()) section.set(turnsWithRoad, 1);
         const auto superelevation = section.superelevation();
         const double lean = superelevation ? superelevation->outsideLane : section[slope];
         if (superelevation) section.turnWithRoad();

@@ -79,7 +79,7 @@ bool RvcDbAssemblyStyle::createMarkerStyle(uint32_t attributeId, CxDbObjectId fr
         if (!made) return false;
         made->addDisplayComponent(0, StyleView::plan).colour = 6;
         const bool isLine = attributeId == attr::markerAtMainBaseline || attributeId == attr::markerAtOffsetBaseline;
-        if (isLine) setValue(*made, attr::markerSize, plotSize(database(), 50, 2)); // sticks out of the pavement
+        if (isLine) setValue(*made, attr::markerSize, plotSize(database(), 30, 1.2)); // sticks out of a pavement
         made->setChanged();
     }
     if (const auto made = open<RvcDbMarkerStyle>(marker, Access::write)) setValue(*made, attr::belongsToOther, true);

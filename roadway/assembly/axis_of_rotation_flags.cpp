@@ -33,12 +33,13 @@ std::optional<TurningGroup> turningGroup(const CxDbObjectIdArray& members, Subas
             continue;
         }
         if (subassembly->getIntParam(RvcDbSubassembly::seAorSupportedName) != 1) continue;
-        const CxGeMatrix3d placement = subassembly->getPlacement(true).value_or(sectionPlacement({}, true));
+        const std::optional<CxGeMatrix3d> placement = subassembly->getPlacement(true);
+        if (!placement) continue;
         for (const auto& point : subassembly->subassemblyData().points())
-            points.push_back({id, placement * point.position()});
+            points.push_back({id, *placement * point.position()});
         const auto crown = subassembly->getIntParam(RvcDbSubassembly::seAorCrownPointName);
         if (const auto* point = subassembly->point(static_cast<uint32_t>(crown.value_or(-1))))
-            crowns.push_back({id, placement * point->position()});
+            crowns.push_back({id, *placement * point->position()});
     }
     if (points.empty()) return {};
     const auto toTheLeft = [](const TurningPoint& a, const TurningPoint& b) { return a.place.x < b.place.x; };

@@ -60,6 +60,8 @@ struct Target {
 
 /// Of nearly every subassembly. What it draws is mirrored on the left.
 inline constexpr Choice side{"Side", {"Right", "Left"}};
+/// 1 in the layouts of subassemblies that lean with the superelevation: assemblies flag their ends.
+inline constexpr Output<int32_t> turnsWithRoad{"SupportAOR"};
 
 /// Takes the parameters of a class, in the order in which people read them.
 class Declaration {

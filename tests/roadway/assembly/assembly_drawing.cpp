@@ -44,8 +44,8 @@ TEST_F(AssemblyDrawing, ShowsItsBaselinesEachUnderAMarker) {
     for (const Primitive& piece : draw())
         drawn.try_emplace(assembly->baselineAtGsMarker(piece.traits.marker)->kind, piece.points);
     EXPECT_EQ(drawn.size(), 5u);
-    EXPECT_EQ(drawn[Marker::mainLine], (CxGePoint3dArray{{100, 52.5, 0}, {100, 47.5, 0}}));
-    EXPECT_EQ(drawn[Marker::offsetLine], (CxGePoint3dArray{{86, 53.5, 0}, {86, 48.5, 0}}));
+    EXPECT_EQ(drawn[Marker::mainLine], (CxGePoint3dArray{{100, 51.5, 0}, {100, 48.5, 0}}));
+    EXPECT_EQ(drawn[Marker::offsetLine], (CxGePoint3dArray{{86, 52.5, 0}, {86, 49.5, 0}}));
     draw();
     EXPECT_EQ(assembly->imp().markers.table(View().key)->size(), 5u) << "markers of the first picture are gone";
 
