@@ -81,8 +81,10 @@ TEST_F(CorridorTest, TakesItsSurfacesAlongWhenItIsErased) {
 
 TEST_F(CorridorTest, FollowsItsAlignmentAgainWhenItIsBroughtBack) {
     addBaseline({{20, 80}});
+    settle();
     corridor->erase();
     corridor->erase(false);
+    EXPECT_TRUE(corridor->isOutOfDate()) << "anything may have changed meanwhile";
     auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
     alignment->setPath({{0, 0}, 0, 1000, alignment->path().elements});
     model.relocateBaselineStationReferences(0, *alignment);
