@@ -127,8 +127,10 @@ bool RvcDbCorridor::setFeatureLineCodeShown(std::string_view code, bool isShown)
 }
 
 bool RvcDbCorridor::setFeatureLineCodeFormed(std::string_view code, bool isFormed, bool atOnce) {
-    if (!storeOfCode(*this, ChangeCode::featureLineCodeFormed, code, &FeatureLineCodeInfo::isFormed, isFormed))
-        return false;
+    const auto entry = featureLineCodes().find(code);
+    if (entry == featureLineCodes().end() || entry->second.isFormed == isFormed)
+        return entry != featureLineCodes().end();
+    storeOfCode(*this, ChangeCode::featureLineCodeFormed, code, &FeatureLineCodeInfo::isFormed, isFormed);
     imp().formFeatureLinesAnew(atOnce);
     return true;
 }

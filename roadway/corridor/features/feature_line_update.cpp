@@ -29,10 +29,13 @@ void RvcImpCorridor::updateFeatureLineCodeMap() {
 }
 
 void RvcImpCorridor::updateCodeSetStylesAndFeatureLines(bool all) {
-    const ToleranceScope tolerance(1e-6);
     updateFeatureLineCodeMap();
-    if (isCorridorStatic()) return;
+    formFeatureLines(all);
+}
 
+void RvcImpCorridor::formFeatureLines(bool all) {
+    if (isCorridorStatic()) return;
+    const ToleranceScope tolerance(1e-6);
     std::vector<std::string> codes;
     for (const auto& [code, info] : featureLineCodes)
         if (info.isFormed) codes.push_back(code);
@@ -44,6 +47,7 @@ void RvcImpCorridor::updateCodeSetStylesAndFeatureLines(bool all) {
         if (!all && !baseline.featureLinesPending) continue;
         baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
         baseline.featureLinesPending = followedBaseline(i).has_value();
+        ++lineBuilds;
     }
 }
 

@@ -72,6 +72,11 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     storeBaselineStationFingerprints();
 }
 
+void RvcImpCorridor::resultChanged(uint32_t baseline) {
+    baselines[baseline].featureLinesPending = true;
+    storeBaselineStationFingerprints();
+}
+
 namespace {
 
 void collect(const RvcVantrelRoadwayParams& params, ReferenceCollector& references) {

@@ -84,7 +84,8 @@ public:
     std::vector<BASELINE> baselines;
     StationReferenceKind stationReferenceKind = StationReferenceKind::geometryLocations; // of all its stations
     BuildState state = BuildState::upToDate;
-    bool rebuildAutomatic = false;              // otherwise a change only marks the corridor out of date
+    uint64_t lineBuilds = 0;       // rises with each that forms feature lines, see BASELINE::builds; not filed
+    bool rebuildAutomatic = false; // otherwise a change only marks the corridor out of date
     std::set<CxDbObjectId> modifiedAssemblyIds; // their regions are to be applied again
     CxDbObjectId styleId, codeSetStyleId;
     CodeSwitches codeSwitches;
@@ -135,6 +136,8 @@ public:
     void refreshRegionAssemblies();
     /// After every change of what is built: the corridor is out of date, and so is the baseline when one is given.
     void structureChanged(std::optional<uint32_t> baseline = {});
+    /// After a single result was changed in place: only the feature lines are out of date.
+    void resultChanged(uint32_t baseline);
     /// Records a change for undo, before it is made. Nothing without an owner.
     void record(ChangeCode code, const ChangeKeys& at);
     /// What the change touches: writes it to an undo record, or puts it back.
@@ -222,6 +225,8 @@ public:
     /// The last stage of a rebuild: brings the point codes in line with the results and the code set style, then forms
     /// the feature lines of baselines that were built since, or of all.
     void updateCodeSetStylesAndFeatureLines(bool all);
+    /// The second half of that.
+    void formFeatureLines(bool all);
     /// At once, or after the next rebuild.
     void formFeatureLinesAnew(bool atOnce);
     /// New codes are shown and have feature lines; what is set for others stays, except for pay items that the code set

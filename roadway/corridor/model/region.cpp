@@ -211,12 +211,13 @@ void Region::fields(FieldList& file, StationReferenceKind kind, bool partial, bo
         file.value(stations.targetCurveFrequency);
     }
     if (file.kind() != FilerKind::file) file.value(targetLayers); // files have the layers there too
-    if (!partial) {
-        file.hardPointerMap(subassemblyParams);
-        if (withResults && file.version() >= 210)
-            file.list(stationSet);
-        else if (withResults && file.reading())
-            stationSet.clear();
+    if (!partial) file.hardPointerMap(subassemblyParams);
+    if (withResults && !partial && file.version() >= 210)
+        file.list(stationSet);
+    else if (withResults && file.reading()) {
+        stationSet.clear();
+        for (const auto& [station, result] : stationData())
+            stationSet.insert(station);
     }
     file.valueSince(303, shown, true);
     file.valueSince(400, editFlags, 0);

@@ -77,16 +77,12 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case corridorStyle:
     case codeSetStyle:
     case codeOn:
-    case featureLineCodeShown:
-    case featureLineCodeStyle:
-    case codePayItems: fileSettings(file); break;
-
     case optionFlagA:
     case optionWord:
+    case featureLineCodeShown:
     case featureLineCodeFormed:
-        fileSettings(file);
-        if (file.reading()) updateCodeSetStylesAndFeatureLines(true);
-        break;
+    case featureLineCodeStyle:
+    case codePayItems: fileSettings(file); break;
 
     case surfaceAdded:
     case surfaceRemoved:
@@ -215,6 +211,9 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case graphics: break;
     }
     fileBuildStates(file);
+    const bool formsLines =
+        code == optionFlagA || code == optionWord || code == featureLineCodeFormed || code == surfacesRefreshed;
+    if (file.reading() && formsLines) formFeatureLines(true);
 }
 
 void RvcImpCorridor::fileSettings(FieldList& file) {
@@ -230,14 +229,18 @@ void RvcImpCorridor::fileStationReferences(FieldList& file) {
 }
 
 void RvcImpCorridor::fileBuildStates(FieldList& file) {
+    uint64_t linesThen = lineBuilds;
     file.valueAs<uint32_t>(state);
+    file.value(linesThen);
     for (BASELINE& baseline : baselines) {
         uint64_t builds = baseline.builds;
         file.valueAs<uint32_t>(baseline.buildState);
         file.value(builds);
+        file.value(baseline.featureLinesPending);
         for (ASSEMBLY_INFO& region : baseline.regions)
             file.valueAs<uint32_t>(region.stations.regionState);
         if (builds != baseline.builds) baseline.buildState = state = BuildState::outOfDate;
+        if (linesThen != lineBuilds) baseline.featureLinesPending = true;
         if (file.reading()) baseline.forgetPlaces();
     }
 }

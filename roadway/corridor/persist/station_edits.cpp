@@ -31,6 +31,7 @@ Crvx::ErrorStatus edit(RvcDbCorridor& corridor, ChangeCode code, const StationEl
     if (!edit(edited)) return Crvx::eNothingThere;
     corridor.recordChange(code, *place);
     *result = std::move(edited);
+    corridor.imp().resultChanged(place->baseline);
     return Crvx::eOk;
 }
 
@@ -147,6 +148,7 @@ Crvx::ErrorStatus RvcDbCorridor::removeSubassemblyAtStation(const StationElement
     RvcRoadwayStateData& result = *regionOf(*this, place).dataAtStationForWrite(at.station);
     result.removeSubassemblyData(at.subassembly);
     result.set(RvcRoadwayStateData::lacksSubassembly);
+    imp().resultChanged(place.baseline);
     return Crvx::eOk;
 }
 

@@ -136,6 +136,7 @@ bool RvcDbCorridor::storeStateDataAtStation(uint32_t baseline, double station, c
     const auto region = static_cast<uint32_t>(found - ranges.begin());
     recordChange(ChangeCode::stationDataStored, {baseline, region, station});
     imp().regionAt(baseline, region)->putStationData(station, result);
+    imp().resultChanged(baseline);
     return true;
 }
 

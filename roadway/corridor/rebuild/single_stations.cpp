@@ -95,7 +95,7 @@ Crvx::ErrorStatus Corridor::rebuildStation(uint32_t baselineIndex, double statio
     StationRun run(*this, baseline, region, *assembly);
     RvcSubassemblyRunStatus status;
     buildStation(region, station, run, status);
-    baseline.featureLinesPending = true;
+    resultChanged(baselineIndex);
     return Crvx::eOk;
 }
 

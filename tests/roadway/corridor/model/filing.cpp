@@ -61,6 +61,19 @@ TEST_F(CorridorFiling, KeepsEverythingInTheDrawing) {
     EXPECT_FALSE(opened->isOutOfDate());
 }
 
+TEST_F(CorridorFiling, IsAsUpToDateAsItWas) {
+    corridor->storeStateDataAtStation(0, 160, {});
+    const auto stations = corridor->baselineStations(0);
+    for (const bool isKeptSmall : {false, true}) {
+        open<RvcDbCorridor>(id, Access::write)->setAttribute({attr::withoutResults, isKeptSmall});
+        corridor.close();
+        const auto read = reopened(drawing);
+        const auto opened = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
+        EXPECT_FALSE(opened->isOutOfDate()) << isKeptSmall;
+        EXPECT_EQ(opened->baselineStations(0), stations) << isKeptSmall;
+    }
+}
+
 TEST_F(CorridorFiling, CloneNamesTheObjectsOfItsDrawing) {
     corridor.close();
     const auto other = writeOut({id});

@@ -11,7 +11,6 @@ struct SingleStations : RebuildTest {
 
     SingleStations() {
         corridor->rebuildAll(false);
-        model.baselines[0].featureLinesPending = true; // so they are after each change of results, undone or not
         drawing.undo().clear();
     }
     /// Between the edges of the cross-section.
@@ -118,6 +117,18 @@ TEST_F(SingleStations, KeepWhatWasChangedByHand) {
     EXPECT_EQ(widthAt(10), 8);
     EXPECT_EQ(widthAt(0), 6);
     EXPECT_EQ(widthAt(20), 4.5);
+}
+
+TEST_F(SingleStations, FeatureLinesFollowTheirEditsAtTheNextRebuild) {
+    const auto edge = [&] {
+        corridor->rebuildAll(false);
+        return corridor->getFeatureLine({.code = "Edge"})->points[1].location.y;
+    };
+    EXPECT_NEAR(edge(), -4, 1e-9);
+    corridor->movePointsAtStation({0, 10, lane}, {}, 0.5, 0);
+    EXPECT_NEAR(edge(), -4.5, 1e-9);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_NEAR(edge(), -4, 1e-9);
 }
 
 } // namespace
