@@ -14,6 +14,7 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
+#include "roadway/subassembly/subassembly.h"
 #include "tests/support/host_program.h"
 #include "tests/support/reopened.h"
 
@@ -322,4 +323,31 @@ TEST_F(SampleRoadTest, FollowsEditsOnceItIsOpenedAgain) {
     EXPECT_NEAR(laneAt(425).distanceTo(inBay), 1.5, 0.05);
     EXPECT_EQ(regionsBuiltAfter([&] { read->undo().undo(); }), 2u);
     EXPECT_LT(laneAt(425).distanceTo(inBay), 1e-9);
+}
+
+TEST_F(SampleRoadTest, ShowsItsAssembliesBesideTheRoad) {
+    drawDrawing(drawing, View());
+    const Picture picture = drawDrawing(drawing, View());
+    const auto piecesOf = [&](CxDbObjectId entity, uint16_t colour) {
+        return std::ranges::count_if(picture, [&](const Primitive& piece) {
+            return piece.entity == entity && piece.traits.trueColor == CxCmColor::index(colour);
+        });
+    };
+    constexpr uint16_t axisFlags = 2;
+    EXPECT_EQ(piecesOf(sample.countryAssembly, axisFlags), 2 * 2) << "at both ends of each lane";
+
+    const auto lane = open<RvcDbSubassembly>(sample.countryLane, Access::read);
+    std::set<uint32_t> links;
+    CxDbExtents box;
+    for (const Primitive& piece : picture) {
+        if (piece.entity != lane->objectId()) continue;
+        links.insert(lane->linkAtGsMarker(piece.traits.marker));
+        for (const CxGePoint3d& point : piece.points)
+            box.addPoint(point);
+    }
+    links.erase(noIndex);
+    EXPECT_EQ(links.size(), lane->linkCount());
+    EXPECT_NEAR(box.minPoint().x, 60, 0.2);
+    EXPECT_NEAR(box.maxPoint().x, 63.5, 0.2);
+    EXPECT_NEAR(box.maxPoint().y, -60, 0.2);
 }
