@@ -1,7 +1,10 @@
 // Rebuilding and drawing a road with a cross-section every metre, each of ten lanes.
 #include "roadway/corridor/model/corridor.h"
 
+#include "platform/host/db/attached_drawing.h"
+#include "platform/host/db/block_reference.h"
 #include "platform/host/db/database.h"
+#include "platform/host/db/polyline.h"
 #include "platform/host/gi/picture.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
@@ -13,6 +16,7 @@
 #include "roadway/quantities/pay_item_quantities.h"
 #include "roadway/subassembly/subassembly.h"
 #include "tests/support/host_program.h"
+#include "tests/support/scratch_folder.h"
 
 #include <benchmark/benchmark.h>
 
@@ -71,6 +75,35 @@ void wholeCorridor(benchmark::State& bench) {
     bench.counters["stations"] = static_cast<double>(road.corridor->baselineStations(0)->size());
 }
 BENCHMARK(wholeCorridor)->ArgName("km")->Arg(10)->Arg(20)->Arg(60)->Unit(benchmark::kMillisecond);
+
+/// The first lane reaches to a line along the whole road, in this drawing or in an attached one.
+void alongALine(benchmark::State& bench, bool isAttached) {
+    Road road(static_cast<int>(bench.range(0)));
+    const ScratchFolder folder;
+    CxDbDatabase other;
+    CxGePoint3dArray points;
+    const auto alignment = open<RvcDbAlignment>(*road.corridor->baselineAlignmentId(0), Access::read);
+    for (double station = 0; station <= alignment->endStation(); station += 50)
+        points.push_back(*alignment->pointAt(station, 5));
+    TesObjectReference line =
+        (isAttached ? other : road.drawing).add(std::make_unique<CxDb3dPolyline>(points))->objectId();
+    if (isAttached) {
+        const std::string file = (folder / "Line.dwg").text();
+        if (other.save(file) != Crvx::eOk) bench.SkipWithError("The other drawing is not saved.");
+        const CxDbObjectId block = attachDrawing(road.drawing, file);
+        line = {line.id(), road.drawing.add(std::make_unique<BlockReference>(block))->objectId()};
+    }
+    RvcVantrelParamValue target(ParamType::objects);
+    target.set(std::vector{line});
+    for (uint32_t region = 0; region < bench.range(0); ++region) {
+        const CxDbObjectId lane = road.corridor->imp().regionAt(0, region)->assemblyData.getSubassemblyIds().front();
+        road.corridor->setRegionTarget({0, region, lane, ParamKind::offsetTargets}, "Lane Edge", target);
+    }
+    for (auto _ : bench)
+        road.corridor->rebuildAll(true);
+}
+BENCHMARK_CAPTURE(alongALine, own, false)->ArgName("km")->Arg(10)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(alongALine, attached, true)->ArgName("km")->Arg(10)->Unit(benchmark::kMillisecond);
 
 void oneRegion(benchmark::State& bench) {
     Road road(static_cast<int>(bench.range(0)));
