@@ -4,6 +4,8 @@
 #include "platform/host/db/database.h"
 #include "platform/windows/files.h"
 
+#include <algorithm>
+
 namespace {
 
 bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
@@ -17,12 +19,13 @@ AttachedDrawing::AttachedDrawing(RvcFilename path) : path_(std::move(path)) {}
 AttachedDrawing::~AttachedDrawing() = default;
 
 std::unique_ptr<CxDbDatabase> AttachedDrawing::read() const {
-    RvcFilename file = path_;
-    const RvcFilename besideHolder = RvcFilename(database()->fileName()).folder() / path_.name();
-    if (!RvcWin32Utils::fileExists(file)) file = besideHolder;
+    const RvcFilename folder = RvcFilename(database()->fileName()).folder();
+    const RvcFilename places[] = {path_, folder / path_.text(), folder / path_.name()};
+    const auto place = std::ranges::find_if(places, RvcWin32Utils::fileExists);
+    if (place == std::end(places)) return nullptr;
     for (const CxDbDatabase* holder = database(); holder; holder = holder->attachedBy().database())
-        if (isSameFile(holder->fileName(), file)) return nullptr;
-    return CxDbDatabase::readAttached(file.text(), objectId());
+        if (isSameFile(holder->fileName(), *place)) return nullptr;
+    return CxDbDatabase::readAttached(place->text(), objectId());
 }
 
 CxDbDatabase* AttachedDrawing::xrefDatabase() const {

@@ -18,7 +18,8 @@ public:
     explicit AttachedDrawing(RvcFilename path = {});
     ~AttachedDrawing() override;
 
-    /// As it was attached. Where no such file is, that of the same name beside the drawing is read.
+    /// As it was attached. Where no such file is, the same path is tried from the folder of the drawing, then the file
+    /// beside it.
     const RvcFilename& path() const { return path_; }
 
     CxDbObjectIdArray entities() const override;

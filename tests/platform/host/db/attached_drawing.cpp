@@ -66,6 +66,10 @@ TEST_F(Attached, IsFoundAgainWhenTheDrawingIsOpened) {
     ASSERT_EQ(opened.read(file), Crvx::eOk);
     EXPECT_TRUE(farCorner(opened).isEqualTo({100, 10, 0}, 1e-9));
 
+    EXPECT_EQ(open<CxDbBlockTableRecord>(attachDrawing(opened, "PLAN.dwg"), Access::read)->xrefStatus(),
+              XrefStatus::resolved)
+        << "from the folder of the drawing";
+
     const ScratchFolder elsewhere; // both files were moved
     for (const char* name : {"Plan.dwg", "Site.dwg"})
         std::filesystem::rename(folder.path() / name, elsewhere.path() / name);

@@ -1,8 +1,10 @@
 #include "platform/base/event_log.h"
 #include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/block_reference.h"
+#include "platform/host/db/clone.h"
 #include "platform/land/feature_line.h"
 #include "roadway/corridor/rebuild/target_points.h"
+#include "roadway/subassembly/run/mapped_target.h"
 #include "tests/roadway/corridor/rebuild/target_fixture.h"
 
 namespace {
@@ -177,6 +179,21 @@ TEST_F(AttachedTargets, LeaveTheCorridorWhenTheirDrawingIsDetached) {
     EXPECT_NEAR(widthsOf(model).at(13), 6, 1e-8);
 }
 
+TEST_F(AttachedTargets, GoWithTheCorridorIntoAnotherDrawing) {
+    const CxDbObjectId line = drawFeatureLine(6);
+    attach();
+    aimAt({line, insert});
+    finish();
+    const auto other = writeOut({id});
+    const auto copies = RvcDbCorridor::getAllCorridorIds(other.get());
+    ASSERT_EQ(copies.size(), 1u);
+    const WorkingDatabase working(other.get());
+    const auto copy = open<RvcDbCorridor>(copies[0], Access::write);
+    EXPECT_EQ(copy->rebuildAll(true), Crvx::eOk);
+    EXPECT_NEAR(widthsOf(copy->imp()).at(13), 6, 1e-8);
+    EXPECT_EQ(attachedDrawings(*other).size(), 1u);
+}
+
 TEST_F(AttachedTargets, AreOfferedOnceForEachPlaceWhereTheyAreShown) {
     const CxDbObjectId ridge = drawFeatureLine(6), kerb = draw(std::make_unique<CxDbPolyline>()),
                        cable = draw(std::make_unique<CxDb3dPolyline>());
@@ -189,6 +206,11 @@ TEST_F(AttachedTargets, AreOfferedOnceForEachPlaceWhereTheyAreShown) {
                   {ridge, insert}, {kerb, insert}, {cable, insert}, {ridge, second}, {kerb, second}, {cable, second}}));
     EXPECT_EQ(scanXrefCandidates(drawing, LogicalName::elevationsByLayer),
               (References{{ridge, insert}, {cable, insert}, {ridge, second}, {cable, second}}));
+
+    RvcLogicalNameMappedTarget shown{{ridge, insert}};
+    EXPECT_TRUE(shown.refresh());
+    EXPECT_EQ(shown.targetType, RvcLogicalNameMappedTarget::featureLine);
+    EXPECT_EQ(shown.displayName, "Plan.dwg|Object-" + ridge.handle().getIntoAsciiBuffer());
 }
 
 } // namespace
