@@ -143,7 +143,7 @@ TargetPoint closestPointOnTarget(const TesObjectReference& target, CxDbObjectId 
     const CxGeMatrix3d placement = target.placement();
     const auto toTarget = placement.inverse();
     if (!toTarget) return {};
-    TargetPoint found = search(id, {*toTarget * ray.start, *toTarget * ray.direction, ray.bothWays});
+    TargetPoint found = search(id, {*toTarget * ray.start, (*toTarget * ray.direction).normalized(), ray.bothWays});
     found.point.transformBy(placement);
     return found;
 }

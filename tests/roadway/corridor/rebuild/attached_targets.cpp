@@ -9,11 +9,11 @@
 
 namespace {
 
-/// The lanes of the corridor reach to a line in another drawing. That is drawn elsewhere, and inserted moved and
-/// turned.
+/// The lanes of the corridor reach to a line in another drawing. That is drawn elsewhere and in feet, and inserted
+/// moved, turned and scaled.
 struct AttachedTargets : TargetParameters {
-    const CxGeMatrix3d placement =
-        CxGeMatrix3d::translation({4000, -300, 2}) * CxGeMatrix3d::rotation(0.7, {0, 0, 1}, {50, 20, 0});
+    const CxGeMatrix3d placement = CxGeMatrix3d::translation({4000, -300, 2}) *
+                                   CxGeMatrix3d::rotation(0.7, {0, 0, 1}, {50, 20, 0}) * CxGeMatrix3d::scaling(0.3048);
     const std::string plan = (folder / "Plan.dwg").text();
     CxDbDatabase source;
     CxDbObjectId block, insert;
@@ -49,8 +49,9 @@ struct AttachedTargets : TargetParameters {
         corridor.close();
         eventLog(&drawing).clear();
     }
-    static std::map<double, double> widthsOf(const Imp& model) {
-        std::map<double, double> widths;
+    using Widths = std::map<double, double, RvcGeUtils::FuzzyLess>; // by station
+    static Widths widthsOf(const Imp& model) {
+        Widths widths;
         for (const double station : model.baselines[0].regions[0].stationSet)
             widths[station] = model.baselines[0].regions[0].dataAtStation(station)->getExtremePoints().right.x;
         return widths;
@@ -129,7 +130,7 @@ TEST_F(AttachedTargets, AreFoundAgainWhenTheDrawingIsOpened) {
     open<RvcDbFeatureLine>(line, Access::write)->erase();
     drawFeatureLine(7);
     reopen([&](CxDbDatabase&, RvcDbCorridor& again) {
-        EXPECT_EQ(widthsOf(again.imp()), (std::map<double, double>{{0, 3}, {10, 3}, {20, 3}})) << "the line is gone";
+        EXPECT_EQ(widthsOf(again.imp()), (Widths{{0, 3}, {10, 3}, {20, 3}})) << "the line is gone";
     });
 }
 
