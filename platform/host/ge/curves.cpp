@@ -1,10 +1,12 @@
 #include "platform/host/ge/curves.h"
 
 #include "platform/host/ge/conic.h"
+#include "platform/host/ge/crossings.h"
 #include "platform/math/fuzzy.h"
 
 #include <algorithm>
 #include <array>
+#include <vector>
 
 namespace {
 
@@ -125,8 +127,26 @@ Nearest nearestOfSegments(const LineSegment& a, const LineSegment& b) {
     return best;
 }
 
-/// Samples the first piece, then halves the stretch around each lowest sample: the distance falls before and rises
-/// after the wanted place.
+/// Shares of the first piece, evenly spread, and where it passes over the other one: so they may come near in a very
+/// short stretch.
+std::vector<double> samplesAlong(const CurvePiece& a, const CurvePiece& b) {
+    // Thin ellipses come near in short stretches.
+    const bool isRound = !std::holds_alternative<EllipseArc>(a) && !std::holds_alternative<EllipseArc>(b);
+    const int count = isRound ? 24 : 144;
+    std::vector<double> shares;
+    for (int i = 0; i <= count; ++i)
+        shares.push_back(double(i) / count);
+    const CxGeVector3d normal = onPiece(
+        std::holds_alternative<LineSegment>(b) ? a : b, [](const LineSegment&) { return CxGeVector3d(); },
+        [](const Conic& conic) { return conic.normal(); });
+    for (const CxGePoint3d& place : crossings({{a}}, {{b}}, Plane{{}, normal}))
+        shares.push_back(nearestShare(a, place));
+    std::ranges::sort(shares);
+    return shares;
+}
+
+/// Halves the stretch around each lowest sample of the first piece: the distance falls before and rises after the
+/// wanted place.
 Nearest nearestAlong(const CurvePiece& a, const CurvePiece& b) {
     const auto at = [&](double share) {
         const CxGePoint3d onA = pointAt(a, share);
@@ -136,25 +156,22 @@ Nearest nearestAlong(const CurvePiece& a, const CurvePiece& b) {
         const Nearest here = at(share);
         return (here.onFirst - here.onSecond).dot(derivativeAt(a, share)) > 0;
     };
-    // Thin ellipses come near in short stretches.
-    const bool isRound = !std::holds_alternative<EllipseArc>(a) && !std::holds_alternative<EllipseArc>(b);
-    const size_t samples = isRound ? 24 : 144;
-    std::array<double, 145> distances;
-    for (size_t i = 0; i <= samples; ++i)
-        distances[i] = at(double(i) / double(samples)).distance;
+    const std::vector<double> shares = samplesAlong(a, b);
+    std::vector<double> distances;
+    for (const double share : shares)
+        distances.push_back(at(share).distance);
     Nearest best = at(0);
-    for (size_t i = 0; i <= samples; ++i) {
-        if ((i > 0 && distances[i - 1] < distances[i]) || (i < samples && distances[i + 1] < distances[i])) continue;
-        double low = double(i) / double(samples), high = low;
-        rises(low) ? low -= 1.0 / double(samples) : high += 1.0 / double(samples);
-        low = std::max(low, 0.0);
-        high = std::min(high, 1.0);
+    for (size_t i = 0; i < shares.size(); ++i) {
+        const size_t before = i > 0 ? i - 1 : i, after = std::min(i + 1, shares.size() - 1);
+        if (distances[before] < distances[i] || distances[after] < distances[i]) continue;
+        double low = shares[i], high = low;
+        rises(low) ? low = shares[before] : high = shares[after];
         while (high - low > 1e-15) {
             const double middle = (low + high) / 2;
             if (middle == low || middle == high) break;
             (rises(middle) ? high : low) = middle;
         }
-        for (const double share : {double(i) / double(samples), low, high})
+        for (const double share : {shares[i], low, high})
             if (const Nearest candidate = at(share); candidate.distance < best.distance) best = candidate;
     }
     return best;

@@ -83,6 +83,11 @@ TEST(Curves, NearestPlacesOfTwoPaths) {
             << found->onSecond.x << ", " << found->onSecond.y;
     }
     EXPECT_FALSE(nearest(line, CurvePath{}));
+
+    // A line that cuts off a little at the end of the arc, just above it.
+    const CxGeCircArc3d arc{.radius = 16.17, .startAngle = 5.96, .endAngle = 9.38};
+    const CurvePath above{LineSegment{{12.95, -14.41, 0.001}, {28.68, 48.38, 0.001}}};
+    EXPECT_NEAR(nearest(above, CurvePath{arc})->distance, 0.001, 1e-9);
 }
 
 TEST(Curves, CrossingsOfSegments) {
