@@ -144,7 +144,7 @@ std::optional<Corridor::SectionEnds> Corridor::computeExtremePointsAtStation(uin
     return SectionEnds{ends.right, ends.left};
 }
 
-void Corridor::refreshStationRecords(uint32_t index) {
+void Corridor::refreshStationRecords(uint32_t index) const {
     const CxDbObjectId id = baselines[index].alignmentId;
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
@@ -182,8 +182,9 @@ void Corridor::refreshStationRecords(uint32_t index) {
     store(singleStationRecords, singles);
 }
 
-void Corridor::completeStationRecords() {
+void Corridor::completeStationRecords() const {
     if (!std::exchange(lacksStationRecords_, false)) return;
+    const ToleranceScope tolerance(rebuildTolerance);
     for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
         refreshStationRecords(baseline);
 }

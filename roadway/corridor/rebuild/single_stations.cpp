@@ -43,8 +43,10 @@ std::optional<Corridor::AppliedAssembly> Corridor::getAppliedAssemblyAtStation(u
     const BASELINE& baseline = baselines[baselineIndex];
     const ASSEMBLY_INFO& region = baseline.regions[*index];
     if (const RvcRoadwayStateData* stored = region.dataAtStation(station)) return AppliedAssembly{*index, *stored};
+    if (!compute) return {};
+    completeStationRecords();
     RvcSubassemblyRunStatus status;
-    auto computed = compute ? prepareRoadwayStateForRun(*this, baseline, region, station, status) : std::nullopt;
+    auto computed = prepareRoadwayStateForRun(*this, baseline, region, station, status);
     return computed ? std::optional(AppliedAssembly{*index, std::move(*computed)}) : std::nullopt;
 }
 
@@ -61,6 +63,7 @@ std::optional<RvcRoadwayStateData> Corridor::evaluateStateDataAtStation(uint32_t
         for (const RvcParameterData& row : editor->parameters())
             if (const auto kind = LogicalName::paramKind(row.targetKind); kind && row.value.type() == typeOf(*kind))
                 *other.subassemblyParams[row.subassemblyId].addParam(row.name, *kind) = row.value;
+    completeStationRecords();
     RvcSubassemblyRunStatus status;
     return prepareRoadwayStateForRun(*this, baselines[baseline], other, station, status);
 }

@@ -177,6 +177,17 @@ TEST_F(SampleRoadTest, CrossSectionsMeetAtACorner) {
     EXPECT_LT(pointAt(201, right, "Daylight_Cut").distanceTo(inside), 1e-6);
 }
 
+TEST_F(SampleRoadTest, ACornerIsThereInADrawingThatWasOnlyOpened) {
+    open<RvcDbAlignment>(sample.road.alignment, Access::write)->setPath({{0, 0}, 0, 0, {{200}, {400, 0, 0, -0.3}}});
+    const auto read = reopened(drawing);
+    const WorkingDatabase other(read.get());
+    const auto corridor = open<RvcDbCorridor>(read->getCxDbObjectId(sample.corridor.handle()), Access::read);
+    const auto computed = corridor->getAppliedAssemblyAtStation(0, 200, true);
+    ASSERT_TRUE(computed && computed->result.sectionPlacement());
+    EXPECT_TRUE(computed->result.sectionPlacement()->left) << "the outer side";
+    EXPECT_TRUE(computed->result.sectionPlacement()->right);
+}
+
 TEST_F(SampleRoadTest, ACornerStaysAsItIsWhenOnlyItsStationIsBuiltAfterOpening) {
     open<RvcDbAlignment>(sample.road.alignment, Access::write)->setPath({{0, 0}, 0, 0, {{200}, {400, 0, 0, -0.3}}});
     open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(true);
