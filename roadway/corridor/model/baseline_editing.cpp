@@ -82,9 +82,13 @@ void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
 }
 
 Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t index, const RvcDbAlignment& alignment) {
-    if (stationReferenceKind != StationReferenceKind::geometryLocations) return Crvx::eOk;
     BASELINE* baseline = baselineAt(index);
     if (!baseline) return Crvx::eInvalidInput;
+    const auto follows = [](const ASSEMBLY_INFO& region) {
+        return region.stations.range.followsStart || region.stations.range.followsEnd;
+    };
+    if (stationReferenceKind == StationReferenceKind::plainStations && std::ranges::none_of(baseline->regions, follows))
+        return Crvx::eOk;
     record(ChangeCode::stationsFollowedAlignment, {.baseline = index});
     baseline->relocateStationReferences(alignment);
     return Crvx::eOk;

@@ -98,6 +98,17 @@ TEST_F(CorridorTest, StationsStayOnAnotherAlignment) {
     EXPECT_NEAR(spanOf(0, 0).start, 1020, 1e-9) << "they follow the new one";
 }
 
+TEST_F(CorridorTest, PlainStationsStayAndOnlyEndsThatFollowTheAlignmentMove) {
+    corridor->setStationReferenceKind(StationReferenceKind::plainStations);
+    addBaseline({{20, 80}});
+    corridor->insertRegion(0, {}, {});
+    const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
+    alignment->setPath({{0, 0}, 0, 0, {{300}}});
+    model.relocateBaselineStationReferences(0, *alignment);
+    EXPECT_EQ(spanOf(0, 0), (StationSpan{20, 80}));
+    EXPECT_EQ(spanOf(0, 1), (StationSpan{0, 300}));
+}
+
 TEST_F(CorridorTest, RegionKnowsWhetherItsSourcesHaveChanged) {
     addBaseline({{0, 90}, {90, 200}});
     const auto& baseline = model.baselines[0];
