@@ -292,8 +292,8 @@ std::optional<double> RvcDbCorridor::getOffsetBaselineEndStation(uint32_t baseli
     return of(readable(*this).offsetBaselineSpan(baseline, region, name), &StationSpan::end);
 }
 
-std::optional<std::map<double, double>> RvcDbCorridor::getOffsetBaselineStationMap(uint32_t baseline, uint32_t region,
-                                                                                   std::string_view name) const {
+std::optional<StationPairs> RvcDbCorridor::getOffsetBaselineStationMap(uint32_t baseline, uint32_t region,
+                                                                       std::string_view name) const {
     return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), &Offset::stationValues);
 }
 

@@ -224,9 +224,8 @@ public:
     std::optional<double> getOffsetBaselineStartStation(uint32_t baseline, uint32_t region,
                                                         std::string_view name) const;
     std::optional<double> getOffsetBaselineEndStation(uint32_t baseline, uint32_t region, std::string_view name) const;
-    /// By station of the baseline that of the offset alignment beside it.
-    std::optional<std::map<double, double>> getOffsetBaselineStationMap(uint32_t baseline, uint32_t region,
-                                                                        std::string_view name) const;
+    std::optional<StationPairs> getOffsetBaselineStationMap(uint32_t baseline, uint32_t region,
+                                                            std::string_view name) const;
     /// See RvcImpCorridor::searchTree.
     const RvcCorridorRegionSearch::Tree* getRegionRecord(uint32_t baseline, uint32_t region,
                                                          std::string_view name = {}) const;
@@ -239,7 +238,7 @@ public:
     bool setOffsetBaselineStartFollows(uint32_t baseline, uint32_t region, std::string_view name, bool follows);
     bool setOffsetBaselineEndFollows(uint32_t baseline, uint32_t region, std::string_view name, bool follows);
     bool setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,
-                                     const std::map<double, double>& stations);
+                                     const StationPairs& stations);
 
     // ---- Rebuilding, see RvcImpCorridor. Undo does not bring old results back: it makes the corridor out of date
     /// What is out of date. Unless it was asked for by `markForRebuild`, a corridor that is not rebuilt automatically

@@ -6,7 +6,7 @@
 
 namespace {
 
-void filePairs(FieldList& file, std::map<double, double>& stations) {
+void filePairs(FieldList& file, StationPairs& stations) {
     const uint32_t count = file.count(stations.size());
     const auto filePair = [&](std::pair<double, double> pair) {
         file.value(pair.first);

@@ -17,8 +17,7 @@ struct RvcImpCorridor::OFFSET_BASELINE_INFO {
     CxDbObjectId offsetAlignmentId, offsetProfileId;
     CxDbObjectId creationAlignmentId, secondProfileId; // what these two are made from, or null
     StationRange range;
-    /// By a station of the baseline that of the offset alignment beside it.
-    std::map<double, double> stationValues;
+    StationPairs stationValues;
 
     /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial);

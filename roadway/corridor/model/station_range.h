@@ -3,6 +3,7 @@
 
 #include "platform/land/station_reference.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -34,6 +35,9 @@ template <class Stations> void fileNear(FieldList& file, Stations& stations, dou
     stations.erase(first, last);
     stations.merge(near);
 }
+
+/// By a station of the baseline those of an offset alignment beside it: as a rule one.
+using StationPairs = std::multimap<double, double>;
 
 /// How a corridor keeps the stations that it is given.
 enum class StationReferenceKind : uint32_t {

@@ -266,7 +266,7 @@ void RvcImpCorridor::ASSEMBLY_INFO::fileStation(FieldList& file, double station)
         Guid key = file.reading() ? Guid() : offsetBaselines[i].key;
         file.value(key);
         const auto offset = std::ranges::find(offsetBaselines, key, &OFFSET_BASELINE_INFO::key);
-        std::map<double, double> gone;
+        StationPairs gone;
         fileNear(file, offset == offsetBaselines.end() ? gone : offset->stationValues, station);
     }
 }

@@ -81,7 +81,7 @@ bool RvcDbCorridor::setOffsetBaselineEndFollows(uint32_t baseline, uint32_t regi
 }
 
 bool RvcDbCorridor::setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,
-                                                const std::map<double, double>& stations) {
+                                                const StationPairs& stations) {
     return store(*this, ChangeCode::offsetStationMap, {baseline, region},
                  imp().findOffsetBaselineInfo(baseline, region, name), &Offset::stationValues, stations, Effect::none);
 }

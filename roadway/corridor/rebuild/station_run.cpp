@@ -142,7 +142,9 @@ void buildStation(Region& region, double station, StationRun& run, RvcSubassembl
     } else
         region.setDataAtStation(station, run.apply(station, stored, status));
     region.stationSet.insert(station);
-    for (size_t i = 0; i < region.offsetBaselines.size(); ++i)
-        if (const auto there = run.offsetStations()[i])
-            region.offsetBaselines[i].stationValues.emplace(station, *there);
+    for (size_t i = 0; i < region.offsetBaselines.size(); ++i) {
+        StationPairs& pairs = region.offsetBaselines[i].stationValues;
+        pairs.erase(station); // of the pass before
+        if (const auto there = run.offsetStations()[i]) pairs.emplace(station, *there);
+    }
 }

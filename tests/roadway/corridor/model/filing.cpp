@@ -24,7 +24,7 @@ struct CorridorFiling : CorridorTest {
         region.name = "Bend";
         region.assemblyData.addOffsetBaseline("Ditch", 8, 0);
         model.addOffsetBaselineInfo(0, 1, region.assemblyData.offsetBaselines()[0].guid, road.alignment, road.profile);
-        region.offsetBaselines[0].stationValues = {{100, 100}, {110, 109}};
+        region.offsetBaselines[0].stationValues = {{100, 100}, {110, 109}, {110, 111}};
         region.subassemblyParams[lane].addParam("Target", ParamKind::alignment)->set(road.alignment);
         RvcRoadwayStateData result;
         result.provideSubassemblyData(lane).addPoint(3.5, -0.1, "Edge");
