@@ -5,8 +5,12 @@
 #include "platform/base/style.h"
 #include "roadway/corridor/display/code_set_style_data.h"
 
+#include <functional>
+#include <string_view>
+
 class RvcDbCorridor;
 struct CorridorMarker;
+struct LinkCodeArea;
 
 /// One draw of one corridor.
 struct RvcDispRepTDataCorridor : TesDispRepTData {
@@ -42,3 +46,12 @@ void drawFeatureLines(const RvcDispRepTDataCorridor& data);
 void drawSlopePatterns(const RvcDispRepTDataCorridor& data);
 /// Outlines, and a line across at each station, at those with changed parameters and at those edited by hand.
 void drawRegions(const RvcDispRepTDataCorridor& data);
+
+/// What links with one code sweep along a region.
+struct CorridorArea {
+    CxDbObjectId material, linkStyle;
+    const LinkCodeArea& area;
+};
+/// For modules that show these areas themselves: those of codes with a material, until the visitor answers false.
+/// False: the working drawing has no corridor of this name.
+bool collectCorridorLinkCodeAreas(std::string_view corridor, const std::function<bool(const CorridorArea&)>& visit);

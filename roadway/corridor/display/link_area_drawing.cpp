@@ -1,9 +1,12 @@
 // The areas that links with some codes sweep along the corridor: filled as the code set style says, or in shaded views
 // faces with their material.
 #include "roadway/corridor/display/area_fill.h"
+#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/features/link_areas.h"
 #include "roadway/corridor/model/corridor.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -20,23 +23,11 @@ void drawFaces(TesStreamCxGi& out, const LinkCodeArea& area, CxDbObjectId materi
     out.shell(points, faces);
 }
 
-/// Each ends with its region.
-template <class Draw>
-void forEachArea(const RvcImpCorridor::BASELINE& baseline, const std::set<std::string>& codes, Draw draw) {
-    LinkCodeAreas areas(codes);
-    std::optional<uint32_t> region;
-    for (SectionWalk walk(baseline); walk.nextStation();) {
-        while (const PlacedSection* section = walk.nextSection()) {
-            if (region != section->region) {
-                std::ranges::for_each(areas.endStation(), draw);
-                std::ranges::for_each(areas.endRegion(), draw);
-            }
-            region = section->region;
-            areas.addSection(*section);
-        }
-        std::ranges::for_each(areas.endStation(), draw);
-    }
-    std::ranges::for_each(areas.endRegion(), draw);
+/// With an area style or a material.
+std::set<std::string> shownCodes(const RvcDbCorridor& corridor, const RvcCodeStyles& styles, RvcCodeStyles::Id look) {
+    std::set<std::string> codes = styles.codesWith(look);
+    std::erase_if(codes, [&](const std::string& code) { return !corridor.isCodeOn(ElementKind::link, code); });
+    return codes;
 }
 
 } // namespace
@@ -45,8 +36,7 @@ void drawLinkAreas(Data& data) {
     const bool isShaded = data.stream->isShaded();
     const RvcCodeStyles& styles = data.codeStyles.of(ElementKind::link);
     const auto look = isShaded ? &RvcCodeStyleEntry::areaMaterialId : &RvcCodeStyleEntry::areaStyleId;
-    std::set<std::string> codes = styles.codesWith(look);
-    std::erase_if(codes, [&](const std::string& code) { return !data.corridor->isCodeOn(ElementKind::link, code); });
+    const std::set<std::string> codes = shownCodes(*data.corridor, styles, look);
     if (codes.empty()) return;
 
     std::map<CxDbObjectId, Opened<RvcDbStyle>> fills;
@@ -61,6 +51,23 @@ void drawLinkAreas(Data& data) {
         const auto status = fillArea(*data.stream, *fill->second, data.view, std::span(&outline, 1), level);
         data.lacksHatch |= status == Crvx::eHatchFailed;
     };
+    const auto goOn = [&](const LinkCodeArea& area) { return draw(area), true; };
     for (const RvcImpCorridor::BASELINE& baseline : data.corridor->imp().baselines)
-        forEachArea(baseline, codes, draw);
+        visitLinkAreas(baseline, codes, goOn);
+}
+
+bool collectCorridorLinkCodeAreas(std::string_view name, const std::function<bool(const CorridorArea&)>& visit) {
+    const auto corridor = open<RvcDbCorridor>(RvcDbCorridor::findCorridorByName(name), Access::read);
+    if (!corridor) return false;
+    const auto codeSet = open<RvcDbRoadwayStyleSet>(corridor->codeSetStyleId(), Access::read);
+    if (!codeSet) return true;
+    const RvcCodeStyles& styles = codeSet->styles().of(ElementKind::link);
+    const auto codes = shownCodes(*corridor, styles, &RvcCodeStyleEntry::areaMaterialId);
+    const auto visitArea = [&](const LinkCodeArea& area) {
+        const RvcCodeStyleEntry& look = *styles.find(area.code);
+        return visit({look.areaMaterialId, look.styleId, area});
+    };
+    std::ranges::all_of(corridor->imp().baselines,
+                        [&](const auto& baseline) { return visitLinkAreas(baseline, codes, visitArea); });
+    return true;
 }

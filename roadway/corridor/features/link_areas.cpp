@@ -178,3 +178,22 @@ void LinkCodeAreas::extend(const SectionLinkPair& pair) {
     extended_.insert(pair.to->area);
     add(areas_[pair.to->area], *pair.to);
 }
+
+bool visitLinkAreas(const RvcImpCorridor::BASELINE& baseline, const std::set<std::string>& codes,
+                    const std::function<bool(const LinkCodeArea&)>& visit) {
+    LinkCodeAreas areas(codes);
+    std::optional<uint32_t> region;
+    for (SectionWalk walk(baseline); walk.nextStation();) {
+        while (const PlacedSection* section = walk.nextSection()) {
+            if (region != section->region) {
+                // Both regions may have this station
+                if (!std::ranges::all_of(areas.endStation(), visit) || !std::ranges::all_of(areas.endRegion(), visit))
+                    return false;
+                region = section->region;
+            }
+            areas.addSection(*section);
+        }
+        if (!std::ranges::all_of(areas.endStation(), visit)) return false;
+    }
+    return std::ranges::all_of(areas.endRegion(), visit);
+}

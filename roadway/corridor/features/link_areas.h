@@ -12,6 +12,7 @@
 #include "platform/math/strip.h"
 #include "roadway/corridor/features/section_walk.h"
 
+#include <functional>
 #include <unordered_map>
 
 /// One link of a cross-section.
@@ -81,3 +82,7 @@ private:
     std::set<uint32_t> extended_;            // at this station
     uint32_t next_ = 1;
 };
+
+/// Those of all regions that are shown. False: the visitor wanted no more.
+bool visitLinkAreas(const RvcImpCorridor::BASELINE& baseline, const std::set<std::string>& codes,
+                    const std::function<bool(const LinkCodeArea&)>& visit);

@@ -28,6 +28,8 @@ public:
 
     /// Without a drawing: those of the working one.
     static CxDbObjectIdArray getAllCorridorIds(CxDbDatabase* database = nullptr);
+    /// In the working drawing; letter case counts.
+    static CxDbObjectId findCorridorByName(std::string_view name);
 
     /// Before each change, with the old state still in place.
     void recordChange(ChangeCode code, const ChangeKeys& at = {});
@@ -389,6 +391,8 @@ public:
     };
     /// Also of a feature line that was drawn for it.
     std::optional<PickedRegion> regionAtMarker(int64_t marker) const;
+    /// Of its elements, as the latest view shows them.
+    std::vector<int64_t> subassemblyMarkers(CxDbObjectId subassembly) const;
     /// By what was drawn under them.
     struct SortedMarkers {
         std::set<int64_t> points, links, shapes, others;

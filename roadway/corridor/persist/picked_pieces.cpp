@@ -90,6 +90,15 @@ std::optional<RvcDbCorridor::PickedRegion> RvcDbCorridor::regionAtMarker(int64_t
     return readable(*this).regionAt(picked.baseline, picked.region) ? std::optional(picked) : std::nullopt;
 }
 
+std::vector<int64_t> RvcDbCorridor::subassemblyMarkers(CxDbObjectId subassembly) const {
+    std::vector<int64_t> markers;
+    if (const auto* table = imp().markers.table(imp().viewKey()))
+        for (const auto& [marker, drawn] : *table)
+            if (const auto* element = drawn.as<Marker::Element>(); element && element->subassembly == subassembly)
+                markers.push_back(marker);
+    return markers;
+}
+
 RvcDbCorridor::SortedMarkers RvcDbCorridor::classifyMarkers(const std::set<int64_t>& markers) const {
     SortedMarkers sorted;
     for (const int64_t marker : markers) {

@@ -1,9 +1,12 @@
+#include "roadway/corridor/display/corridor_drawing.h"
+
 #include "platform/framework/collected_graphics.h"
 #include "platform/framework/display.h"
 #include "platform/host/gi/picture.h"
 #include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/display/element_styles.h"
 #include "roadway/corridor/display/style_classes.h"
+#include "roadway/corridor/features/link_areas.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/frame/draw_hooks.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
@@ -36,6 +39,12 @@ struct CorridorDrawing : RebuildTest {
         open<RvcDbStyle>(id, Access::write)->displayComponent(0, StyleView::plan)->colour = colour;
         return id;
     }
+    void showAreas() {
+        RvcCodeStyleEntry top = stylesOf(ElementKind::link).unmatched;
+        top.areaStyleId = defaultStyle(styles::shape, &drawing, true);
+        top.areaMaterialId = drawing.currentMaterial();
+        stylesOf(ElementKind::link).add("Top", top);
+    }
     void showRegions(std::initializer_list<int> components) {
         const auto style = open<RvcDbStyle>(model.styleId, Access::write);
         for (const int component : components)
@@ -67,6 +76,7 @@ TEST_F(CorridorDrawing, EveryPieceIsFoundByItsMarker) {
     EXPECT_EQ(kinds["element"], 6);
     EXPECT_EQ(kinds["line"], 2 * 2);
     EXPECT_EQ(kinds["region"], 2 + 6);
+    EXPECT_EQ(corridor->subassemblyMarkers(region(0, 0).assemblyData.getSubassemblyIds()[0]).size(), 6u);
 }
 
 TEST_F(CorridorDrawing, TwiceIsTheSameAndForgetsTheFirst) {
@@ -150,10 +160,7 @@ TEST_F(CorridorDrawing, MarksStationsThatWereChanged) {
 }
 
 TEST_F(CorridorDrawing, FillsTheAreasOfLinkCodesBelowAllElse) {
-    RvcCodeStyleEntry top = stylesOf(ElementKind::link).unmatched;
-    top.areaStyleId = defaultStyle(styles::shape, &drawing, true);
-    top.areaMaterialId = drawing.currentMaterial();
-    stylesOf(ElementKind::link).add("Top", top);
+    showAreas();
     const auto fills = [&] {
         const Picture picture = draw();
         const auto isFill = [](const Primitive& piece) { return piece.kind == Primitive::Kind::fill; };
@@ -179,6 +186,25 @@ TEST_F(CorridorDrawing, FillsTheAreasOfLinkCodesBelowAllElse) {
     EXPECT_EQ(fills(), 1);
     corridor->setCodeOn(ElementKind::link, "Top", false);
     EXPECT_EQ(fills(), 0);
+}
+
+TEST_F(CorridorDrawing, GivesItsAreasToOtherModules) {
+    showAreas();
+    corridor->setName("Road");
+    std::vector<size_t> areas; // how many points their outlines have
+    const auto take = [&](size_t most) {
+        areas.clear();
+        return collectCorridorLinkCodeAreas("Road", [&](const CorridorArea& area) {
+            areas.push_back(area.area.outline().size());
+            EXPECT_EQ(area.material, drawing.currentMaterial());
+            return areas.size() < most;
+        });
+    };
+    EXPECT_TRUE(take(9));
+    EXPECT_EQ(areas, (std::vector<size_t>{7, 7}));
+    EXPECT_TRUE(take(1));
+    EXPECT_EQ(areas.size(), 1u) << "it was told to stop";
+    EXPECT_FALSE(collectCorridorLinkCodeAreas("road", [](auto&) { return true; }));
 }
 
 TEST_F(CorridorDrawing, OtherModulesAddToIt) {
