@@ -5,8 +5,9 @@ namespace {
 
 constexpr Target ground{"Ground", Target::surface};
 constexpr Choice type{"Type", {"Cut", "Fill"}};
-constexpr Input<double> least{"MinimumDistance", 0}, most{"MaximumDistance", 1000}; // from the ground, upright
-constexpr Input<double> layoutWidth{"LayoutWidth", 2}, layoutGrade{"LayoutGrade", 0.5};
+constexpr Length least{"MinimumDistance", 0, 0}, most{"MaximumDistance", 1000, 3000}; // from the ground, upright
+constexpr Length layoutWidth{"LayoutWidth", 2, 6};
+constexpr Input<double> layoutGrade{"LayoutGrade", 0.5};
 
 struct ConditionalCutOrFill : Code {
     void targets(Declaration& declare) const override { declare(ground); }

@@ -6,29 +6,30 @@ namespace {
 
 struct Lane {
     Target edge;
-    Input<double> width, slope, baseSlope;
+    Length width;
+    Input<double> slope, baseSlope;
     Output<double> slopeUsed;
     AlignmentSide side;
     int direction;
 };
 const Lane lanes[] = {
     {{"Left Edge", Target::offset},
-     {"LeftLaneWidth", 3.5},
+     {"LeftLaneWidth", 3.5, 12},
      {"DefaultLeftSlope", -0.02},
      {"BaseLeftSlope", -0.02},
      {"Left Lane Slope"},
      AlignmentSide::left,
      -1},
     {{"Right Edge", Target::offset},
-     {"RightLaneWidth", 3.5},
+     {"RightLaneWidth", 3.5, 12},
      {"DefaultRightSlope", -0.02},
      {"BaseRightSlope", -0.02},
      {"Right Lane Slope"},
      AlignmentSide::right,
      1},
 };
-constexpr Input<double> pave1{"Pave1Depth", 0.04}, pave2{"Pave2Depth", 0.08}, base{"BaseDepth", 0.2},
-    subBase{"SubBaseDepth", 0.3};
+constexpr Length pave1{"Pave1Depth", 0.04, 0.15}, pave2{"Pave2Depth", 0.08, 0.25}, base{"BaseDepth", 0.2, 0.65},
+    subBase{"SubBaseDepth", 0.3, 1};
 
 struct CrownedLane : Code {
     void targets(Declaration& declare) const override { declare(lanes[0].edge, lanes[1].edge); }
@@ -37,7 +38,9 @@ struct CrownedLane : Code {
             declare(lane.width, lane.slope, lane.baseSlope);
         declare(pave1, pave2, base, subBase);
     }
-    void outputs(Declaration& declare) const override { declare(lanes[0].slopeUsed, lanes[1].slopeUsed, turnsWithRoad); }
+    void outputs(Declaration& declare) const override {
+        declare(lanes[0].slopeUsed, lanes[1].slopeUsed, turnsWithRoad);
+    }
 
     /// Points 0, 1 and 2 are the crown and the left and right edge of the surface.
     void draw(CrossSection& section) const override {

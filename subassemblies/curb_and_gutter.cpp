@@ -3,9 +3,10 @@
 
 namespace {
 
-constexpr Input<double> gutterWidth{"GutterWidth", 0.3}, gutterSlope{"GutterSlope", -0.06};
-constexpr Input<double> height{"CurbHeight", 0.12}, batter{"CurbFaceWidth", 0.02}, width{"CurbWidth", 0.15};
-constexpr Input<double> depth{"Depth", 0.3}; // below the edge of the lane
+constexpr Input<double> gutterSlope{"GutterSlope", -0.06};
+constexpr Length gutterWidth{"GutterWidth", 0.3, 1}, height{"CurbHeight", 0.12, 0.4},
+    batter{"CurbFaceWidth", 0.02, 0.05}, width{"CurbWidth", 0.15, 0.5};
+constexpr Length depth{"Depth", 0.3, 1}; // below the edge of the lane
 
 const CodeList flangeCodes{"Flange"}, flowlineCodes{"Flowline_Gutter"}, topCodes{"Top_Curb"}, backCodes{"Back_Curb"},
     bottomCodes{"Bottom_Curb"}, top{"Top", "Curb"}, datum{"Datum"}, concrete{"Curb"};

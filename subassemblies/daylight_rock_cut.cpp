@@ -10,22 +10,24 @@ constexpr Target ground{"Ground", Target::surface}, rock{"Rock", Target::surface
 constexpr Choice omitDaylight{"OmitDaylightLink", {"True", "False"}, 1};
 // Slopes as height per length
 constexpr Input<double> cutSlope{"CutSlope", 0.5}, fillSlope{"FillSlope", 0.5};
-constexpr Input<double> foreSlope{"ForeSlopeSlope", 0.25}, depth{"DitchDepth", 0.5}, bottomWidth{"BottomWidth", 1},
-    backSlope{"BackSlopeSlope", 0.5}, backWidth{"BackSlopeWidth", 1};
-constexpr Input<double> shallowRock{"RockCut1DepthLimit", 3}; // a deeper cut takes the second slope
+constexpr Input<double> foreSlope{"ForeSlopeSlope", 0.25}, backSlope{"BackSlopeSlope", 0.5};
+constexpr Length depth{"DitchDepth", 0.5, 1.5}, bottomWidth{"BottomWidth", 1, 3}, backWidth{"BackSlopeWidth", 1, 3};
+constexpr Length shallowRock{"RockCut1DepthLimit", 3, 10}; // a deeper cut takes the second slope
 constexpr Input<double> shallowSlope{"RockCut1Slope", 4}, deepSlope{"RockCut2Slope", 2};
-constexpr Input<double> bench{"EGStrippingWidth", 1}; // on top of the rock
+constexpr Length bench{"EGStrippingWidth", 1, 3}; // on top of the rock
 constexpr Input<double> soilSlope{"DaylightLinkSlope", 0.5};
 
 /// A lining below links that are not too steep for it.
 constexpr Choice lined{"PlaceMaterial", {"AllLinks", "DaylightLinks", "FillLinks", "None"}, 3};
 struct Lining {
-    Input<double> steepest, thickness;
+    Input<double> steepest;
+    Length thickness;
     Input<std::string_view> material;
 };
-constexpr Lining linings[] = {{{"SlopeLimit1", 0.33}, {"MaterialThickness1", 0.1}, {"MaterialName1", "Sod"}},
-                              {{"SlopeLimit2", 0.5}, {"MaterialThickness2", 0.2}, {"MaterialName2", "Lining_Material"}},
-                              {{"SlopeLimit3", 1}, {"MaterialThickness3", 0.3}, {"MaterialName3", "Lining_Material"}}};
+constexpr Lining linings[] = {
+    {{"SlopeLimit1", 0.33}, {"MaterialThickness1", 0.1, 0.35}, {"MaterialName1", "Sod"}},
+    {{"SlopeLimit2", 0.5}, {"MaterialThickness2", 0.2, 0.65}, {"MaterialName2", "Lining_Material"}},
+    {{"SlopeLimit3", 1}, {"MaterialThickness3", 0.3, 1}, {"MaterialName3", "Lining_Material"}}};
 enum Links { ditchLinks, cutLinks, fillLinks };
 
 const CodeList hingeCodes{"Hinge"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, rockCodes{"Bench_In"},

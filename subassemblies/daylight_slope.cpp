@@ -5,7 +5,7 @@ namespace {
 
 constexpr Target ground{"Ground", Target::surface};
 constexpr Input<double> cutSlope{"CutSlope", 0.5}, fillSlope{"FillSlope", 0.5}; // height per length
-constexpr Input<double> layoutWidth{"LayoutWidth", 3};                          // while there is no ground
+constexpr Length layoutWidth{"LayoutWidth", 3, 10};                             // while there is no ground
 
 const CodeList cutHinge{"Hinge", "Hinge_Cut"}, fillHinge{"Hinge", "Hinge_Fill"}, cutEnd{"Daylight", "Daylight_Cut"},
     fillEnd{"Daylight", "Daylight_Fill"}, soil{"Top", "Datum", "Slope_Link"};

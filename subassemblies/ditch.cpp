@@ -4,8 +4,9 @@
 namespace {
 
 constexpr Target ground{"Ground", Target::surface};
-constexpr Input<double> foreSlope{"ForeSlopeSlope", 0.5}, depth{"DitchDepth", 0.5}, bottomWidth{"BottomWidth", 0.5},
-    backSlope{"BackSlopeSlope", 0.5}, backHeight{"BackSlopeHeight", 0.5}; // slopes as height per length
+constexpr Input<double> foreSlope{"ForeSlopeSlope", 0.5}, backSlope{"BackSlopeSlope", 0.5}; // height per length
+constexpr Length depth{"DitchDepth", 0.5, 1.5}, bottomWidth{"BottomWidth", 0.5, 1.5},
+    backHeight{"BackSlopeHeight", 0.5, 1.5};
 
 const CodeList hingeCodes{"Hinge_Cut"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, backCodes{"Ditch_Back"},
     soil{"Top", "Datum", "Ditch"};

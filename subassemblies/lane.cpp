@@ -5,9 +5,9 @@
 namespace {
 
 constexpr Target edge{"Lane Edge", Target::offset};
-constexpr Input<double> width{"Width", 3.5}, slope{"DefaultSlope", -0.02};
-constexpr Input<double> pave1{"Pave1Depth", 0.04}, pave2{"Pave2Depth", 0.08}, base{"BaseDepth", 0.2},
-    subBase{"SubBaseDepth", 0.3};
+constexpr Input<double> slope{"DefaultSlope", -0.02};
+constexpr Length width{"Width", 3.5, 12}, pave1{"Pave1Depth", 0.04, 0.15}, pave2{"Pave2Depth", 0.08, 0.25},
+    base{"BaseDepth", 0.2, 0.65}, subBase{"SubBaseDepth", 0.3, 1};
 constexpr Output<double> slopeUsed{"Lane Slope"};
 
 struct Lane : Code {

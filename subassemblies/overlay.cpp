@@ -7,17 +7,18 @@
 namespace {
 
 constexpr Target oldSurface{"Existing Pavement", Target::surface};
-constexpr Input<double> overlayDepth{"OverlayDepth", 0.05}, millDepth{"MillDepth", 0.04},
-    levelDepth{"LevelDepth", 0.02};
+constexpr Length overlayDepth{"OverlayDepth", 0.05, 0.15}, millDepth{"MillDepth", 0.04, 0.15},
+    levelDepth{"LevelDepth", 0.02, 0.05};
 
 /// The names of one lane's parameters; a crown has two of them.
 struct Lane {
-    Input<double> width, slope, tolerance;
+    Length width;
+    Input<double> slope, tolerance;
     Output<double> oldSlope, newSlope, least, clearance;
     Output<int32_t> control;
     int direction;
 };
-constexpr Lane single[] = {{{"Width", 3.5},
+constexpr Lane single[] = {{{"Width", 3.5, 12},
                             {"DefaultSlope", -0.02},
                             {"SlopeTolerance", 0.005},
                             {"EG Slope"},
@@ -26,7 +27,7 @@ constexpr Lane single[] = {{{"Width", 3.5},
                             {"Minimum Clearance"},
                             {"Control Point Index"},
                             1}};
-constexpr Lane crown[] = {{{"LeftWidth", 3.5},
+constexpr Lane crown[] = {{{"LeftWidth", 3.5, 12},
                            {"LeftDefaultSlope", -0.02},
                            {"LeftSlopeTolerance", 0.005},
                            {"Left EG Slope"},
@@ -35,7 +36,7 @@ constexpr Lane crown[] = {{{"LeftWidth", 3.5},
                            {"Left Minimum Clearance"},
                            {"Left Control Point Index"},
                            -1},
-                          {{"RightWidth", 3.5},
+                          {{"RightWidth", 3.5, 12},
                            {"RightDefaultSlope", -0.02},
                            {"RightSlopeTolerance", 0.005},
                            {"Right EG Slope"},

@@ -5,14 +5,16 @@
 namespace {
 
 constexpr Target edgeTarget{"Shoulder Edge", Target::offset};
-constexpr Input<double> width{"ShoulderWidth", 1.5}, slope{"ShoulderSlope", -0.04};
-constexpr Choice superelevationSlope{"UseSuperelevationSlope", {"No", "SO", "SI"}};      // outside or inside shoulder
-constexpr Choice holdSlope{"HoldDaylightSlope", {"False", "True"}, 1};                   // else the width is held
-constexpr Input<double> sideSlope{"DaylightSlope", 0.25}, sideWidth{"DaylightWidth", 4}; // the slope as fall per length
-constexpr Choice leanSubBase{"SuperelevateSubBase", {"No", "Yes"}, 1};                   // along with the surface
+constexpr Length width{"ShoulderWidth", 1.5, 5};
+constexpr Input<double> slope{"ShoulderSlope", -0.04};
+constexpr Choice superelevationSlope{"UseSuperelevationSlope", {"No", "SO", "SI"}}; // outside or inside shoulder
+constexpr Choice holdSlope{"HoldDaylightSlope", {"False", "True"}, 1};              // else the width is held
+constexpr Input<double> sideSlope{"DaylightSlope", 0.25};                           // fall per length
+constexpr Length sideWidth{"DaylightWidth", 4, 12};
+constexpr Choice leanSubBase{"SuperelevateSubBase", {"No", "Yes"}, 1}; // along with the surface
 constexpr Input<double> subBaseSlope{"SubbaseSlope", -0.04};
-constexpr Input<double> pave1{"Pave1Depth", 0.04}, pave2{"Pave2Depth", 0.08}, base{"BaseDepth", 0.2},
-    subBase{"SubbaseDepth", 0.3};
+constexpr Length pave1{"Pave1Depth", 0.04, 0.15}, pave2{"Pave2Depth", 0.08, 0.25}, base{"BaseDepth", 0.2, 0.65},
+    subBase{"SubbaseDepth", 0.3, 1};
 constexpr Output<double> slopeUsed{"Daylight Slope"}, endOffset{"Daylight Offset"}, endElevation{"Daylight Elevation"};
 
 const CodeList footCodes{"Daylight_Sub"}, unpaved{"Top"}, datum{"SubBase", "Datum"}, material{"SubBase"};

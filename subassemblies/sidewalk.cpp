@@ -4,7 +4,8 @@
 namespace {
 
 constexpr Target outerEdge{"Sidewalk Edge", Target::offset};
-constexpr Input<double> width{"Width", 2}, slope{"Slope", 0.02}, depth{"Depth", 0.1};
+constexpr Length width{"Width", 2, 6}, depth{"Depth", 0.1, 0.35};
+constexpr Input<double> slope{"Slope", 0.02};
 
 const CodeList innerCodes{"Sidewalk_In"}, outerCodes{"Sidewalk_Out"}, top{"Top", "Sidewalk"}, datum{"Datum"},
     material{"Sidewalk"};

@@ -7,9 +7,10 @@ using Point = CrossSection::Point;
 
 constexpr Target ground{"Ground", Target::surface}, rock{"Rock", Target::surface};
 constexpr Input<double> slope{"Sideslope", 4}, rockSlope{"SideslopeRock", 10}; // height per length
-constexpr Input<double> bedding{"BeddingDepth", 0.15};                         // below the pipes
-constexpr Input<double> depth{"SBMDepth", 0.4}, coverDepth{"SBMCover", 0.3}; // selected material, beside and above them
-constexpr Input<double> width{"Width", 1};                                   // of the bottom at each pipe
+constexpr Length bedding{"BeddingDepth", 0.15, 0.5};                           // below the pipes
+// Selected material beside and above them
+constexpr Length depth{"SBMDepth", 0.4, 1.3}, coverDepth{"SBMCover", 0.3, 1};
+constexpr Length width{"Width", 1, 3}; // of the bottom at each pipe
 constexpr Input<double> firstPipe{"PipeNetworkOffset1", 0}, secondPipe{"PipeNetworkOffset2", 0};
 constexpr double layoutHeight = 2;
 

@@ -1,5 +1,6 @@
 #include "roadway/subassembly/run/section_code.h"
 
+#include "platform/base/units.h"
 #include "platform/land/alignment.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/assembly/axis_of_rotation.h"
@@ -18,6 +19,10 @@ RvcVantrelParamValue& Declaration::add(std::string_view name, ParamKind kind, ui
     description.order = ++count_;
     value.describe(std::move(description));
     return value;
+}
+
+void Declaration::add(const Length& length) {
+    add(length.name, ParamKind::real, Usage::input).set(drawingLength(drawing_, length.metres, length.feet));
 }
 
 void Declaration::add(const Choice& choice) {
@@ -42,6 +47,12 @@ CrossSection::CrossSection(RvcSubassemblyData& record, const Place& place, const
       direction_((*this)[side] == 1 ? -1 : 1) {
     if (const auto alignment = open<RvcDbAlignment>(place.alignment, Access::read))
         frame_ = alignment->frameAt(place.station);
+}
+
+double CrossSection::operator[](const Length& length) const {
+    const auto found = record_.findParam(length.name, ParamKind::real);
+    const double* given = found ? found.value->getIf<double>() : nullptr;
+    return given ? *given : drawingLength(state_ ? state_->database() : nullptr, length.metres, length.feet);
 }
 
 CrossSection::Point CrossSection::point(double offset, double elevation, const CodeList& codes) {
@@ -158,7 +169,7 @@ bool Code::run(std::string_view method, CxDbObject& roadwayState) {
         context.axisOfRotation = section.axisOfRotation();
         return true;
     }
-    Declaration declare(record);
+    Declaration declare(record, state.database());
     if (method == "GetLogicalNames") targets(declare);
     if (method == "GetInputParameters") inputs(declare);
     if (method == "GetOutputParameters") outputs(declare);

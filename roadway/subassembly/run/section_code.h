@@ -3,7 +3,8 @@
 // A class names its parameters and draws with them:
 //
 //     using namespace Subassembly;
-//     constexpr Input<double> width{"Width", 3.5}, slope{"Slope", -0.02};
+//     constexpr Length width{"Width", 3.5, 12}; // metres, feet
+//     constexpr Input<double> slope{"Slope", -0.02};
 //     const CodeList crown{"Crown"}, edge{"ETW"}, top{"Top", "Pave"};
 //
 //     struct Lane : Code {
@@ -43,6 +44,11 @@ template <class Value> struct Input {
     std::string_view name;
     Value otherwise = {}; ///< until the user gives one
 };
+/// A length that the user gives, in drawing units. Until then it is one of these two: the first in metric drawings.
+struct Length {
+    std::string_view name;
+    double metres, feet;
+};
 /// One of up to four named values, as its number in the list.
 struct Choice {
     std::string_view name;
@@ -66,17 +72,22 @@ inline constexpr Output<int32_t> turnsWithRoad{"SupportAOR"};
 /// Takes the parameters of a class, in the order in which people read them.
 class Declaration {
 public:
-    explicit Declaration(RvcSubassemblyData& record) : record_(record) {}
+    /// Lengths are in the units of the drawing; null: of the working drawing.
+    explicit Declaration(RvcSubassemblyData& record, const CxDbDatabase* drawing = nullptr)
+        : record_(record),
+          drawing_(drawing) {}
     template <class... Parameters> void operator()(const Parameters&... parameters) { (add(parameters), ...); }
 
 private:
     template <class Value> void add(const Input<Value>& input);
     template <class Value> void add(const Output<Value>& output);
+    void add(const Length& length);
     void add(const Choice& choice);
     void add(const Target& target);
     RvcVantrelParamValue& add(std::string_view name, ParamKind kind, uint32_t usage);
 
     RvcSubassemblyData& record_;
+    const CxDbDatabase* drawing_;
     int16_t count_ = 0;
 };
 
@@ -95,6 +106,7 @@ public:
     CrossSection(RvcSubassemblyData& record, const Place& place, const RvcDbRoadwayState* state = nullptr);
 
     template <class Value> Value operator[](const Input<Value>& input) const;
+    double operator[](const Length& length) const;
     int32_t operator[](const Choice& choice) const { return (*this)[Input<int32_t>{choice.name, choice.otherwise}]; }
     template <class Value> void set(const Output<Value>& output, Value value);
 

@@ -1,3 +1,4 @@
+#include "platform/base/units.h"
 #include "platform/windows/environment.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 
@@ -11,4 +12,8 @@ TEST_F(StockLibrary, RunsFromItsFile) {
     ASSERT_TRUE(lane);
     EXPECT_EQ(lane->getPointOffset(1), -3.5);
     EXPECT_EQ(lane->getDoubleParam("LeftLaneWidth"), 3.5);
+
+    setLinearUnit(drawing, unit::foot);
+    const CxDbObjectId other = RvcDbSubassembly::createInDatabase("Subassembly.CrownedLane", library, "", "", &drawing);
+    EXPECT_EQ(open<RvcDbSubassembly>(other, Access::read)->getPointOffset(1), -12);
 }
