@@ -27,6 +27,7 @@ std::optional<uint64_t> alignmentFingerprintNow(const Region& region, const Base
 }
 
 std::optional<uint64_t> profileFingerprintNow(const Region& region, const Baseline& baseline) {
+    if (baseline.profileId.isNull()) return 0; // the road is level
     const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read);
     if (!profile) return {};
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);

@@ -150,6 +150,7 @@ bool RvcDbCorridor::moveStateDataToRegion(uint32_t baseline, uint32_t from, uint
     imp().regionAt(baseline, to)->putStationData(station, *result);
     source->removeDataAtStation(station);
     source->stationSet.erase(station);
+    imp().resultChanged(baseline);
     return true;
 }
 

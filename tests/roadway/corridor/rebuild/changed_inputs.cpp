@@ -118,6 +118,18 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
     }
 }
 
+TEST_F(ChangedInputs, MarkALevelRoadToo) {
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setBaselineProfile(1, {});
+    finish();
+    for (const double length : {400, 500}) { // the region ends at the same share of it
+        edit<RvcDbAlignment>(beside, [&](auto& line) { line.setPath({{0, 50}, 0, 0, {{length}}}); });
+        EXPECT_EQ(marks(), "0(000)1(1)") << length;
+        corridor = open<RvcDbCorridor>(id, Access::write);
+        finish();
+    }
+}
+
 TEST_F(ChangedInputs, GiveARegionItsNewStructureWithItsResults) {
     edit<RvcDbAssembly>(first, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); });
     corridor = open<RvcDbCorridor>(id, Access::write);
