@@ -127,9 +127,13 @@ bool RvcDbCorridor::setSurfaceStyle(uint32_t index, CxDbObjectId style) {
     return true;
 }
 
-bool RvcDbCorridor::setSurfaceMaterial(uint32_t surface, CxDbObjectId material) {
-    return store(*this, ChangeCode::surfaceMaterial, {}, imp().surfaceAt(surface), &Surface::renderMaterialId, material,
-                 Effect::none);
+bool RvcDbCorridor::setSurfaceMaterial(uint32_t index, CxDbObjectId material) {
+    Surface* surface = imp().surfaceAt(index);
+    if (!store(*this, ChangeCode::surfaceMaterial, {}, surface, &Surface::renderMaterialId, material, Effect::none))
+        return false;
+    if (const auto shown = open<RvcDbSurfaceTin>(surface->surfaceEntityId, Access::write))
+        setValue(*shown, attr::material, material);
+    return true;
 }
 bool RvcDbCorridor::setSurfaceSecondId(uint32_t surface, CxDbObjectId id) {
     return store(*this, ChangeCode::surfaceSecondId, {}, imp().surfaceAt(surface), &Surface::secondId, id,

@@ -1,3 +1,4 @@
+#include "platform/base/attribute_ids.h"
 #include "platform/host/db/undo.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/surface_definitions.h"
@@ -52,6 +53,15 @@ TEST_F(CorridorSurfaces, KeepTheirMasksUnderANewName) {
     open<RvcDbSurfaceTin>(shown, Access::write)->setName("By hand"); // in the drawing
     EXPECT_EQ(corridor->surfaceIndexFromName("By hand"), 0u);
     EXPECT_EQ(corridor->surfaceMaskCount("By hand"), 2u);
+}
+
+TEST_F(CorridorSurfaces, LookInTheDrawingAsTheirCorridorSays) {
+    const CxDbObjectId material = drawing.currentMaterial(), style = road.alignment; // any object will do
+    EXPECT_TRUE(corridor->setSurfaceMaterial(0, material));
+    EXPECT_TRUE(corridor->setSurfaceStyle(0, style));
+    const auto surface = open<RvcDbSurfaceTin>(shown, Access::read);
+    EXPECT_EQ(valueOf(*surface, attr::material, CxDbObjectId()), material);
+    EXPECT_EQ(surface->styleId(), style);
 }
 
 TEST_F(CorridorSurfaces, TakeCodesOfThreeKinds) {
