@@ -36,6 +36,7 @@ class RegionBuild {
 public:
     RegionBuild(Corridor& corridor, uint32_t baseline, uint32_t region, const RvcDbAlignment& alignment)
         : corridor_(corridor),
+          place_{baseline, region},
           baseline_(corridor.baselines[baseline]),
           region_(baseline_.regions[region]),
           alignment_(alignment),
@@ -58,6 +59,7 @@ public:
 
     /// Old results that are still wanted stay until new ones take their places.
     void begin(const std::set<double>& stations) {
+        recordEditsOutside(stations);
         region_.updateForStations(stations);
         region_.stationSet.clear();
         for (Corridor::OFFSET_BASELINE_INFO& offset : region_.offsetBaselines)
@@ -108,7 +110,15 @@ private:
         baseline_.addedStations.setStations(added, baseline_.alignmentId);
     }
 
+    /// What users changed at stations that go now comes back with undo.
+    void recordEditsOutside(const std::set<double>& stations) {
+        for (const auto& [station, result] : region_.stationData())
+            if (findStation(stations, station) == stations.end() && (result.isMarked() || result.hasRunParameters()))
+                corridor_.record(ChangeCode::stationDataStored, {place_.baseline, place_.region, station});
+    }
+
     Corridor& corridor_;
+    const ChangeKeys place_;
     Corridor::BASELINE& baseline_;
     Corridor::ASSEMBLY_INFO& region_;
     const RvcDbAlignment& alignment_;

@@ -131,4 +131,19 @@ TEST_F(SingleStations, FeatureLinesFollowTheirEditsAtTheNextRebuild) {
     EXPECT_NEAR(edge(), -4, 1e-9);
 }
 
+TEST_F(SingleStations, EditsComeBackWithTheirStation) {
+    corridor->movePointsAtStation({0, 10, lane}, {}, 0.5, 0);
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EDIT");
+        corridor->setRegionTangentFrequency(0, 0, 20);
+        corridor->rebuildAll(false);
+    }
+    EXPECT_EQ(region(0, 0).stationData().size(), 2u);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 0).stationData().size(), 3u);
+    EXPECT_TRUE(region(0, 0).hasStationEdits(10));
+}
+
 } // namespace
