@@ -136,14 +136,21 @@ void surfaceSignature(benchmark::State& bench) {
 }
 BENCHMARK(surfaceSignature)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
 
-/// In plan: a line for each link, and the feature lines.
+/// In plan: a line for each link, and the feature lines. Models have shapes and points too.
 void drawing(benchmark::State& bench) {
     Road road(static_cast<int>(bench.range(0)));
     road.corridor->rebuildAll(true);
+    View view;
+    if (bench.range(1)) view.eyeToWorld = CxGeMatrix3d::rotation(1, {1, 0, 0});
     for (auto _ : bench)
-        bench.counters["pieces"] = static_cast<double>(drawOne(*road.corridor).size());
+        bench.counters["pieces"] = static_cast<double>(drawOne(*road.corridor, view).size());
 }
-BENCHMARK(drawing)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
+BENCHMARK(drawing)
+    ->ArgNames({"km", "model"})
+    ->Args({1, false})
+    ->Args({10, false})
+    ->Args({1, true})
+    ->Unit(benchmark::kMillisecond);
 
 /// By the area of all lanes, or by the length of their edges.
 void payItem(benchmark::State& bench, ElementKind kind) {

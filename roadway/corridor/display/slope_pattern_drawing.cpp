@@ -8,16 +8,20 @@
 
 namespace {
 
-/// On the alignment along which the upper line runs. Stations are stored as those of the baseline.
-StationSpan spanOf(const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern, const RvcDbAlignment* baseline,
-                   const RvcDbAlignment& alignment) {
+/// On the alignment along which the upper line runs, maybe against the baseline. Stations are stored as those of the
+/// baseline.
+StationSpan spanOf(const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern, const RvcCorridorFeatureLine& upper,
+                   const RvcDbAlignment* baseline, const RvcDbAlignment& alignment) {
     const auto there = [&](double station, double otherwise) {
         if (!baseline || baseline == &alignment || !baseline->frameAt(station)) return station;
         return baseline->stationOn(alignment, station).value_or(otherwise);
     };
+    const StationSpan whole{alignment.startStation(), alignment.endStation()};
     StationSpan span = RvcCorridorFeatureLine::everywhere;
-    if (!pattern.fromStart) span.start = there(pattern.span.start, alignment.startStation());
-    if (!pattern.toEnd) span.end = there(pattern.span.end, alignment.endStation());
+    double StationSpan::*start = &StationSpan::start, StationSpan::*end = &StationSpan::end;
+    if (!upper.points.empty() && upper.points.front().station > upper.points.back().station) std::swap(start, end);
+    if (!pattern.fromStart) span.*start = there(pattern.span.start, whole.*start);
+    if (!pattern.toEnd) span.*end = there(pattern.span.end, whole.*end);
     return span;
 }
 
@@ -35,7 +39,7 @@ void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
         if (!alignment) continue;
         const RvcImpCorridor::BASELINE& baseline = corridor.baselines[address.baseline];
         const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
-        const StationSpan span = spanOf(pattern, main ? &*main : nullptr, *alignment);
+        const StationSpan span = spanOf(pattern, *upper, main ? &*main : nullptr, *alignment);
         for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
             const auto region = corridor.regionAlongLines(address.baseline, i, address.owner);
             const auto shown = region && baseline.regions[i].shown ? intersectRanges(*region, span) : std::nullopt;

@@ -2,6 +2,8 @@
 
 #include "platform/math/fuzzy.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr double sameStation = 0.001;
@@ -35,8 +37,9 @@ Iterator::RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper, c
 
 bool Iterator::isSegmentInRange() const {
     const double tolerance = CxGeContext::gTol.equalPoint;
-    return RvcGeUtils::fuzzyGreaterThanEq(upper_[segment_].station, span_.start, tolerance) &&
-           RvcGeUtils::fuzzyLessThanEq(upper_[segment_ + 1].station, span_.end, tolerance);
+    const auto [first, last] = std::minmax(upper_[segment_].station, upper_[segment_ + 1].station);
+    return RvcGeUtils::fuzzyGreaterThanEq(first, span_.start, tolerance) &&
+           RvcGeUtils::fuzzyLessThanEq(last, span_.end, tolerance);
 }
 
 void Iterator::start() {

@@ -145,6 +145,35 @@ TEST_F(CorridorDrawing, HiddenRegionsAreLeftOut) {
     EXPECT_TRUE(draw().empty());
 }
 
+TEST_F(CorridorDrawing, PatternsAlsoFollowAlignmentsThatRunAgainstTheRoad) {
+    const AlignmentPath path{{20, 0}, std::numbers::pi, 0, {{20}}};
+    const CxDbObjectId alignment = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    auto& offset = region(0, 0).offsetBaselines.emplace_back(model.stationReferenceKind, road.alignment);
+    offset.offsetAlignmentId = alignment;
+    offset.stationValues = {{0, 20}, {10, 10}, {20, 0}};
+    const auto lineAt = [](double y) {
+        RvcCorridorFeatureLine line;
+        for (const double x : {0, 10, 20})
+            line.points.push_back({.station = 20 - x, .location = {x, y, 0}});
+        return std::vector{line};
+    };
+    const FeatureLineOwner owner{false, alignment};
+    model.baselines[0].featureLines = {{owner, {{"Top", lineAt(0)}, {"Foot", lineAt(-4)}}}};
+    model.slopePatterns.push_back({.upper = {.address = {.owner = owner, .code = "Top"}},
+                                   .lower = {.address = {.owner = owner, .code = "Foot"}},
+                                   .styleId = defaultStyle(styles::slopePattern, &drawing, true),
+                                   .span = {10, 20},
+                                   .fromStart = false,
+                                   .toEnd = false});
+    size_t lines = 0;
+    for (const Primitive& piece : draw()) {
+        if (piece.traits.marker > 0) continue;
+        ++lines;
+        EXPECT_GE(piece.points.front().x, 10);
+    }
+    EXPECT_GT(lines, 3u);
+}
+
 TEST_F(CorridorDrawing, MarksStationsThatWereChanged) {
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
     corridor->overrideSubassemblyParamAtStation({0, 10, lane}, "Width", ParamKind::real);
