@@ -2,6 +2,8 @@
 
 #include "platform/base/style.h"
 
+int styleView(const TesStreamCxGi& out) { return out.isPlanView() ? StyleView::plan : StyleView::model; }
+
 const DisplayStyle* shownComponent(const TesStreamCxGi& out, const RvcDbStyle& style, int component, int view) {
     const DisplayStyle* display = style.displayComponent(component, view);
     return display && out.isDisplayStyleVisible(*display) ? display : nullptr;

@@ -106,9 +106,7 @@ std::optional<bool> drawRepresentation(TesDbEntity& entity, TesStreamCxGi& strea
     stream.setEntity(&entity);
     entity.beginView(stream.viewKey());
     const bool isReady = representation->prepareDrawData(stream, *data) == TesDbDispRep::ready;
-    const bool isComplete = !isReady || representation->draw(stream, *data);
-    representation->releaseDrawData(stream, *data);
-    return isComplete;
+    return !isReady || representation->draw(stream, *data);
 }
 
 bool TesDbEntity::subWorldDraw(CxGiWorldDraw& out) {

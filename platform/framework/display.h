@@ -85,8 +85,6 @@ public:
     virtual int prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& data);
     /// False: the entity's viewport drawing is asked too.
     virtual bool draw(TesStreamCxGi& stream, TesDispRepTData& data) = 0;
-    /// After every preparation.
-    virtual void releaseDrawData(TesStreamCxGi&, TesDispRepTData&) {}
 };
 
 /// Draws the entity as the representation does whose drawn class is nearest to its own, among those for the stream's

@@ -62,13 +62,10 @@ void RvcFeatureLineOptionRecord::landXmlOut(XmlNode& element) const {
 }
 
 /// Draws all feature lines that have no representation of their own.
-class RvcDbDispRepFeatureLine : public RvcDbDispRep {
-public:
-    CxRxClass* drawnClass() const override { return desc<RvcDbFeatureLine>(); }
-    bool draw(TesStreamCxGi& stream, TesDispRepTData& data) override {
-        auto& line = static_cast<RvcDbFeatureLine*>(data.entity)->imp();
-        if (line.prepareDraw(stream) >= 2) line.draw(stream, viewKind());
-        return true;
+class RvcDbDispRepFeatureLine : public RvcDbDispRepOf<RvcDbFeatureLine> {
+protected:
+    void drawPrepared(TesDispRepTData& data, RvcDbFeatureLine& line) override {
+        if (line.imp().prepareDraw(*data.stream) >= 2) line.imp().draw(*data.stream, viewKind());
     }
 };
 [[maybe_unused]] static const bool registered = registerClass(

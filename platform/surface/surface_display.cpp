@@ -85,27 +85,21 @@ void drawShell(TesStreamCxGi& stream, const std::vector<Corners>& triangles) {
 
 } // namespace
 
-class RvcDbDispRepSurfaceTin : public RvcDbDispRep {
-public:
-    CxRxClass* drawnClass() const override { return desc<RvcDbSurfaceTin>(); }
-    bool draw(TesStreamCxGi& stream, TesDispRepTData& data) override {
-        const auto& entity = static_cast<const RvcDbSurfaceTin&>(*data.entity);
+class RvcDbDispRepSurfaceTin : public RvcDbDispRepOf<RvcDbSurfaceTin> {
+protected:
+    void drawPrepared(TesDispRepTData& data, RvcDbSurfaceTin& entity) override {
+        TesStreamCxGi& stream = *data.stream;
         const RvcSurfaceTin& surface = entity.surface();
         const auto style = open<RvcDbSurfaceStyle>(entity.styleId(), Access::read);
-        const DisplayStyle* display =
-            style ? style->displayComponent(0, stream.isPlanView() ? StyleView::plan : StyleView::model) : nullptr;
-        if (display && !stream.isDisplayStyleVisible(*display)) return true;
+        const DisplayStyle* display = style ? style->displayComponent(0, styleView(stream)) : nullptr;
+        if (display && !stream.isDisplayStyleVisible(*display)) return;
         const std::vector<Corners> triangles = trianglesOf(surface);
-        if (triangles.empty()) return true;
+        if (triangles.empty()) return;
         const TraitsScope ofStyle = display ? stream.pushDisplayStyle(*display) : TraitsScope(stream);
-        if (stream.isShaded()) {
-            drawShell(stream, triangles);
-            return true;
-        }
+        if (stream.isShaded()) return drawShell(stream, triangles);
         for (const CxGePoint3dArray& ring : surface.borders())
             stream.polyline(ring, true);
         drawContours(stream, triangles);
-        return true;
     }
 };
 [[maybe_unused]] static const bool registered = registerClass(

@@ -16,7 +16,7 @@ public:
         : data_(data),
           out_(*data.stream),
           style_(style),
-          view_(out_.isPlanView() ? StyleView::plan : StyleView::model) {}
+          view_(styleView(out_)) {}
 
     void drawPoint(const RvcAssemblyBaseline& baseline, Marker::Kind kind, const CxGePoint3d& place) const {
         const auto marker = open<RvcDbMarkerStyle>(style_.markerStyle(kind), Access::read);
@@ -86,19 +86,13 @@ int64_t Data::addMarker(const RvcAssemblyBaseline& baseline, Marker::Kind kind) 
                              {baseline, kind == Marker::offsetLine || kind == Marker::offsetPoint, kind});
 }
 
-CxRxClass* RvcDbViewAssembly::drawnClass() const { return desc<RvcDbAssembly>(); }
-CxRxClass* RvcDbViewAssembly::dataClass() const { return desc<Data>(); }
-
-int RvcDbViewAssembly::prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& base) {
-    if (const int status = RvcDbDispRep::prepareDrawData(stream, base); status != ready) return status;
-    auto& data = static_cast<Data&>(base);
-    data.assembly = static_cast<RvcDbAssembly*>(data.entity);
-    return data.assembly->isDrawable() ? ready : notShown;
+int RvcDbViewAssembly::prepare(Data& data, RvcDbAssembly& assembly) {
+    data.assembly = &assembly;
+    return assembly.isDrawable() ? ready : notShown;
 }
 
-bool RvcDbViewAssembly::draw(TesStreamCxGi& stream, TesDispRepTData& base) {
-    const auto& data = static_cast<const Data&>(base);
-    RvcDbAssembly& assembly = *data.assembly;
+void RvcDbViewAssembly::drawPrepared(Data& data, RvcDbAssembly& assembly) {
+    TesStreamCxGi& stream = *data.stream;
     const bool isRotated = assembly.isRotatedForDisplay();
     const TransformScope rotated(stream, isRotated ? rotationForDisplay() : CxGeMatrix3d());
     if (const auto style = open<RvcDbAssemblyStyle>(assembly.styleId(), Access::read)) {
@@ -108,5 +102,4 @@ bool RvcDbViewAssembly::draw(TesStreamCxGi& stream, TesDispRepTData& base) {
     }
     assemblyDrawHooks().call(assembly, stream);
     if (isRotated) drawSubassemblies(stream, assembly);
-    return true;
 }

@@ -16,12 +16,10 @@ struct RvcDispRepTDataAssembly : TesDispRepTData {
 
 /// Draws markers, and an upright line for each baseline, as the style of the assembly says; nothing without one. An
 /// assembly that is rotated for display is drawn whole.
-class RvcDbViewAssembly : public RvcDbDispRep {
-public:
-    CxRxClass* drawnClass() const override;
-    CxRxClass* dataClass() const override;
-    int prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& data) override;
-    bool draw(TesStreamCxGi& stream, TesDispRepTData& data) override;
+class RvcDbViewAssembly : public RvcDbDispRepOf<RvcDbAssembly, RvcDispRepTDataAssembly> {
+protected:
+    int prepare(RvcDispRepTDataAssembly& data, RvcDbAssembly& assembly) override;
+    void drawPrepared(RvcDispRepTDataAssembly& data, RvcDbAssembly& assembly) override;
 };
 
 /// Flags at the points about which groups of subassemblies can turn, and words where something stands against it. The

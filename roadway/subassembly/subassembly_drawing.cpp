@@ -13,7 +13,7 @@ using Data = RvcDispRepTDataSubassembly;
 class LayoutDrawing : public ElementDrawing {
 public:
     LayoutDrawing(const Data& data, const RvcRoadwayStyleSetData& codeStyles, const CxGeMatrix3d& placement)
-        : ElementDrawing(*data.stream, codeStyles, data.stream->isPlanView() ? StyleView::plan : StyleView::model),
+        : ElementDrawing(*data.stream, codeStyles, styleView(*data.stream)),
           data_(data),
           placement_(placement) {}
 
@@ -75,20 +75,14 @@ int64_t Data::addMarker(Marker::Kind kind, uint32_t index, bool isDefaultLoop) c
     return subassembly->imp().addGsMarker(viewKey, kind, index, isDefaultLoop, stream->suppressMarkers());
 }
 
-CxRxClass* RvcDbViewSubassembly::drawnClass() const { return desc<RvcDbSubassembly>(); }
-CxRxClass* RvcDbViewSubassembly::dataClass() const { return desc<Data>(); }
-
-int RvcDbViewSubassembly::prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& base) {
-    if (const int status = RvcDbDispRep::prepareDrawData(stream, base); status != ready) return status;
-    auto& data = static_cast<Data&>(base);
-    data.subassembly = static_cast<RvcDbSubassembly*>(data.entity);
-    data.viewKey = stream.viewKey();
-    return data.subassembly->isDrawable() ? ready : notShown;
+int RvcDbViewSubassembly::prepare(Data& data, RvcDbSubassembly& subassembly) {
+    data.subassembly = &subassembly;
+    data.viewKey = data.stream->viewKey();
+    return subassembly.isDrawable() ? ready : notShown;
 }
 
-bool RvcDbViewSubassembly::draw(TesStreamCxGi& stream, TesDispRepTData& base) {
-    const auto& data = static_cast<const Data&>(base);
-    RvcDbSubassembly& subassembly = *data.subassembly;
+void RvcDbViewSubassembly::drawPrepared(Data& data, RvcDbSubassembly& subassembly) {
+    TesStreamCxGi& stream = *data.stream;
     const TransformScope rotated(stream, subassembly.isRotatedForDisplay() ? rotationForDisplay() : CxGeMatrix3d());
     const RvcSubassemblyRunStatus status = subassembly.getRunStatus();
     const bool hasScheme = status.code == status.layoutScheme;
@@ -97,7 +91,6 @@ bool RvcDbViewSubassembly::draw(TesStreamCxGi& stream, TesDispRepTData& base) {
     else
         drawLayout(data, hasScheme);
     subassemblyDrawHooks().call(subassembly, stream);
-    return true;
 }
 
 CxGeMatrix3d rotationForDisplay() {

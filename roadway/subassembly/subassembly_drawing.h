@@ -17,12 +17,10 @@ struct RvcDispRepTDataSubassembly : TesDispRepTData {
 
 /// Draws shapes below points below links, in the styles of their codes. Red circles stand for a subassembly without
 /// geometry; they are struck out when its code has failed.
-class RvcDbViewSubassembly : public RvcDbDispRep {
-public:
-    CxRxClass* drawnClass() const override;
-    CxRxClass* dataClass() const override;
-    int prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& data) override;
-    bool draw(TesStreamCxGi& stream, TesDispRepTData& data) override;
+class RvcDbViewSubassembly : public RvcDbDispRepOf<RvcDbSubassembly, RvcDispRepTDataSubassembly> {
+protected:
+    int prepare(RvcDispRepTDataSubassembly& data, RvcDbSubassembly& subassembly) override;
+    void drawPrepared(RvcDispRepTDataSubassembly& data, RvcDbSubassembly& subassembly) override;
 };
 
 /// From the flat drawing to the slanting one of entities that are rotated for display.

@@ -19,34 +19,21 @@ const DisplayStyle* Data::shownComponent(const RvcDbStyle& style, int component)
     return ::shownComponent(*stream, style, component, view);
 }
 
-CxRxClass* RvcDbViewCorridor::drawnClass() const { return desc<RvcDbCorridor>(); }
-CxRxClass* RvcDbViewCorridor::dataClass() const { return desc<Data>(); }
-
-int RvcDbViewCorridor::prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& base) {
-    if (const int status = RvcDbDispRep::prepareDrawData(stream, base); status != ready) return status;
-    auto& data = static_cast<Data&>(base);
-    data.corridor = static_cast<RvcDbCorridor*>(data.entity);
-    data.view = stream.isPlanView() ? StyleView::plan : StyleView::model;
-    if (const auto codeSet = open<RvcDbRoadwayStyleSet>(data.corridor->codeSetStyleId(), Access::read))
+int RvcDbViewCorridor::prepare(Data& data, RvcDbCorridor& corridor) {
+    data.corridor = &corridor;
+    data.view = styleView(*data.stream);
+    if (const auto codeSet = open<RvcDbRoadwayStyleSet>(corridor.codeSetStyleId(), Access::read))
         data.codeStyles = codeSet->styles();
     return ready;
 }
 
-bool RvcDbViewCorridor::draw(TesStreamCxGi& stream, TesDispRepTData& base) {
-    auto& data = static_cast<Data&>(base);
-    if (stream.omitDetail()) return true;
+void RvcDbViewCorridor::drawPrepared(Data& data, RvcDbCorridor& corridor) {
+    if (data.stream->omitDetail()) return;
     drawLinkAreas(data);
     drawCrossSections(data);
     drawFeatureLines(data);
     drawSlopePatterns(data);
     drawRegions(data);
     if (data.lacksHatch) cxutPrintf("%s\n", resourceText(roadwayAppName(), hatchFailed).c_str());
-    corridorDrawHooks().call(*data.corridor, stream);
-    return true;
-}
-
-void RvcDbViewCorridor::releaseDrawData(TesStreamCxGi&, TesDispRepTData& base) {
-    auto& data = static_cast<Data&>(base);
-    data.corridor = nullptr;
-    data.codeStyles = {};
+    corridorDrawHooks().call(corridor, *data.stream);
 }

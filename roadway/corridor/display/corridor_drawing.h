@@ -28,13 +28,10 @@ struct RvcDispRepTDataCorridor : TesDispRepTData {
 /// Draws from the bottom to the top the areas of link codes, cross-sections, feature lines, slope patterns, and what
 /// the style of the corridor shows of its regions. Each piece lies under a marker of its own (see model/markers.h),
 /// except for areas and patterns.
-class RvcDbViewCorridor : public RvcDbDispRep {
-public:
-    CxRxClass* drawnClass() const override;
-    CxRxClass* dataClass() const override;
-    int prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& data) override;
-    bool draw(TesStreamCxGi& stream, TesDispRepTData& data) override;
-    void releaseDrawData(TesStreamCxGi& stream, TesDispRepTData& data) override;
+class RvcDbViewCorridor : public RvcDbDispRepOf<RvcDbCorridor, RvcDispRepTDataCorridor> {
+protected:
+    int prepare(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) override;
+    void drawPrepared(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) override;
 };
 
 // The pieces, a source file each
