@@ -1,6 +1,7 @@
 #include "roadway/frame/draw_hooks.h"
 
 #include "platform/framework/display.h"
+#include "platform/host/reset.h"
 
 void DrawHooks::set(const std::string& name, Hook hook) {
     if (hook)
@@ -15,17 +16,14 @@ void DrawHooks::call(CxDbEntity& entity, TesStreamCxGi& out) const {
         hook(entity, out);
 }
 
-DrawHooks& subassemblyDrawHooks() {
-    static DrawHooks hooks;
-    return hooks;
-}
+namespace {
 
-DrawHooks& assemblyDrawHooks() {
-    static DrawHooks hooks;
-    return hooks;
-}
+struct HooksByClass {
+    DrawHooks ofSubassemblies, ofAssemblies, ofCorridors;
+};
 
-DrawHooks& corridorDrawHooks() {
-    static DrawHooks hooks;
-    return hooks;
-}
+} // namespace
+
+DrawHooks& subassemblyDrawHooks() { return globalState<HooksByClass>().ofSubassemblies; }
+DrawHooks& assemblyDrawHooks() { return globalState<HooksByClass>().ofAssemblies; }
+DrawHooks& corridorDrawHooks() { return globalState<HooksByClass>().ofCorridors; }
