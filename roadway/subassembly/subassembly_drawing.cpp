@@ -55,12 +55,11 @@ void drawPlace(const Data& data, bool hasFailed) {
 
 void drawLayout(const Data& data, bool hasScheme) {
     const RvcDbSubassembly& subassembly = *data.subassembly;
-    RvcRoadwayStyleSetData codeStyles;
-    if (const auto codeSet = open<RvcDbRoadwayStyleSet>(subassembly.codeSetStyleId(), Access::read))
-        codeStyles = codeSet->styles();
+    static const RvcRoadwayStyleSetData noStyles;
+    const auto codeSet = open<RvcDbRoadwayStyleSet>(subassembly.codeSetStyleId(), Access::read);
     const CxGeMatrix3d placement =
         subassembly.getPlacement(true).value_or(sectionPlacement(subassembly.location(), true));
-    LayoutDrawing(data, codeStyles, placement).draw();
+    LayoutDrawing(data, codeSet ? codeSet->styles() : noStyles, placement).draw();
     if (!hasScheme) return;
 
     CxGePoint3d last = subassembly.location();
