@@ -22,8 +22,7 @@ std::string RvcDbAssembly::acceptedName(std::string_view name) const {
 std::optional<std::string> RvcDbAssembly::makeUniqueName(std::string_view name) const {
     const std::string wanted = acceptedName(name);
     if (wanted.empty()) return {};
-    const NameIndex others = namesOf(desc<RvcDbAssembly>(), database(), objectId());
-    return numberedName(wanted, [&](const std::string& candidate) { return !others.find(candidate).isNull(); });
+    return numberedName(wanted, namesOf(desc<RvcDbAssembly>(), database(), objectId()));
 }
 
 bool RvcDbAssembly::setName(std::string_view name) { return setValue(*this, attr::name, nameHandle(name)); }

@@ -30,3 +30,7 @@ std::string numberedName(std::string_view name, const std::function<bool(const s
     }
     return candidate;
 }
+
+std::string numberedName(std::string_view name, const NameIndex& taken) {
+    return numberedName(name, [&](const std::string& candidate) { return !taken.find(candidate).isNull(); });
+}

@@ -1,6 +1,8 @@
 // Names that are taken get a number.
 #pragma once
 
+#include "platform/framework/names.h"
+
 #include <functional>
 #include <string>
 #include <string_view>
@@ -8,3 +10,4 @@
 /// The name itself while it is free, else the first free one of "Lane (2)", "Lane (3)" and so on. A number that the
 /// name has already is counted on.
 std::string numberedName(std::string_view name, const std::function<bool(const std::string&)>& isTaken);
+std::string numberedName(std::string_view name, const NameIndex& taken);
