@@ -205,7 +205,7 @@ const SettingDefault matchingDefaults[] = {
 template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
 
 const CommandGroup::Command commands[] = {
-    {"RvcCorridor", fill<folderDefaults>},
+    {corridorSettings, fill<folderDefaults>},
     {"RvcAddCorrBaseline"},
     {"RvcAddCorrRegions"},
     {"RvcAddCorrSections"},
@@ -252,7 +252,7 @@ const CommandGroup::Command commands[] = {
     {"RvcVertDistBetweenEntities"},
     {"RvcViewEditCorridorSection"}, // toCome: grid, slider, clipping
 };
-const CommandGroup group("RvcCsiCorridor", "RvcCorridor", commands);
+const CommandGroup group("RvcCsiCorridor", corridorSettings, commands);
 
 } // namespace
 

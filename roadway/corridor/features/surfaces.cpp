@@ -7,6 +7,7 @@
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/frame/corridor_settings.h"
 
 #include <algorithm>
 
@@ -93,7 +94,7 @@ void Imp::provideLook(Surface& surface) const {
     CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
     if (surface.styleId.isNull()) surface.styleId = defaultStyle(styles::surface, drawing, true);
     if (surface.renderMaterialId.isNull())
-        surface.renderMaterialId = setting(drawing, "RvcCorridor", attr::material, CxDbObjectId());
+        surface.renderMaterialId = setting(drawing, corridorSettings, attr::material, CxDbObjectId());
     if (surface.renderMaterialId.isNull() && drawing) surface.renderMaterialId = drawing->currentMaterial();
 }
 
