@@ -19,7 +19,7 @@ public:
         : corridor_(corridor),
           query_(query),
           codes_(std::move(codes)),
-          span_(query.alignment.isNull() ? RvcCorridorFeatureLine::everywhere : query.span),
+          span_(query.alignment.isNull() ? everywhere : query.span),
           found_{measure, {}} {}
 
     PayItemQuantities run() {

@@ -17,7 +17,7 @@ StationSpan spanOf(const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern, const
         return baseline->stationOn(alignment, station).value_or(otherwise);
     };
     const StationSpan whole{alignment.startStation(), alignment.endStation()};
-    StationSpan span = RvcCorridorFeatureLine::everywhere;
+    StationSpan span = everywhere;
     double StationSpan::*start = &StationSpan::start, StationSpan::*end = &StationSpan::end;
     if (!upper.points.empty() && upper.points.front().station > upper.points.back().station) std::swap(start, end);
     if (!pattern.fromStart) span.*start = there(pattern.span.start, whole.*start);

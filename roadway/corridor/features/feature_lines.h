@@ -5,7 +5,6 @@
 #include "roadway/corridor/model/imp_corridor.h"
 
 #include <array>
-#include <limits>
 #include <span>
 
 /// Joins the points that carry one code from station to station. Where a code ends for a while the line has a gap:
@@ -23,7 +22,6 @@ struct RvcCorridorFeatureLine {
     using Point = FEATURE_LINE_POINT_INFO;
     std::vector<Point> points;
 
-    static constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};
     /// Of what lies between two stations, ends included. None of them is empty.
     std::vector<std::span<const Point>> pieces(const StationSpan& span = everywhere) const;
     static CxGePoint3dArray placesOf(std::span<const Point> points);

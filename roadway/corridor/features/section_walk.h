@@ -70,8 +70,8 @@ public:
 
     explicit SectionWalk(const RvcImpCorridor::BASELINE& baseline);
     /// Of one region, hidden or not, what lies in a span; and further results of it that are not stored there.
-    SectionWalk(const RvcImpCorridor::BASELINE& baseline, uint32_t region,
-                const StationSpan& span = RvcCorridorFeatureLine::everywhere, const Results& further = {});
+    SectionWalk(const RvcImpCorridor::BASELINE& baseline, uint32_t region, const StationSpan& span = everywhere,
+                const Results& further = {});
 
     /// An assembly baseline along the whole baseline of the corridor.
     struct Line {

@@ -3,6 +3,7 @@
 
 #include "platform/land/station_reference.h"
 
+#include <limits>
 #include <map>
 #include <memory>
 #include <optional>
@@ -55,6 +56,7 @@ struct StationSpan {
     double at(RangeEnd which) const { return which == RangeEnd::start ? start : end; }
     bool operator==(const StationSpan&) const = default;
 };
+constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};
 /// What both cover. None when they only touch, within the point tolerance.
 std::optional<StationSpan> intersectRanges(const StationSpan& a, const StationSpan& b);
 /// In order; those that overlap or touch become one.

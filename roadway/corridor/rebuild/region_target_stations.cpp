@@ -8,13 +8,10 @@
 #include "roadway/corridor/rebuild/target_stations.h"
 
 #include <algorithm>
-#include <limits>
 
 using Region = RvcImpCorridor::ASSEMBLY_INFO;
 
 namespace {
-
-constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};
 
 /// What subassemblies on a baseline of the assembly take their widths from.
 std::vector<TesObjectReference> offsetTargets(const Region& region, const RvcAssemblyBaseline& assemblyBaseline) {

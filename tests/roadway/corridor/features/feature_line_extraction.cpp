@@ -82,12 +82,12 @@ TEST_F(FeatureLineExtraction, PatternLinesRunDownTheSlope) {
         return lines;
     };
     using Lines = std::vector<std::pair<double, bool>>;
-    EXPECT_EQ(walk(Line::everywhere),
+    EXPECT_EQ(walk(everywhere),
               (Lines{{0, true}, {15, true}, {30, true}, {45, false}, {60, true}, {75, true}, {90, true}}));
     EXPECT_EQ(walk({40, 100}), (Lines{{40, false}, {55, true}, {70, true}, {85, true}, {100, true}}));
     EXPECT_TRUE(walk({50, 90}).empty());
 
-    RvcCorridorSlopePatternIterator pattern(upper, lower, Line::everywhere, *alignment);
+    RvcCorridorSlopePatternIterator pattern(upper, lower, everywhere, *alignment);
     CxGePoint3dArray glyph;
     EXPECT_FALSE(pattern.getPatternGlyph(glyph, {}, 1, 1)) << "not started";
     pattern.start();

@@ -94,7 +94,7 @@ TEST(CorridorFeatureLine, IsMeasuredWithoutItsGapsBetweenStationsAndInsideABound
     EXPECT_DOUBLE_EQ(line.length(false), 25);
     EXPECT_DOUBLE_EQ(line.length(false, {4, 22}), 8);
     const CxGePoint2dArray boundary{{8, -1}, {25, -1}, {25, 1}, {8, 1}};
-    EXPECT_DOUBLE_EQ(line.length(true, line.everywhere, boundary), 7);
+    EXPECT_DOUBLE_EQ(line.length(true, everywhere, boundary), 7);
     EXPECT_EQ(RvcCorridorFeatureLine{{line.points[0]}}.length(false), 0);
 }
 
