@@ -33,26 +33,16 @@ bool applyTargets(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Setting
                  &RvcImpCorridor::ASSEMBLY_INFO::targetLayers, settings.targetLayers);
 }
 
-/// Each region keeps its part of the offset baselines.
-void splitOffsetBaselines(RvcDbCorridor& corridor, uint32_t b, uint32_t old, uint32_t made, double station,
-                          const std::vector<StationSpan>& spans) {
+/// The new region takes over where they lay. One that does not reach into a region adds nothing there.
+void copyOffsetBaselines(RvcDbCorridor& corridor, uint32_t b, uint32_t old, uint32_t made,
+                         const std::vector<StationSpan>& spans) {
     const std::vector<std::string> names = *corridor.getRegionOffsetBaselineNames(b, old);
     for (size_t i = 0; i < names.size(); ++i) {
         const std::string& name = names[i];
-        const auto alignment = corridor.getOffsetBaselineAlignmentRef(b, old, name);
-        const auto profile = corridor.getOffsetBaselineProfileRef(b, old, name);
-        const auto [start, end] = spans[i];
-        const bool liesBehind = RvcGeUtils::fuzzyGreaterThanEq(start, station, CxGeContext::gTol.equalPoint);
-        if (end <= station && !liesBehind) continue;
-        if (liesBehind) {
-            corridor.setOffsetBaselineAlignment(b, old, name, {});
-            corridor.setOffsetBaselineProfile(b, old, name, {});
-            corridor.setOffsetBaselineStartFollows(b, old, name, true);
-        }
-        corridor.setOffsetBaselineAlignment(b, made, name, *alignment);
-        corridor.setOffsetBaselineProfile(b, made, name, *profile);
-        corridor.setOffsetBaselineStartStation(b, made, name, std::max(start, station));
-        corridor.setOffsetBaselineEndStation(b, made, name, end);
+        corridor.setOffsetBaselineAlignment(b, made, name, *corridor.getOffsetBaselineAlignmentRef(b, old, name));
+        corridor.setOffsetBaselineProfile(b, made, name, *corridor.getOffsetBaselineProfileRef(b, old, name));
+        corridor.setOffsetBaselineStartStation(b, made, name, spans[i].start);
+        corridor.setOffsetBaselineEndStation(b, made, name, spans[i].end);
     }
 }
 
@@ -140,6 +130,6 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     for (const double each : edited)
         corridor->moveStateDataToRegion(b, old, *made, each);
     corridor->updateTransitionGroups(b, old, *made);
-    splitOffsetBaselines(*corridor, b, old, *made, station, offsetSpans);
+    copyOffsetBaselines(*corridor, b, old, *made, offsetSpans);
     return made;
 }

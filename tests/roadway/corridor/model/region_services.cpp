@@ -81,4 +81,19 @@ TEST_F(RegionServices, SplitRegionsShareWhatTheOneHad) {
     EXPECT_TRUE(region(0, 0).hasStationEdits(edited));
 }
 
+TEST_F(RegionServices, SplittingARegionDoesNotLengthenItsOffsetBaselines) {
+    corridor->setOffsetBaselineStartStation(0, 0, "Ditch", 40);
+    corridor->setOffsetBaselineEndStation(0, 0, "Ditch", 60);
+    const auto stationsOfDitch = [&] {
+        corridor->rebuildAll(false);
+        return corridor->getBaselineSectionStations(0, "Ditch");
+    };
+    const auto before = stationsOfDitch();
+    EXPECT_FALSE(before.empty());
+    split(80);
+    split(30);
+    EXPECT_EQ(corridor->regionCount(0), 3u);
+    EXPECT_EQ(stationsOfDitch(), before);
+}
+
 } // namespace
