@@ -57,8 +57,7 @@ void drawLayout(const Data& data, bool hasScheme) {
     const RvcDbSubassembly& subassembly = *data.subassembly;
     static const RvcRoadwayStyleSetData noStyles;
     const auto codeSet = open<RvcDbRoadwayStyleSet>(subassembly.codeSetStyleId(), Access::read);
-    const CxGeMatrix3d placement =
-        subassembly.getPlacement(true).value_or(sectionPlacement(subassembly.location(), true));
+    const CxGeMatrix3d placement = sectionPlacement(subassembly.location(), true);
     LayoutDrawing(data, codeSet ? codeSet->styles() : noStyles, placement).draw();
     if (!hasScheme) return;
 

@@ -98,7 +98,7 @@ void RvcDbSubassembly::setDefaultLoop(const SubassemblyDefaultLoop& loop) {
 }
 
 Crvx::ErrorStatus RvcDbSubassembly::subGetGeomExtents(CxDbExtents& extents) const {
-    extents = subassemblyData().getExtents(getPlacement(true).value_or(CxGeMatrix3d()));
+    extents = subassemblyData().getExtents(sectionPlacement(location(), true));
     extents.addPoint(location());
     return Crvx::eOk;
 }

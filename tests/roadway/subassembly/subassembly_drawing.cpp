@@ -1,4 +1,5 @@
 #include "platform/host/gi/picture.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/display/code_set_style.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 
@@ -47,6 +48,12 @@ TEST_F(SubassemblyDrawing, TwiceIsTheSameAndForgetsTheFirst) {
     for (size_t i = 0; i < first.size(); ++i)
         EXPECT_EQ(first[i].points, second[i].points);
     EXPECT_EQ(lane->imp().markers.table(View().key)->size(), 4u + 4 + 1);
+}
+
+TEST_F(SubassemblyDrawing, LiesWithinItsExtentsWhenItsAssemblyLacksIt) {
+    const auto extents = lane->getGeomExtents();
+    lane->imp().assemblyId = drawing.add(std::make_unique<RvcDbAssembly>())->objectId();
+    EXPECT_EQ(lane->getGeomExtents(), extents);
 }
 
 TEST_F(SubassemblyDrawing, ShowsOnlyCodesThatAreOn) {
