@@ -38,5 +38,5 @@ private:
 /// the left edge, then those of the right one.
 std::vector<std::array<int32_t, 3>> stripTriangles(std::span<const CxGePoint3d> left,
                                                    std::span<const CxGePoint3d> right);
-/// Of the surface between two edges. Lies flat in plan, or follows the elevations of both.
+/// Of the surface between two edges, or of what that covers in plan.
 double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d> right, bool inPlan);
