@@ -1,4 +1,5 @@
 #include "tests/roadway/intersection/intersection_fixture.h"
+#include "tests/support/damaged.h"
 #include "tests/support/reopened.h"
 
 namespace {
@@ -36,19 +37,6 @@ TEST_F(IntersectionFiling, KeepsItsBytesInEveryVersion) {
     }
 }
 
-TEST_F(IntersectionFiling, DamagedDataGivesAStatus) {
-    std::string bytes;
-    FieldList out(bytes, FilerKind::file);
-    ASSERT_EQ(junction->dwgOutFields(out), Crvx::eOk);
-    for (size_t place = 0; place + 4 <= bytes.size(); ++place) {
-        RvcDbIntersection cut, overwritten;
-        FieldList half(std::string_view(bytes).substr(0, place), FilerKind::file);
-        EXPECT_NE(cut.dwgInFields(half), Crvx::eOk) << place;
-        std::string wrong = bytes;
-        wrong.replace(place, 4, "\xFF\xFF\xFF\x7F");
-        FieldList file(wrong, FilerKind::file);
-        overwritten.dwgInFields(file); // whatever it says, it comes back
-    }
-}
+TEST_F(IntersectionFiling, DamagedDataGivesAStatus) { expectDamageIsSurvived(*junction); }
 
 } // namespace

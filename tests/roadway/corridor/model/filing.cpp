@@ -5,6 +5,7 @@
 #include "platform/land/feature_line.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/support/damaged.h"
 #include "tests/support/reopened.h"
 
 namespace {
@@ -157,23 +158,7 @@ TEST_F(CorridorFiling, OldSurfacesNameTheirMaterialByAStyle) {
     EXPECT_EQ(opened->surfaces()[1].renderMaterialId, read->currentMaterial());
 }
 
-TEST_F(CorridorFiling, DamagedBytesGiveAStatus) {
-    std::string bytes;
-    FieldList out(bytes, FilerKind::file);
-    corridor->dwgOutFields(out);
-    for (size_t cut = 0; cut < bytes.size(); cut += 7) {
-        RvcDbCorridor read;
-        FieldList in(std::string_view(bytes).substr(0, cut), FilerKind::file);
-        EXPECT_NE(read.dwgInFields(in), Crvx::eOk) << cut;
-    }
-    for (size_t at = 0; at + 4 <= bytes.size(); at += 3) {
-        std::string damaged = bytes;
-        damaged.replace(at, 4, 4, '\xFF');
-        RvcDbCorridor read;
-        FieldList in(std::string_view(damaged), FilerKind::file);
-        read.dwgInFields(in); // whatever it says, it ends
-    }
-}
+TEST_F(CorridorFiling, DamagedBytesGiveAStatus) { expectDamageIsSurvived(*corridor, 3); }
 
 TEST_F(CorridorFiling, AlignmentsThatFollowAnObjectAreMarkedSo) {
     const CxDbObjectId line = drawing.add(std::make_unique<RvcDbFeatureLine>())->objectId();
