@@ -1,13 +1,11 @@
 // Rebuilding a corridor, one of its baselines or one of its regions.
 
 #include "platform/base/event_log.h"
-#include "platform/base/usage.h"
 #include "platform/framework/texts.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
 #include "platform/land/scope.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/baseline_usage.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/target_points.h"
 #include "roadway/frame/app.h"
@@ -41,59 +39,6 @@ private:
     AlignmentScope alignments_;
     RvcGlobalCacheScope targets_;
 };
-
-enum BaselineCounter {
-    onCentreLine = 6, // by the kind of the alignment
-    onOtherLine,
-    onRail,
-    onCurbReturn,
-    onOffsetLine = 11,
-    alongFeatureLines,
-    withSampledProfile,
-    withDesignedProfile,
-    allBaselines = 17,
-    withAlignment,
-    withProfile,
-    outOfDate,
-    partlyOutOfDate,
-    allRegions,
-    regionsToBuild,
-};
-
-/// What a rebuild finds, whether it builds the baseline or not.
-void countBaseline(const RvcImpCorridor::BASELINE& baseline) {
-    const auto count = [](int counter, int64_t amount = 1) { countUsage(UsageGroup::baselines, counter, amount); };
-    const auto regions = std::ssize(baseline.regions);
-    count(allBaselines);
-    count(allRegions, regions);
-    if (baseline.buildState == BuildState::outOfDate) {
-        count(outOfDate);
-        count(regionsToBuild, regions);
-    } else if (baseline.buildState == BuildState::partly) {
-        count(partlyOutOfDate);
-        count(regionsToBuild, std::ranges::count_if(baseline.regions, [](const auto& region) {
-                  return region.stations.regionState != BuildState::upToDate;
-              }));
-    }
-    if (!baseline.sourceId.isNull()) {
-        count(alongFeatureLines);
-        return;
-    }
-    if (const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read)) {
-        count(withAlignment);
-        switch (alignment->kind()) {
-        case RvcDbAlignment::centreLine: count(onCentreLine); break;
-        case RvcDbAlignment::offsetLine: count(onOffsetLine); break;
-        case RvcDbAlignment::rail: count(onRail); break;
-        case RvcDbAlignment::curbReturn: count(onCurbReturn); break;
-        case RvcDbAlignment::otherLine: count(onOtherLine); break;
-        }
-    }
-    if (const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read)) {
-        count(withProfile);
-        count(profile->flags() & RvcDbVAlignment::followsSurface ? withSampledProfile : withDesignedProfile);
-    }
-}
 
 } // namespace
 
@@ -160,7 +105,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     const ToleranceScope tolerance(rebuildTolerance);
     Crvx::ErrorStatus failure = Crvx::eOk;
     std::vector<uint32_t> built;
-    std::ranges::for_each(baselines, countBaseline);
+    std::ranges::for_each(baselines, countBaselineUsage);
     for (uint32_t i = 0; i < baselineCount() && !isCorridorStatic(); ++i)
         if (force || baselines[i].buildState != BuildState::upToDate) built.push_back(i);
     refreshLayerTargets(regionsOf(built));
