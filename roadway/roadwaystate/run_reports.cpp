@@ -3,13 +3,7 @@
 #include "platform/framework/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
-#include <tuple>
-
 RunReports::RunReports(RvcImpRoadwayState& state) : gathered_(state.reports, this) {}
-
-bool RunReports::Subject::operator<(const Subject& other) const {
-    return std::tie(subassembly, number, details) < std::tie(other.subassembly, other.number, other.details);
-}
 
 void RunReports::add(const Subject& subject, const std::string& station, const std::function<RvcEvent()>& event) {
     const auto [place, isNew] = places_.try_emplace(subject, reports_.size());

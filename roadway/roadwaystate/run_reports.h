@@ -25,7 +25,7 @@ public:
         CxDbObjectId subassembly;
         uint32_t number = 0; // of the text or the status
         std::string details;
-        bool operator<(const Subject& other) const;
+        auto operator<=>(const Subject&) const = default;
     };
     /// The event is asked for only once.
     void add(const Subject& subject, const std::string& station, const std::function<RvcEvent()>& event);
