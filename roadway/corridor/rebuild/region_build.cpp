@@ -40,12 +40,15 @@ public:
           baseline_(corridor.baselines[baseline]),
           region_(baseline_.regions[region]),
           alignment_(alignment),
-          range_{region_.stations.range.on(&alignment)},
-          transitionStations_(corridor.regionTransitionStations(baseline, region)) {}
+          span_(region_.stations.range.on(&alignment)),
+          range_{{std::max(span_.start, alignment.startStation()), std::min(span_.end, alignment.endStation())}},
+          transitionStations_(corridor.regionTransitionStations(baseline, region)) {
+        std::erase_if(transitionStations_, [&](double station) { return !range_.contains(station); });
+    }
 
     std::set<double> stations() {
         const auto profile = open<RvcDbVAlignment>(baseline_.profileId, Access::read);
-        std::set<double> stations = region_.stations.computeStations(alignment_, profile.get(), range_);
+        std::set<double> stations = region_.stations.computeStations(alignment_, profile.get(), span_);
         if (region_.stations.optionB != 0) {
             RvcTargetStationCollector collector(alignment_, range_, region_.stations, stations);
             region_.addMainTargetStations(collector);
@@ -122,8 +125,9 @@ private:
     Corridor::BASELINE& baseline_;
     Corridor::ASSEMBLY_INFO& region_;
     const RvcDbAlignment& alignment_;
-    const RegionRange range_;
-    const std::set<double> transitionStations_;
+    const StationSpan span_;  // as it is wanted
+    const RegionRange range_; // as far as the alignment goes
+    std::set<double> transitionStations_;
 };
 
 } // namespace

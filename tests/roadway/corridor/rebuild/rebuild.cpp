@@ -100,6 +100,17 @@ TEST_F(Rebuild, DropsTheResultsOfWhatIsHidden) {
     EXPECT_TRUE(region(0, 0).dataAtStation(10)->isMarked());
 }
 
+TEST_F(Rebuild, HasNoStationsBeyondTheAlignment) {
+    addBaseline();
+    RvcRegionFrequency frequency;
+    frequency.tangentFrequency = frequency.curveFrequency = 1000;
+    corridor->insertRegionWithRange(0, addAssembly(), frequency, {200, 300});
+    corridor->setBaselineAddedStations(0, {{210, "Gate"}, {250, "Culvert"}});
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{200, 210, 230}));
+    EXPECT_EQ(corridor->getBaselineAdditionalStations(0)->size(), 2u);
+}
+
 TEST_F(Rebuild, HasStationsWhereATargetTurns) {
     addRoad({addAssembly(), addAssembly()});
     const auto edge = drawing.add(std::make_unique<CxDbPolyline>());
