@@ -292,7 +292,7 @@ private:
     /// With its fields filled in; empty when it is no valid name.
     std::string acceptedName(std::string_view name) const;
     /// A copy begins with the subassemblies of its source. Those that are not being copied with it get copies here.
-    void copySharedSubassemblies(const IdMap& copies);
+    void copySharedSubassemblies(IdMap& copies);
 
     bool isLayoutOutOfDate_ = false;
 };

@@ -187,7 +187,7 @@ bool RvcDbAssembly::removeOffsetBaseline(std::string_view name, bool eraseSubass
 
 // ---- Copying
 
-void RvcDbAssembly::copySharedSubassemblies(const IdMap& copies) {
+void RvcDbAssembly::copySharedSubassemblies(IdMap& copies) {
     CxDbObjectIdArray shared = getSubassemblyIdsByGroup();
     std::erase_if(shared, [&](CxDbObjectId id) { return copies.covers(id) || !id.isAlive(); });
     if (shared.empty()) return;
@@ -201,6 +201,7 @@ void RvcDbAssembly::copySharedSubassemblies(const IdMap& copies) {
         const auto source = open<RvcDbSubassembly>(id, Access::read);
         const auto copy = open<RvcDbSubassembly>(own.find(id), Access::write);
         if (!source || !copy) continue;
+        copies.add(id, copy->objectId());
         copy->attachToAssembly(*this);
         copy->setSubassemblyName(source->subassemblyName());
     }

@@ -33,6 +33,8 @@ public:
     }
     /// It is among the objects that are cloned, perhaps later.
     bool covers(CxDbObjectId source) const { return expected_.contains(source) || clones_.contains(source); }
+    /// For a class that clones more than was asked for: who was cloned too refers to these from now on.
+    void add(CxDbObjectId source, CxDbObjectId clone) { clones_[source] = clone; }
 
 private:
     friend class Cloning;

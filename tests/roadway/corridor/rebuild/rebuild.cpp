@@ -1,5 +1,6 @@
 #include "platform/base/event_log.h"
 #include "platform/base/usage.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/polyline.h"
 #include "platform/land/feature_line.h"
 #include "platform/windows/progress.h"
@@ -98,6 +99,17 @@ TEST_F(Rebuild, DropsTheResultsOfWhatIsHidden) {
     corridor->rebuildAll(false);
     EXPECT_EQ(lines(), 1u);
     EXPECT_TRUE(region(0, 0).dataAtStation(10)->isMarked());
+}
+
+TEST_F(Rebuild, RunsTheSubassembliesOfACopiedAssembly) {
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly});
+    corridor->rebuildAll(false);
+    const auto copy = open<RvcDbCorridor>(cloneObjects({id, assembly}).find(id), Access::write);
+    copy->rebuildAll(true);
+    const Imp::ASSEMBLY_INFO& copied = copy->imp().baselines[0].regions[0];
+    EXPECT_NE(copied.assemblyId, assembly);
+    EXPECT_EQ(copied.dataAtStation(10)->getExtremePoints().right.x, 4);
 }
 
 TEST_F(Rebuild, HasNoStationsBeyondTheAlignment) {
