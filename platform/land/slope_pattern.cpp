@@ -1,7 +1,7 @@
 #include "platform/land/slope_pattern.h"
 
+#include "platform/base/display.h"
 #include "platform/base/units.h"
-#include "platform/framework/display.h"
 
 [[maybe_unused]] static const CxRxClass* const registered = registerClass(
     {"RvcDbSlopePatternStyle", "RvcDbStyle", "RVC_SLOPE_PATTERN_STYLE", 25, 0, make<RvcDbSlopePatternStyle>});
@@ -9,8 +9,8 @@
 double RvcDbSlopePatternStyle::spacing() const { return plotSize(database(), 20, 0.8); }
 
 void RvcDbSlopePatternStyle::draw(TesStreamCxGi& out, RvcSlopePatternIterator& lines) const {
-    const DisplayStyle* display = displayComponent(0, StyleView::plan);
-    if (!display || !out.isDisplayStyleVisible(*display)) return;
+    const DisplayStyle* display = shownComponent(out, *this, 0, StyleView::plan);
+    if (!display) return;
 
     const TraitsScope traits = out.pushDisplayStyle(*display);
     const double step = spacing();

@@ -70,7 +70,7 @@ void ElementDrawing::drawShapes(const RvcSubassemblyData& section) {
         for (CxGePoint3dArray& loop : loops)
             for (CxGePoint3d& point : loop)
                 point = locationOf({point.x, point.y, point.z});
-        const auto status = drawShapeWithStyle(out_, loops, normal(), style, view_, true);
+        const auto status = drawShapeWithStyle(out_, loops, normal(), style, view_);
         lacksHatch_ |= status == Crvx::eHatchFailed;
     });
 }

@@ -1,7 +1,7 @@
 #include "roadway/corridor/display/element_styles.h"
 
 #include "platform/base/attribute_definitions.h"
-#include "platform/framework/display.h"
+#include "platform/base/display.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
@@ -79,8 +79,8 @@ void RvcDbRoadwayLinkStyle::fields(FieldList& file) {
 
 void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, const PointLookup& pointAt,
                        const RvcDbRoadwayLinkStyle& style, int view) {
-    const DisplayStyle* display = style.displayComponent(0, view);
-    if (!display || !display->visible) return;
+    const DisplayStyle* display = shownComponent(out, style, 0, view);
+    if (!display) return;
 
     const TraitsScope ofStyle = out.pushDisplayStyle(*display);
     const CxDbObjectId dashed = link.has(link.dashed) ? dashedLinetype(style.database()) : CxDbObjectId();
@@ -109,7 +109,7 @@ void RvcDbRoadwayShapeStyle::createDisplayComponents() {
 
 void RvcDbRoadwayShapeStyle::createHatchComponents() {
     for (const int view : {plan, model, section, sectionFilled})
-        addHatchComponent(0, view).pattern = 3;
+        addHatchComponent(0, view).pattern = HatchStyle::solid;
 }
 
 std::string RvcDbRoadwayShapeStyle::displayComponentName(int component) const {
@@ -130,21 +130,19 @@ void RvcDbRoadwayShapeStyle::addView(int view) {
         if (view == sectionFilled && look.component == outline) addDisplayComponent(outline, view).visible = false;
     }
     if (hatchComponent(0, view)) return;
-    addHatchComponent(0, view).pattern = 3;
+    addHatchComponent(0, view).pattern = HatchStyle::solid;
     if (const HatchStyle* inPlan = hatchComponent(0, plan)) addHatchComponent(0, view) = *inPlan;
 }
 
 Crvx::ErrorStatus drawShapeWithStyle(TesStreamCxGi& out, std::span<const CxGePoint3dArray> loops,
-                                     const CxGeVector3d& normal, const RvcDbRoadwayShapeStyle& style, int view,
-                                     bool isFilled) {
+                                     const CxGeVector3d& normal, const RvcDbRoadwayShapeStyle& style, int view) {
     if (loops.empty() || loops.front().empty()) return Crvx::eOk;
     const CxGeVector3d up{0, 0, 1};
     CxGeMatrix3d::CoordSystem plane{loops.front().front(), {1, 0, 0}, {0, 1, 0}, up};
     if (const CxGeVector3d across = up.cross(normal); across.length() > CxGeContext::gTol.equalVector)
         plane = {plane.origin, across.normalized(), up, across.normalized().cross(up)};
-    const auto status = isFilled ? fillArea(out, style, view, loops, CxGeMatrix3d::fromCoordSystem(plane)) : Crvx::eOk;
-    const DisplayStyle* display = style.displayComponent(RvcDbRoadwayShapeStyle::outline, view);
-    if (display && display->visible) {
+    const auto status = fillArea(out, style, view, loops, CxGeMatrix3d::fromCoordSystem(plane));
+    if (const DisplayStyle* display = shownComponent(out, style, RvcDbRoadwayShapeStyle::outline, view)) {
         const TraitsScope ofStyle = out.pushDisplayStyle(*display);
         out.polyline(loops.front());
     }

@@ -56,5 +56,4 @@ void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, c
 /// The first loop is the boundary, the others are holes. The shape lies level, or stands upright and is seen along the
 /// normal. Only the boundary has an outline, as far as its points go. For the status see `fillArea`.
 Crvx::ErrorStatus drawShapeWithStyle(TesStreamCxGi& out, std::span<const CxGePoint3dArray> loops,
-                                     const CxGeVector3d& normal, const RvcDbRoadwayShapeStyle& style, int view,
-                                     bool isFilled);
+                                     const CxGeVector3d& normal, const RvcDbRoadwayShapeStyle& style, int view);
