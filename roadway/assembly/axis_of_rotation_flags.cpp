@@ -49,6 +49,46 @@ std::optional<TurningGroup> turningGroup(const CxDbObjectIdArray& members, Subas
     return group;
 }
 
+/// Texts for what stands against turning.
+enum Note : int32_t {
+    hasOffsets = 1482,
+    isUnsupported = 1484,
+    crownNeedsGroups = 1496,
+    crownNeedsType = 1497,
+    planarNeedsGroups = 1500,
+    dividedNeedsCrown = 1501,
+    crownedNeedsGroups = 1502,
+};
+using Notes = std::vector<int32_t>;
+
+Notes notesOnGroup(const RvcDbAssembly& assembly, const TurningGroup& group, const Subassemblies& unsupported) {
+    const auto hangsFromUnsupported = [&](const TurningPoint& point) {
+        return std::ranges::any_of(assembly.getParentChain(point.subassembly),
+                                   [&](CxDbObjectId parent) { return unsupported.contains(parent); });
+    };
+    Notes notes;
+    if (!assembly.getAssemblyData().offsetBaselines().empty()) notes.push_back(hasOffsets);
+    if (hangsFromUnsupported(group.left) || hangsFromUnsupported(group.right) ||
+        (group.crown && hangsFromUnsupported(*group.crown)))
+        notes.push_back(isUnsupported);
+    return notes;
+}
+
+/// Beside those on its group.
+Notes notesOnCrown(AssemblyType type, size_t groups) {
+    Notes notes;
+    if (groups == 1) notes.push_back(crownNeedsGroups);
+    if (type != AssemblyType::dividedCrowned) notes.push_back(crownNeedsType);
+    return notes;
+}
+
+Notes notesOnAssembly(AssemblyType type, size_t groups, bool hasCrown) {
+    if (type == AssemblyType::dividedPlanar && groups == 1) return {planarNeedsGroups};
+    if (type == AssemblyType::dividedCrowned && groups == 1) return {crownedNeedsGroups};
+    if (type == AssemblyType::dividedCrowned && groups > 1 && !hasCrown) return {dividedNeedsCrown};
+    return {};
+}
+
 class Flags {
 public:
     Flags(TesStreamCxGi& out, double height) : out_(out), height_(height) {}
@@ -59,17 +99,17 @@ public:
         out_.polyline(outline);
     }
 
-    /// As large as a flag, in the middle of one. Nothing without words.
-    void write(const CxGePoint3d& foot, int side, const std::vector<int32_t>& texts) const {
-        writeAt(foot + CxGeVector3d{side * length / 2, height_ - width() / 2, 0}, texts);
+    /// As large as a flag, in the middle of one. Nothing without notes.
+    void write(const CxGePoint3d& foot, int side, const Notes& notes) const {
+        writeAt(foot + CxGeVector3d{side * length / 2, height_ - width() / 2, 0}, notes);
     }
-    void writeAt(const CxGePoint3d& centre, const std::vector<int32_t>& texts) const {
+    void writeAt(const CxGePoint3d& centre, const Notes& notes) const {
         constexpr int32_t title = 1483;
-        if (texts.empty()) return;
+        if (notes.empty()) return;
         CxDbMText label;
         label.contents = resourceText(roadwayAppName(), title);
-        for (const int32_t text : texts)
-            label.contents += "\n" + resourceText(roadwayAppName(), text);
+        for (const int32_t note : notes)
+            label.contents += "\n" + resourceText(roadwayAppName(), note);
         label.location = centre;
         label.attachment = 5; // its middle
         label.textHeight = length / 20;
@@ -88,54 +128,31 @@ private:
 } // namespace
 
 void drawAxesOfRotation(TesStreamCxGi& out, const RvcDbAssembly& assembly, double markerSize) {
-    enum Text : int32_t {
-        hasOffsets = 1482,
-        isUnsupported = 1484,
-        crownNeedsGroups = 1496,
-        crownNeedsType = 1497,
-        planarNeedsGroups = 1500,
-        dividedNeedsCrown = 1501,
-        crownedNeedsGroups = 1502,
-    };
     Subassemblies unsupported;
-    std::map<std::string, TurningGroup> groups;
+    std::vector<TurningGroup> groups;
     const std::vector<std::string> names = assembly.getGroupNames();
     for (const std::string& name : names)
         if (const auto group = turningGroup(assembly.getGroupSubassemblyIds(name), unsupported))
-            groups.emplace(name, *group);
+            groups.push_back(*group);
 
     const AssemblyType type = assembly.assemblyType();
-    const bool hasFurtherBaselines = !assembly.getAssemblyData().offsetBaselines().empty();
-    const auto hangsFromUnsupported = [&](const TurningPoint& point) {
-        return std::ranges::any_of(assembly.getParentChain(point.subassembly),
-                                   [&](CxDbObjectId parent) { return unsupported.contains(parent); });
-    };
     const Flags flags(out, markerSize / 2);
     const TraitsScope ofFlags(out);
     out.traits.trueColor = CxCmColor::index(2);
-    bool hasCrown = false;
-    for (const auto& [name, group] : groups) {
-        const auto& [left, right, crown] = group;
-        std::vector<int32_t> texts;
-        if (hasFurtherBaselines) texts.push_back(hasOffsets);
-        if (hangsFromUnsupported(left) || hangsFromUnsupported(right) || (crown && hangsFromUnsupported(*crown)))
-            texts.push_back(isUnsupported);
-        flags.draw(left.place, 1);
-        flags.draw(right.place, -1);
-        flags.write(left.place, 1, texts);
-        flags.write(right.place, -1, texts);
-        if (!crown) continue;
-        hasCrown = true;
-        if (names.size() == 1) texts.push_back(crownNeedsGroups);
-        if (type != AssemblyType::dividedCrowned) texts.push_back(crownNeedsType);
+    for (const TurningGroup& group : groups) {
+        Notes notes = notesOnGroup(assembly, group, unsupported);
+        for (const auto& [end, side] : {std::pair(group.left, 1), {group.right, -1}}) {
+            flags.draw(end.place, side);
+            flags.write(end.place, side, notes);
+        }
+        if (!group.crown) continue;
         for (const int side : {1, -1})
-            flags.draw(crown->place, side);
-        flags.write(crown->place, 0, texts);
+            flags.draw(group.crown->place, side);
+        std::ranges::copy(notesOnCrown(type, names.size()), std::back_inserter(notes));
+        flags.write(group.crown->place, 0, notes);
     }
-
-    std::vector<int32_t> texts;
-    if (names.size() == 1 && type == AssemblyType::dividedPlanar) texts.push_back(planarNeedsGroups);
-    if (names.size() == 1 && type == AssemblyType::dividedCrowned) texts.push_back(crownedNeedsGroups);
-    if (names.size() > 1 && type == AssemblyType::dividedCrowned && !hasCrown) texts.push_back(dividedNeedsCrown);
-    flags.writeAt(assembly.location() + CxGeVector3d{0, markerSize / 4, 0}, texts);
+    const bool hasCrown =
+        std::ranges::any_of(groups, [](const TurningGroup& group) { return group.crown.has_value(); });
+    flags.writeAt(assembly.location() + CxGeVector3d{0, markerSize / 4, 0},
+                  notesOnAssembly(type, names.size(), hasCrown));
 }
