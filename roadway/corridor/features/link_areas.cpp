@@ -154,9 +154,8 @@ std::vector<LinkCodeArea> LinkCodeAreas::endStation() {
 }
 
 std::vector<LinkCodeArea> LinkCodeAreas::endRegion() {
-    to_.clear();
     std::vector<LinkCodeArea> ended = endStation();
-    from_.clear();
+    std::ranges::move(endStation(), std::back_inserter(ended)); // nothing goes on to a station without sections
     return ended;
 }
 
@@ -185,12 +184,8 @@ bool visitLinkAreas(const RvcImpCorridor::BASELINE& baseline, const std::set<std
     std::optional<uint32_t> region;
     for (SectionWalk walk(baseline); walk.nextStation();) {
         while (const PlacedSection* section = walk.nextSection()) {
-            if (region != section->region) {
-                // Both regions may have this station
-                if (!std::ranges::all_of(areas.endStation(), visit) || !std::ranges::all_of(areas.endRegion(), visit))
-                    return false;
-                region = section->region;
-            }
+            const bool isOfAnother = std::exchange(region, section->region) != section->region;
+            if (isOfAnother && !std::ranges::all_of(areas.endRegion(), visit)) return false;
             areas.addSection(*section);
         }
         if (!std::ranges::all_of(areas.endStation(), visit)) return false;

@@ -67,7 +67,7 @@ public:
     void addSection(const PlacedSection& section);
     /// That was all. Gives the areas that do not reach this station, in the order in which they began.
     std::vector<LinkCodeArea> endStation();
-    /// That was the last station. Gives all other areas.
+    /// That was the last station; it need not have ended. Gives all other areas.
     std::vector<LinkCodeArea> endRegion();
 
 private:
