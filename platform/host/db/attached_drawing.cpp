@@ -38,16 +38,19 @@ XrefStatus AttachedDrawing::xrefStatus() const {
     return isUnloaded_ ? XrefStatus::notLoaded : xrefDatabase() ? XrefStatus::resolved : XrefStatus::fileMissing;
 }
 
-CxDbObjectIdArray AttachedDrawing::entities() const {
+Opened<CxDbBlockTableRecord> AttachedDrawing::content() const {
     const CxDbDatabase* drawing = xrefDatabase();
-    if (!drawing) return {};
-    return open<CxDbBlockTableRecord>(drawing->modelSpace(), Access::read)->entities();
+    return open<CxDbBlockTableRecord>(drawing ? drawing->modelSpace() : CxDbObjectId(), Access::read);
+}
+
+CxDbObjectIdArray AttachedDrawing::entities() const {
+    const auto space = content();
+    return space ? space->entities() : CxDbObjectIdArray();
 }
 
 CxDbObjectIdArray AttachedDrawing::drawOrder() const {
-    const CxDbDatabase* drawing = xrefDatabase();
-    if (!drawing) return {};
-    return open<CxDbBlockTableRecord>(drawing->modelSpace(), Access::read)->drawOrder();
+    const auto space = content();
+    return space ? space->drawOrder() : CxDbObjectIdArray();
 }
 
 void AttachedDrawing::forget() {

@@ -35,6 +35,8 @@ private:
     friend Crvx::ErrorStatus reloadDrawing(CxDbObjectId);
 
     std::unique_ptr<CxDbDatabase> read() const;
+    /// Its model space; not open while there is none.
+    Opened<CxDbBlockTableRecord> content() const;
     /// What was read is not valid any more.
     void forget();
     void setUnloaded(bool unloaded);
