@@ -5,6 +5,7 @@
 #include "platform/base/references.h"
 #include "platform/base/services.h"
 #include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
@@ -16,6 +17,19 @@ using Imp = RvcImpCorridor;
 using Baseline = Imp::BASELINE;
 using Region = Imp::ASSEMBLY_INFO;
 using Offset = Imp::OFFSET_BASELINE_INFO;
+
+// ---- Of a drawing
+
+CxDbObjectIdArray RvcDbCorridor::getAllCorridorIds(CxDbDatabase* database) {
+    return objectsOf<RvcDbCorridor>(database);
+}
+
+CxDbObjectId RvcDbCorridor::findCorridorByName(std::string_view name) {
+    for (const CxDbObjectId id : getAllCorridorIds())
+        if (const auto corridor = open<RvcDbCorridor>(id, Access::read); corridor && corridor->name() == name)
+            return id;
+    return {};
+}
 
 // ---- The corridor
 

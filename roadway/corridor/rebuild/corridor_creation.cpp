@@ -54,14 +54,3 @@ CxDbObjectId RvcCorridorCreationRecord::execute() const {
     corridor->setName(name);
     return corridor->objectId();
 }
-
-CxDbObjectIdArray RvcDbCorridor::getAllCorridorIds(CxDbDatabase* database) {
-    return objectsOf<RvcDbCorridor>(database);
-}
-
-CxDbObjectId RvcDbCorridor::findCorridorByName(std::string_view name) {
-    for (const CxDbObjectId id : getAllCorridorIds())
-        if (const auto corridor = open<RvcDbCorridor>(id, Access::read); corridor && corridor->name() == name)
-            return id;
-    return {};
-}
