@@ -97,8 +97,11 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     if (const auto status = RvcImpEnt::erased(erasing)) return status;
     eraseSurfaces(erasing);
-    for (uint32_t i = 0; i < baselineCount() && !erasing; ++i)
-        markBaselineOutOfDate(i); // nobody told it what has changed meanwhile
+    if (!erasing) { // nobody told it what has changed meanwhile
+        for (uint32_t i = 0; i < baselineCount(); ++i)
+            markBaselineOutOfDate(i);
+        if (rebuildAutomatic && CommandScope::isRunning()) owningCorridor()->markForRebuild();
+    }
     if (stationReferenceKind != StationReferenceKind::geometryLocations) return Crvx::eOk;
     if (!erasing) record(ChangeCode::stationReferenceKind, {});
     for (BASELINE& baseline : baselines)

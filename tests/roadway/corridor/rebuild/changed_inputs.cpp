@@ -167,6 +167,18 @@ TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
     EXPECT_EQ(marks(), "0(000)0(0)");
 }
 
+TEST_F(ChangedInputs, AreTakenOverByACorridorThatComesBack) {
+    edit<RvcDbCorridor>(id, [](auto& corridor) { corridor.setRebuildAutomatic(true), corridor.erase(); });
+    edit<RvcDbVAlignment>(road.profile, [](auto& profile) { profile.setPoints({{0, 20}, {230, 20}}); });
+    Lane::runs = 0;
+    {
+        const CommandScope command(drawing, "OOPS");
+        open<RvcDbCorridor>(id, Access::write, {.acceptErased = true})->erase(false);
+    }
+    EXPECT_GT(Lane::runs, 0);
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+}
+
 TEST_F(ChangedInputs, OfACorridorThatFollowsThemIncludeItsOwnSettings) {
     open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
     drawing.undo().clear();
