@@ -8,9 +8,14 @@
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/frame/corridor_settings.h"
 
+#include <algorithm>
+
 void RvcImpCorridor::updateFeatureLineCodeMap() {
     const std::set<std::string> used = getCodesUsed(ElementKind::point);
-    std::erase_if(featureLineCodes, [&](const auto& entry) { return !used.contains(entry.first); });
+    const auto isGone = [&](const auto& entry) { return !used.contains(entry.first); };
+    if (std::ranges::any_of(featureLineCodes, isGone))
+        record(ChangeCode::featureLineCodeStyle, {}); // with all settings
+    std::erase_if(featureLineCodes, isGone);
 
     CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
     const auto defaultLineStyle = [&] {

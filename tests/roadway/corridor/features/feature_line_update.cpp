@@ -175,4 +175,20 @@ TEST_F(FeatureLines, LookAndArePaidAsTheirCodeSetSays) {
     EXPECT_TRUE(corridor->getCodeStyleIds(ElementKind::link).empty());     // no link has a code
 }
 
+TEST_F(FeatureLines, SettingsOfACodeComeBackWithIt) {
+    addBaseline({{0, 100}});
+    addResult(0, 50, 3, "Edge");
+    model.updateFeatureLineCodeMap();
+    corridor->setCodePayItems("Edge", {{"608-01"}});
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "ERASE");
+        corridor->deleteBaseline(0);
+        corridor->rebuildAll(false);
+    }
+    EXPECT_TRUE(model.featureLineCodes.empty());
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(model.featureLineCodes.at("Edge").payItems, (std::vector<RvcPayItemId>{{"608-01"}}));
+}
+
 } // namespace
