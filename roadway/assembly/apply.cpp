@@ -8,6 +8,7 @@
 #include "platform/land/profile.h"
 #include "roadway/assembly/assembly_run.h"
 #include "roadway/assembly/axis_of_rotation.h"
+#include "roadway/frame/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
 #include <algorithm>
@@ -149,11 +150,10 @@ private:
             const std::string station = alignment_ ? alignment_->stationText(request_.station, 0.01) : "";
             const std::string corridor =
                 context_.corridorId.isNull() ? context_.corridorName : nameOf(context_.corridorId);
-            const std::string place =
-                formatText(resourceText("RvcRoadway130", 1481), station, nameOf(request_.alignmentId), corridor);
+            const std::string place = formatText(roadwayText(1481), station, nameOf(request_.alignmentId), corridor);
             return RvcEvent{.kind = RvcEvent::warning,
-                            .source = resourceText("RvcRoadway130", 1366),
-                            .message = formatText(resourceText("RvcRoadway130", text), place, what)};
+                            .source = roadwayText(corridorModeling),
+                            .message = formatText(roadwayText(text), place, what)};
         });
     }
 

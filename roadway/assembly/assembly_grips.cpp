@@ -1,9 +1,8 @@
 // The points by which users move an assembly and its baselines.
 #include "platform/base/label_properties.h"
-#include "platform/framework/texts.h"
 #include "platform/host/db/open.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 #include <cmath>
 
@@ -25,7 +24,7 @@ public:
         if (assembly) assembly->setInsertionGripMovesBaseline(!movesBaseline_);
         return assembly.status();
     }
-    std::string tooltip() const override { return resourceText(roadwayAppName(), movesBaseline_ ? 1464 : 1465); }
+    std::string tooltip() const override { return roadwayText(movesBaseline_ ? 1464 : 1465); }
 
 private:
     bool movesBaseline_;

@@ -5,11 +5,10 @@
 #include "platform/base/marker_style.h"
 #include "platform/base/units.h"
 #include "platform/framework/reference_audit.h"
-#include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/windows/guid.h"
 #include "roadway/assembly/attribute_ids.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 #include <algorithm>
 #include <array>
@@ -50,8 +49,7 @@ const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
 
 std::string RvcDbAssemblyStyle::displayComponentName(int component) const {
     constexpr int32_t firstName = 1371;
-    return component >= 0 && component < std::ssize(markers) ? resourceText(roadwayAppName(), firstName + component)
-                                                             : std::string();
+    return component >= 0 && component < std::ssize(markers) ? roadwayText(firstName + component) : std::string();
 }
 
 CxDbObjectId RvcDbAssemblyStyle::markerStyle(size_t component) const {

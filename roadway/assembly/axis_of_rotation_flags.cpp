@@ -1,8 +1,7 @@
 // Where the parts of a road can turn about an axis of their own, and what stands against it.
-#include "platform/framework/texts.h"
 #include "platform/host/db/text.h"
 #include "roadway/assembly/assembly_drawing.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -107,9 +106,9 @@ public:
         constexpr int32_t title = 1483;
         if (notes.empty()) return;
         CxDbMText label;
-        label.contents = resourceText(roadwayAppName(), title);
+        label.contents = roadwayText(title);
         for (const int32_t note : notes)
-            label.contents += "\n" + resourceText(roadwayAppName(), note);
+            label.contents += "\n" + roadwayText(note);
         label.location = centre;
         label.attachment = 5; // its middle
         label.textHeight = length / 20;

@@ -10,6 +10,7 @@
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 #include <algorithm>
 
@@ -102,9 +103,8 @@ Crvx::ErrorStatus RvcImpIntersection::erased(bool erasing) {
 }
 
 void RvcImpIntersection::list() const {
-    const auto text = [](int32_t number) { return resourceText(roadwayAppName(), number); };
     const auto print = [&](int32_t number, const std::string& value) {
-        cxutPrintf("%s\n", formatText(text(number), value).c_str());
+        cxutPrintf("%s\n", formatText(roadwayText(number), value).c_str());
     };
     const auto* intersection = dynamic_cast<const RvcDbIntersection*>(entity());
     if (!intersection) return;
@@ -116,7 +116,7 @@ void RvcImpIntersection::list() const {
         const auto alignment = open<RvcDbAlignment>(road.alignmentId, Access::read);
         if (!alignment) continue;
         print(1400, alignment->name());
-        print(1402, text(road.kind == RoadKind::side ? 1405 : 1399));
+        print(1402, roadwayText(road.kind == RoadKind::side ? 1405 : 1399));
         print(1401, alignment->stationText(road.station, 0.01));
     }
 }

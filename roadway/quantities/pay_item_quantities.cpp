@@ -6,7 +6,7 @@
 #include "roadway/corridor/features/link_areas.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/rebuild/station_run.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 namespace {
 
@@ -24,7 +24,7 @@ public:
 
     PayItemQuantities run() {
         const bool byLength = found_.measure == PayItemMeasure::length;
-        description_ = resourceText(roadwayAppName(), byLength ? 1440 : 1439);
+        description_ = roadwayText(byLength ? 1440 : 1439);
         for (uint32_t i = 0; i < corridor_.baselineCount(); ++i) {
             const Corridor::BASELINE& baseline = corridor_.baselines[i];
             if (!query_.alignment.isNull() && baseline.alignmentId != query_.alignment) continue;

@@ -6,6 +6,7 @@
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
 #include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -27,7 +28,7 @@ std::string joined(std::string first, std::string_view between, const std::strin
 std::string shortText(const Status& status) {
     const std::string code = getRoadwayErrorMessage(status.code);
     const std::string text = status.message.empty() ? code : code + " [" + status.message + "]";
-    return text.empty() ? "" : formatText(resourceText("RvcRoadway130", 1369), text, status.detail);
+    return text.empty() ? "" : formatText(roadwayText(1369), text, status.detail);
 }
 
 /// With the place in the corridor.
@@ -40,7 +41,7 @@ std::string longText(const Status& status, const RvcDbRoadwayState& state) {
 
     const auto subassembly = open<RvcDbSubassembly>(context.subassemblyId, Access::read);
     const bool isDotNet = subassembly && subassembly->codeKind() == SubassemblyCodeKind::dotNet;
-    return formatText(resourceText("RvcRoadway130", isDotNet ? ofDotNetCode : ofOtherCode), state.stationText(),
+    return formatText(roadwayText(isDotNet ? ofDotNetCode : ofOtherCode), state.stationText(),
                       joined(getRoadwayErrorMessage(status.code), "\r\n", status.message),
                       formatted(context.offset, attr::offset), formatted(context.elevation, attr::surfaceElevation),
                       objectName(context.corridorId, context.corridorName), objectName(context.baselineAlignmentId),
@@ -57,7 +58,7 @@ void RvcDbRoadwayState::logEvent(const RvcSubassemblyRunStatus& status) {
     if (!status.reported) return;
 
     report({imp().context.subassemblyId, status.code, status.message + "\n" + status.detail}, [&] {
-        RvcEvent event{RvcEvent::information, resourceText("RvcRoadway130", 1366)};
+        RvcEvent event{RvcEvent::information, roadwayText(corridorModeling)};
         if (status.severity == 2) event.kind = RvcEvent::warning;
         if (status.severity == 3) event.kind = RvcEvent::error;
         event.message = imp().runMode == RunMode::layout ? shortText(status) : longText(status, *this);

@@ -1,6 +1,7 @@
 #include "roadway/roadwaystate/run_reports.h"
 
 #include "platform/framework/texts.h"
+#include "roadway/frame/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
 RunReports::RunReports(RvcImpRoadwayState& state) : gathered_(state.reports, this) {}
@@ -15,8 +16,8 @@ void RunReports::add(const Subject& subject, const std::string& station, const s
 void RunReports::post(CxDbDatabase* drawing) {
     for (Report& report : reports_) {
         if (report.stations > 1)
-            report.event.message = formatText(resourceText("RvcRoadway130", 1829), report.event.message,
-                                              report.lastStation, report.stations);
+            report.event.message =
+                formatText(roadwayText(1829), report.event.message, report.lastStation, report.stations);
         postEvent(std::move(report.event), drawing);
     }
     reports_.clear();

@@ -1,7 +1,7 @@
 // The annotations of subassemblies whose layout shows only where they begin.
 #include "platform/framework/texts.h"
 #include "platform/host/db/text.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 #include "roadway/subassembly/subassembly_drawing.h"
 
 #include <cmath>
@@ -24,7 +24,7 @@ public:
     void drawArrow(const CxGePoint3d& start, int32_t number) const {
         const CxGeVector3d shaft = outwards(2);
         stream_.line(start, start + shaft);
-        const CxGePoint3d end = write(start + outwards(2.5), resourceText(roadwayAppName(), number));
+        const CxGePoint3d end = write(start + outwards(2.5), roadwayText(number));
         stream_.line(end, end + shaft);
         drawSchemeCircle(stream_, end + shaft);
     }
@@ -32,7 +32,7 @@ public:
     void drawSlopeArrow(const CxGePoint3d& start, double rise, int32_t number) const {
         const CxGeVector3d shaft = outwards(2, rise);
         stream_.line(start, start + shaft);
-        const CxGePoint3d end = write(start + shaft + shaft.normalized() * 0.5, resourceText(roadwayAppName(), number),
+        const CxGePoint3d end = write(start + shaft + shaft.normalized() * 0.5, roadwayText(number),
                                       side_ * std::copysign(std::numbers::pi / 4, rise));
         stream_.line(end, end + shaft);
         drawSchemeCircle(stream_, end + shaft);
@@ -58,7 +58,7 @@ public:
             stream_.polyline(branch);
             drawSchemeCircle(stream_, branch.back());
         }
-        write(start + outwards(4, -0.5), resourceText(roadwayAppName(), in));
+        write(start + outwards(4, -0.5), roadwayText(in));
         write(start + outwards(4, 0.5), subassembly_.getLocalName());
     }
 

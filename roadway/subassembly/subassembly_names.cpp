@@ -1,9 +1,9 @@
 // Names of subassemblies, and finding subassemblies by name.
 #include "platform/base/name_templates.h"
 #include "platform/framework/names.h"
-#include "platform/framework/texts.h"
 #include "platform/land/entity.h"
 #include "roadway/frame/numbered_name.h"
+#include "roadway/frame/texts.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <unordered_set>
@@ -37,7 +37,7 @@ std::optional<std::string> RvcDbSubassembly::makeUniqueName(std::string_view nam
     std::erase(wanted, '?');
     if (!isValidName(wanted)) {
         if (!subassemblyName().empty()) return {};
-        wanted = resourceText("RvcRoadway130", 1436);
+        wanted = roadwayText(1436);
     }
     if (imp().nameNumberingOff || !imp().assemblyId.isNull()) return wanted;
     const std::unordered_set<std::string> taken = otherNames(*this);

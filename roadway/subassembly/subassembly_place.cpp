@@ -1,8 +1,8 @@
 // Where a subassembly stands: alone or in its assembly, and on which side of the road.
-#include "platform/framework/texts.h"
 #include "platform/land/entity.h"
 #include "platform/math/fuzzy.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/frame/texts.h"
 #include "roadway/subassembly/subassembly.h"
 
 CxDbObjectId RvcDbSubassembly::assemblyId() const {
@@ -76,9 +76,9 @@ bool RvcDbSubassembly::setSide(SubassemblySide side) { return setIntParam("Side"
 
 std::string RvcDbSubassembly::sideName(SubassemblySide side) {
     switch (side) {
-    case SubassemblySide::right: return resourceText("RvcRoadway130", 1801);
-    case SubassemblySide::left: return resourceText("RvcRoadway130", 1803);
-    case SubassemblySide::undetermined: return resourceText("RvcRoadway130", 1802);
+    case SubassemblySide::right: return roadwayText(1801);
+    case SubassemblySide::left: return roadwayText(1803);
+    case SubassemblySide::undetermined: return roadwayText(1802);
     }
     return {};
 }

@@ -1,11 +1,10 @@
 #include "roadway/corridor/display/corridor_drawing.h"
 
-#include "platform/framework/texts.h"
 #include "platform/host/db/command_line.h"
 #include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/frame/app.h"
 #include "roadway/frame/draw_hooks.h"
+#include "roadway/frame/texts.h"
 
 using Data = RvcDispRepTDataCorridor;
 
@@ -34,6 +33,6 @@ void RvcDbViewCorridor::drawPrepared(Data& data, RvcDbCorridor& corridor) {
     drawFeatureLines(data);
     drawSlopePatterns(data);
     drawRegions(data);
-    if (data.lacksHatch) cxutPrintf("%s\n", resourceText(roadwayAppName(), hatchFailed).c_str());
+    if (data.lacksHatch) cxutPrintf("%s\n", roadwayText(hatchFailed).c_str());
     corridorDrawHooks().call(corridor, *data.stream);
 }

@@ -2,11 +2,10 @@
 
 #include "platform/base/attribute_definitions.h"
 #include "platform/base/display.h"
-#include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
 #include "roadway/corridor/display/area_fill.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 namespace {
 
@@ -22,8 +21,6 @@ const AttributeDefinition definitions[] = {
     {.id = rightSwathWidth, .name = "CorridorStyleRightSwathWidth", .displayName = {1089}, .kind = ValueKind::distance},
 };
 const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
-
-std::string text(int32_t number) { return resourceText(roadwayAppName(), number); }
 
 CxDbObjectId dashedLinetype(CxDbDatabase* database) {
     const auto linetypes = open<ObjectDictionary>(database ? database->linetypes() : CxDbObjectId(), Access::read);
@@ -57,7 +54,7 @@ void RvcDbCorridorStyle::createDisplayComponents() {
 
 std::string RvcDbCorridorStyle::displayComponentName(int component) const {
     constexpr int32_t names[] = {1377, 1379, 1378, 1376};
-    return component >= 0 && component < std::ssize(names) ? text(names[component]) : std::string();
+    return component >= 0 && component < std::ssize(names) ? roadwayText(names[component]) : std::string();
 }
 
 // ---- Links
@@ -67,7 +64,7 @@ void RvcDbRoadwayLinkStyle::createDisplayComponents() {
 }
 
 std::string RvcDbRoadwayLinkStyle::displayComponentName(int component) const {
-    return component == 0 ? text(60110) : std::string();
+    return component == 0 ? roadwayText(60110) : std::string();
 }
 
 void RvcDbRoadwayLinkStyle::fields(FieldList& file) {
@@ -113,7 +110,7 @@ void RvcDbRoadwayShapeStyle::createHatchComponents() {
 }
 
 std::string RvcDbRoadwayShapeStyle::displayComponentName(int component) const {
-    return component == outline ? text(60111) : component == fill ? text(60112) : std::string();
+    return component == outline ? roadwayText(60111) : component == fill ? roadwayText(60112) : std::string();
 }
 
 std::string RvcDbRoadwayShapeStyle::hatchComponentName(int component) const {

@@ -1,12 +1,12 @@
 #include "roadway/corridor/display/roadway_style.h"
 
 #include "platform/base/attribute_ids.h"
-#include "platform/framework/texts.h"
 #include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 bool RvcRoadwayStyle::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     if (attribute.id() != attr::styleType) return RvcDbStyle::getAttribute(attribute, context);
-    attribute = RvcAttribute(attr::styleType, resourceText(roadwayAppName(), typeText_));
+    attribute = RvcAttribute(attr::styleType, roadwayText(typeText_));
     return true;
 }
 

@@ -7,7 +7,7 @@
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/features/section_walk.h"
 #include "roadway/corridor/features/surface_definitions.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 #include <algorithm>
 
@@ -136,13 +136,11 @@ private:
 };
 
 void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& crossing, CxDbDatabase* drawing) {
-    const std::string module = roadwayAppName();
-    postEvent(
-        {.kind = RvcEvent::error,
-         .source = resourceText(module, 1366),
-         .message = formatText(resourceText(module, 1301), static_cast<uint32_t>(mask), surface),
-         .place = EventPlace{.zoom = true, .text = resourceText(module, 1467), .minimum = {crossing.x, crossing.y, 0}}},
-        drawing);
+    postEvent({.kind = RvcEvent::error,
+               .source = roadwayText(corridorModeling),
+               .message = formatText(roadwayText(1301), static_cast<uint32_t>(mask), surface),
+               .place = EventPlace{.zoom = true, .text = roadwayText(1467), .minimum = {crossing.x, crossing.y, 0}}},
+              drawing);
 }
 
 } // namespace

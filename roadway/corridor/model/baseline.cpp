@@ -2,7 +2,7 @@
 
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 #include <bit>
 
@@ -102,7 +102,7 @@ void Baseline::fields(FieldList& file, StationReferenceKind kind, bool partial, 
         for (Region& region : regions)
             if (region.stations.regionState == BuildState::upToDate) region.updateFingerprints(*this);
     file.valueSince(544, featureLinesPending, true);
-    file.valueSince(602, name, formatText(resourceText(roadwayAppName(), 1298), number));
+    file.valueSince(602, name, formatText(roadwayText(1298), number));
     file.valueSince(746, guid, Guid());
     fileAddedStations(file, partial);
     if (file.kind() == FilerKind::undo) file.value(builds);
@@ -121,7 +121,7 @@ void Baseline::fileRegions(FieldList& file, StationReferenceKind kind, bool part
     for (uint32_t i = 0; i < count && file; ++i) {
         Region& region = regions.emplace_back(kind, CxDbObjectId(), CxDbObjectId());
         region.fields(file, kind, partial);
-        if (file.version() < 408) region.name = formatText(resourceText(roadwayAppName(), 1307), i + 1);
+        if (file.version() < 408) region.name = formatText(roadwayText(1307), i + 1);
         if (alignment) region.trimToAlignment(*alignment);
     }
 }

@@ -2,11 +2,10 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/base/name_templates.h"
-#include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 using Settings = RvcRegionSettingsRecord;
 
@@ -123,7 +122,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     corridor->setRegionEndStation(b, old, station, false);
     // What the user has split is his own: the intersection will not find it again.
     if (corridor->isRegionFromIntersection(b, old)) corridor->setRegionGuid(b, old, Guid::create());
-    const std::string name = *corridor->regionName(b, old) + " " + resourceText(roadwayAppName(), 1508);
+    const std::string name = *corridor->regionName(b, old) + " " + roadwayText(1508);
     const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
     if (*made <= old) ++old;
     applyRegionSettings(id, b, *made, *settings);

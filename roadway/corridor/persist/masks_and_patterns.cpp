@@ -1,9 +1,8 @@
 // Changing what cuts the surfaces of a corridor, and the patterns on its slopes.
 
-#include "platform/framework/texts.h"
 #include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 #include <algorithm>
 
@@ -184,7 +183,7 @@ bool RvcDbCorridor::addPickedFeatureLineToMask(std::string_view surface, uint32_
 std::string RvcDbCorridor::surfaceMaskDescription(std::string_view surface, uint32_t index) const {
     const Mask* mask = surfaceMaskAt(surface, index);
     if (!mask) return {};
-    if (!mask->followsLines()) return resourceText(roadwayAppName(), mask->flags & Mask::isPolygon ? 1303 : 1304);
+    if (!mask->followsLines()) return roadwayText(mask->flags & Mask::isPolygon ? 1303 : 1304);
     std::string text;
     for (const RvcFeatureLineReference& line : mask->references) {
         const std::string name = line.address.code + "(" + std::to_string(line.address.line) + ")";

@@ -10,7 +10,7 @@
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/rebuild/target_parameters.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 using Reach = TesObjectReference::Reach;
 using TargetPlace = RvcImpCorridor::TargetPlace;
@@ -87,11 +87,10 @@ bool RvcImpCorridor::storeTargetChecksums() {
 void RvcImpCorridor::warnOfTargets(int32_t text) const {
     const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor) return;
-    const std::string module = roadwayAppName();
-    std::string message = formatText(resourceText(module, text), corridor->name());
+    std::string message = formatText(roadwayText(text), corridor->name());
     const auto& log = eventLog(database());
     if (!log.empty() && log.back().message == message) return; // said when the change came, and again by the rebuild
-    postEvent({.kind = RvcEvent::warning, .source = resourceText(module, 1366), .message = std::move(message)},
+    postEvent({.kind = RvcEvent::warning, .source = roadwayText(corridorModeling), .message = std::move(message)},
               database());
 }
 

@@ -8,7 +8,7 @@
 #include "roadway/corridor/rebuild/baseline_usage.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/target_points.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/run_status.h"
 
@@ -63,10 +63,9 @@ void RvcImpCorridor::settle() {
 
 void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const {
     const RvcDbCorridor* owner = owningCorridor();
-    const std::string module = roadwayAppName();
     postEvent({.kind = RvcEvent::error,
-               .source = resourceText(module, 1366),
-               .message = formatText(resourceText(module, text), name, owner ? owner->name() : "")},
+               .source = roadwayText(corridorModeling),
+               .message = formatText(roadwayText(text), name, owner ? owner->name() : "")},
               database());
 }
 

@@ -9,7 +9,7 @@
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/station_sets.h"
 #include "roadway/corridor/rebuild/target_stations.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/transitions/transition.h"
 
@@ -76,7 +76,7 @@ public:
         RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(assembly.database());
         for (int pass = 0; pass < mostPasses; ++pass) {
             RunReports reports(state.imp());
-            const RvcProgress progress(resourceText(roadwayAppName(), 1411), stations.size());
+            const RvcProgress progress(roadwayText(1411), stations.size());
             RvcSubassemblyRunStatus ofPass;
             size_t k = 0;
             for (const double station : stations) {

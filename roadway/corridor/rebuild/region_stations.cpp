@@ -7,7 +7,7 @@
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/rebuild/station_sets.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 
 #include <algorithm>
 
@@ -16,13 +16,12 @@ namespace {
 /// The text names two stations of the alignment, then that; `at` is shown to the user.
 void warn(int32_t text, const RvcDbAlignment& alignment, double first, double second, double at) {
     constexpr double decimals = 0.01;
-    const std::string module = roadwayAppName();
     postEvent({.kind = RvcEvent::warning,
-               .source = resourceText(module, 1366),
-               .message = formatText(resourceText(module, text), alignment.stationText(first, decimals),
+               .source = roadwayText(corridorModeling),
+               .message = formatText(roadwayText(text), alignment.stationText(first, decimals),
                                      alignment.stationText(second, decimals), alignment.name()),
                .place = EventPlace{.zoom = true,
-                                   .text = resourceText(module, 1467),
+                                   .text = roadwayText(1467),
                                    .minimum = alignment.pointAt(at).value_or(CxGePoint3d())}},
               alignment.database());
 }

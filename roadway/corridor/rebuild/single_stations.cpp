@@ -1,13 +1,12 @@
 // Applying assemblies at single stations, apart from a rebuild.
 
-#include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/windows/progress.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/target_points.h"
-#include "roadway/frame/app.h"
+#include "roadway/frame/texts.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/subassembly/run/run_status.h"
 
@@ -132,7 +131,7 @@ uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from,
     std::set<double> stations = source ? *baselineStations(baseline) : std::set<double>();
     std::erase_if(stations, [&](double each) { return each < range.start || each > range.end || each == from; });
 
-    const RvcProgress progress(resourceText(roadwayAppName(), 1411), rebuild ? stations.size() : 0);
+    const RvcProgress progress(roadwayText(1411), rebuild ? stations.size() : 0);
     uint32_t copied = 0;
     for (const double station : stations) {
         const auto region = regionIndexAtStation(baseline, station);

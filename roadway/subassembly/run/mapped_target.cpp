@@ -2,11 +2,11 @@
 
 #include "platform/base/entity.h"
 #include "platform/base/services.h"
-#include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/land/pipe_network.h"
 #include "platform/land/profile.h"
 #include "platform/windows/filename.h"
+#include "roadway/frame/texts.h"
 
 #include <algorithm>
 
@@ -35,7 +35,7 @@ constexpr TargetClass targetClasses[] = {
 std::string placeOf(const TesObjectReference& reference) {
     constexpr int32_t object = 1523;
     const CxDbObjectId id = reference.id();
-    return RvcFilename(id.database()->fileName()).name() + "|" + resourceText("RvcRoadway130", object) + "-" +
+    return RvcFilename(id.database()->fileName()).name() + "|" + roadwayText(object) + "-" +
            id.handle().getIntoAsciiBuffer();
 }
 

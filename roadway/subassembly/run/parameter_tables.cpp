@@ -8,14 +8,13 @@
 #include "platform/land/profile.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/frame/texts.h"
 #include "roadway/subassembly/run/mapped_target.h"
 #include "roadway/subassembly/run/run_code.h"
 
 namespace {
 
 using Request = RvcSubassemblyMetadataRequest;
-
-constexpr std::string_view texts = "RvcRoadway130";
 
 /// The object, or the only one of a list.
 TesObjectReference targetOf(const RvcVantrelParamValue& value) {
@@ -30,7 +29,7 @@ std::string targetText(const RvcVantrelParamValue& value) {
     constexpr int32_t emptyList = 1418, several = 1466;
     if (RvcLogicalNameMappedTarget target{targetOf(value)}; target.refresh()) return target.displayName;
     const auto* list = value.getIf<std::vector<TesObjectReference>>();
-    return resourceText(texts, !list ? textOfNoTarget : list->empty() ? emptyList : several);
+    return roadwayText(!list ? textOfNoTarget : list->empty() ? emptyList : several);
 }
 
 /// What the rows of one subassembly have in common.
@@ -85,7 +84,7 @@ void addLogicalNames(RvcParameterTable& table, const RvcParameterData& pattern, 
         row.baselineIndex = place.baseline;
         row.regionIndex = place.region;
         row.value = RvcVantrelParamValue(*typeOf(*kind));
-        row.targetText = resourceText(texts, textOfNoTarget);
+        row.targetText = roadwayText(textOfNoTarget);
         if (const auto* target = targets ? targets->findParam(name, *kind) : nullptr) row.takeTargets(*target);
     }
 }
@@ -124,8 +123,8 @@ template <class Collect> bool collectAll(CxDbObjectId assemblyId, Collect collec
         answered = subassembly && collect(*subassembly);
         if (answered) continue;
         const std::string name = subassembly ? subassembly->subassemblyName() : "";
-        postEvent({RvcEvent::error, formatText(resourceText(texts, eventSource), assembly->name()),
-                   formatText(resourceText(texts, eventText), name)},
+        postEvent({RvcEvent::error, formatText(roadwayText(eventSource), assembly->name()),
+                   formatText(roadwayText(eventText), name)},
                   assembly->database());
     }
     return answered;
