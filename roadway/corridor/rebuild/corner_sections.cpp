@@ -149,7 +149,7 @@ void Corridor::refreshStationRecords(uint32_t index) const {
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
     if (!alignment || !state) return;
-    const RunReports unheard(state->imp()); // of sections that are only measured
+    RunReports reports(state->imp()); // sections are measured several times
     StationRecords::mapped_type records, singles;
     RvcImpGetMaxMinOffsetAtStation corridor(*this);
     for (const auto& [station, corners] : cornerRecords(*alignment, corridor, index))
@@ -180,6 +180,7 @@ void Corridor::refreshStationRecords(uint32_t index) const {
     };
     store(stationRecords, records);
     store(singleStationRecords, singles);
+    reports.post(database());
 }
 
 void Corridor::completeStationRecords() const {
