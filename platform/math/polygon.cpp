@@ -193,6 +193,14 @@ double RvcGeUtils::polygonArea(std::span<const CxGePoint3d> points, bool inOwnPl
     return (inOwnPlane ? twice.length() : twice.z) / 2;
 }
 
+CxGePoint2dArray RvcGeUtils::inPlan(std::span<const CxGePoint3d> points) {
+    CxGePoint2dArray plan;
+    plan.reserve(points.size());
+    for (const CxGePoint3d& point : points)
+        plan.push_back(point.inPlan());
+    return plan;
+}
+
 CxGePoint2d RvcGeUtils::polygonCentroid(std::span<const CxGePoint2d> points) {
     if (points.empty()) return {};
     // Relative to the first point: far from the origin nothing is lost.

@@ -10,6 +10,9 @@
 
 namespace RvcGeUtils {
 
+/// For those of these functions that ask for plan points.
+CxGePoint2dArray inPlan(std::span<const CxGePoint3d> points);
+
 /// In the points' own plane: never negative. In plan: positive when the points run counter-clockwise.
 double polygonArea(std::span<const CxGePoint3d> points, bool inOwnPlane);
 

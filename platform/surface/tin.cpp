@@ -6,19 +6,8 @@
 
 #include <algorithm>
 
-namespace {
-
-CxGePoint2dArray inPlan(std::span<const CxGePoint3d> points) {
-    CxGePoint2dArray plan;
-    for (const auto& point : points)
-        plan.push_back(point.inPlan());
-    return plan;
-}
-
-} // namespace
-
 bool RvcSurface::addBoundary(std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type) {
-    if (polygon.size() < 3 || !RvcGeUtils::isSimplePolygon(inPlan(polygon))) return false;
+    if (polygon.size() < 3 || !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon))) return false;
     boundaries_.push_back({std::move(polygon), type});
     built_.reset();
     return true;
@@ -50,7 +39,7 @@ RvcSurfaceTin::RvcSurfaceTin(std::string name, std::string description)
       description(std::move(description)) {}
 
 void RvcSurfaceTin::addPointArray(std::span<const CxGePoint3d> points) {
-    const auto clip = inPlan(clip_);
+    const auto clip = RvcGeUtils::inPlan(clip_);
     for (const auto& point : points)
         if (isInRange(point) && (clip.empty() || RvcGeUtils::isInPolygon(point.inPlan(), clip)))
             points_.push_back(point);
@@ -61,7 +50,7 @@ void RvcSurfaceTin::addBreakline(std::span<const CxGePoint3d> points) {
     std::vector<CxGePoint3d> line;
     std::ranges::copy_if(points, std::back_inserter(line), [&](const auto& point) { return isInRange(point); });
     std::vector<CxGePoint3dArray> pieces{line};
-    if (!clip_.empty()) pieces = RvcGeUtils::clipPolyline(inPlan(clip_), line);
+    if (!clip_.empty()) pieces = RvcGeUtils::clipPolyline(RvcGeUtils::inPlan(clip_), line);
     for (const auto& piece : pieces) {
         if (piece.size() < 2) continue;
         breaklines_.push_back({static_cast<uint32_t>(points_.size()), static_cast<uint32_t>(piece.size())});
@@ -86,7 +75,7 @@ TriangleMesh RvcSurfaceTin::triangulate() const {
 
     std::vector<CxGePoint2dArray> polygons;
     for (const auto& boundary : boundaries_)
-        polygons.push_back(inPlan(boundary.polygon));
+        polygons.push_back(RvcGeUtils::inPlan(boundary.polygon));
     builder.cut(mesh, polygons);
     builder.deleteHidden([&](const CxGePoint2d& place) {
         bool isVisible = true;

@@ -103,10 +103,7 @@ private:
         for (const LinkCodeArea& area : areas) {
             RvcPayItemQuantity& record =
                 add(area.code, stripArea(area.left.points(), area.right.points(), query_.inPlan));
-            CxGePoint2dArray outline;
-            for (const CxGePoint3d& point : area.outline())
-                outline.push_back(point.inPlan());
-            const CxGePoint2d centroid = RvcGeUtils::polygonCentroid(outline);
+            const CxGePoint2d centroid = RvcGeUtils::polygonCentroid(RvcGeUtils::inPlan(area.outline()));
             record.start = record.end =
                 alignment_->stationOffsetOf({centroid.x, centroid.y, 0}).value_or(StationOffset());
             record.depth = parameter(area, "Depth").value_or(0);

@@ -29,9 +29,7 @@ CxGePoint3dArray stretchInside(CxDbObjectId polygon, const CxGePoint3dArray& lin
     constexpr double tolerance = 1;
     const auto curve = open<CxDbCurve>(polygon, Access::read);
     if (!curve || !curve->isClosed()) return {};
-    std::vector<CxGePoint2d> boundary;
-    for (const CxGePoint3d& point : pointsOf(*curve, tolerance))
-        boundary.push_back(point.inPlan());
+    const CxGePoint2dArray boundary = RvcGeUtils::inPlan(pointsOf(*curve, tolerance));
     if (boundary.size() < 3) return {};
     const auto stretches = RvcGeUtils::clipPolyline(boundary, line);
     return number < stretches.size() ? stretches[number] : CxGePoint3dArray();

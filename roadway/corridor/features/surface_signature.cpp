@@ -68,10 +68,7 @@ public:
             return;
         }
         const CxGePoint3dArray polygon = corridor.maskPolygon(mask);
-        CxGePoint2dArray plan;
-        for (const CxGePoint3d& point : polygon)
-            plan.push_back(point.inPlan());
-        if (polygon.empty() || !RvcGeUtils::isSimplePolygon(plan)) return;
+        if (polygon.empty() || !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon))) return;
         signature_.add(polygon);
         signature_.add(static_cast<int32_t>(mask.flags));
     }
