@@ -88,6 +88,8 @@ public:
     uint32_t addBaseline(CxDbObjectId source, bool isFeatureLine = false);
     bool deleteBaseline(uint32_t baseline);
     bool deleteBaselines(const std::vector<Guid>& guids);
+    /// With a feature line, the present alignment of the baseline takes over the course of that from now on. So give
+    /// the baseline an alignment of its own first, not one that others run along.
     bool setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine);
     /// What it is made from stays.
     bool setBaselineAlignment(uint32_t baseline, CxDbObjectId alignment);
