@@ -4,6 +4,7 @@
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/reset.h"
+#include "platform/host/scope.h"
 #include "platform/json/dom.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
@@ -59,9 +60,15 @@ std::optional<RvcFilename> inContentFolder(const RvcDbSubassembly& subassembly, 
     return std::nullopt;
 }
 
-void reportFoundCode(const RvcDbSubassembly& subassembly, const RvcFilename& file) {
+/// About the code of a subassembly, wherever the last run was: this holds for no station.
+void tell(const RvcDbSubassembly& subassembly, const Status& status) {
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
-    if (state) state->logEvent({Status::codeFound, 1, "", file.text() + "!" + subassembly.imp().code.className, true});
+    if (!state) return;
+    const SubassemblyCodeName& code = subassembly.imp().code;
+    const ValueScope mode(state->imp().runMode, RunMode::layout);
+    const ValueScope file(state->codeFile, code.assemblyPath.text());
+    const ValueScope name(state->className, code.className);
+    state->logEvent(status);
 }
 
 /// Records where the code for a path lies; an empty place when it is nowhere.
@@ -70,12 +77,19 @@ void search(const RvcDbSubassembly& subassembly, const RvcFilename& start) {
     cache().cacheCallbackPath(start, isThere ? start : RvcFilename());
     const RvcFilename content = RvcWin32Utils::environment("RVCCONTENT_DIR").value_or("");
     const bool isGenerated = IsPKTFile(start) || IsXamlFile(cache().getActualSAFilenameForRunScript(start));
-    if (isGenerated || content.empty() || (isThere && start.key().starts_with(content.key()))) return;
+    if (isGenerated || content.empty() || (isThere && start.key().starts_with((content / "").key()))) return;
 
     if (const auto copy = inContentFolder(subassembly, content, start)) {
         recordResolvedCodeFile(cache(), start, *copy);
-        reportFoundCode(subassembly, *copy);
+        tell(subassembly, {Status::codeFound, 1, "", copy->text() + "!" + subassembly.imp().code.className, true});
     }
+}
+
+/// What was found for a file holds for all its classes. So once a copy lacks one that the file itself has, all run from
+/// there.
+void keepToFileOfAllClasses(const RvcDbSubassembly& subassembly, const RvcFilename& file, const RvcFilename& copy) {
+    if (!copy.empty() && copy != file && !isRunnable(subassembly, copy) && isRunnable(subassembly, file))
+        cache().cacheCallbackPath(file, file);
 }
 
 /// The user hears of it once.
@@ -110,7 +124,10 @@ const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly) {
     const RvcFilename* place = found.stored == stored ? cache().findCallbackPath(found.place) : nullptr;
     if (!place) {
         found = {stored, alongKnownFolders(subassembly).value_or(stored)};
-        if (!cache().findCallbackPath(found.place)) search(subassembly, found.place);
+        if (const RvcFilename* known = cache().findCallbackPath(found.place))
+            keepToFileOfAllClasses(subassembly, found.place, *known);
+        else
+            search(subassembly, found.place);
         place = cache().findCallbackPath(found.place);
         noteNetworkLocation(place && !place->empty() ? *place : stored);
     }
@@ -137,8 +154,7 @@ bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve) 
     if (isMacro && !macroHost()) return false;
     const std::string& className = subassembly.imp().code.className;
     if (isMacro ? !loadMacroProject(subassembly, className).name.empty() : isRunnable(subassembly, file)) return true;
-    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
-    if (report && state) state->logEvent({Status::codeFailed, 2, file.text() + "!" + className, "", true});
+    if (report) tell(subassembly, {Status::codeFailed, 2, file.text() + "!" + className, "", true});
     return false;
 }
 

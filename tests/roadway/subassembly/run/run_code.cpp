@@ -190,6 +190,29 @@ TEST_F(RunCode, MovedFilesAreFoundInTheContentFolder) {
     EXPECT_EQ(events()[0].kind, RvcEvent::information);
 }
 
+TEST_F(RunCode, AnOlderCopyHidesNoClass) {
+    const RvcFilename own = folder.write("jobs/Lane.dll", "stands for the classes below");
+    RvcDotNetUtils::offer(own, {{"Lane", makeCode<Lane>}, {"Kerb", makeCode<Lane>}});
+    const auto kerb = drawing.add(std::make_unique<RvcDbSubassembly>());
+    lane->setAssemblyAndClassName({own, "Lane"});
+    kerb->setAssemblyAndClassName({own, "Kerb"});
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    EXPECT_NE(resolveCodeFile(*lane), own) << "the copy in the content folder";
+    EXPECT_EQ(runScript(*kerb, "", {}), Crvx::eOk);
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    EXPECT_EQ(resolveCodeFile(*lane), own);
+}
+
+TEST_F(RunCode, VerificationNamesTheClassThatItIsAbout) {
+    ASSERT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    const auto other = drawing.add(std::make_unique<RvcDbSubassembly>());
+    other->setAssemblyAndClassName({code, "Unknown"});
+    EXPECT_FALSE(other->verifyCode(true, true));
+    ASSERT_EQ(events().size(), 1u);
+    EXPECT_TRUE(events()[0].message.starts_with("[Unknown]")) << events()[0].message;
+    EXPECT_EQ(events()[0].message.find("Station"), std::string::npos) << "it is about no station";
+}
+
 TEST_F(RunCode, NetworkLocationsAreThoseOfTheCodeThatRuns) {
     const auto isNoted = [] { return RvcSAChangeTracker::Instance().isNetworkLocationDetected(); };
     lane->setAssemblyAndClassName({"\\\\closed\\jobs\\Lane.dll", "Lane"});
