@@ -138,11 +138,11 @@ Crvx::ErrorStatus UndoStack::play(const UndoEntry& entry) {
 
 void UndoStack::rollBack(uint64_t mark) {
     const auto first = std::ranges::lower_bound(undo_.entries, mark, {}, &UndoEntry::serial);
+    const size_t steps = undo_.steps.size();
     auto entries = takeFrom(undo_, first - undo_.entries.begin());
     if (entries.empty()) return;
-    if (undo_.steps.empty() || undo_.steps.back() < undo_.entries.size()) {
-        undo_.steps.push_back(undo_.entries.size()); // for the changes of those who hear of it
-    }
+    // Those who hear of it may change something: that belongs to the step that the transaction was in.
+    if (undo_.steps.size() < steps) undo_.steps.push_back(undo_.entries.size());
     Log forgotten;
     playBack(std::move(entries), forgotten, undo_);
     dropEmptySteps();

@@ -127,6 +127,34 @@ TEST_F(Undo, AnUncommittedTransactionLeavesNoTrace) {
     EXPECT_EQ(drawing.undo().undoCount(), 1u);
 }
 
+TEST_F(Undo, ReactionsToARolledBackTransactionBelongToItsStep) {
+    const auto watched = addSign("watched"), follower = addSign("follower");
+    const struct Follower : CxRxEventReactor {
+        CxDbObjectId watched, follower;
+        Follower(CxDbObjectId watched, CxDbObjectId follower) : watched(watched), follower(follower) {
+            CxRxEvent::host().add(this);
+        }
+        ~Follower() override { CxRxEvent::host().remove(this); }
+        void objectModified(CxDbObject& object) override {
+            if (object.objectId() == watched) open<TestSign>(follower, Access::write)->setText("heard of it");
+        }
+    } reactor(watched, follower);
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "edit");
+        setText(watched, "before");
+        {
+            const Transaction rolledBack(drawing);
+            setText(watched, "gone");
+        }
+        setText(watched, "after");
+    }
+    EXPECT_EQ(drawing.undo().undoCount(), 1u);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(textOf(watched), "watched");
+    EXPECT_EQ(drawing.undo().undoCount(), 0u);
+}
+
 TEST_F(Undo, IdleTransactionsLetNothingBeFiledAgain) {
     registerClass({"CountedSign", "TestSign", "COUNTED", 25, 0, make<CountedSign>});
     const auto sign = drawing.add(std::make_unique<CountedSign>());
