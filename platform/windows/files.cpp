@@ -51,6 +51,13 @@ bool writeAll(int file, std::string_view content) {
     return fsync(file) == 0;
 }
 
+/// Renaming asks only the folder: without this it would take the place of write-protected files, and of devices.
+bool mayBeReplaced(const fs::path& file, const struct stat& status) {
+    constexpr mode_t writable =
+        S_IWUSR | S_IWGRP | S_IWOTH; // the administrator may write without, and means it no more
+    return S_ISREG(status.st_mode) && (status.st_mode & writable) && access(file.c_str(), W_OK) == 0;
+}
+
 struct DocumentOpener {
     std::function<bool(const fs::path&)> open;
 };
@@ -140,11 +147,14 @@ bool RvcWin32Utils::replaceFile(const RvcFilename& file, std::string_view conten
     if (target.empty()) return false;
     if (fs::is_symlink(target, error)) target = fs::weakly_canonical(target, error);
 
+    struct stat replaced {};
+    const bool exists = stat(target.c_str(), &replaced) == 0;
+    if (exists && !mayBeReplaced(target, replaced)) return false;
+
     const fs::path beside = target.parent_path() / ("." + Guid::create().plainText()); // however long its name is
     const int stream = open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (stream < 0) return false;
-    struct stat replaced {};
-    if (stat(target.c_str(), &replaced) == 0) fchmod(stream, replaced.st_mode & 0777);
+    if (exists) fchmod(stream, replaced.st_mode & 0777);
     const bool written = writeAll(stream, content);
     if (close(stream) == 0 && written && rename(beside.c_str(), target.c_str()) == 0) return true;
     unlink(beside.c_str());

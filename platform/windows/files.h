@@ -29,7 +29,7 @@ std::vector<RvcFilename> findFiles(const RvcFilename& folder, std::string_view f
 
 /// Never over an existing file.
 bool copyFile(const RvcFilename& from, const RvcFilename& to);
-/// All or nothing: the content is written beside the file, then takes its place.
+/// All or nothing: the content is written beside the file, then takes its place. A write-protected file stays.
 bool replaceFile(const RvcFilename& file, std::string_view content);
 /// With its contents, but through no link, and only below the temporary folder. True when it is gone.
 bool removeFolder(const RvcFilename& folder);

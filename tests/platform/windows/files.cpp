@@ -64,6 +64,17 @@ TEST(Files, CopyNeverOverwritesAndReplaceIsAllOrNothing) {
     EXPECT_TRUE(replaceFile(folder / std::string(255, 'n'), "x")) << "the longest name that there can be";
 }
 
+TEST(Files, ReplaceLeavesWhatIsProtectedOrNoFile) {
+    const ScratchFolder folder;
+    const RvcFilename kept = folder.write("protected.txt", "kept"), pipe = folder / "pipe";
+    fs::permissions(kept.local(), fs::perms::owner_read);
+    ASSERT_EQ(mkfifo(pipe.local().c_str(), 0600), 0);
+    EXPECT_FALSE(replaceFile(kept, "lost"));
+    EXPECT_FALSE(replaceFile(pipe, "x"));
+    EXPECT_EQ(readFile(kept), "kept");
+    EXPECT_TRUE(fs::is_fifo(pipe.local()));
+}
+
 TEST(Files, RemoveFolderStaysBelowTheTemporaryFolder) {
     const ScratchFolder folder;
     folder.write("outside/keep.txt", "");
