@@ -90,6 +90,7 @@ Crvx::ErrorStatus CxDbEntity::setLayer(std::string_view name) {
 
 Crvx::ErrorStatus CxDbEntity::setLayer(CxDbObjectId layer) {
     if (!layer.isAlive() || !layer.runtimeClass()->derivesFrom(desc<LayerRecord>())) return Crvx::eNotFound;
+    if (database() && database() != layer.database()) return Crvx::eNotFound;
     assertWriteEnabled();
     layer_ = layer;
     return Crvx::eOk;

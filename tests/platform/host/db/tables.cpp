@@ -52,6 +52,15 @@ TEST_F(Tables, ARenamedRecordGetsItsNewPlace) {
     EXPECT_EQ(open<LayerRecord>(road, Access::read)->name, "Road");
 }
 
+TEST_F(Tables, EntitiesTakeOnlyLayersOfTheirDrawing) {
+    const auto sign = drawing.add(std::make_unique<TestSign>());
+    const CxDbObjectId before = sign->layerId();
+    const CxDbDatabase other;
+    EXPECT_EQ(sign->setLayer(other.currentLayer()), Crvx::eNotFound);
+    EXPECT_EQ(sign->layerId(), before);
+    EXPECT_EQ(sign->setLayer(addLayer("Road")), Crvx::eOk);
+}
+
 TEST_F(Tables, EntitiesComeInTheOrderOfAddingAndAreDrawnByTheirs) {
     CxDbObjectIdArray ids;
     for (int i = 0; i < 4; ++i)
