@@ -86,7 +86,7 @@ ValueFormat valueFormat(uint32_t attributeId, CxDbObjectId settings) {
     const auto read = [&](FormatItem item, int32_t otherwise) {
         return source ? valueOf(*source, formatAttribute(row->group, item), otherwise) : otherwise;
     };
-    const Unit linear = linearUnit(settings.database());
+    const Unit linear = settings.isNull() ? unit::metre : linearUnit(settings.database());
     format.scale = scaleTo(read(FormatItem::unit, shownUnit(*row, linear)), linear, row->dimension);
     format.precision = read(FormatItem::precision, row->precision);
     format.rounding = read(FormatItem::rounding, format.rounding);

@@ -186,6 +186,7 @@ void RvcDbSettings::fields(FieldList& file) {
     CxDbObject::fields(file);
     file.value(path_);
     attributes().fields(file);
+    if (file.reading()) isCompleted = false; // undo may have taken the defaults away
 }
 
 RvcCommandSettingsEntry::RvcCommandSettingsEntry(std::string_view group, std::string_view path,

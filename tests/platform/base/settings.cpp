@@ -71,6 +71,20 @@ TEST(Settings, ChangesAreUndone) {
     EXPECT_EQ(setting(&drawing, "TestFolder", width, noValue), 9);
 }
 
+TEST(Settings, DefaultsThatWereUndoneComeBack) {
+    CxDbDatabase drawing;
+    open<RvcDbSettings>(commandSettings(&drawing, "TestFolder"), Access::write)->removeAttribute(width);
+    const auto read = reopened(drawing);
+    {
+        const CommandScope first(*read, "FIRST");
+        commandSettings(read.get(), "TestFolder");
+    }
+    EXPECT_EQ(read->undo().undo(), Crvx::eOk);
+    EXPECT_EQ(setting(read.get(), "TestFolder", width, noValue), noValue);
+    commandSettings(read.get(), "TestFolder");
+    EXPECT_EQ(setting(read.get(), "TestFolder", width, noValue), 3);
+}
+
 TEST(Settings, ObjectsGetTheLayerOfTheirClass) {
     CxDbDatabase drawing;
     const CxRxClass* lines = desc<CxDbEntity>();
@@ -96,6 +110,10 @@ TEST(Settings, FormatsFollowTheDrawing) {
              formatAttribute(FormatGroup::distance, FormatItem::precision), 1);
     EXPECT_EQ(formatValue(2, valueFormat(attr::offset, settings)), "2.0");
     EXPECT_EQ(formatValue(-0.02, valueFormat(attr::profileSlope, settings)), "-2.00%");
+
+    const WorkingDatabase working(&drawing); // another one, without settings yet, does not take over its feet
+    CxDbDatabase other;
+    EXPECT_EQ(formatValue(1234.5, valueFormat(attr::station, commandSettings(&other, "", false))), "1+234.50");
 }
 
 TEST(Settings, DefaultsNeverOverwriteAndMendWhatIsBroken) {
