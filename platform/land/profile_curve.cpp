@@ -7,11 +7,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
 constexpr double endTolerance = 0.0001;
 constexpr double sliver = 1e-7; // between curves that follow each other without a straight grade
+constexpr double level = 1e-12; // a grade that only rounding keeps from being 0
 
 double gradeBetween(const ProfilePoint& a, const ProfilePoint& b) {
     return (b.elevation - a.elevation) / (b.station - a.station);
@@ -87,12 +89,17 @@ std::vector<double> ProfileCurve::sampleStations(uint32_t kinds, double curveFre
             stations.add(stretch.station);
         stations.add(endStation());
     }
+    double lastGrade = 0; // that was not level
+    const auto turnsTo = [&lastGrade](double grade) {
+        if (std::abs(grade) < level) return false;
+        return std::exchange(lastGrade, grade) * grade < 0;
+    };
     for (size_t i = 0; i < stretches_.size(); ++i) {
         const auto& stretch = stretches_[i];
-        const double end = endOf(i), endGrade = stretch.gradeAt(end);
+        const double end = endOf(i);
         if (kinds & StationKind::profileExtremes) {
-            if (stretch.grade * endGrade < 0) stations.add(stretch.station - stretch.grade / stretch.change);
-            if (i + 1 < stretches_.size() && endGrade * stretches_[i + 1].grade < 0) stations.add(end);
+            if (turnsTo(stretch.grade)) stations.add(stretch.station);
+            if (turnsTo(stretch.gradeAt(end))) stations.add(stretch.station - stretch.grade / stretch.change);
         }
         if (kinds & StationKind::profileCurves && stretch.change != 0)
             stations.addMultiples(curveFrequency, stretch.station, end);

@@ -44,6 +44,9 @@ TEST(ProfileCurve, SamplesTheStationsOfEachKind) {
     ASSERT_EQ(extremes.size(), 2);
     EXPECT_NEAR(extremes[0], 160 + 80 * 4 / 6.0, 1e-9);
     EXPECT_EQ(extremes[1], 300);
+
+    const ProfileCurve crests({{0, 0}, {50, 2, 50}, {100, 2, 50}, {150, 0}}); // level only where they meet
+    EXPECT_EQ(crests.sampleStations(StationKind::profileExtremes, 25, 0, 999), (Stations{75}));
 }
 
 TEST(ProfileCurve, FingerprintSeesWhatLiesInTheRange) {
