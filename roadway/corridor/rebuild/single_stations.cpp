@@ -138,12 +138,16 @@ uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from,
         if (!region || !imp().regionAt(baseline, *region)->dataAtStation(station)) continue;
         recordChange(ChangeCode::assemblyReapplied, {baseline, *region, station});
         RvcRoadwayStateData& target = *imp().regionAt(baseline, *region)->dataAtStationForWrite(station);
-        for (const CxDbObjectId id : target.getKeyedSubassemblyIds())
+        for (const auto& [subassembly, record] : source->result.records()) {
+            RvcSubassemblyData* changed = target.getSubassemblyData(subassembly.id());
+            if (!changed) continue;
             for (const Source kind : {Source::own, Source::run}) {
                 RvcVantrelRoadwayParams params;
-                if (source->result.copyParams(id, params, kind))
-                    target.getSubassemblyData(id)->setParams(params, Usage::both, Usage::both, kind == Source::run);
+                record.copyParams(params, kind);
+                changed->setParams(params, Usage::both, Usage::both, kind == Source::run);
             }
+        }
+        target.set(RvcRoadwayStateData::usesRunParams, source->result.has(RvcRoadwayStateData::usesRunParams));
         RvcProgress::setProgressStatus(++copied);
         if (rebuild) imp().rebuildStation(baseline, station);
     }

@@ -34,6 +34,18 @@ ParamSets overruledAt(const RvcRoadwayStateData& stored) {
     return sets;
 }
 
+/// What the user has switched off at a station overrules nothing there, but stays until it is switched on again.
+void keepUnused(const RvcRoadwayStateData& stored, RvcRoadwayStateData& result) {
+    for (const auto& [subassembly, record] : stored.records()) {
+        RvcSubassemblyData* built = record.hasRunParams() ? result.getSubassemblyData(subassembly.id()) : nullptr;
+        if (!built) continue;
+        RvcVantrelRoadwayParams unused;
+        record.copyParams(unused, RvcSubassemblyData::ParamSource::run);
+        built->setParams(unused, Usage::both, Usage::both, true);
+        result.set(RvcRoadwayStateData::usesRunParams, false);
+    }
+}
+
 /// Values that change along the baseline overrule those of the subassemblies.
 void addTransitions(ParamSets& sets, const RvcCorridorTransitionUtils::ValuesBySubassembly& values,
                     const RvcAssemblyData& structure) {
@@ -122,6 +134,8 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     }
     status.add(ofStation);
     RvcRoadwayStateData result = std::move(state_.data);
+    if (stored && !stored->has(RvcRoadwayStateData::usesRunParams) && !state_.context.useParamSets)
+        keepUnused(*stored, result);
     endAtCorner(result, corridor_, baseline_, {state_.context.regionStart, state_.context.regionEnd}, station);
     return result;
 }

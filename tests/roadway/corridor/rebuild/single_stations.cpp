@@ -69,6 +69,25 @@ TEST_F(SingleStations, TellHowFarTheyReach) {
     EXPECT_FALSE(model.computeExtremePointsAtStation(0, 21));
 }
 
+TEST_F(SingleStations, KeepWhatOverrulesNothingForNow) {
+    const auto use = [&](bool on) {
+        corridor->setStationFlag(0, 10, RvcDbCorridor::StationFlag::usesRunParams, on);
+        corridor->rebuildAll(false);
+    };
+    setWidth(10, 5);
+    use(false);
+    EXPECT_EQ(widthAt(10), 4);
+    EXPECT_EQ(corridor->getOverriddenStations(0), (std::map<double, bool>{{10, false}}));
+
+    corridor->reapplyAssemblyAtStation(0, 10, {10, 20}, true);
+    open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", 6);
+    corridor->rebuildAll(true);
+    EXPECT_EQ(widthAt(20), 6) << "the parameters of the subassembly itself overrule nothing";
+    use(true);
+    EXPECT_EQ(widthAt(10), 5);
+    EXPECT_EQ(corridor->getOverriddenStations(0), (std::map<double, bool>{{10, true}, {20, false}}));
+}
+
 TEST_F(SingleStations, AreBuiltAgainWithUndo) {
     isUndone([&](auto& c) { return c.rebuildStation(0, 13) == Crvx::eOk; });
     isUndone([&](auto& c) { return c.insertSubassemblyAtStation(0, 10, addLane(), lane) == Crvx::eOk; });
