@@ -9,8 +9,6 @@
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/run_code.h"
 
-#include <exception>
-
 namespace {
 
 using Status = RvcSubassemblyRunStatus;
@@ -41,11 +39,11 @@ CodeAnswer callDotNet(const RvcFilename& file, const std::string& className, Rvc
 CodeAnswer callCom(const RvcDbSubassembly& subassembly, RvcDbRoadwayState& state, std::string_view method) {
     const Guid& classId = subassembly.imp().classId;
     const std::string name = RvcDotNetUtils::programId(classId);
-    const auto object = RvcDotNetUtils::create(classId);
-    if (!object) return failure(Crvx::eInvalidInput, Status::noComClass, "", name);
     try {
+        const auto object = RvcDotNetUtils::create(classId);
+        if (!object) return failure(Crvx::eInvalidInput, Status::noComClass, "", name);
         if (object->run(method, state)) return {};
-    } catch (const std::exception&) {
+    } catch (...) {
         // a failure like any other
     }
     return failure(Crvx::eCodeFailed, method == drawing ? Status::macroFailed : Status::macroRequestFailed, "", name);

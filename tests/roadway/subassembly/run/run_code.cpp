@@ -38,6 +38,11 @@ struct Lane : Code {
     }
 };
 
+/// Of code that knows no std::exception.
+struct Thrower : Code {
+    void draw(CrossSection&) const override { throw 7; }
+};
+
 /// Changes the drawing before it fails.
 struct Vandal : Code {
     static inline CxDbObjectId left;
@@ -246,6 +251,9 @@ TEST_F(RunCode, ComClassesMustBeRegistered) {
     lane->setClassId(laneId);
     EXPECT_EQ(lane->runInLayout(), Crvx::eOk);
     EXPECT_EQ(lane->getPointOffset(0), 3);
+
+    RvcDotNetUtils::offer(code, {{"Lane", makeCode<Thrower>, laneId}});
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
 }
 
 TEST_F(RunCode, MacrosRunFromTrustedProjects) {
