@@ -29,25 +29,28 @@ double checksumOf(const TesObjectReference& target) {
     return static_cast<double>(signature.value() >> exponentBits); // a whole number: a double holds it exactly
 }
 
-struct AttachedTarget {
-    TargetPlace place;
-    std::string name;
+/// What can be seen of a target.
+struct Sight {
     Reach reach;
     double checksum;
+};
+struct AttachedTarget : Sight {
+    TargetPlace place;
+    std::string name;
 };
 
 /// In an order that only depends on the corridor.
 std::vector<AttachedTarget> attachedTargets(const RvcImpCorridor& corridor) {
-    std::map<TesObjectReference, double> checksums; // many regions aim at one line
+    std::map<TesObjectReference, Sight> seen; // many regions aim at one line
     std::vector<AttachedTarget> found;
     const auto add = [&](const TargetPlace& place, const std::string& name, const RvcVantrelParamValue& value) {
         const auto* targets = value.getIf<std::vector<TesObjectReference>>();
         if (!targets) return;
         for (const TesObjectReference& target : *targets) {
             if (!target.isExternal()) continue;
-            const auto [known, isNew] = checksums.try_emplace(target);
-            if (isNew) known->second = checksumOf(target);
-            found.push_back({place, name, target.reach(), known->second});
+            const auto [sight, isNew] = seen.try_emplace(target);
+            if (isNew) sight->second = {target.reach(), checksumOf(target)};
+            found.push_back({sight->second, place, name});
         }
     };
     for (uint32_t baseline = 0; baseline < corridor.baselines.size(); ++baseline)
