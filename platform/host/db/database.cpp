@@ -83,7 +83,6 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
     if (const auto status = reader.readHead()) return status;
 
     announceClosing();
-    clear();
     fileName_ = name;
     if (const auto status = fillFrom(reader)) {
         clear();
@@ -102,18 +101,16 @@ std::unique_ptr<CxDbDatabase> CxDbDatabase::readAttached(const std::string& path
     auto bytes = RvcWin32Utils::readFile(path);
     if (!bytes) return nullptr;
     auto drawing = std::make_unique<CxDbDatabase>();
+    drawing->fileName_ = path;
     DrawingReader reader(*drawing, std::move(*bytes));
     auto status = reader.readHead();
-    if (!status) {
-        drawing->clear();
-        drawing->fileName_ = path;
-        status = drawing->fillFrom(reader);
-    }
+    if (!status) status = drawing->fillFrom(reader);
     drawing->attachedBy_ = block; // not before: what is read may still complete itself
     return status ? nullptr : std::move(drawing);
 }
 
 Crvx::ErrorStatus CxDbDatabase::fillFrom(DrawingReader& reader) {
+    clear();
     const UndoPause unrecorded(*this);
     reader_ = &reader;
     nextHandle_ = reader.nextHandle();
