@@ -5,6 +5,7 @@
 #include "roadway/corridor/model/region_boundary.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -47,13 +48,6 @@ void drawRegion(const Data& data, Piece place, const DisplayStyle* outline, std:
     }
 }
 
-std::set<double> keysOf(const std::map<double, bool>& stations) {
-    std::set<double> keys;
-    for (const auto& [station, counts] : stations)
-        keys.insert(keys.end(), station);
-    return keys;
-}
-
 } // namespace
 
 void drawRegions(const Data& data) {
@@ -72,11 +66,9 @@ void drawRegions(const Data& data) {
 
     for (uint32_t i = 0; i < corridor.baselineCount(); ++i) {
         for (StationLines& each : lines) {
-            if (each.kind == Piece::Kind::overruledSection) each.stations = keysOf(corridor.getOverriddenStations(i));
-            if (each.kind == Piece::Kind::markedSection) {
-                const std::vector<double> marked = corridor.getMarkedStations(i);
-                each.stations.emplace(marked.begin(), marked.end());
-            }
+            const auto only = [&](const auto& stations) { each.stations.emplace(stations.begin(), stations.end()); };
+            if (each.kind == Piece::Kind::overruledSection) only(std::views::keys(corridor.getOverriddenStations(i)));
+            if (each.kind == Piece::Kind::markedSection) only(corridor.getMarkedStations(i));
         }
         const RvcImpCorridor::BASELINE& baseline = corridor.imp().baselines[i];
         const std::vector<RegionRange> ranges = baseline.regionRanges();
