@@ -128,10 +128,10 @@ bool RvcDbCorridor::setFeatureLineCodeShown(std::string_view code, bool isShown)
 
 bool RvcDbCorridor::setFeatureLineCodeFormed(std::string_view code, bool isFormed, bool atOnce) {
     const auto entry = featureLineCodes().find(code);
-    if (entry == featureLineCodes().end() || entry->second.isFormed == isFormed)
-        return entry != featureLineCodes().end();
-    storeOfCode(*this, ChangeCode::featureLineCodeFormed, code, &FeatureLineCodeInfo::isFormed, isFormed);
-    imp().formFeatureLinesAnew(atOnce);
+    const bool changes = entry != featureLineCodes().end() && entry->second.isFormed != isFormed;
+    if (!storeOfCode(*this, ChangeCode::featureLineCodeFormed, code, &FeatureLineCodeInfo::isFormed, isFormed))
+        return false;
+    if (changes) imp().formFeatureLinesAnew(atOnce);
     return true;
 }
 
