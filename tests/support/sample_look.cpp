@@ -9,6 +9,7 @@
 #include "roadway/corridor/display/element_styles.h"
 #include "roadway/corridor/display/style_classes.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/frame/corridor_settings.h"
 #include "tests/support/sample_corridor.h"
 
 namespace {
@@ -86,6 +87,6 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     // Most others lie below the road
     const CxDbObjectId notShown = findStyle(styles::featureLine, "Not shown", &drawing, true);
     hide(notShown, {StyleView::plan, StyleView::model});
-    open<RvcDbSettings>(commandSettings(&drawing, "RvcCorridor"), Access::write)
+    open<RvcDbSettings>(commandSettings(&drawing, corridorSettings), Access::write)
         ->setAttribute(RvcAttribute(attr::featureLineStyle, notShown));
 }
