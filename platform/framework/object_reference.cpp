@@ -38,7 +38,7 @@ TesObjectReference::Reach TesObjectReference::reach() const {
 void TesObjectReference::fields(FieldList& file) {
     CxDbObjectId own = isExternal() ? CxDbObjectId() : object_;
     file.hardPointer(own);
-    CxDbObjectIdArray inserts;
+    CxDbObjectIdArray inserts; // drawings have a list here: none or one
     if (isExternal()) inserts.push_back(insert_);
     file.hardPointers(inserts);
     if (inserts.empty()) {
