@@ -1,6 +1,5 @@
 #include "roadway/assembly/apply.h"
 
-#include "platform/base/event_log.h"
 #include "platform/base/name_templates.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
@@ -8,6 +7,7 @@
 #include "platform/land/profile.h"
 #include "roadway/assembly/assembly_run.h"
 #include "roadway/assembly/axis_of_rotation.h"
+#include "roadway/frame/events.h"
 #include "roadway/frame/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
@@ -151,9 +151,7 @@ private:
             const std::string corridor =
                 context_.corridorId.isNull() ? context_.corridorName : nameOf(context_.corridorId);
             const std::string place = formatText(roadwayText(1481), station, nameOf(request_.alignmentId), corridor);
-            return RvcEvent{.kind = RvcEvent::warning,
-                            .source = roadwayText(corridorModeling),
-                            .message = formatText(roadwayText(text), place, what)};
+            return rebuildEvent(RvcEvent::warning, formatText(roadwayText(text), place, what));
         });
     }
 

@@ -1,11 +1,11 @@
 // What a run of subassembly code tells the user.
 #include "platform/base/attribute_ids.h"
-#include "platform/base/event_log.h"
 #include "platform/base/settings.h"
 #include "platform/base/units.h"
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
 #include "roadway/frame/app.h"
+#include "roadway/frame/events.h"
 #include "roadway/frame/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
@@ -58,10 +58,11 @@ void RvcDbRoadwayState::logEvent(const RvcSubassemblyRunStatus& status) {
     if (!status.reported) return;
 
     report({imp().context.subassemblyId, status.code, status.message + "\n" + status.detail}, [&] {
-        RvcEvent event{RvcEvent::information, roadwayText(corridorModeling)};
-        if (status.severity == 2) event.kind = RvcEvent::warning;
-        if (status.severity == 3) event.kind = RvcEvent::error;
-        event.message = imp().runMode == RunMode::layout ? shortText(status) : longText(status, *this);
+        const auto kind = status.severity == 3   ? RvcEvent::error
+                          : status.severity == 2 ? RvcEvent::warning
+                                                 : RvcEvent::information;
+        const bool isAlone = imp().runMode == RunMode::layout;
+        RvcEvent event = rebuildEvent(kind, isAlone ? shortText(status) : longText(status, *this));
         if (status.code == Status::macroFailed || status.code == Status::noMacroName ||
             status.code == Status::codeFailed) {
             event.message = "[" + className + "]" + event.message;

@@ -1,12 +1,12 @@
 // The triangles of a corridor surface, from the results of the last rebuild.
 
-#include "platform/base/event_log.h"
 #include "platform/framework/texts.h"
 #include "platform/math/line_combine.h"
 #include "platform/math/polygon.h"
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/features/section_walk.h"
 #include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/frame/events.h"
 #include "roadway/frame/texts.h"
 
 #include <algorithm>
@@ -136,11 +136,8 @@ private:
 };
 
 void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& crossing, CxDbDatabase* drawing) {
-    postEvent({.kind = RvcEvent::error,
-               .source = roadwayText(corridorModeling),
-               .message = formatText(roadwayText(1301), static_cast<uint32_t>(mask), surface),
-               .place = EventPlace{.zoom = true, .text = roadwayText(1467), .minimum = {crossing.x, crossing.y, 0}}},
-              drawing);
+    const std::string message = formatText(roadwayText(1301), static_cast<uint32_t>(mask), surface);
+    postEvent(rebuildEvent(RvcEvent::error, message, CxGePoint3d{crossing.x, crossing.y, 0}), drawing);
 }
 
 } // namespace

@@ -3,13 +3,13 @@
 // Nobody is told what changes in there. So the corridor keeps a checksum of each such target as it was when it was
 // built, and compares after its drawing was loaded, moved or taken away.
 
-#include "platform/base/event_log.h"
 #include "platform/base/signature.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/curve.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/rebuild/target_parameters.h"
+#include "roadway/frame/events.h"
 #include "roadway/frame/texts.h"
 
 using Reach = TesObjectReference::Reach;
@@ -93,8 +93,7 @@ void RvcImpCorridor::warnOfTargets(int32_t text) const {
     std::string message = formatText(roadwayText(text), corridor->name());
     const auto& log = eventLog(database());
     if (!log.empty() && log.back().message == message) return; // said when the change came, and again by the rebuild
-    postEvent({.kind = RvcEvent::warning, .source = roadwayText(corridorModeling), .message = std::move(message)},
-              database());
+    postEvent(rebuildEvent(RvcEvent::warning, std::move(message)), database());
 }
 
 bool RvcImpCorridor::followAttachedTargets() {

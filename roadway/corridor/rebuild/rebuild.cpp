@@ -1,6 +1,5 @@
 // Rebuilding a corridor, one of its baselines or one of its regions.
 
-#include "platform/base/event_log.h"
 #include "platform/framework/texts.h"
 #include "platform/land/scope.h"
 #include "roadway/corridor/model/baseline.h"
@@ -8,6 +7,7 @@
 #include "roadway/corridor/rebuild/baseline_usage.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/target_points.h"
+#include "roadway/frame/events.h"
 #include "roadway/frame/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/run_status.h"
@@ -63,10 +63,8 @@ void RvcImpCorridor::settle() {
 
 void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const {
     const RvcDbCorridor* owner = owningCorridor();
-    postEvent({.kind = RvcEvent::error,
-               .source = roadwayText(corridorModeling),
-               .message = formatText(roadwayText(text), name, owner ? owner->name() : "")},
-              database());
+    const std::string message = formatText(roadwayText(text), name, owner ? owner->name() : "");
+    postEvent(rebuildEvent(RvcEvent::error, message), database());
 }
 
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {

@@ -1,12 +1,12 @@
 // At which stations a region samples its baseline.
 
-#include "platform/base/event_log.h"
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/rebuild/station_sets.h"
+#include "roadway/frame/events.h"
 #include "roadway/frame/texts.h"
 
 #include <algorithm>
@@ -16,13 +16,9 @@ namespace {
 /// The text names two stations of the alignment, then that; `at` is shown to the user.
 void warn(int32_t text, const RvcDbAlignment& alignment, double first, double second, double at) {
     constexpr double decimals = 0.01;
-    postEvent({.kind = RvcEvent::warning,
-               .source = roadwayText(corridorModeling),
-               .message = formatText(roadwayText(text), alignment.stationText(first, decimals),
-                                     alignment.stationText(second, decimals), alignment.name()),
-               .place = EventPlace{.zoom = true,
-                                   .text = roadwayText(1467),
-                                   .minimum = alignment.pointAt(at).value_or(CxGePoint3d())}},
+    const std::string message = formatText(roadwayText(text), alignment.stationText(first, decimals),
+                                           alignment.stationText(second, decimals), alignment.name());
+    postEvent(rebuildEvent(RvcEvent::warning, message, alignment.pointAt(at).value_or(CxGePoint3d())),
               alignment.database());
 }
 
