@@ -17,11 +17,16 @@ AlignmentSide sideOf(SubassemblySide side) {
 
 bool isProfile(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbVAlignment>()); }
 
+/// Shown by the same insert.
+TesObjectReference ownAlignment(const RvcDbVAlignment& profile, const TesObjectReference& target) {
+    return {profile.alignmentId(), target.insert()};
+}
+
 /// What a distance is measured to: of a profile the alignment that it belongs to.
 TesObjectReference planTarget(const TesObjectReference& target) {
     if (!isProfile(target.id())) return target;
     const auto profile = open<RvcDbVAlignment>(target.id(), Access::read);
-    return profile ? profile->alignmentId() : CxDbObjectId();
+    return profile ? ownAlignment(*profile, target) : TesObjectReference();
 }
 
 CxDbObjectId alignmentOf(const RvcCurrentRoadwayState& context) {
@@ -43,15 +48,16 @@ double distanceAcross(const TesObjectReference& target, CxDbObjectId baseline, d
         .value;
 }
 
-TargetValue profileElevation(CxDbObjectId target, CxDbObjectId baseline, double station, AlignmentSide side) {
-    const auto profile = open<RvcDbVAlignment>(target, Access::read);
+TargetValue profileElevation(const TesObjectReference& target, CxDbObjectId baseline, double station,
+                             AlignmentSide side) {
+    const auto profile = open<RvcDbVAlignment>(target.id(), Access::read);
     if (!profile) return {profile.status()};
     const TargetValue own = onEitherSide(side, [&](AlignmentSide each) {
-        return targetAlignmentStation(profile->alignmentId(), baseline, station, 0, each);
+        return targetAlignmentStation(ownAlignment(*profile, target), baseline, station, 0, each);
     });
     if (own.status != Crvx::eOk) return own;
     const auto elevation = profile->elevationAt(own.value);
-    return elevation ? TargetValue{Crvx::eOk, *elevation} : TargetValue{};
+    return elevation ? TargetValue{Crvx::eOk, (target.placement() * CxGePoint3d{0, 0, *elevation}).z} : TargetValue{};
 }
 
 } // namespace
@@ -65,22 +71,23 @@ TargetValue targetClosestPointDistance(const TesObjectReference& target, CxDbObj
     return place ? TargetValue{Crvx::eOk, place->planDistanceTo(found.point)} : TargetValue{};
 }
 
-TargetValue targetAlignmentStation(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
-                                   AlignmentSide side) {
-    if (target.runtimeClass() != desc<RvcDbAlignment>()) return {};
+TargetValue targetAlignmentStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
+                                   double offset, AlignmentSide side) {
+    if (target.id().runtimeClass() != desc<RvcDbAlignment>()) return {};
     if (target == baseline && std::abs(offset) <= CxGeContext::gTol.equalPoint) return {Crvx::eOk, station};
     const TargetPoint found = closestPointOnTargetCached(target, baseline, station, offset, side);
     if (found.status != Crvx::eOk) return {found.status};
-    const auto alignment = open<RvcDbAlignment>(target, Access::read);
+    const auto alignment = open<RvcDbAlignment>(target.id(), Access::read);
     if (!alignment) return {alignment.status()};
-    const auto place = alignment->stationOffsetOf(found.point);
+    const auto toTarget = target.placement().inverse();
+    const auto place = toTarget ? alignment->stationOffsetOf(*toTarget * found.point) : std::nullopt;
     return place ? TargetValue{Crvx::eOk, place->station} : TargetValue{};
 }
 
 TargetValue targetElevationAtStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                      AlignmentSide side) {
     const CxDbObjectId id = target.id();
-    if (isProfile(id)) return profileElevation(id, baseline, station, side);
+    if (isProfile(id)) return profileElevation(target, baseline, station, side);
     // An alignment lies on no elevation.
     if (id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbAlignment>())) return {};
     const TargetPoint found = closestPointOnEitherSide(target, baseline, station, side);

@@ -18,8 +18,8 @@ struct TargetValue {
 TargetValue targetClosestPointDistance(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                        double offset, AlignmentSide side = AlignmentSide::bothSides);
 /// The target's own station there; it must be an alignment.
-TargetValue targetAlignmentStation(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
-                                   AlignmentSide side = AlignmentSide::bothSides);
+TargetValue targetAlignmentStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
+                                   double offset, AlignmentSide side = AlignmentSide::bothSides);
 /// Straight across from a station; a profile has that of its own alignment there. What does not lie on the side that is
 /// asked for is looked for on the other one.
 TargetValue targetElevationAtStation(const TesObjectReference& target, CxDbObjectId baseline, double station,

@@ -1,6 +1,8 @@
 #include "roadway/corridor/rebuild/target_points.h"
 
 #include "platform/base/usage.h"
+#include "platform/host/db/attached_drawing.h"
+#include "platform/host/db/block_reference.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/land/alignment.h"
@@ -8,8 +10,11 @@
 #include "platform/land/profile.h"
 #include "roadway/subassembly/run/target_choice.h"
 #include "tests/support/host_program.h"
+#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
+
+#include <numbers>
 
 namespace {
 
@@ -86,6 +91,34 @@ TEST_F(Targets, AreRememberedForTheLengthOfARebuild) {
     }
     EXPECT_EQ(built(), before + 1);
     EXPECT_FALSE(getTemporaryAlignment(road)) << "an alignment needs none";
+}
+
+// It runs beside the road only as it is inserted: against the road, and at half its size.
+TEST_F(Targets, ProfilesInAttachedDrawingsAreMetWhereTheyAreShown) {
+    const ScratchFolder folder;
+    const std::string plan = (folder / "Plan.dwg").text();
+    CxDbDatabase source;
+    const CxDbObjectId beside =
+        source.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{200}}}))->objectId();
+    const CxDbObjectId profile =
+        source.add(std::make_unique<RvcDbVAlignment>(beside, std::vector<ProfilePoint>{{0, 20}, {200, 40}}))
+            ->objectId();
+    ASSERT_EQ(source.save(plan), Crvx::eOk);
+    const CxGeMatrix3d placement = CxGeMatrix3d::translation({100, -30, 3}) *
+                                   CxGeMatrix3d::rotation(std::numbers::pi, {0, 0, 1}) * CxGeMatrix3d::scaling(0.5);
+    const CxDbObjectId insert =
+        drawing.add(std::make_unique<BlockReference>(attachDrawing(drawing, plan), placement))->objectId();
+
+    const TargetValue elevation = targetElevationAtStation({profile, insert}, road, 25); // its own station is 150
+    ASSERT_EQ(elevation.status, Crvx::eOk);
+    EXPECT_NEAR(elevation.value, 35 * 0.5 + 3, 1e-9);
+
+    RvcCurrentRoadwayState context;
+    context.alignmentId = road;
+    context.station = 25;
+    const TargetList targets{{profile, insert}, line(40, 7)};
+    EXPECT_EQ(chooseTargetAtStation(targets, context, SubassemblySide::right, TargetSelection::nearest),
+              TargetList{targets[0]});
 }
 
 TEST_F(Targets, OneOfSeveralIsChosenByDistance) {
