@@ -35,7 +35,7 @@ void Region::addMainTargetStations(RvcTargetStationCollector& collector) const {
         if (const auto made = getTemporaryAlignment(each))
             collector.addAlignmentStations(*made, everywhere);
         else if (const auto target = open<RvcDbAlignment>(each.id(), Access::read))
-            collector.addAlignmentStations(*target, everywhere);
+            collector.addAlignmentStations(*target, everywhere, nullptr, each.placement());
 }
 
 void Region::addOffsetBaselineStations(RvcTargetStationCollector& collector) const {

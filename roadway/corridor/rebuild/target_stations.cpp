@@ -35,26 +35,36 @@ RvcTargetStationCollector::RvcTargetStationCollector(const RvcDbAlignment& basel
       margin_(frequency.optionB & TargetStations::besideEnds ? drawingLength(baseline.database(), 0.003, 0.01) : 0) {}
 
 bool RvcTargetStationCollector::addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within,
-                                                     const RvcDbAlignment* offset) {
+                                                     const RvcDbAlignment* offset, const CxGeMatrix3d& placement) {
+    const auto beside = [&](double station) {
+        const auto place = target.pointAt(station);
+        return place ? baselineStation(placement * *place, offset) : std::nullopt;
+    };
     bool added = false;
     if (kinds_) {
         const StationSpan inside{std::max(within.start, region_.start), std::min(within.end, region_.end)};
         for (const double station :
              target.sampleStations(kinds_, frequency_.targetCurveFrequency, frequency_.targetCurveMidOrdinate))
-            if (const auto there = baselineStation(target, station, offset)) added |= add(*there, inside);
+            if (const auto there = beside(station)) added |= add(*there, inside);
     }
-    if (margin_ > 0) added |= addBesideEnds(target, within, offset);
+    if (margin_ > 0) {
+        std::set<double> ends;
+        for (const double end : {target.startStation(), target.endStation()})
+            if (const auto there = beside(end)) ends.insert(*there);
+        added |= addBesideEnds(ends, within);
+    }
     return added;
 }
 
-std::optional<double> RvcTargetStationCollector::baselineStation(const RvcDbAlignment& target, double station,
+std::optional<double> RvcTargetStationCollector::baselineStation(CxGePoint3d place,
                                                                  const RvcDbAlignment* offset) const {
-    auto point = target.pointAt(station);
-    if (point && offset) {
-        const auto across = offset->stationOffsetOf(*point);
-        point = across ? offset->pointAt(across->station) : std::nullopt;
+    if (offset) {
+        const auto across = offset->stationOffsetOf(place);
+        const auto there = across ? offset->pointAt(across->station) : std::nullopt;
+        if (!there) return {};
+        place = *there;
     }
-    const auto there = point ? baseline_.stationOffsetOf(*point) : std::nullopt;
+    const auto there = baseline_.stationOffsetOf(place);
     return there ? std::optional(there->station) : std::nullopt;
 }
 
@@ -62,14 +72,10 @@ bool RvcTargetStationCollector::add(double station, const StationSpan& within) {
     return within.start < station && station < within.end && stations_.insert(station).second;
 }
 
-bool RvcTargetStationCollector::addBesideEnds(const RvcDbAlignment& target, const StationSpan& within,
-                                              const RvcDbAlignment* offset) {
+bool RvcTargetStationCollector::addBesideEnds(const std::set<double>& ends, const StationSpan& within) {
+    if (ends.empty()) return false;
     const StationSpan inside{std::max(within.start - 2 * margin_, region_.start),
                              std::min(within.end + 2 * margin_, region_.end)};
-    std::set<double> ends;
-    for (const double end : {target.startStation(), target.endStation()})
-        if (const auto there = baselineStation(target, end, offset)) ends.insert(*there);
-    if (ends.empty()) return false;
     const bool before = add(*ends.begin() - margin_, inside), after = add(*ends.rbegin() + margin_, inside);
     return before || after;
 }

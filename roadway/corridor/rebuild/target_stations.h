@@ -19,15 +19,14 @@ public:
     const StationSpan& region() const { return region_; }
 
     /// Only stations between the given ones count. Through `offset`, if any: straight across to it first, from there to
-    /// the baseline. True when any station was added.
+    /// the baseline. The placement is that of the target's drawing in this one. True when any station was added.
     bool addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within,
-                              const RvcDbAlignment* offset = nullptr);
+                              const RvcDbAlignment* offset = nullptr, const CxGeMatrix3d& placement = {});
 
 private:
-    std::optional<double> baselineStation(const RvcDbAlignment& target, double station,
-                                          const RvcDbAlignment* offset) const;
+    std::optional<double> baselineStation(CxGePoint3d place, const RvcDbAlignment* offset) const;
     bool add(double station, const StationSpan& within);
-    bool addBesideEnds(const RvcDbAlignment& target, const StationSpan& within, const RvcDbAlignment* offset);
+    bool addBesideEnds(const std::set<double>& ends, const StationSpan& within);
 
     const RvcDbAlignment& baseline_;
     const StationSpan region_;

@@ -56,6 +56,20 @@ struct AttachedTargets : TargetParameters {
             widths[station] = model.baselines[0].regions[0].dataAtStation(station)->getExtremePoints().right.x;
         return widths;
     }
+    void expectSameWidths(const TesObjectReference& own, const TesObjectReference& attached) {
+        aimAt(own);
+        corridor->rebuildAll(false);
+        const auto expected = widthsOf(model);
+        aimAt(attached);
+        corridor->rebuildAll(false);
+        const auto widths = widthsOf(model);
+        ASSERT_EQ(widths.size(), expected.size());
+        EXPECT_GT(widths.size(), 3u) << "with a station at its corner";
+        for (auto a = widths.begin(), b = expected.begin(); a != widths.end(); ++a, ++b) {
+            EXPECT_NEAR(a->first, b->first, 1e-8);
+            EXPECT_NEAR(a->second, b->second, 1e-8);
+        }
+    }
     size_t targetCount() const {
         const auto reader = open<RvcDbCorridor>(id, Access::read);
         const CxDbObjectId lane = model.baselines[0].regions[0].assemblyData.getSubassemblyIds().front();
@@ -78,25 +92,27 @@ TEST_F(AttachedTargets, GiveTheWidthsOfTheSameLineInTheDrawing) {
     };
     const auto test = [&](const auto& line) {
         const CxDbObjectId own = drawing.add(line([](const CxGePoint3d& place) { return place; }))->objectId();
-        aimAt(own);
-        corridor->rebuildAll(false);
-        const auto expected = widthsOf(model);
         const CxDbObjectId same = draw(line([&](const CxGePoint3d& place) { return inPlan(place); }));
         attach();
-        aimAt({same, insert});
         EXPECT_TRUE(closestPointOnTarget({same, insert}, road.alignment, 7, 0)
                         .point.isEqualTo(closestPointOnTarget(own, road.alignment, 7, 0).point, 1e-8));
-        corridor->rebuildAll(false);
-        const auto widths = widthsOf(model);
-        ASSERT_EQ(widths.size(), expected.size());
-        EXPECT_GT(widths.size(), 3u) << "with a station at its corner";
-        for (auto a = widths.begin(), b = expected.begin(); a != widths.end(); ++a, ++b) {
-            EXPECT_NEAR(a->first, b->first, 1e-8);
-            EXPECT_NEAR(a->second, b->second, 1e-8);
-        }
+        expectSameWidths(own, {same, insert});
     };
     test(kerb);
     test(ridge);
+}
+
+TEST_F(AttachedTargets, GiveTheWidthsOfTheSameAlignmentInTheDrawing) {
+    const auto alignment = [](const auto& place) {
+        std::vector<PlanVertex> corners;
+        for (const CxGePoint3d& corner : {CxGePoint3d{-5, -5, 0}, {8, -6, 0}, {30, -4, 0}})
+            corners.push_back({place(corner).inPlan()});
+        return std::make_unique<RvcDbAlignment>(AlignmentPath::through(corners));
+    };
+    const CxDbObjectId own = drawing.add(alignment([](const CxGePoint3d& place) { return place; }))->objectId();
+    const CxDbObjectId same = draw(alignment([&](const CxGePoint3d& place) { return inPlan(place); }));
+    attach();
+    expectSameWidths(own, {same, insert});
 }
 
 TEST_F(AttachedTargets, AreFoundAgainWhenTheDrawingIsOpened) {
