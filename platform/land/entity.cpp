@@ -26,10 +26,7 @@ CxDbObjectId LandEntity::styleId() const {
     return imp().style;
 }
 
-Crvx::ErrorStatus LandEntity::setStyleId(CxDbObjectId style) {
-    storeField(*this, imp().style, style, Change::settings);
-    return Crvx::eOk;
-}
+Crvx::ErrorStatus LandEntity::setStyleId(CxDbObjectId style) { return storeStyle(*this, imp().style, style); }
 
 CxDbObjectId LandEntity::containerId() const {
     assertReadEnabled();

@@ -102,7 +102,7 @@ void RvcDbSection::take(const RvcSampledObjectInfo& source, const RvcDbSampleLin
     imp().source = source.object;
     imp().surfaceKey = source.surfaceKey;
     imp().sampleLineId = line.objectId();
-    setStyleId(source.styleId);
+    imp().styleId = source.styleId; // may be null
     imp().offsetMode = source.mode;
 }
 
@@ -111,10 +111,7 @@ CxDbObjectId RvcDbSection::styleId() const {
     return imp().styleId;
 }
 
-Crvx::ErrorStatus RvcDbSection::setStyleId(CxDbObjectId style) {
-    storeField(*this, imp().styleId, style, Change::settings);
-    return Crvx::eOk;
-}
+Crvx::ErrorStatus RvcDbSection::setStyleId(CxDbObjectId style) { return storeStyle(*this, imp().styleId, style); }
 
 std::optional<double> RvcDbSection::elevationAt(double offset) const {
     assertReadEnabled();

@@ -3,6 +3,7 @@
 #include "platform/base/services.h"
 #include "platform/framework/registry.h"
 #include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
 #include "platform/land/services.h"
 #include "roadway/frame/class_table.h"
 #include "roadway/frame/load_steps.h"
@@ -74,7 +75,8 @@ Crvx::ErrorStatus RvcRoadwayApp::startServices() {
 }
 
 void RvcRoadwayApp::initDatabase(CxDbDatabase* database, CxDbObjectIdArray& touched) {
-    prepareDrawing(*database, touched);
+    if (!database) database = CxDbDatabase::working();
+    if (database) prepareDrawing(*database, touched);
 }
 
 Crvx::ErrorStatus RvcRoadwayApp::stopServices() {

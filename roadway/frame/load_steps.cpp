@@ -100,7 +100,6 @@ constexpr DrawingStep drawingSteps[] = {
     {"let corridors follow attached drawings", followAttachedDrawings},
     {"erase the grids that section editors left behind", toCome},
     {"bring section corridors up to date", toCome},
-    {"refresh what corridors know of their stations", toCome},
 };
 
 } // namespace

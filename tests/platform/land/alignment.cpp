@@ -1,5 +1,6 @@
 #include "platform/land/alignment.h"
 
+#include "platform/base/style.h"
 #include "platform/base/units.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
@@ -69,6 +70,17 @@ TEST_F(AlignmentTest, IsFiledUndoneAndCopied) {
         EXPECT_EQ(each->kind(), RvcDbAlignment::rail);
         EXPECT_NEAR(each->crossSlopesAt(125, RvcDbAlignment::right)->outsideLane, 0.02, 1e-12);
     }
+}
+
+TEST_F(AlignmentTest, TakesOnlyStylesOfItsDrawing) {
+    CxDbDatabase other;
+    const auto road = open<RvcDbAlignment>(add(ramp), Access::write);
+    const CxDbObjectId standard = road->styleId();
+    for (const CxDbObjectId refused : {CxDbObjectId(), defaultStyle(styles::alignment, &other, true)})
+        EXPECT_EQ(road->setStyleId(refused), Crvx::eInvalidInput);
+    EXPECT_EQ(road->styleId(), standard);
+    EXPECT_EQ(road->setStyleId(findStyle(styles::alignment, "Rail", &drawing, true)), Crvx::eOk);
+    EXPECT_NE(road->styleId(), standard);
 }
 
 TEST_F(AlignmentTest, TellsOfAnEditWithoutSayingWhat) {
