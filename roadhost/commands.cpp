@@ -9,7 +9,8 @@ const char* inWords(Crvx::ErrorStatus status) {
     case Crvx::eCannotRead: return "there is no such file, or it may not be read.";
     case Crvx::eDamaged: return "the file is damaged, or is no drawing.";
     case Crvx::eUnreadableVersion: return "a later version has saved it.";
-    case Crvx::eCannotWrite: return "its folder does not exist or may not be written to, or the disk is full.";
+    case Crvx::eCannotWrite:
+        return "its folder is missing, the file or the folder is write-protected, or the disk is full.";
     default: return Crvx::errorStatusText(status);
     }
 }
