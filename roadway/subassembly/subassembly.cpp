@@ -11,6 +11,7 @@
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/run/run_code.h"
+#include "roadway/subassembly/run/run_setup.h"
 #include "roadway/subassembly/tool_catalogue.h"
 
 #include <numeric>
@@ -213,7 +214,7 @@ Crvx::ErrorStatus RvcDbSubassembly::runForRoadwayState(const std::string& baseli
                                                        const ParamSets& paramSets) const {
     const Crvx::ErrorStatus status = runScript(*this, baselineName, paramSets);
     if (status == Crvx::eOk || !hasNoCode()) return status;
-    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
+    RvcDbRoadwayState* state = roadwayStateOf(*this);
     if (!state) return status;
     state->imp().data.setSubassemblyData(objectId(), imp().layoutData);
     return Crvx::eOk;

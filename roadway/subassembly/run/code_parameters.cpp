@@ -1,9 +1,9 @@
 // The parameters that subassembly code declares, and those that a subassembly has.
-#include "platform/host/db/database.h"
 #include "platform/host/scope.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/call_code.h"
 #include "roadway/subassembly/run/run_code.h"
+#include "roadway/subassembly/run/run_setup.h"
 
 #include <algorithm>
 #include <array>
@@ -114,7 +114,7 @@ bool store(RvcDbSubassembly& subassembly, const RvcVantrelRoadwayParams& params)
 Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassemblyMetadataRequest request) {
     constexpr std::array methods{"GetLogicalNames", "GetInputParameters", "GetOutputParameters"};
     if (subassembly.hasNoCode()) return Crvx::eOk;
-    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    RvcDbRoadwayState* state = roadwayStateOf(subassembly);
     if (!state) return Crvx::eNoState;
 
     state->imp().runMode = RunMode::layout;
@@ -133,7 +133,7 @@ Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassem
 
 std::optional<RvcVantrelRoadwayParams> declaredParams(const RvcDbSubassembly& subassembly,
                                                       RvcSubassemblyMetadataRequest request) {
-    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    RvcDbRoadwayState* state = roadwayStateOf(subassembly);
     if (!state || subassembly.hasNoCode()) return {};
     const ValueScope<RvcCurrentRoadwayState> context(state->imp().context, {});
     std::optional<RvcVantrelRoadwayParams> declared;

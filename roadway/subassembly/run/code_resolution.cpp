@@ -16,6 +16,7 @@
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/run/call_code.h"
 #include "roadway/subassembly/run/run_code.h"
+#include "roadway/subassembly/run/run_setup.h"
 
 #include <utility>
 
@@ -62,7 +63,7 @@ std::optional<RvcFilename> inContentFolder(const RvcDbSubassembly& subassembly, 
 
 /// About the code of a subassembly, wherever the last run was: this holds for no station.
 void tell(const RvcDbSubassembly& subassembly, const Status& status) {
-    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    RvcDbRoadwayState* state = roadwayStateOf(subassembly);
     if (!state) return;
     const SubassemblyCodeName& code = subassembly.imp().code;
     const ValueScope mode(state->imp().runMode, RunMode::layout);

@@ -47,10 +47,14 @@ void takeTargets(RvcSubassemblyData& record, const RvcVantrelRoadwayParams& targ
 
 } // namespace
 
+RvcDbRoadwayState* roadwayStateOf(const RvcDbSubassembly& subassembly) {
+    CxDbDatabase* drawing = subassembly.database();
+    return RvcDbRoadwayState::getRoadwayState(drawing ? drawing : CxDbDatabase::working());
+}
+
 RvcDbRoadwayState* setUpRunParameters(const RvcDbSubassembly& subassembly, RunMode mode,
                                       const std::string& baselineName, const RvcDbSubassembly::ParamSets& targets) {
-    CxDbDatabase* drawing = subassembly.database();
-    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(drawing ? drawing : CxDbDatabase::working());
+    RvcDbRoadwayState* state = roadwayStateOf(subassembly);
     if (!state) return nullptr;
 
     const RvcImpSubassembly& own = subassembly.imp();

@@ -125,10 +125,15 @@ TEST_F(RunCode, ParametersFollowThoseOfOthersInACorridor) {
     EXPECT_EQ(lane->getPointOffset(0), 3) << "a layout has no others";
 }
 
-TEST_F(RunCode, WithoutADrawingNothingRuns) {
-    const WorkingDatabase none(nullptr);
+TEST_F(RunCode, OutsideADrawingTheWorkingOneServes) {
     RvcDbSubassembly alone;
     alone.setAssemblyAndClassName({code, "Lane"});
+    alone.upgradeSubassemblyParams();
+    EXPECT_EQ(alone.getDoubleParam("Width"), 3);
+    EXPECT_EQ(alone.runInLayout(), Crvx::eOk);
+    EXPECT_EQ(alone.getPointOffset(0), 3);
+
+    const WorkingDatabase none(nullptr);
     EXPECT_EQ(alone.runInLayout(), Crvx::eNoState);
     EXPECT_EQ(alone.getRunStatus().code, Status::noRoadwayState);
 }
