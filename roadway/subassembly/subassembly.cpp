@@ -128,6 +128,7 @@ bool RvcDbSubassembly::setAssemblyAndClassName(const SubassemblyCodeName& code) 
     if (code == getAssemblyAndClassName()) return false;
     const bool isOtherFile = code.assemblyPath != imp().code.assemblyPath;
     storeField(*this, imp().code, code, Change::code);
+    imp().foundCode = {}; // another class may lie elsewhere
     if (isOtherFile) {
         for (const uint32_t id : {attr::subassemblyCodePaths, attr::subassemblyCodeDocument})
             if (imp().attributes().find(id)) setValue(*this, id, "");

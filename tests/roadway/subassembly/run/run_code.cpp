@@ -203,14 +203,14 @@ TEST_F(RunCode, MovedFilesAreFoundInTheContentFolder) {
 TEST_F(RunCode, AnOlderCopyHidesNoClass) {
     const RvcFilename own = folder.write("jobs/Lane.dll", "stands for the classes below");
     RvcDotNetUtils::offer(own, {{"Lane", makeCode<Lane>}, {"Kerb", makeCode<Lane>}});
-    const auto kerb = drawing.add(std::make_unique<RvcDbSubassembly>());
     lane->setAssemblyAndClassName({own, "Lane"});
-    kerb->setAssemblyAndClassName({own, "Kerb"});
     EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
     EXPECT_NE(resolveCodeFile(*lane), own) << "the copy in the content folder";
-    EXPECT_EQ(runScript(*kerb, "", {}), Crvx::eOk);
-    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
-    EXPECT_EQ(resolveCodeFile(*lane), own);
+    for (const char* name : {"Kerb", "Lane"}) {
+        lane->setAssemblyAndClassName({own, name});
+        EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+        EXPECT_EQ(resolveCodeFile(*lane), own) << "one file for all its classes";
+    }
 }
 
 TEST_F(RunCode, VerificationNamesTheClassThatItIsAbout) {
