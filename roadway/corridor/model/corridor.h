@@ -261,7 +261,7 @@ public:
     /// After the last of its other baselines: builds these too, and no rebuild is asked for any more.
     Crvx::ErrorStatus finishRebuild();
     bool commandEnded(std::string_view command) override;
-    void undone() override { rebuildAfterUndo(); }
+    void undone() override;
     /// See RvcImpCorridor. Also true when there is no write access.
     bool updateForModifiedObject(const CxDbObject& modified);
     /// See RvcImpCorridor. Asks for a rebuild where that is needed.

@@ -62,6 +62,12 @@ void RvcDbCorridor::rebuildAfterUndo() {
     if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->rebuildAll(false);
 }
 
+void RvcDbCorridor::undone() {
+    // Attached drawings stay as they were loaded meanwhile.
+    if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->imp().followAttachedTargets();
+    rebuildAfterUndo();
+}
+
 bool RvcDbCorridor::commandEnded(std::string_view command) {
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
     if (request_ == Request::none && !wantsSurfaces_) return true;

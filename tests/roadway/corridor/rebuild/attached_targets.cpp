@@ -179,6 +179,23 @@ TEST_F(AttachedTargets, AreFollowedByHandle) {
     EXPECT_NEAR(widthsOf(model).at(10), 8, 1e-8);
 }
 
+TEST_F(AttachedTargets, StayAsTheyWereLoadedWhenACommandIsUndone) {
+    const CxDbObjectId line = drawFeatureLine(6);
+    attach();
+    aimAt({line, insert});
+    corridor->setRebuildAutomatic(false);
+    finish();
+    open<RvcDbFeatureLine>(line, Access::write)->erase();
+    drawFeatureLine(7);
+    {
+        const CommandScope command(drawing, "RELOAD");
+        reloadDrawing(block);
+    }
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    drawing.undo().undo();
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+}
+
 TEST_F(AttachedTargets, LeaveTheCorridorWhenTheirDrawingIsDetached) {
     const CxDbObjectId line = drawFeatureLine(6);
     attach();
