@@ -46,6 +46,13 @@ struct Crossed {
     }
 };
 
+/// Corners in a line, but for their last digits, as they lie on straight borders. Whoever stands on it is near enough
+/// to its neighbours, and its own answer would lie far above or below.
+bool isNeedle(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c) {
+    const double longest = std::max({(b - a).length(), (c - b).length(), (a - c).length()});
+    return (b - a).cross(c - a) <= touching * longest;
+}
+
 /// The distance at which a ray meets a triangle.
 std::optional<double> distanceToHit(const Crossed& triangle, double startHeight, double climb, bool isUpright) {
     const double above = startHeight - triangle.height;
@@ -84,6 +91,9 @@ SurfaceMesh::SurfaceMesh(TriangleMesh mesh) : mesh_(std::move(mesh)) {
     for (uint32_t number = 0; number < triangles.size(); ++number) {
         if (triangles[number].isDeleted) continue;
         const auto& first = mesh_.corner(triangles[number], 0);
+        if (isNeedle(first.inPlan(), mesh_.corner(triangles[number], 1).inPlan(),
+                     mesh_.corner(triangles[number], 2).inPlan()))
+            continue;
         order.emplace_back(orderInPlan({onGrid(first.x, all.low.x), onGrid(first.y, all.low.y)}), number);
     }
     std::sort(order.begin(), order.end());

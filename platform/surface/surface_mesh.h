@@ -33,6 +33,6 @@ private:
     };
 
     TriangleMesh mesh_;
-    std::vector<Corners> there_; // the triangles that are not deleted, in the order of the tree
+    std::vector<Corners> there_; // the triangles that are not deleted or needles, in the order of the tree
     BoxTree<Box> tree_;
 };

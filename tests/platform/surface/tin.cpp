@@ -63,6 +63,20 @@ TEST(SurfaceTin, AnswersElevationsInsideItsHull) {
     EXPECT_FALSE(RvcSurfaceTin().isValid());
 }
 
+TEST(SurfaceTin, AnswersOnStraightBordersThatNoAxisFollows) {
+    for (double turn = 0.1; turn < 6; turn += 0.1) {
+        const CxGeVector3d along{std::cos(turn), std::sin(turn), 0}, across{-along.y, along.x, 0};
+        const auto place = [&](double station, double offset) {
+            return at(17.3, 41.9, 100 + std::abs(offset)) + along * station + across * offset;
+        };
+        RvcSurfaceTin road;
+        for (const double station : {0, 10})
+            road.addBreakline(Points{place(station, -3.7), place(station, 0), place(station, 5.1)});
+        for (double offset = -3.6; offset < 5; offset += 0.2)
+            ASSERT_NEAR(road.elevationAt(place(0, offset)).value_or(0), 100 + std::abs(offset), 1e-6) << turn;
+    }
+}
+
 TEST(SurfaceTin, ARayMeetsTheFirstTriangleInItsWay) {
     // Two ridges along y, at x 50 and x 150, 10 high.
     RvcSurfaceTin surface;
