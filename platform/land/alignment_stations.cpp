@@ -74,6 +74,10 @@ uint64_t AlignmentCurve::fingerprint(double from, double to, const Superelevatio
         add(element.corner, 1e-9);
         add(element.parallel, 1e-6);
     }
+    if (const auto end = frameAt(std::min(to, endStation()))) { // a corner there turns what stands across the end
+        add(end->direction.x, 1e-9);
+        add(end->direction.y, 1e-9);
+    }
     superelevation.sign(signature, std::max(from, startStation()), std::min(to, endStation()));
     return signature.value();
 }
