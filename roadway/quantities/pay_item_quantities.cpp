@@ -124,7 +124,7 @@ private:
     }
 
     static std::optional<double> parameter(const LinkCodeArea& area, std::string_view name) {
-        const auto found = area.section->findParam(name, ParamKind::real);
+        const auto found = area.section->findParam(name, ParamKind::real, !area.usesRunParams);
         return found ? found.value->get<double>() : std::nullopt;
     }
 

@@ -64,7 +64,8 @@ std::optional<SectionLink> linkOf(const PlacedSection& section, uint32_t index) 
                      .codes = link.codes,
                      .left = end,
                      .right = end,
-                     .section = section.data};
+                     .section = section.data,
+                     .usesRunParams = section.usesRunParams};
         if (isLess(end.offset, found->left.offset)) found->left = end;
         if (isLess(found->right.offset, end.offset)) found->right = end;
     }
@@ -171,6 +172,7 @@ void LinkCodeAreas::extend(const SectionLinkPair& pair) {
         area.code = pair.code;
         area.subassembly = pair.to->subassembly;
         area.section = pair.to->section;
+        area.usesRunParams = pair.to->usesRunParams;
         add(area, *pair.from);
     }
     pair.to->area = pair.from->area;

@@ -29,6 +29,7 @@ struct SectionLink {
     CodeList codes;
     End left, right; // the least and the greatest offset
     const RvcSubassemblyData* section = nullptr;
+    bool usesRunParams = true;
     uint32_t area = 0; // 0: it has none yet
 
     /// From left to right; links above each other from below.
@@ -54,6 +55,7 @@ struct LinkCodeArea {
     // Whose link it was found with, and what that drew there; good as long as the results
     CxDbObjectId subassembly;
     const RvcSubassemblyData* section = nullptr;
+    bool usesRunParams = true; // see RvcRoadwayStateData
 
     /// Closed.
     CxGePoint3dArray outline() const;

@@ -171,6 +171,7 @@ const PlacedSection* SectionWalk::nextSection() {
         placed_.line = layout.lines[member.baseline];
         if (!section.data || placed_.line == noLine || !lines_[placed_.line].placement.isPlaced()) continue;
         placed_.data = section.data;
+        placed_.usesRunParams = station.result->has(RvcRoadwayStateData::usesRunParams);
         placed_.subassembly = member.id;
         placed_.group = layout.groups[section.member];
         placed_.origin = {0, section.offset, section.elevation + section.data->elevationOffset()};

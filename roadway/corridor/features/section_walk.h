@@ -43,6 +43,7 @@ struct PlacedSection {
     uint32_t region = 0;
     uint32_t result = 0;          // counts the results at the station
     bool continuesRegion = false; // the region before ends at this station
+    bool usesRunParams = true;    // see RvcRoadwayStateData
 
     /// From the baseline of the assembly, positive to the right.
     double offsetOf(const Point& point) const { return origin.y + point.y; }

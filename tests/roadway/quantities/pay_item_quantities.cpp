@@ -96,6 +96,14 @@ TEST_F(Quantities, OfAreasSayWhatTheirSubassemblyIsLike) {
     EXPECT_EQ(areas[0].depth, 0) << "a lane has none";
     ASSERT_EQ(areas[0].attributes.values().size(), 1u);
     EXPECT_EQ(areas[0].attributes.find(0x02FFF001)->get<double>(), 4);
+
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
+    for (const double station : {0, 10, 20}) {
+        corridor->overrideSubassemblyParamAtStation({0, station, lane}, "Width", ParamKind::real)->set(9.0);
+        corridor->setStationFlag(0, station, RvcDbCorridor::StationFlag::usesRunParams, false);
+    }
+    corridor->rebuildAll(false);
+    EXPECT_EQ(records(query).at(0).attributes.find(0x02FFF001)->get<double>(), 4) << "9 is switched off";
 }
 
 /// "EPS" is the edge of the shoulders; lanes and shoulders have a "Pave1".
