@@ -16,9 +16,9 @@ AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displ
 AttributeDefinition typeDefinition() {
     AttributeDefinition row = definition(attr::assemblyType, "AssemblyType", 1492, 1486, ValueKind::choice);
     using enum AssemblyType;
-    const std::pair<AssemblyType, int32_t> types[] = {
-        {undividedCrowned, 1488}, {undividedPlanar, 1489}, {dividedCrowned, 1490},
-        {dividedPlanar, 1491},    {other, 1487},           {railway, 1504}};
+    const std::pair<AssemblyType, int32_t> types[] = {{undividedCrowned, 1488}, {undividedPlanar, 1489},
+                                                      {dividedCrowned, 1490},   {dividedPlanar, 1491},
+                                                      {railway, 1504},          {other, 1487}};
     for (const auto& [type, text] : types)
         row.choices.push_back({static_cast<int32_t>(type), {text}});
     return row;

@@ -16,6 +16,7 @@ const RvcCorridorTransitionGroupVector& RvcImpCorridor::transitionGroupsForBasel
 bool RvcImpCorridor::setTransitionGroupsForBaseline(const Guid& baseline, RvcCorridorTransitionGroupVector groups) {
     if (!baselineIndexFromGuid(baseline)) return false;
     std::erase_if(groups, [&](const RvcCorridorTransitionGroup& group) { return group.baseline != baseline; });
+    normalizeTransitionGroups(groups); // as they will be read from the text
     transitionGroups_[baseline] = std::move(groups);
     saveTransitionGroups();
     return true;

@@ -77,6 +77,19 @@ TEST_F(CorridorTransitions, ComeBackWithTheDrawingAndWithUndo) {
     EXPECT_EQ(again->getTransitionGroups(guid)[0].saByRegion.begin()->second, read->getCxDbObjectId(lane.handle()));
 }
 
+TEST_F(CorridorTransitions, AreCopiedWithTheirCorridorWhateverTheyDrive) {
+    RvcCorridorTransitionGroup mixed = group(50, 150);
+    mixed.transitions.push_back(mixed.transitions[0]);
+    mixed.transitions[1].param = "Depth";
+    corridor->setTransitionGroups(guid, {mixed});
+    corridor.close();
+    const auto copy = open<RvcDbCorridor>(cloneObjects({id}).find(id), Access::read);
+    ASSERT_TRUE(copy);
+    ASSERT_EQ(copy->getTransitionGroups(guid).size(), 2u) << "one for each parameter";
+    for (const RvcCorridorTransitionGroup& each : copy->getTransitionGroups(guid))
+        EXPECT_EQ(each.saByRegion, mixed.saByRegion);
+}
+
 TEST_F(CorridorTransitions, DriveTheCopiedSubassemblyInAnotherDrawing) {
     corridor->setTransitionGroups(guid, {group(50, 150)});
     corridor.close();
