@@ -62,7 +62,7 @@ struct CrownedLane : Code {
                         superelevation ? 0 : width * (section[lane.baseSlope] - slope)};
         };
         const Edge left = edge(lanes[0]), right = edge(lanes[1]);
-        section.turnWithRoad(left.point, right.point);
+        section.turnWithRoad(crown, left.point, right.point);
 
         const Pavement::End middle = pavement.below(section, crown, Pavement::crown);
         for (const auto& [point, baseRise] : {left, right}) {

@@ -124,8 +124,7 @@ bool RvcDbAssembly::refersToObject(CxDbObjectId object) const {
 Crvx::ErrorStatus RvcDbAssembly::subGetGeomExtents(CxDbExtents& extents) const {
     extents = {location(), location()};
     forEachSubassembly(getSubassemblyIdsByGroup(), Access::read, [&](const RvcDbSubassembly& subassembly) {
-        if (const auto placement = getSubassemblyPlacement(subassembly.objectId(), true))
-            extents.addExt(subassembly.subassemblyData().getExtents(*placement));
+        if (const auto own = subassembly.getGeomExtents()) extents.addExt(*own);
     });
     return Crvx::eOk;
 }

@@ -97,8 +97,9 @@ std::optional<CrossSlopes> CrossSection::superelevation(AlignmentSide side) cons
 
 std::optional<CrossSlopes> CrossSection::superelevation() const { return superelevation(sideTowards(1)); }
 
-void CrossSection::turnWithRoad(const Point& left, const Point& right) {
+void CrossSection::turnWithRoad(const Point& crown, const Point& left, const Point& right) {
     turnWithRoad();
+    axisOfRotation_.pivotIndex = static_cast<int32_t>(crown.index);
     const auto alignment = open<RvcDbAlignment>(place_.alignment, Access::read);
     const auto axis = alignment ? alignment->axisOfRotationAt(place_.station) : std::nullopt;
     if (!axis) return;

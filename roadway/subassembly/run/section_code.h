@@ -145,9 +145,9 @@ public:
     std::optional<double> elevationOf(const Target& target) const;
 
     /// The subassembly leans with the superelevation, and the road may turn about its ends. One that leans to both
-    /// sides of the point where it hangs names them.
+    /// sides of the point where it hangs names them; a roadway that turns about its centre turns about the crown then.
     void turnWithRoad() { axisOfRotation_ = {.isSet = true, .hasPivot = true}; }
-    void turnWithRoad(const Point& left, const Point& right);
+    void turnWithRoad(const Point& crown, const Point& left, const Point& right);
     const AxisOfRotationRecord& axisOfRotation() const { return axisOfRotation_; }
 
     /// The elevation of a surface at an offset. None: no surface was chosen, or it has none there.

@@ -100,3 +100,13 @@ TEST_F(CountryRoad, TurnsAboutItsRightEdge) {
     EXPECT_NEAR(section.point(2)->z, 0, 1e-9) << "the right edge lies on the profile";
     EXPECT_NEAR(section.point(1)->z, 0.28, 1e-9);
 }
+
+TEST_F(CountryRoad, RoadwayOfADividedRoadTurnsAboutItsCrown) {
+    open<RvcDbAlignment>(alignment, Access::write)
+        ->setSuperelevation({.stations = {{0, 0, {.outsideLane = 0.05}, {.outsideLane = -0.05}}},
+                             .mode = AxisOfRotation::centreOfEachRoadway,
+                             .road = AxisOfRotation::divided});
+    open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("RightLaneWidth", 7);
+    open<RvcDbAssembly>(assemblyId, Access::write)->addGroup("Other roadway");
+    EXPECT_NEAR(applied().getSubassemblyData(lane)->point(0)->z, 0, 1e-9);
+}
