@@ -1,4 +1,4 @@
-// Making a corridor with the defaults of its drawing.
+// Making a corridor that stands for one of another drawing, with the defaults of its own.
 #pragma once
 
 #include "platform/base/references.h"
@@ -9,12 +9,12 @@
 class CxDbDatabase;
 class RvcDbCorridor;
 
-/// The one for corridors; other modules fill it.
+/// Which one that is. Other modules fill it in before they ask for the corridor.
 ReferenceCreationContext& corridorCreationContext();
 
 /// What a new corridor is to be. Its baselines and regions come later.
 struct RvcCorridorCreationRecord {
-    const ReferenceCreationContext* context = nullptr; // the corridor that it is to stand for
+    const ReferenceCreationContext* context = nullptr; // see corridorCreationContext
     std::string name, description, layer;
     CxDbDatabase* database = nullptr;
     CxDbObjectId styleId;
