@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <span>
 #include <string>
 
 /// Everything of an object that undo has to bring back.
@@ -13,23 +14,33 @@ inline std::string undoBytes(const CxDbObject& object) {
     object.dwgOutFields(file);
     return bytes;
 }
+inline std::string undoBytes(CxDbObjectId id) { return undoBytes(*open<CxDbObject>(id, Access::read)); }
+
+/// The object came from each of these `undoBytes` to the next one in a command: undo and redo go through them exactly.
+inline void expectStates(CxDbObjectId id, std::span<const std::string> states) {
+    UndoStack& undo = id.database()->undo();
+    for (int round = 0; round < 2; ++round) {
+        for (size_t state = states.size() - 1; state-- > 0;) {
+            EXPECT_EQ(undo.undo(), Crvx::eOk);
+            EXPECT_TRUE(undoBytes(id) == states[state]) << "undone to state " << state;
+        }
+        for (size_t state = 1; state < states.size(); ++state) {
+            EXPECT_EQ(undo.redo(), Crvx::eOk);
+            EXPECT_TRUE(undoBytes(id) == states[state]) << "redone to state " << state;
+        }
+    }
+}
 
 /// Makes a change of the object, which is open for write, in one command: undo takes it back exactly, redo makes it
 /// again. It is undone in the end.
 template <class Change> void expectUndone(CxDbObject& object, Change change) {
-    UndoStack& undo = object.database()->undo();
-    const std::string before = undoBytes(object);
+    std::string states[]{undoBytes(object), {}};
     {
         const CommandScope command(*object.database(), "EDIT");
         EXPECT_TRUE(change());
     }
-    const std::string after = undoBytes(object);
-    EXPECT_TRUE(after != before);
-    for (int round = 0; round < 2; ++round) {
-        ASSERT_EQ(undo.undo(), Crvx::eOk);
-        EXPECT_TRUE(undoBytes(object) == before) << "undo " << round;
-        ASSERT_EQ(undo.redo(), Crvx::eOk);
-        EXPECT_TRUE(undoBytes(object) == after) << "redo " << round;
-    }
-    ASSERT_EQ(undo.undo(), Crvx::eOk);
+    states[1] = undoBytes(object);
+    EXPECT_TRUE(states[0] != states[1]);
+    expectStates(object.objectId(), states);
+    EXPECT_EQ(object.database()->undo().undo(), Crvx::eOk);
 }

@@ -4,6 +4,7 @@
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/relations.h"
 #include "platform/host/gi/draw_context.h"
+#include "tests/support/undone.h"
 
 #include <gtest/gtest.h>
 
@@ -28,23 +29,16 @@ struct Beam : RvcDbGeo {
 struct BaseEntityTest : testing::Test {
     BaseEntityTest() { registerClass({"Beam", "RvcDbGeo", "BEAM", 25, 0, make<Beam>}); }
     CxDbDatabase drawing;
-
-    std::string bytesOf(CxDbObjectId id) {
-        std::string bytes;
-        FieldList file(bytes, FilerKind::copy);
-        open<CxDbObject>(id, Access::read)->dwgOutFields(file);
-        return bytes;
-    }
 };
 
 TEST_F(BaseEntityTest, AttributesAreUndoneOneByOne) {
     const CxDbObjectId id = drawing.add(std::make_unique<Beam>())->objectId();
     drawing.undo().clear();
-    std::vector<std::string> states{bytesOf(id)};
+    std::vector<std::string> states{undoBytes(id)};
     const auto step = [&](auto&& change) {
         const CommandScope command(drawing, "EDIT");
         change(*open<Beam>(id, Access::write));
-        states.push_back(bytesOf(id));
+        states.push_back(undoBytes(id));
     };
     step([](Beam& beam) { beam.setName("Main beam"); });
     step([&](Beam& beam) {
@@ -57,16 +51,7 @@ TEST_F(BaseEntityTest, AttributesAreUndoneOneByOne) {
     EXPECT_EQ(open<Beam>(id, Access::read)->name(), "");
     EXPECT_EQ(drawing.undo().undoCount(), 3u) << "an equal value records nothing";
 
-    for (int round = 0; round < 2; ++round) {
-        for (size_t state = 3; state-- > 0;) {
-            drawing.undo().undo();
-            EXPECT_EQ(bytesOf(id), states[state]) << "undone to state " << state;
-        }
-        for (size_t state = 1; state <= 3; ++state) {
-            drawing.undo().redo();
-            EXPECT_EQ(bytesOf(id), states[state]) << "redone to state " << state;
-        }
-    }
+    expectStates(id, std::span(states).first(4));
 }
 
 TEST_F(BaseEntityTest, StoresWhatNoDerivedClassTook) {

@@ -1,6 +1,7 @@
 #include "platform/framework/entity.h"
 
 #include "tests/support/note.h"
+#include "tests/support/undone.h"
 
 #include <gtest/gtest.h>
 
@@ -10,22 +11,15 @@ struct EntityTest : testing::Test {
     EntityTest() { Note::registerClass(); }
 
     CxDbDatabase drawing;
-
-    std::string bytesOf(CxDbObjectId id) {
-        std::string bytes;
-        FieldList file(bytes, FilerKind::copy);
-        open<Note>(id, Access::read)->dwgOutFields(file);
-        return bytes;
-    }
 };
 
 TEST_F(EntityTest, UndoRestoresTheExactBytesOfEntityAndImplementation) {
     const CxDbObjectId id = drawing.add(std::make_unique<Note>())->objectId();
-    std::vector<std::string> states{bytesOf(id)};
+    std::vector<std::string> states{undoBytes(id)};
     const auto step = [&](auto&& change) {
         const CommandScope command(drawing, "EDIT");
         change(*open<Note>(id, Access::write));
-        states.push_back(bytesOf(id));
+        states.push_back(undoBytes(id));
     };
     step([](Note& note) { note.setText("first"); });
     step([&](Note& note) {
@@ -36,16 +30,7 @@ TEST_F(EntityTest, UndoRestoresTheExactBytesOfEntityAndImplementation) {
     });
     step([&](Note& note) { note.follow(id); });
 
-    for (int round = 0; round < 2; ++round) {
-        for (size_t state = states.size() - 1; state-- > 0;) {
-            EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
-            EXPECT_EQ(bytesOf(id), states[state]) << "undone to state " << state;
-        }
-        for (size_t state = 1; state < states.size(); ++state) {
-            EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
-            EXPECT_EQ(bytesOf(id), states[state]) << "redone to state " << state;
-        }
-    }
+    expectStates(id, states);
 }
 
 TEST_F(EntityTest, ReachingTheImplementationRecordsNothing) {

@@ -48,11 +48,3 @@ public:
 
     static CxRxClass* registerIt() { return registerClass({"TestSign", "CxDbEntity", "SIGN", 25, 0, make<TestSign>}); }
 };
-
-/// The exact bytes of an object, as undo sees them.
-inline std::string contentOf(CxDbObjectId id) {
-    std::string bytes;
-    FieldList file(bytes, FilerKind::undo);
-    open<CxDbObject>(id, Access::read, {.acceptErased = true})->dwgOutFields(file);
-    return bytes;
-}

@@ -3,6 +3,7 @@
 #include "platform/host/db/tables.h"
 #include "platform/host/rx/events.h"
 #include "tests/platform/host/db/sign.h"
+#include "tests/support/undone.h"
 
 #include <gtest/gtest.h>
 
@@ -34,7 +35,7 @@ protected:
     std::map<CxDbObjectId, std::string> everything() {
         std::map<CxDbObjectId, std::string> all;
         for (uint64_t handle = 1; handle < 100; ++handle)
-            if (const auto id = drawing.getCxDbObjectId({handle}); id.isAlive()) all[id] = contentOf(id);
+            if (const auto id = drawing.getCxDbObjectId({handle}); id.isAlive()) all[id] = undoBytes(id);
         return all;
     }
 
