@@ -58,6 +58,14 @@ bool mayBeReplaced(const fs::path& file, const struct stat& status) {
     return S_ISREG(status.st_mode) && (status.st_mode & writable) && access(file.c_str(), W_OK) == 0;
 }
 
+/// A new file belongs to whoever writes it: without this a group that shares the old one would be locked out.
+void giveRightsOf(const struct stat& replaced, int file) {
+    mode_t mode = replaced.st_mode & 0777;
+    const bool hasGroup = fchown(file, replaced.st_uid, replaced.st_gid) == 0 || fchown(file, -1, replaced.st_gid) == 0;
+    if (!hasGroup) mode = (mode & 0707) | (mode & 0007) << 3; // for another group no more than for anybody
+    fchmod(file, mode);
+}
+
 struct DocumentOpener {
     std::function<bool(const fs::path&)> open;
 };
@@ -154,7 +162,7 @@ bool RvcWin32Utils::replaceFile(const RvcFilename& file, std::string_view conten
     const fs::path beside = target.parent_path() / ("." + Guid::create().plainText()); // however long its name is
     const int stream = open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (stream < 0) return false;
-    if (exists) fchmod(stream, replaced.st_mode & 0777);
+    if (exists) giveRightsOf(replaced, stream);
     const bool written = writeAll(stream, content);
     if (close(stream) == 0 && written && rename(beside.c_str(), target.c_str()) == 0) return true;
     unlink(beside.c_str());

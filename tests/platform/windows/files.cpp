@@ -6,6 +6,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 using namespace RvcWin32Utils;
@@ -73,6 +74,20 @@ TEST(Files, ReplaceLeavesWhatIsProtectedOrNoFile) {
     EXPECT_FALSE(replaceFile(pipe, "x"));
     EXPECT_EQ(readFile(kept), "kept");
     EXPECT_TRUE(fs::is_fifo(pipe.local()));
+}
+
+TEST(Files, ReplaceKeepsOwnerGroupAndMode) {
+    if (geteuid() != 0) GTEST_SKIP() << "only the administrator can give files away";
+    const ScratchFolder folder;
+    const RvcFilename shared = folder.write("shared.txt", "old");
+    ASSERT_EQ(chown(shared.local().c_str(), 1234, 5678), 0);
+    fs::permissions(shared.local(), fs::perms(0660));
+    EXPECT_TRUE(replaceFile(shared, "new"));
+    struct stat found {};
+    ASSERT_EQ(stat(shared.local().c_str(), &found), 0);
+    EXPECT_EQ(found.st_uid, 1234u);
+    EXPECT_EQ(found.st_gid, 5678u);
+    EXPECT_EQ(found.st_mode & 0777, 0660u);
 }
 
 TEST(Files, RemoveFolderStaysBelowTheTemporaryFolder) {
