@@ -63,6 +63,7 @@ uint64_t AlignmentCurve::fingerprint(double from, double to, const Superelevatio
     const auto add = [&signature](double value, double unit) { signature.add(std::round(value / unit)); };
     const AlignmentPath range = part(from, to);
     if (range.elements.empty()) return signature.value();
+    add(range.startStation, 1e-6);
     add(range.start.x, 1e-6);
     add(range.start.y, 1e-6);
     add(std::cos(range.direction), 1e-9);

@@ -354,6 +354,9 @@ TEST(AlignmentCurve, FingerprintSeesWhatLiesInTheRange) {
     changed.elements[2].startCurvature = changed.elements[2].endCurvature = 0.010001;
     EXPECT_NE(print(winding, 1190, 1210), print(changed, 1190, 1210));
     EXPECT_EQ(print(winding, 1000, 1180), print(changed, 1000, 1180));
+    changed = winding;
+    changed.startStation += 1;
+    EXPECT_NE(print(winding, 0, 9000), print(changed, 0, 9000)) << "all stations lie elsewhere";
     const AlignmentPath straight{{0, 0}, 0, 0, {{100}, {100}}}, bent{{0, 0}, 0, 0, {{100}, {100, 0, 0, 0.1}}};
     EXPECT_EQ(print(straight, 0, 99), print(bent, 0, 99));
     EXPECT_NE(print(straight, 0, 100), print(bent, 0, 100)) << "the frame at the corner looks along the second one";
