@@ -48,8 +48,9 @@ std::set<double> RvcImpCorridor::ASSEMBLY_STATIONS::computeStations(const RvcDbA
     if (span.start < alignment.endStation() &&
         RvcGeUtils::fuzzyGreaterThan(span.end, alignment.endStation(), corridorTolerance))
         warn(1302, alignment, span.end, alignment.endStation(), alignment.endStation());
-    const double start = span.start, end = std::min(span.end, alignment.endStation());
-    if (profile) warnOfMissingElevations(alignment, *profile, std::max(start, alignment.startStation()), end);
+    const double start = std::max(span.start, alignment.startStation()),
+                 end = std::min(span.end, alignment.endStation());
+    if (profile) warnOfMissingElevations(alignment, *profile, start, end);
     const uint32_t kinds = frequencyOptions | StationKind::increments | StationKind::rangeStart | StationKind::rangeEnd;
 
     std::set<double> stations;

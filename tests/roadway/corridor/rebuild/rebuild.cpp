@@ -121,6 +121,11 @@ TEST_F(Rebuild, HasNoStationsBeyondTheAlignment) {
     corridor->rebuildAll(false);
     EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{200, 210, 230}));
     EXPECT_EQ(corridor->getBaselineAdditionalStations(0)->size(), 2u);
+
+    open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{-50, 10}, {300, 12}});
+    corridor->setRegionStartStation(0, 0, -20, false);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(*region(0, 0).stationSet.begin(), 0);
 }
 
 TEST_F(Rebuild, HasStationsWhereATargetTurns) {
