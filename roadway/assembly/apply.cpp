@@ -52,13 +52,15 @@ private:
     /// From the first to the last, and again as long as one of them asks for that.
     void runAll(AxisOfRotationPass* axis) {
         for (int repeat = 0;; ++repeat) {
+            // What was left out may be drawn now that the road lies higher or lower, and the other way round.
+            failed_.clear();
+            skippedGroups_.clear();
+            asked_ = {};
             repeatAll_ = false;
             for (const AssemblyRun::Member& member : members_)
                 runMember(member, axis, repeat < mostRepeats);
             if (!repeatAll_) return;
-            failed_.clear();
-            skippedGroups_.clear();
-            asked_ = {};
+            if (axis) axis->restart();
         }
     }
 
@@ -66,8 +68,8 @@ private:
         if (!member.subassembly) return;
         for (int repeat = 0;; ++repeat) {
             describe(member);
-            if (isSkipped(member)) return;
             const CxDbObjectId id = member.id();
+            if (isSkipped(member)) return results_.getSubassemblyData(id)->clear(); // of the pass before
             if (member.subassembly->runForRoadwayState(request_.baselineName, request_.targets) == Crvx::eOk)
                 finish(member, axis);
             const RvcSubassemblyRunStatus status = state_.getRunStatus(id).value_or(RvcSubassemblyRunStatus());

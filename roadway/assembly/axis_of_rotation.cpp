@@ -118,6 +118,11 @@ void AxisOfRotationPass::add(CxDbObjectId subassembly, const std::string& groupN
     leans_.emplace(subassembly, std::move(lean));
 }
 
+void AxisOfRotationPass::restart() {
+    leans_.clear();
+    problems_.noPivot = isOn_;
+}
+
 std::optional<AxisOfRotationPass::Pivot> AxisOfRotationPass::pivotOf(const std::string* groupName,
                                                                      const RvcRoadwayStateData& results) const {
     struct Candidate {

@@ -30,6 +30,8 @@ public:
     /// After each run of a subassembly: what it has drawn, and what its code says about it.
     void add(CxDbObjectId subassembly, const std::string& groupName, const RvcSubassemblyData& section,
              const AxisOfRotationRecord& record);
+    /// All run again.
+    void restart();
     /// When all have run: how far each group is to be lifted. Groups that stay are left out.
     using Lifts = std::map<std::string, double>;
     Lifts lifts(const RvcRoadwayStateData& results);

@@ -100,6 +100,28 @@ TEST_F(AxisOfRotationTest, LiftedSubassembliesRunAgainWhereTheyLie) {
     EXPECT_TRUE(eventLog(&drawing).empty());
 }
 
+TEST_F(AxisOfRotationTest, DrawsWhatSuitsTheLiftedRoad) {
+    RvcAssemblyData structure = open<RvcDbAssembly>(assemblyId, Access::read)->getAssemblyData();
+    const auto attach = [&](CxDbObjectId from, CodedSubassembly::Code code) {
+        const CxDbObjectId id = addSubassembly("Slope", std::move(code));
+        structure.attachSubassembly(id, from, RvcAssemblyData::AttachTo::lastPoint);
+        return id;
+    };
+    CxDbObjectId slopes[2];
+    for (const bool isForHighRoads : {false, true}) {
+        const CxDbObjectId condition = attach(farRight, [=](auto& state, auto& section) {
+            const bool isHigh = state.context.elevation > 9.9;
+            if (isHigh != isForHighRoads) section.setRunStatus({RvcSubassemblyRunStatus::stopDependents});
+        });
+        slopes[isForHighRoads] = attach(condition, [](auto&, auto& section) { section.addPoint(0, 0); });
+    }
+    open<RvcDbAssembly>(assemblyId, Access::write)->setAssemblyData(structure);
+
+    const RvcImpRoadwayState& state = apply(AxisOfRotation::rightEdge); // from 9.8 to 10
+    EXPECT_EQ(state.data.getSubassemblyData(slopes[false])->pointCount(), 0);
+    EXPECT_EQ(state.data.getSubassemblyData(slopes[true])->pointCount(), 1);
+}
+
 TEST_F(AxisOfRotationTest, SuppressingItIsSaid) {
     const RvcImpRoadwayState& state = apply(AxisOfRotation::rightEdge, AxisOfRotation::undivided, true);
     EXPECT_EQ(state.data.getSubassemblyData(right)->elevationOffset(), 0);
