@@ -352,8 +352,9 @@ public:
     using RegionPlace = std::pair<uint32_t, uint32_t>;
     /// In this order. With `settle` their baselines count as up to date afterwards, unless any has failed.
     Crvx::ErrorStatus rebuildRegions(std::span<const RegionPlace> regions, bool settle);
-    /// Feature lines follow at the next rebuild of the baseline. 24: the station lies in no region.
-    Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station);
+    /// Feature lines follow at the next rebuild of the baseline. Builds what it can; the status is that of the first
+    /// station that fails, 24 where that lies in no region.
+    Crvx::ErrorStatus rebuildStations(uint32_t baseline, std::span<const double> stations);
 
     // Results at single stations. None: there is no such region, or no result
     struct AppliedAssembly;

@@ -10,6 +10,8 @@
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/subassembly/run/run_status.h"
 
+#include <array>
+
 using Corridor = RvcImpCorridor;
 
 namespace {
@@ -80,25 +82,41 @@ std::optional<RvcRoadwayStateData> RvcDbCorridor::evaluateStateDataAtStation(uin
 
 // ---- In place of what is stored
 
-Crvx::ErrorStatus Corridor::rebuildStation(uint32_t baselineIndex, double station) {
-    const auto index = regionIndexAtStation(baselineIndex, station);
-    if (!index) return Crvx::eNothingThere;
+Crvx::ErrorStatus Corridor::rebuildStations(uint32_t baselineIndex, std::span<const double> stations) {
     BASELINE& baseline = baselines[baselineIndex];
-    ASSEMBLY_INFO& region = baseline.regions[*index];
-    const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
-    if (!assembly) return assembly.status();
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
+    if (!state) return Crvx::eNoDatabase;
     if (const auto status = openLines(baseline)) return status;
     const ToleranceScope tolerance(rebuildTolerance);
     const RvcGlobalCacheScope targets;
     completeStationRecords();
-    for (OFFSET_BASELINE_INFO& offset : region.offsetBaselines)
-        std::erase_if(offset.stationValues,
-                      [&](const auto& each) { return std::abs(each.first - station) <= corridorTolerance; });
-    StationRun run(*this, baseline, region, *assembly);
-    RvcSubassemblyRunStatus status;
-    buildStation(region, station, run, status);
-    resultChanged(baselineIndex);
-    return Crvx::eOk;
+    const auto build = [&](double station) {
+        const auto index = regionIndexAtStation(baselineIndex, station);
+        if (!index) return Crvx::eNothingThere;
+        ASSEMBLY_INFO& region = baseline.regions[*index];
+        const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
+        if (!assembly) return assembly.status();
+        for (OFFSET_BASELINE_INFO& offset : region.offsetBaselines)
+            std::erase_if(offset.stationValues,
+                          [&](const auto& each) { return std::abs(each.first - station) <= corridorTolerance; });
+        StationRun run(*this, baseline, region, *assembly);
+        RvcSubassemblyRunStatus status;
+        buildStation(region, station, run, status);
+        return Crvx::eOk;
+    };
+
+    RunReports reports(state->imp());
+    const RvcProgress progress(roadwayText(1411), stations.size());
+    Crvx::ErrorStatus failure = Crvx::eOk;
+    size_t failures = 0;
+    for (size_t i = 0; i < stations.size(); ++i) {
+        RvcProgress::setProgressStatus(i + 1);
+        const auto result = build(stations[i]);
+        if (result != Crvx::eOk && failures++ == 0) failure = result;
+    }
+    if (failures < stations.size()) resultChanged(baselineIndex);
+    reports.post(database());
+    return failure;
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double station) {
@@ -106,7 +124,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double statio
     if (!region) return Crvx::eNothingThere;
     recordChange(ChangeCode::stationRebuilt, {baseline, *region, station});
     imp().refreshRegionAssemblies();
-    return imp().rebuildStation(baseline, station);
+    return imp().rebuildStations(baseline, std::array{station});
 }
 
 Crvx::ErrorStatus RvcDbCorridor::insertSubassemblyAtStation(uint32_t baseline, double station, CxDbObjectId added,
@@ -121,7 +139,7 @@ Crvx::ErrorStatus RvcDbCorridor::insertSubassemblyAtStation(uint32_t baseline, d
     result->setAssemblyData(structure);
     result->set(RvcRoadwayStateData::edited);
     result->set(RvcRoadwayStateData::keepsMarked);
-    return imp().rebuildStation(baseline, station);
+    return imp().rebuildStations(baseline, std::array{station});
 }
 
 uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from, const StationSpan& range,
@@ -131,26 +149,28 @@ uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from,
     std::set<double> stations = source ? *baselineStations(baseline) : std::set<double>();
     std::erase_if(stations, [&](double each) { return each < range.start || each > range.end || each == from; });
 
-    const RvcProgress progress(roadwayText(1411), rebuild ? stations.size() : 0);
-    uint32_t copied = 0;
+    std::vector<double> changed;
     for (const double station : stations) {
         const auto region = regionIndexAtStation(baseline, station);
         if (!region || !imp().regionAt(baseline, *region)->dataAtStation(station)) continue;
         recordChange(ChangeCode::assemblyReapplied, {baseline, *region, station});
         RvcRoadwayStateData& target = *imp().regionAt(baseline, *region)->dataAtStationForWrite(station);
         for (const auto& [subassembly, record] : source->result.records()) {
-            RvcSubassemblyData* changed = target.getSubassemblyData(subassembly.id());
-            if (!changed) continue;
+            RvcSubassemblyData* there = target.getSubassemblyData(subassembly.id());
+            if (!there) continue;
             for (const Source kind : {Source::own, Source::run}) {
                 RvcVantrelRoadwayParams params;
                 record.copyParams(params, kind);
-                changed->setParams(params, Usage::both, Usage::both, kind == Source::run);
+                there->setParams(params, Usage::both, Usage::both, kind == Source::run);
             }
         }
         target.set(RvcRoadwayStateData::usesRunParams, source->result.has(RvcRoadwayStateData::usesRunParams));
-        RvcProgress::setProgressStatus(++copied);
-        if (rebuild) imp().rebuildStation(baseline, station);
+        changed.push_back(station);
     }
-    if (copied && !rebuild) imp().structureChanged(baseline);
-    return copied;
+    if (changed.empty()) return 0;
+    if (rebuild)
+        imp().rebuildStations(baseline, changed);
+    else
+        imp().structureChanged(baseline);
+    return static_cast<uint32_t>(changed.size());
 }

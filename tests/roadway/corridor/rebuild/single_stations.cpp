@@ -1,3 +1,4 @@
+#include "platform/base/event_log.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/subassembly/run/run_status.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
@@ -103,6 +104,13 @@ TEST_F(SingleStations, AreBuiltAgainWithUndo) {
     EXPECT_EQ(widthAt(0), 5);
     EXPECT_EQ(corridor->rebuildStation(0, 21), Crvx::eNothingThere);
     EXPECT_EQ(corridor->insertSubassemblyAtStation(0, 10, lane, lane), Crvx::eNothingThere) << "it is there";
+}
+
+TEST_F(SingleStations, TellOnceWhatFailsAtSeveral) {
+    Lane::onRun = [] { throw std::runtime_error("The slope does not reach the ground."); };
+    EXPECT_EQ(corridor->reapplyAssemblyAtStation(0, 0, {10, 20}, true), 2u);
+    ASSERT_EQ(eventLog(&drawing).size(), 1u);
+    EXPECT_TRUE(eventLog(&drawing)[0].message.ends_with("at 2 stations in all."));
 }
 
 TEST_F(SingleStations, TakeThePlacesOnOffsetBaselinesBackToo) {
