@@ -1,5 +1,4 @@
 // Questions to all subassemblies of an assembly, and settings for all of them.
-#include "platform/base/attribute_definitions.h"
 #include "platform/base/attribute_ids.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/open.h"
@@ -132,19 +131,6 @@ Crvx::ErrorStatus RvcDbAssembly::subGetGeomExtents(CxDbExtents& extents) const {
 // ---- What people see of them
 
 namespace {
-
-AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind) {
-    return {.id = id, .name = name, .displayName = {displayName}, .isField = true, .kind = kind, .category = 3073};
-}
-
-const AttributeDefinition definitions[] = {
-    definition(attr::listedBool, "SubAssemblyParamBool", 1258, ValueKind::trueFalse),
-    definition(attr::listedDouble, "SubAssemblyParamDouble", 1259, ValueKind::number),
-    definition(attr::listedInteger, "SubAssemblyParamInteger", 1260, ValueKind::integer),
-    definition(attr::listedText, "SubAssemblyParamString", 1261, ValueKind::text),
-    definition(attr::listedPoint, "SubAssemblyParam3DPoint", 1257, ValueKind::point),
-};
-const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
 
 /// Nothing: people don't see parameters of this type.
 std::optional<uint32_t> attributeOf(ParamType type) {

@@ -1,4 +1,5 @@
 // What a subassembly tells about itself, and what can be changed that way.
+#include "platform/base/attribute_definitions.h"
 #include "platform/base/attribute_ids.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/style.h"
@@ -8,6 +9,41 @@
 #include "roadway/subassembly/subassembly.h"
 
 namespace {
+
+AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind,
+                               std::vector<Choice> choices = {}) {
+    return {.id = id,
+            .name = name,
+            .displayName = {displayName},
+            .isField = true,
+            .kind = kind,
+            .category = 3073,
+            .choices = std::move(choices)};
+}
+
+const AttributeDefinition definitions[] = {
+    definition(attr::subassemblyClassName, "SubassemblySAFullName", 1252, ValueKind::text),
+    definition(attr::subassemblyCodeFile, "SubassemblySAProject", 1253, ValueKind::text),
+    definition(attr::subassemblyDefaultLoopOffset, "SubassemblyDefaultLoopOffsetInLayoutMode", 1234,
+               ValueKind::distance),
+    definition(attr::subassemblyHasDefaultLoop, "SubassemblyDefaultLoopInLayoutMode", 1233, ValueKind::yesNo),
+    definition(attr::subassemblyShortClassName, "SubassemblySAShortName", 1254, ValueKind::text),
+    definition(attr::listedBool, "SubAssemblyParamBool", 1258, ValueKind::trueFalse),
+    definition(attr::listedDouble, "SubAssemblyParamDouble", 1259, ValueKind::number),
+    definition(attr::listedInteger, "SubAssemblyParamInteger", 1260, ValueKind::integer),
+    definition(attr::listedText, "SubAssemblyParamString", 1261, ValueKind::text),
+    definition(attr::listedPoint, "SubAssemblyParam3DPoint", 1257, ValueKind::point),
+    definition(attr::subassemblyEmbeddedProject, "SubassemblyUseEmbeddedProject", 1273, ValueKind::trueFalse),
+    definition(attr::subassemblyHelpFile, "SubassemblyHelpFile", 1238, ValueKind::text),
+    definition(attr::subassemblyHelpCommand, "SubassemblyHelpCommand", 1236, ValueKind::text),
+    definition(attr::subassemblyHelpData, "SubassemblyHelpData", 1237, ValueKind::text),
+    definition(attr::subassemblyLocalName, "SubassemblyLocalName", 1251, ValueKind::text),
+    definition(attr::subassemblyResourceModule, "SubassemblyResourceModule", 1268, ValueKind::text),
+    definition(attr::subassemblyIsLeft, "SubassemblySide", 1272, ValueKind::leftRight),
+    definition(attr::subassemblyCodeKind, "SubassemblyGeometryGenMode", 1235, ValueKind::choice,
+               {{0, {1457}}, {1, {1458}}, {2, {1454}}, {3, {1455}}}),
+};
+const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
 
 /// False: there is no such parameter.
 template <class V> bool answer(RvcAttribute& attribute, const std::optional<V>& value) {
@@ -97,9 +133,9 @@ bool RvcDbSubassembly::setAttribute(const RvcAttribute& attribute, const RvcAttr
 
 void RvcDbSubassembly::listAttributeIds(std::vector<uint32_t>& ids) const {
     RvcDbBridgeImpl::listAttributeIds(ids);
-    ids.insert(ids.end(),
-               {attr::subassemblyLocalName, attr::subassemblyClassName, attr::subassemblyShortClassName,
-                attr::subassemblyCodeFile, attr::subassemblyCodeKind, attr::subassemblyIsLeft,
-                attr::subassemblyDefaultLoopOffset, attr::subassemblyHasDefaultLoop, attr::subassemblyEmbeddedProject,
-                attr::subassemblyHelpFile, attr::subassemblyHelpCommand, attr::subassemblyHelpData});
+    ids.insert(ids.end(), {attr::nextNumber, attr::parentAttributes, attr::subassemblyLocalName,
+                           attr::subassemblyClassName, attr::subassemblyShortClassName, attr::subassemblyCodeFile,
+                           attr::subassemblyCodeKind, attr::subassemblyIsLeft, attr::subassemblyDefaultLoopOffset,
+                           attr::subassemblyHasDefaultLoop, attr::subassemblyEmbeddedProject, attr::subassemblyHelpFile,
+                           attr::subassemblyHelpCommand, attr::subassemblyHelpData});
 }

@@ -1,5 +1,6 @@
 #include "roadway/subassembly/subassembly.h"
 
+#include "platform/base/name_templates.h"
 #include "platform/framework/display.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/corridor/model/attribute_ids.h"
@@ -214,6 +215,8 @@ TEST_F(Subassembly, AnswersAttributesAndTakesThem) {
     EXPECT_TRUE(setValue(*lane, attr::subassemblyIsLeft, true));
     EXPECT_EQ(lane->side(), left);
     EXPECT_EQ(lane->getDefaultLoop().offset, -10);
+    lane->setSubassemblyName(fieldText(attr::subassemblyShortClassName) + " " + fieldText(attr::subassemblyIsLeft));
+    EXPECT_EQ(lane->subassemblyName(), "Lane Left");
 
     const CxDbObjectId style = drawing.currentLayer(); // any object serves
     lane->setCodeSetStyleId(style);
