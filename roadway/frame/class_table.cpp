@@ -60,7 +60,7 @@ constexpr ClassRecord internal(std::string_view name, std::string_view parent, F
 constexpr ClassRecord table[] = {
     // Frame
     internal("RvcRoadwayApp", "RvcAppDbx", noFactory),
-    internal("RvcRoadwayEventReactor", "CxRxEventReactor", toCome),
+    internal("RvcRoadwayEventReactor", "CxRxEventReactor", noFactory),
     internal("RvcRoadwayServices", "CxRxService", noFactory),
     // Subassemblies
     stored("RvcDbSubassembly", "RvcDbGeo", "RVC_SUBASSEMBLY", ofEntities, make<RvcDbSubassembly>, 1436, 1035),

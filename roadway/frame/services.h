@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/host/rx/services.h"
+#include "roadway/frame/event_reactor.h"
 
 #include <vector>
 
@@ -25,6 +26,7 @@ public:
 
 private:
     const TesAppDbx& application_;
+    RvcRoadwayEventReactor events_;
 };
 
 /// Null while the module's services are not started.

@@ -37,10 +37,11 @@ std::optional<RvcFilename> alongKnownFolders(const RvcDbSubassembly& subassembly
     if (paths.empty() || !drawing || drawing->fileName().empty()) return std::nullopt;
 
     const auto variables = makeFolderVariableList(drawing->fileName());
-    const std::string name = subassembly.imp().code.assemblyPath.name();
+    const RvcFilename& stored = subassembly.imp().code.assemblyPath;
     for (const qjx::Dom& path : qjx::FromString(paths)) {
-        const auto expanded = RvcWin32Utils::expand(qjx::asString(path), variables);
-        if (expanded && sameText(RvcFilename(*expanded).name(), name) && exists(*expanded)) return *expanded;
+        const RvcFilename file = RvcWin32Utils::expand(qjx::asString(path), variables).value_or("");
+        if (sameText(file.name(), stored.name()) && exists(file))
+            return file.key() == stored.key() ? stored : file; // the same place may be written otherwise
     }
     return std::nullopt;
 }
