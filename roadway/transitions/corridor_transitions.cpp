@@ -4,8 +4,11 @@
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/transitions/evaluation.h"
 #include "roadway/transitions/region_binding.h"
 #include "roadway/transitions/transition_json.h"
+
+#include <ranges>
 
 const RvcCorridorTransitionGroupVector& RvcImpCorridor::transitionGroupsForBaseline(const Guid& baseline) const {
     static const RvcCorridorTransitionGroupVector none;
@@ -27,6 +30,22 @@ RvcCorridorTransitionGroupVector RvcImpCorridor::allTransitionGroups() const {
     for (const BASELINE& baseline : baselines)
         std::ranges::copy(transitionGroupsForBaseline(baseline.guid), std::back_inserter(all));
     return all;
+}
+
+void RvcImpCorridor::forgetTransitionValues(uint32_t baseline, const RvcCorridorTransitionGroupVector& groups) {
+    for (ASSEMBLY_INFO& region : baselines[baseline].regions)
+        for (const double station : std::views::keys(region.stationData())) {
+            const auto values = RvcCorridorTransitionUtils::valuesAtStation(station, region.stations.guid, groups);
+            if (values.empty()) continue;
+            RvcRoadwayStateData& result = *region.dataAtStationForWrite(station);
+            for (const auto& [subassembly, driven] : values) {
+                RvcSubassemblyData* record = result.getSubassemblyData(subassembly);
+                if (!record) continue;
+                for (const auto& [name, value] : driven)
+                    record->removeParam(name, value.type() == ParamType::integer ? ParamKind::integer : ParamKind::real,
+                                        true);
+            }
+        }
 }
 
 std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uint32_t region) const {
@@ -87,6 +106,15 @@ void RvcImpCorridor::saveTransitionGroups() {
     setAttributeValue(RvcAttribute(attr::transitionGroups, codec.encode(false)));
 }
 
+void RvcImpCorridor::reloadTransitionGroups() {
+    const auto old = transitionGroups_;
+    loadTransitionGroups();
+    for (uint32_t i = 0; i < baselines.size(); ++i)
+        if (const auto groups = old.find(baselines[i].guid);
+            groups != old.end() && groups->second != transitionGroupsForBaseline(baselines[i].guid))
+            forgetTransitionValues(i, groups->second);
+}
+
 void RvcImpCorridor::loadTransitionGroups() {
     RvcCorridorTransitionDataCodecJson codec(database());
     if (const RvcAttribute* text = attributes().find(attr::transitionGroups))
@@ -125,6 +153,7 @@ bool RvcDbCorridor::setTransitionGroups(const Guid& baseline, RvcCorridorTransit
     const auto index = imp().baselineIndexFromGuid(baseline);
     if (!index || groups == getTransitionGroups(baseline)) return index.has_value();
     imp().markBaselineOutOfDate(*index);
+    imp().forgetTransitionValues(*index, getTransitionGroups(baseline));
     return imp().setTransitionGroupsForBaseline(baseline, std::move(groups));
 }
 

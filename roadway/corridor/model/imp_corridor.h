@@ -334,6 +334,11 @@ public:
     void renameInTransitionGroups(const Guid& old, const Guid& now);
     /// From the attribute.
     void loadTransitionGroups();
+    /// After undo.
+    void reloadTransitionGroups();
+    /// What transitions gave is stored at the stations as if users had overruled it there. So this goes before the
+    /// transitions do: else the road would keep their shape.
+    void forgetTransitionValues(uint32_t baseline, const RvcCorridorTransitionGroupVector& groups);
 
     // ---- Rebuilding, see corridor/rebuild
     //

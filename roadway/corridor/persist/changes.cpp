@@ -54,7 +54,7 @@ void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
 Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
     if (addressee != desc<RvcDbCorridor>()) {
         const Crvx::ErrorStatus status = RvcDbBridgeImpl::applyPartialUndo(file, addressee);
-        if (addressee == desc<RvcDbEntity>()) imp().loadTransitionGroups();
+        if (addressee == desc<RvcDbEntity>()) imp().reloadTransitionGroups();
         return status;
     }
     ChangeCode code{};

@@ -87,6 +87,8 @@ TEST_F(RegionBinding, ValuesReachTheBuiltSections) {
     EXPECT_FALSE(RvcCorridorTransitionUtils::isStationStateCurrent(*corridor, line, 0, 10, {}));
 
     corridor->setTransitionGroups(model.baselines[line].guid, {});
+    for (const double station : {10, 20})
+        corridor->overrideSubassemblyParamAtStation({line, station, lane(0)}, "Width", ParamKind::real)->set(5.0);
     const RvcDbCorridor::RvcCorridorParameterReset resets[] = {
         {10, lane(0), "Width"}, {20, lane(0), "Width"}, {10, lane(0), "Depth"}, {11, lane(0), "Width"}};
     EXPECT_EQ(corridor->applyTransitionStationEntries(line, resets), 2u);

@@ -374,9 +374,26 @@ TEST_F(Rebuild, LeadsParametersAlongTransitions) {
     EXPECT_EQ(model.baselines[0].addedStations.getStations().size(), 2u);
     EXPECT_FALSE(corridor->isOutOfDate());
 
-    model.setTransitionGroupsForBaseline(group.baseline, {});
-    corridor->rebuildAll(true);
+    const auto widthInTheMiddle = [&] {
+        corridor->rebuildAll(false);
+        return region(0, 0).dataAtStation(10)->getPoint(lane, 1)->y;
+    };
+    corridor->setTransitionGroups(group.baseline, {});
+    EXPECT_EQ(widthInTheMiddle(), 4);
     EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 20}));
+    EXPECT_FALSE(region(0, 0).dataAtStation(10)->hasRunParameters());
+
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing);
+        corridor->setTransitionGroups(group.baseline, {group});
+    }
+    EXPECT_EQ(widthInTheMiddle(), 5);
+    corridor.close();
+    drawing.undo().undo();
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->imp().markBaselineOutOfDate(0);
+    EXPECT_EQ(widthInTheMiddle(), 4);
 }
 
 // The road runs to the east, its lane is 4 wide and falls by 0.08; it climbs by 3 % from elevation 10.
