@@ -34,15 +34,17 @@ ParamSets overruledAt(const RvcRoadwayStateData& stored) {
     return sets;
 }
 
-/// What the user has switched off at a station overrules nothing there, but stays until it is switched on again.
+/// What overrules nothing for now stays until it does again: the user has switched it off at the station, or the
+/// subassembly was left out there.
 void keepUnused(const RvcRoadwayStateData& stored, RvcRoadwayStateData& result) {
     for (const auto& [subassembly, record] : stored.records()) {
-        RvcSubassemblyData* built = record.hasRunParams() ? result.getSubassemblyData(subassembly.id()) : nullptr;
-        if (!built) continue;
+        if (!record.hasRunParams() || !result.getAssemblyData().findSubassembly(subassembly.id())) continue;
+        RvcSubassemblyData& built = result.provideSubassemblyData(subassembly.id());
+        if (built.hasRunParams()) continue;
         RvcVantrelRoadwayParams unused;
         record.copyParams(unused, RvcSubassemblyData::ParamSource::run);
-        built->setParams(unused, Usage::both, Usage::both, true);
-        result.set(RvcRoadwayStateData::usesRunParams, false);
+        built.setParams(unused, Usage::both, Usage::both, true);
+        if (!stored.has(RvcRoadwayStateData::usesRunParams)) result.set(RvcRoadwayStateData::usesRunParams, false);
     }
 }
 
@@ -134,7 +136,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     }
     status.add(ofStation);
     RvcRoadwayStateData result = std::move(state_.data);
-    if (stored && !stored->has(RvcRoadwayStateData::usesRunParams) && !state_.context.useParamSets)
+    if (stored && (stored->has(RvcRoadwayStateData::usesRunParams) || !state_.context.useParamSets))
         keepUnused(*stored, result);
     endAtCorner(result, corridor_, baseline_, {state_.context.regionStart, state_.context.regionEnd}, station);
     return result;

@@ -1,4 +1,5 @@
 #include "platform/base/event_log.h"
+#include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/subassembly/run/run_status.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
@@ -36,6 +37,25 @@ TEST_F(SingleStations, AreComputedWhereNothingIsStored) {
     EXPECT_EQ(Lane::runs, 1);
     EXPECT_EQ(region(0, 0).stationData().size(), 3u) << "nothing is kept";
     EXPECT_FALSE(corridor->getAppliedAssemblyAtStation(0, 21, true)) << "beyond the region";
+}
+
+TEST_F(SingleStations, KeepWhatUsersChangedWhileItsSubassemblyIsLeftOut) {
+    const uint32_t line = addRoad({addAssembly(2)});
+    const CxDbObjectIdArray lanes = region(line, 0).assemblyData.getSubassemblyIds();
+    corridor->rebuildAll(false);
+    corridor->overrideSubassemblyParamAtStation({line, 10, lanes[1]}, "Width", ParamKind::real)->set(7.0);
+
+    RvcImpRoadwayState& state = RvcDbRoadwayState::getRoadwayState(&drawing)->imp();
+    const auto outerLane = [&](uint32_t statusOfInner) {
+        Lane::onRun = [&state, &lanes, statusOfInner] {
+            if (state.context.subassemblyId == lanes[0])
+                state.data.getSubassemblyData(lanes[0])->setRunStatus({statusOfInner});
+        };
+        corridor->rebuildAll(true);
+        return *region(line, 0).dataAtStation(10)->getSubassemblyData(lanes[1]);
+    };
+    EXPECT_EQ(outerLane(RvcSubassemblyRunStatus::stopDependents).pointCount(), 0u);
+    EXPECT_EQ(outerLane(0).point(1)->y, 7);
 }
 
 TEST_F(SingleStations, TellWhatAnotherAssemblyWouldGive) {
