@@ -147,6 +147,8 @@ public:
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
     void setDatabaseDefaults() override;
+    /// Its assembly lets go of it when it is erased by itself: brought back, it stands alone.
+    Crvx::ErrorStatus erased(bool erasing) override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void list() const override;
     void dropMarkers(int64_t viewKey) override { markers.drop(viewKey); }

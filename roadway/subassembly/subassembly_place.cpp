@@ -22,6 +22,15 @@ bool RvcDbSubassembly::attachToAssembly(const RvcDbAssembly& assembly) {
 
 void RvcDbSubassembly::detachFromAssembly() { storeField(*this, imp().assemblyId, CxDbObjectId()); }
 
+Crvx::ErrorStatus RvcImpSubassembly::erased(bool erasing) {
+    const auto assembly = open<RvcDbAssembly>(erasing ? CxDbObjectId() : assemblyId, Access::read);
+    if (assembly && !assembly->getSubassemblyEntry(entity()->objectId())) {
+        subassembly()->detachFromAssembly();
+        subassembly()->setSubassemblyName(subassemblyName);
+    }
+    return RvcImpGeo::erased(erasing);
+}
+
 std::optional<CxGeMatrix3d> RvcDbSubassembly::getPlacement(bool projecting) const {
     assertReadEnabled();
     return imp().getPlacement(projecting);

@@ -67,6 +67,21 @@ TEST_F(SubassemblyInAssembly, GoesAndComesBackWithIt) {
     EXPECT_EQ(content(), before);
 }
 
+TEST_F(SubassemblyInAssembly, StandsAloneWhenItIsBroughtBackByItself) {
+    open<RvcDbSubassembly>(lane, Access::write)->erase();
+    const std::string before = content();
+    {
+        const CommandScope command(drawing);
+        open<CxDbObject>(lane, Access::write, {.acceptErased = true})->erase(false);
+    }
+    EXPECT_EQ(RvcDbSubassembly::getUnattachedSubassemblyIds(), CxDbObjectIdArray{lane});
+    drawing.undo().undo();
+    EXPECT_EQ(content(), before);
+    drawing.undo().redo();
+    const auto assembly = open<RvcDbAssembly>(road, Access::write);
+    EXPECT_TRUE(assembly->addSubassembly(lane, assembly->addGroup("Right")));
+}
+
 TEST_F(SubassemblyInAssembly, MovesWithinIt) {
     const auto shifted = [&] { return open<RvcDbSubassembly>(lane, Access::read)->hasAttachmentShift(); };
     move(lane, {3, 4, 5}, "MOVE", {road, lane}); // the assembly carries it
