@@ -74,8 +74,9 @@ public:
 
     /// Queues the news that the object was added or modified, and tells all news unless that is going on already.
     static void tell(CxDbObject& object);
-    /// The same, also between news that are being told.
+    /// The same, but while others are told it does not wait for its turn.
     static void tellAtOnce(CxDbObject& object);
+    // What both are made of: all that wait, in their order; one object, whoever waits.
     static void tellWaiting();
     static void tellNow(CxDbObject& object);
     static void tellErased(CxDbObject& object);
