@@ -297,7 +297,7 @@ public:
                                                                                bool compute) const;
     std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
                                                                   CxDbObjectId assembly = {}) const;
-    Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station);
+    Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station); // see rebuildStations there
     /// Of the assembly as it was applied there, between an existing subassembly and what hangs from it; then the
     /// station is built again. 24 and unchanged: there is no such place, or the subassembly is there already.
     Crvx::ErrorStatus insertSubassemblyAtStation(uint32_t baseline, double station, CxDbObjectId added,
