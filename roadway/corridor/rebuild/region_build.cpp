@@ -136,8 +136,11 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
                                               RvcSubassemblyRunStatus& status) {
     BASELINE& baseline = baselines[baselineIndex];
     ASSEMBLY_INFO& region = baseline.regions[regionIndex];
+    const auto report = [&](int32_t text) {
+        reportFailure(text, region.name.empty() ? formatText(roadwayText(1307), regionIndex + 1) : region.name);
+    };
     const auto fail = [&](Crvx::ErrorStatus why, int32_t text) {
-        reportFailure(text, region.name);
+        report(text);
         region.stations.regionState = BuildState::outOfDate;
         return why;
     };
@@ -158,7 +161,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     }
     RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
     const std::set<double> stations = build.stations();
-    if (isApplied && stations.empty()) reportFailure(1828, region.name);
+    if (isApplied && stations.empty()) report(1828);
     ++baseline.builds;
     build.begin(stations);
     if (!isApplied) region.clearComputed();

@@ -193,15 +193,16 @@ TEST_F(Rebuild, NamesRegionsWithoutCrossSections) {
     corridor->setName("Bypass");
     const StationSpan spans[] = {{0, 20}, {60, 40}, {300, 350}, {-90, -50}};
     for (uint32_t i = 0; i < std::size(spans); ++i) {
-        region(0, i).name = "Region " + std::to_string(i);
         region(0, i).stations.range.setStart(spans[i].start);
         region(0, i).stations.range.setEnd(spans[i].end);
     }
+    region(0, 1).name = "Bridge";
     EXPECT_EQ(corridor->rebuildAll(false), Crvx::eOk);
     const std::vector<RvcEvent>& events = eventLog(&drawing);
     ASSERT_EQ(events.size(), 3u) << "one for each of the others";
+    const std::string names[] = {"Bridge", "Region (3)", "Region (4)"};
     for (size_t i = 0; i < events.size(); ++i)
-        EXPECT_TRUE(events[i].message.starts_with("Region \"Region " + std::to_string(i + 1) + "\" of \"Bypass\""));
+        EXPECT_TRUE(events[i].message.starts_with("Region \"" + names[i] + "\" of \"Bypass\""));
 }
 
 TEST_F(Rebuild, TellsOnceWhatFailsAtManyStations) {
