@@ -3,6 +3,8 @@
 
 #include "platform/framework/entity.h"
 
+#include <algorithm>
+#include <deque>
 #include <map>
 #include <utility>
 
@@ -13,34 +15,35 @@ public:
     /// The first marker is start + 1.
     explicit MarkerTables(int64_t start) : start_(start), last_(start) {}
 
+    /// By rising markers.
+    using Table = std::deque<std::pair<int64_t, Record>>;
+
     int64_t add(int64_t viewKey, Record record) {
-        auto& records = tables_[viewKey];
-        records.emplace_hint(records.end(), ++last_, std::move(record));
+        tables_[viewKey].emplace_back(++last_, std::move(record));
         return last_;
     }
     /// Null when absent.
     const Record* find(int64_t marker) const {
         for (const auto& [view, records] : tables_)
-            if (const auto found = records.find(marker); found != records.end()) return &found->second;
+            if (const Record* found = findIn(records, marker)) return found;
         return nullptr;
     }
     /// noViewKey when absent.
     int64_t viewOf(int64_t marker) const {
         for (const auto& [view, records] : tables_)
-            if (records.contains(marker)) return view;
+            if (findIn(records, marker)) return view;
         return noViewKey;
     }
     /// Null when nothing is recorded for the view.
-    const std::map<int64_t, Record>* table(int64_t viewKey) const {
+    const Table* table(int64_t viewKey) const {
         const auto found = tables_.find(viewKey);
         return found == tables_.end() ? nullptr : &found->second;
     }
     /// Only what is recorded for the view, or for the lowest one when that has nothing.
     const Record* findInView(int64_t viewKey, int64_t marker) const {
-        const auto* records = table(viewKey);
+        const Table* records = table(viewKey);
         if (!records && !tables_.empty()) records = &tables_.begin()->second;
-        const auto found = records ? records->find(marker) : decltype(records->end())();
-        return records && found != records->end() ? &found->second : nullptr;
+        return records ? findIn(*records, marker) : nullptr;
     }
     void drop(int64_t viewKey) { tables_.erase(viewKey); }
     void clear() {
@@ -49,6 +52,11 @@ public:
     }
 
 private:
+    static const Record* findIn(const Table& records, int64_t marker) {
+        const auto found = std::ranges::lower_bound(records, marker, {}, &Table::value_type::first);
+        return found != records.end() && found->first == marker ? &found->second : nullptr;
+    }
+
     int64_t start_, last_;
-    std::map<int64_t, std::map<int64_t, Record>> tables_;
+    std::map<int64_t, Table> tables_;
 };

@@ -22,7 +22,7 @@ std::vector<ShownRegion> shownRegions(const RvcImpCorridor& corridor, uint32_t b
     return shown;
 }
 
-void drawLine(const Data& data, const RvcCorridorFeatureLine& line, const FeatureLineAddress& address,
+void drawLine(const Data& data, const RvcCorridorFeatureLine& line, const CopyOnWrite<FeatureLineAddress>& address,
               const std::vector<ShownRegion>& regions) {
     TesStreamCxGi& out = *data.stream;
     for (const ShownRegion& region : regions) {
@@ -51,7 +51,7 @@ void drawFeatureLines(const Data& data) {
                 if (!display) continue;
                 const TraitsScope ofCode = data.stream->pushDisplayStyle(*display);
                 for (uint32_t line = 0; line < lines.size(); ++line)
-                    drawLine(data, lines[line], {i, set.owner, code, line}, regions);
+                    drawLine(data, lines[line], FeatureLineAddress{i, set.owner, code, line}, regions);
             }
         }
 }

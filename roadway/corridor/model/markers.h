@@ -1,12 +1,14 @@
 // What a corridor drew under each graphics marker, so that picks can be understood.
 #pragma once
 
+#include "platform/base/copy_on_write.h"
 #include "platform/host/ge/point.h"
 #include "roadway/corridor/features/feature_line_address.h"
 #include "roadway/subassembly/elements.h"
 
 #include <variant>
 
+/// Small: a drawn corridor has one for each link of each cross-section.
 struct CorridorMarker {
     /// A point, link or shape of a cross-section.
     struct Element {
@@ -18,7 +20,7 @@ struct CorridorMarker {
     };
     /// The part of a feature line that lies in a region.
     struct Line {
-        FeatureLineAddress address;
+        CopyOnWrite<FeatureLineAddress> address;
         uint32_t region = 0;
     };
     struct Surface {
@@ -39,7 +41,7 @@ struct CorridorMarker {
         uint32_t segment = 0;             // of a link
         int32_t side = 1;                 // of a link: 1 or -1
     };
-    std::variant<Element, Line, Surface, RegionPiece, Label> piece;
+    std::variant<Element, Line, Surface, RegionPiece, CopyOnWrite<Label>> piece;
 
     template <class Piece> const Piece* as() const { return std::get_if<Piece>(&piece); }
 };

@@ -53,8 +53,8 @@ std::optional<int64_t> RvcDbCorridor::findFeatureLineMarker(int64_t viewKey, con
     if (!table) return {};
     for (const auto& [marker, drawn] : *table) {
         const auto* line = drawn.as<Marker::Line>();
-        if (line && line->address.baseline == address.baseline && line->address.owner.isSameAs(address.owner) &&
-            line->address.code == address.code && line->address.line == address.line)
+        if (line && line->address->baseline == address.baseline && line->address->owner.isSameAs(address.owner) &&
+            line->address->code == address.code && line->address->line == address.line)
             return marker;
     }
     return {};
@@ -70,19 +70,23 @@ std::optional<Picked> RvcDbCorridor::elementAtMarker(int64_t marker) const {
 }
 
 std::optional<FeatureLineAddress> RvcDbCorridor::featureLineAtMarker(int64_t marker) const {
-    return of(pieceAt<Marker::Line>(marker), &Marker::Line::address);
+    const auto* line = pieceAt<Marker::Line>(marker);
+    return line ? std::optional(*line->address) : std::nullopt;
 }
 
 std::optional<uint32_t> RvcDbCorridor::surfaceAtMarker(int64_t marker) const {
     return of(pieceAt<Marker::Surface>(marker), &Marker::Surface::index);
 }
 
-const Marker::Label* RvcDbCorridor::labelAtMarker(int64_t marker) const { return pieceAt<Marker::Label>(marker); }
+const Marker::Label* RvcDbCorridor::labelAtMarker(int64_t marker) const {
+    const auto* label = pieceAt<CopyOnWrite<Marker::Label>>(marker);
+    return label ? &**label : nullptr;
+}
 
 std::optional<RvcDbCorridor::PickedRegion> RvcDbCorridor::regionAtMarker(int64_t marker) const {
     PickedRegion picked;
     if (const auto* line = pieceAt<Marker::Line>(marker))
-        picked = {line->address.baseline, line->region, 0};
+        picked = {line->address->baseline, line->region, 0};
     else if (const auto* piece = pieceAt<Marker::RegionPiece>(marker))
         picked = {piece->baseline, piece->region, piece->station};
     else

@@ -11,7 +11,7 @@ struct CorridorChanges : CorridorTest {
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
 
     const WorkingDatabase working{&drawing};
-    const int64_t line = corridor->addMarker(1, false, {CorridorMarker::Line{{.code = "Edge"}}});
+    const int64_t line = corridor->addMarker(1, false, {CorridorMarker::Line{FeatureLineAddress{.code = "Edge"}}});
 
     CorridorChanges() {
         addBaseline({{0, 100}, {100, 200}});

@@ -19,7 +19,7 @@ struct MasksAndPatterns : CorridorTest {
         }
     }
     int64_t draw(uint32_t line) {
-        return corridor->addMarker(1, false, {CorridorMarker::Line{{.code = "Edge", .line = line}}});
+        return corridor->addMarker(1, false, {CorridorMarker::Line{FeatureLineAddress{.code = "Edge", .line = line}}});
     }
 };
 
