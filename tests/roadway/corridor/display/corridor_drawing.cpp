@@ -133,8 +133,10 @@ TEST_F(CorridorDrawing, HiddenRegionsAreLeftOut) {
     showRegions({RvcDbCorridorStyle::regionOutline, RvcDbCorridorStyle::allStations});
     const CxDbObjectId style = defaultStyle(styles::slopePattern, &drawing, true);
     const size_t withoutPattern = draw().size();
-    model.slopePatterns.push_back(
-        {.upper = {.address = {.code = "Crown"}}, .lower = {.address = {.code = "Edge"}}, .styleId = style});
+    RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern = model.slopePatterns.emplace_back();
+    pattern.upper.address.code = "Crown";
+    pattern.lower.address.code = "Edge";
+    pattern.styleId = style;
     EXPECT_GT(draw().size(), withoutPattern + 2);
     region(0, 0).shown = false;
     for (const Primitive& piece : draw())
