@@ -76,14 +76,14 @@ void wholeCorridor(benchmark::State& bench) {
 }
 BENCHMARK(wholeCorridor)->ArgName("km")->Arg(10)->Arg(20)->Arg(60)->Unit(benchmark::kMillisecond);
 
-/// The first lane reaches to a line along the whole road, in this drawing or in an attached one.
+/// The first lane reaches to a surveyed line along the whole road, in this drawing or in an attached one.
 void alongALine(benchmark::State& bench, bool isAttached) {
     Road road(static_cast<int>(bench.range(0)));
     const ScratchFolder folder;
     CxDbDatabase other;
     CxGePoint3dArray points;
     const auto alignment = open<RvcDbAlignment>(*road.corridor->baselineAlignmentId(0), Access::read);
-    for (double station = 0; station <= alignment->endStation(); station += 50)
+    for (double station = 0; station <= alignment->endStation(); station += 2)
         points.push_back(*alignment->pointAt(station, 5));
     TesObjectReference line =
         (isAttached ? other : road.drawing).add(std::make_unique<CxDb3dPolyline>(points))->objectId();
@@ -102,7 +102,7 @@ void alongALine(benchmark::State& bench, bool isAttached) {
     for (auto _ : bench)
         road.corridor->rebuildAll(true);
 }
-BENCHMARK_CAPTURE(alongALine, own, false)->ArgName("km")->Arg(10)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(alongALine, own, false)->ArgName("km")->Arg(10)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(alongALine, attached, true)->ArgName("km")->Arg(10)->Unit(benchmark::kMillisecond);
 
 void oneRegion(benchmark::State& bench) {

@@ -1,8 +1,8 @@
 #include "platform/land/feature_line.h"
 
 #include "platform/base/style.h"
-#include "platform/host/ge/crossings.h"
 #include "platform/host/reset.h"
+#include "platform/math/path_boxes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,13 +11,19 @@
 namespace {
 
 constexpr double samePlace = 1e-9;  // of parameters
-constexpr double touching = 1e-5;   // how near counts as a crossing, at the most
 constexpr double longestTilt = 0.1; // radians of a sloping arc that one tilted arc stands for
 
 CurvePiece planSegment(const FeatureVertex& from, const FeatureVertex& to) {
     const CxGePoint3d start{from.point.x, from.point.y, 0}, end{to.point.x, to.point.y, 0};
     if (from.bulge == 0 || start == end) return LineSegment{start, end};
     return CxGeCircArc3d::withBulge(start, end, from.bulge);
+}
+
+CurvePath planPathOf(const std::vector<FeatureVertex>& vertices) {
+    CurvePath path;
+    for (size_t i = 0; i + 1 < vertices.size(); ++i)
+        path.push_back(planSegment(vertices[i], vertices[i + 1]));
+    return path;
 }
 
 struct Knot {
@@ -114,30 +120,7 @@ void RvcImpFeatureLine::fields(FieldList& file) {
 }
 
 const PlanBoxTree& RvcImpFeatureLine::boxes() const {
-    if (boxes_) return *boxes_;
-    std::vector<PlanBox> boxes;
-    for (size_t i = 0; i + 1 < vertices_.size(); ++i) {
-        const CxDbExtents extents = extentsOf(planSegment(vertices_[i], vertices_[i + 1]));
-        PlanBox& box = boxes.emplace_back(PlanBox{extents.minPoint().inPlan(), extents.maxPoint().inPlan()});
-        box.expandBy(touching);
-    }
-    return boxes_.emplace(boxes);
-}
-
-std::vector<size_t> RvcImpFeatureLine::segmentsAlong(const LineSegment& line) const {
-    const CxGePoint2d from = line.start.inPlan();
-    const PlanVector along = line.end.inPlan() - from;
-    std::vector<size_t> segments;
-    const auto bound = [&](const PlanBox& box) {
-        const LineStretch stretch = box.stretchOf(from, along);
-        return stretch.start <= stretch.end ? 0 : PlanBox::nowhere;
-    };
-    boxes().search(0, bound, [&](size_t segment) {
-        segments.push_back(segment);
-        return 0.0;
-    });
-    std::ranges::sort(segments);
-    return segments;
+    return boxes_ ? *boxes_ : boxes_.emplace(boxesAround(planPathOf(vertices_), 0));
 }
 
 std::optional<double> RvcImpFeatureLine::parameterOf(const CxGePoint3d& place) const {
@@ -195,11 +178,7 @@ std::optional<double> RvcDbFeatureLine::elevationAt(const CxGePoint3d& place) co
 
 CurvePath RvcDbFeatureLine::planPath() const {
     assertReadEnabled();
-    const auto& vertices = imp().vertices();
-    CurvePath path;
-    for (size_t i = 0; i + 1 < vertices.size(); ++i)
-        path.push_back(planSegment(vertices[i], vertices[i + 1]));
-    return path;
+    return planPathOf(imp().vertices());
 }
 
 CurvePath RvcDbFeatureLine::geometry() const {
@@ -209,24 +188,6 @@ CurvePath RvcDbFeatureLine::geometry() const {
     for (size_t i = 0; i + 1 < imp().vertices().size(); ++i)
         appendSegment(path, imp(), i);
     return path;
-}
-
-CxDbEntity::Crossings RvcDbFeatureLine::subIntersectWith(const CxDbEntity& other, Extend extend,
-                                                         const std::optional<Plane>& projection, int64_t thisMarker,
-                                                         int64_t otherMarker) const {
-    const auto* curve = dynamic_cast<const CxDbCurve*>(&other);
-    const bool isSeenFromAbove = projection && projection->normal.x == 0 && projection->normal.y == 0;
-    const bool isExtended = extend == Extend::self || extend == Extend::both;
-    if (curve && isSeenFromAbove && !isExtended && imp().vertices().size() > 1) {
-        const ReachingPath reach = curve->reach(extend == Extend::argument);
-        if (const auto* line = reach.path.size() == 1 ? std::get_if<LineSegment>(&reach.path[0]) : nullptr) {
-            CurvePath crossed;
-            for (const size_t segment : imp().segmentsAlong(*line))
-                appendSegment(crossed, imp(), segment);
-            return {Crvx::eOk, crossings({crossed}, reach, projection)};
-        }
-    }
-    return RvcDbBridgeImpl::subIntersectWith(other, extend, projection, thisMarker, otherMarker);
 }
 
 double RvcDbFeatureLine::endParameter() const {

@@ -39,8 +39,6 @@ public:
 
     /// Of the nearest place in plan, however far away: the lowest of equally near ones. None below two vertices.
     std::optional<double> parameterOf(const CxGePoint3d& place) const;
-    /// The numbers of the segments that an endless line may meet in plan, ascending.
-    std::vector<size_t> segmentsAlong(const LineSegment& line) const;
 
     /// As registered with `registerFeatureLineKind`; 0: an ordinary one.
     virtual int featureLineKind() const { return 0; }
@@ -85,9 +83,6 @@ public:
     CurvePath planPath() const;
     /// Sloping arcs come as short tilted ones: exact in plan, and off by less than a thousandth of their rise.
     CurvePath geometry() const override;
-    /// Seen from above, a line or ray is tried against the segments that it passes, not against all.
-    Crossings subIntersectWith(const CxDbEntity& other, Extend extend, const std::optional<Plane>& projection,
-                               int64_t thisMarker, int64_t otherMarker) const override;
     double endParameter() const override;
     std::optional<CxGePoint3d> pointAtParameter(double parameter) const override { return pointAt(parameter); }
 

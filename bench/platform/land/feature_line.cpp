@@ -25,15 +25,4 @@ void elevationBeside(benchmark::State& state) {
 }
 BENCHMARK(elevationBeside)->Arg(100)->Arg(10000);
 
-void hitOfARay(benchmark::State& state) {
-    RvcDbFeatureLine line;
-    makeLong(line, state.range(0));
-    CxDbRay ray({}, {0, 1, 0});
-    for (auto _ : state) {
-        ray.base.x = std::fmod(ray.base.x + 3.7, 900);
-        benchmark::DoNotOptimize(line.intersectWith(ray, Extend::none, Plane{}));
-    }
-}
-BENCHMARK(hitOfARay)->Arg(100)->Arg(10000);
-
 } // namespace

@@ -6,6 +6,7 @@
 #include "platform/land/alignment.h"
 #include "platform/land/feature_line.h"
 #include "platform/land/pipe_network.h"
+#include "platform/math/path_boxes.h"
 #include "platform/windows/stopwatch.h"
 
 #include <tuple>
@@ -13,6 +14,11 @@
 namespace {
 
 using PointKey = std::tuple<TesObjectReference, CxDbObjectId, double, double, AlignmentSide>;
+/// Surveyed lines have thousands of pieces, of which a ray meets one.
+struct TargetCurve {
+    CurvePath path;
+    PlanBoxTree boxes;
+};
 struct TemporaryAlignment {
     std::shared_ptr<const RvcDbAlignment> alignment;
     int64_t buildTime; // ns
@@ -22,8 +28,8 @@ auto& pointCache() {
     static GenericRvcCache<PointKey, TargetPoint> cache;
     return cache;
 }
-auto& extentsCache() {
-    static GenericRvcCache<CxDbObjectId, CxDbExtents> cache;
+auto& curveCache() {
+    static GenericRvcCache<CxDbObjectId, std::shared_ptr<const TargetCurve>> cache;
     return cache;
 }
 auto& alignmentCache() {
@@ -58,27 +64,14 @@ CrossRay crossRay(const AlignmentFrame& frame, double offset, AlignmentSide side
             side == AlignmentSide::bothSides};
 }
 
-/// Grown a little, so that what lies on its border counts. None: the target has no size.
-std::optional<CxDbExtents> targetExtents(const CxDbEntity& target) {
-    if (const CxDbExtents* known = extentsCache().find(target.objectId())) return *known;
-    auto extents = target.getGeomExtents();
-    if (!extents) return {};
-    extents->expandBy({0.1, 0.1, 0.1});
-    extentsCache().set(target.objectId(), *extents);
-    return extents;
-}
-
-/// In plan, both ways: all corners lie on one side of the ray's line.
-bool rayMisses(const CrossRay& ray, const CxDbExtents& extents) {
-    const CxGePoint3d low = extents.minPoint(), high = extents.maxPoint();
-    int sides = 0;
-    for (const CxGePoint2d& corner : {CxGePoint2d{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}}) {
-        const PlanVector there = corner - ray.start.inPlan();
-        const double side = ray.direction.x * there.y - ray.direction.y * there.x;
-        if (side == 0) return false;
-        sides += side > 0 ? 1 : -1;
-    }
-    return std::abs(sides) == 4;
+std::shared_ptr<const TargetCurve> targetCurve(const CxDbCurve& target) {
+    if (const auto* known = curveCache().find(target.objectId())) return *known;
+    constexpr double margin = 0.1; // what lies on the border of a box counts
+    auto curve = std::make_shared<TargetCurve>();
+    curve->path = target.geometry();
+    curve->boxes = boxesAround(curve->path, margin);
+    curveCache().set(target.objectId(), curve);
+    return curve;
 }
 
 /// The first of those that are equally near, in plan.
@@ -96,15 +89,17 @@ TargetPoint onAlignment(CxDbObjectId id, const CrossRay& ray) {
     return {Crvx::eOk, {hit->point.x, hit->point.y, 0}};
 }
 
-TargetPoint onEntity(CxDbObjectId id, const CrossRay& ray) {
-    const auto target = open<CxDbEntity>(id, Access::read);
+TargetPoint onCurve(CxDbObjectId id, const CrossRay& ray) {
+    const auto target = open<CxDbCurve>(id, Access::read);
     if (!target) return {target.status()};
-    const auto extents = targetExtents(*target);
-    const bool misses = extents && rayMisses(ray, *extents);
-    countUsage(UsageGroup::baselines, misses ? raysRejected : raysTried);
-    if (misses) return {};
-    const auto crossings = target->intersectWith(CxDbRay(ray.start, ray.direction), ray.extend(), Plane{});
-    const CxGePoint3d* point = nearest(crossings.points, ray.start);
+    const auto curve = targetCurve(*target);
+    CurvePath passed;
+    for (const size_t piece : boxesAlong(curve->boxes, ray.start.inPlan(), {ray.direction.x, ray.direction.y}))
+        passed.push_back(curve->path[piece]);
+    countUsage(UsageGroup::baselines, passed.empty() ? raysRejected : raysTried);
+    if (passed.empty()) return {};
+    const auto hits = crossings({passed}, CxDbRay(ray.start, ray.direction).reach(ray.bothWays), Plane{});
+    const CxGePoint3d* point = nearest(hits, ray.start);
     return point ? TargetPoint{Crvx::eOk, *point} : TargetPoint{};
 }
 
@@ -129,7 +124,7 @@ TargetPoint closestPointOnTarget(const TesObjectReference& target, CxDbObjectId 
                                  double offset, AlignmentSide side) {
     const CxDbObjectId id = target.id();
     const auto search = isOfClass(id, desc<RvcDbAlignment>())                       ? onAlignment
-                        : isOfClass(id, desc<RvcDbFeatureLine>()) || isPolyline(id) ? onEntity
+                        : isOfClass(id, desc<RvcDbFeatureLine>()) || isPolyline(id) ? onCurve
                         : isPipeNetwork(id)                                         ? onPipeNetwork
                                                                                     : nullptr;
     if (!search) return {};
@@ -196,7 +191,7 @@ std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectRefer
 
 struct RvcGlobalCacheScope::Scopes {
     GenericRvcCache<TesObjectReference, TemporaryAlignment>::Scope alignments{alignmentCache()};
-    GenericRvcCache<CxDbObjectId, CxDbExtents>::Scope extents{extentsCache()};
+    GenericRvcCache<CxDbObjectId, std::shared_ptr<const TargetCurve>>::Scope curves{curveCache()};
     GenericRvcCache<PointKey, TargetPoint>::Scope points{pointCache()};
 };
 RvcGlobalCacheScope::RvcGlobalCacheScope() : scopes_(std::make_unique<Scopes>()) {}
@@ -204,6 +199,6 @@ RvcGlobalCacheScope::~RvcGlobalCacheScope() = default;
 
 void forgetTargets() {
     alignmentCache().clear();
-    extentsCache().clear();
+    curveCache().clear();
     pointCache().clear();
 }

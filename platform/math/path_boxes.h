@@ -1,0 +1,13 @@
+// Finds the few pieces of a long path that a line may cross in plan.
+#pragma once
+
+#include "platform/host/ge/curves.h"
+#include "platform/math/plan_box.h"
+
+#include <vector>
+
+/// A box for each piece, grown by a margin.
+PlanBoxTree boxesAround(const CurvePath& path, double margin);
+
+/// The numbers of those that an endless line passes, ascending.
+std::vector<size_t> boxesAlong(const PlanBoxTree& boxes, const CxGePoint2d& from, const PlanVector& along);
