@@ -4,12 +4,15 @@
 #include "platform/base/display.h"
 #include "platform/base/style.h"
 #include "roadway/corridor/display/code_set_style_data.h"
+#include "roadway/corridor/model/station_range.h"
 
 #include <functional>
 #include <string_view>
 
 class RvcDbCorridor;
+class RvcImpCorridor;
 struct CorridorMarker;
+struct FeatureLineOwner;
 struct LinkCodeArea;
 
 /// One draw of one corridor.
@@ -33,6 +36,12 @@ protected:
     int prepare(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) override;
     void drawPrepared(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) override;
 };
+
+struct ShownRegion {
+    uint32_t index = 0;
+    StationSpan span; // along these feature lines
+};
+std::vector<ShownRegion> shownRegions(const RvcImpCorridor& corridor, uint32_t baseline, const FeatureLineOwner& owner);
 
 // The pieces, a source file each
 void drawLinkAreas(RvcDispRepTDataCorridor& data);

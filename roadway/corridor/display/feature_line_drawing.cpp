@@ -7,21 +7,6 @@ namespace {
 
 using Data = RvcDispRepTDataCorridor;
 
-struct ShownRegion {
-    uint32_t index = 0;
-    StationSpan span; // along the lines
-};
-
-std::vector<ShownRegion> shownRegions(const RvcImpCorridor& corridor, uint32_t baseline,
-                                      const FeatureLineOwner& owner) {
-    std::vector<ShownRegion> shown;
-    const auto& regions = corridor.baselines[baseline].regions;
-    for (uint32_t i = 0; i < regions.size(); ++i)
-        if (const auto span = regions[i].shown ? corridor.regionAlongLines(baseline, i, owner) : std::nullopt)
-            shown.push_back({i, *span});
-    return shown;
-}
-
 void drawLine(const Data& data, const RvcCorridorFeatureLine& line, const CopyOnWrite<FeatureLineAddress>& address,
               const std::vector<ShownRegion>& regions) {
     TesStreamCxGi& out = *data.stream;
@@ -37,6 +22,16 @@ void drawLine(const Data& data, const RvcCorridorFeatureLine& line, const CopyOn
 }
 
 } // namespace
+
+std::vector<ShownRegion> shownRegions(const RvcImpCorridor& corridor, uint32_t baseline,
+                                      const FeatureLineOwner& owner) {
+    std::vector<ShownRegion> shown;
+    const auto& regions = corridor.baselines[baseline].regions;
+    for (uint32_t i = 0; i < regions.size(); ++i)
+        if (const auto span = regions[i].shown ? corridor.regionAlongLines(baseline, i, owner) : std::nullopt)
+            shown.push_back({i, *span});
+    return shown;
+}
 
 void drawFeatureLines(const Data& data) {
     const RvcImpCorridor& corridor = data.corridor->imp();

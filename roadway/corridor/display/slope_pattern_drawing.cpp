@@ -37,12 +37,10 @@ void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
         const auto alignment =
             open<RvcDbAlignment>(corridor.alignmentOfLines(address.baseline, address.owner), Access::read);
         if (!alignment) continue;
-        const RvcImpCorridor::BASELINE& baseline = corridor.baselines[address.baseline];
-        const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        const auto main = open<RvcDbAlignment>(corridor.baselines[address.baseline].alignmentId, Access::read);
         const StationSpan span = spanOf(pattern, *upper, main ? &*main : nullptr, *alignment);
-        for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
-            const auto region = corridor.regionAlongLines(address.baseline, i, address.owner);
-            const auto shown = region && baseline.regions[i].shown ? intersectRanges(*region, span) : std::nullopt;
+        for (const ShownRegion& region : shownRegions(corridor, address.baseline, address.owner)) {
+            const auto shown = intersectRanges(region.span, span);
             if (!shown) continue;
             RvcCorridorSlopePatternIterator lines(*upper, *lower, *shown, *alignment);
             style->draw(*data.stream, lines);
