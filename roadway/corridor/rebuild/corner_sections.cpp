@@ -34,7 +34,7 @@ std::optional<RvcRoadwayStateData> mainSectionAt(const Corridor& corridor, uint3
     if (!region) return {};
     const Corridor::BASELINE& baseline = corridor.baselines[index];
     RvcSubassemblyRunStatus status;
-    const auto result = prepareRoadwayStateForRun(corridor, baseline, baseline.regions[*region], station, status);
+    const auto result = measureSection(corridor, baseline, baseline.regions[*region], station, status);
     return result ? std::optional(mainSectionOf(*result)) : std::nullopt;
 }
 

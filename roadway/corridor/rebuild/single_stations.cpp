@@ -29,6 +29,13 @@ std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const Corridor& cor
                                                              const Corridor::BASELINE& baseline,
                                                              const Corridor::ASSEMBLY_INFO& region, double station,
                                                              RvcSubassemblyRunStatus& status) {
+    corridor.completeStationRecords();
+    return measureSection(corridor, baseline, region, station, status);
+}
+
+std::optional<RvcRoadwayStateData> measureSection(const Corridor& corridor, const Corridor::BASELINE& baseline,
+                                                  const Corridor::ASSEMBLY_INFO& region, double station,
+                                                  RvcSubassemblyRunStatus& status) {
     const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
     if (!assembly || openLines(baseline) != Crvx::eOk) return {};
     const RvcGlobalCacheScope targets;
@@ -44,10 +51,8 @@ std::optional<Corridor::AppliedAssembly> Corridor::getAppliedAssemblyAtStation(u
     const BASELINE& baseline = baselines[baselineIndex];
     const ASSEMBLY_INFO& region = baseline.regions[*index];
     if (const RvcRoadwayStateData* stored = region.dataAtStation(station)) return AppliedAssembly{*index, *stored};
-    if (!compute) return {};
-    completeStationRecords();
     RvcSubassemblyRunStatus status;
-    auto computed = prepareRoadwayStateForRun(*this, baseline, region, station, status);
+    auto computed = compute ? prepareRoadwayStateForRun(*this, baseline, region, station, status) : std::nullopt;
     return computed ? std::optional(AppliedAssembly{*index, std::move(*computed)}) : std::nullopt;
 }
 
@@ -64,7 +69,6 @@ std::optional<RvcRoadwayStateData> Corridor::evaluateStateDataAtStation(uint32_t
         for (const RvcParameterData& row : editor->parameters())
             if (const auto kind = LogicalName::paramKind(row.targetKind); kind && row.value.type() == typeOf(*kind))
                 *other.subassemblyParams[row.subassemblyId].addParam(row.name, *kind) = row.value;
-    completeStationRecords();
     RvcSubassemblyRunStatus status;
     return prepareRoadwayStateForRun(*this, baselines[baseline], other, station, status);
 }

@@ -58,3 +58,8 @@ std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorrido
                                                              const RvcImpCorridor::BASELINE& baseline,
                                                              const RvcImpCorridor::ASSEMBLY_INFO& region,
                                                              double station, RvcSubassemblyRunStatus& status);
+/// The same for those who find out where cross-sections end at corners: it takes what is known of that so far.
+std::optional<RvcRoadwayStateData> measureSection(const RvcImpCorridor& corridor,
+                                                  const RvcImpCorridor::BASELINE& baseline,
+                                                  const RvcImpCorridor::ASSEMBLY_INFO& region, double station,
+                                                  RvcSubassemblyRunStatus& status);
