@@ -38,6 +38,8 @@ public:
     /// An attribute without a value goes. Records the old value for undo and tells of the change. False: nothing to
     /// change.
     bool setAttributeValue(RvcAttribute attribute);
+    /// For what only files need: nobody is told that the entity has changed, and undo knows nothing of it.
+    void noteAttribute(const RvcAttribute& attribute) { attributes_.set(attribute); }
 
     /// Identity, unless a derived class has one of its own.
     virtual CxGeMatrix3d coordinateSystem() const { return {}; }

@@ -24,9 +24,6 @@ void RvcRoadwayEventReactor::drawingSaving(CxDbDatabase& drawing, const std::str
         const RvcFilename& file = subassembly->imp().code.assemblyPath;
         const auto [places, isNew] = known.try_emplace(file.key());
         if (isNew) places->second = placesOf(file);
-        if (places->second.empty()) continue;
-        // Only files need it: nobody is told that the subassembly has changed, and undo knows nothing of it.
-        const_cast<RvcAttributeBucket&>(subassembly->imp().attributes())
-            .set({attr::subassemblyCodePaths, places->second});
+        if (!places->second.empty()) subassembly->imp().noteAttribute({attr::subassemblyCodePaths, places->second});
     }
 }
