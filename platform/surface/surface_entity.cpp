@@ -131,7 +131,9 @@ void RvcDbSurfaceTin::followCorridor() {
     const bool isBehind = signature && *signature != sourceSignature_;
     if (!signature || (!isBehind && !isOutOfDate_)) return;
     const WriteAccess write(*this);
-    if (!write || (isBehind && autoRebuild() && rebuildAs(*signature)) || isBehind == isOutOfDate_) return;
+    if (!write) return;
+    if (isBehind && autoRebuild() && rebuildAs(*signature)) return;
+    if (isBehind == isOutOfDate_) return;
     assertWriteEnabled();
     changed(Change::state);
     isOutOfDate_ = isBehind;
