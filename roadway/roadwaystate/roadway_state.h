@@ -101,8 +101,6 @@ public:
     void logEvent(const RvcSubassemblyRunStatus& status);
     /// About the present station, see RunReports.
     void report(const RunReports::Subject& subject, const std::function<RvcEvent()>& event);
-    /// As people read it.
-    std::string stationText() const;
 
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
     /// The run mode, and saved parameters by subassembly and name.

@@ -3,7 +3,6 @@
 #include "platform/base/settings.h"
 #include "platform/base/units.h"
 #include "platform/framework/texts.h"
-#include "platform/land/alignment.h"
 #include "roadway/frame/app.h"
 #include "roadway/frame/events.h"
 #include "roadway/frame/texts.h"
@@ -41,7 +40,8 @@ std::string longText(const Status& status, const RvcDbRoadwayState& state) {
 
     const auto subassembly = open<RvcDbSubassembly>(context.subassemblyId, Access::read);
     const bool isDotNet = subassembly && subassembly->codeKind() == SubassemblyCodeKind::dotNet;
-    return formatText(roadwayText(isDotNet ? ofDotNetCode : ofOtherCode), state.stationText(),
+    return formatText(roadwayText(isDotNet ? ofDotNetCode : ofOtherCode),
+                      stationText(context.alignmentId, context.station, state.database()),
                       joined(getRoadwayErrorMessage(status.code), "\r\n", status.message),
                       formatted(context.offset, attr::offset), formatted(context.elevation, attr::surfaceElevation),
                       objectName(context.corridorId, context.corridorName), objectName(context.baselineAlignmentId),
@@ -74,14 +74,7 @@ void RvcDbRoadwayState::logEvent(const RvcSubassemblyRunStatus& status) {
 
 void RvcDbRoadwayState::report(const RunReports::Subject& subject, const std::function<RvcEvent()>& event) {
     if (imp().reports)
-        imp().reports->add(subject, stationText(), event);
+        imp().reports->add(subject, imp().context.alignmentId, imp().context.station, event);
     else
         postEvent(event(), database());
-}
-
-std::string RvcDbRoadwayState::stationText() const {
-    const double station = imp().context.station;
-    const auto alignment = open<RvcDbAlignment>(imp().context.alignmentId, Access::read);
-    return formatValue(alignment ? alignment->displayStation(station) : station,
-                       valueFormat(attr::station, commandSettings(database(), "", false)));
 }

@@ -1,15 +1,21 @@
 #include "roadway/roadwaystate/run_reports.h"
 
+#include "platform/base/attribute_ids.h"
+#include "platform/base/settings.h"
+#include "platform/base/units.h"
 #include "platform/framework/texts.h"
+#include "platform/land/alignment.h"
 #include "roadway/frame/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
 RunReports::RunReports(RvcImpRoadwayState& state) : gathered_(state.reports, this) {}
 
-void RunReports::add(const Subject& subject, const std::string& station, const std::function<RvcEvent()>& event) {
+void RunReports::add(const Subject& subject, CxDbObjectId alignment, double station,
+                     const std::function<RvcEvent()>& event) {
     const auto [place, isNew] = places_.try_emplace(subject, reports_.size());
-    if (isNew) return void(reports_.push_back({event(), station}));
+    if (isNew) return void(reports_.push_back({event(), alignment, station}));
     Report& report = reports_[place->second];
+    report.alignment = alignment;
     if (std::exchange(report.lastStation, station) != station) ++report.stations;
 }
 
@@ -17,9 +23,16 @@ void RunReports::post(CxDbDatabase* drawing) {
     for (Report& report : reports_) {
         if (report.stations > 1)
             report.event.message =
-                formatText(roadwayText(1829), report.event.message, report.lastStation, report.stations);
+                formatText(roadwayText(1829), report.event.message,
+                           stationText(report.alignment, report.lastStation, drawing), report.stations);
         postEvent(std::move(report.event), drawing);
     }
     reports_.clear();
     places_.clear();
+}
+
+std::string stationText(CxDbObjectId id, double station, CxDbDatabase* drawing) {
+    const auto alignment = open<RvcDbAlignment>(id, Access::read);
+    return formatValue(alignment ? alignment->displayStation(station) : station,
+                       valueFormat(attr::station, commandSettings(drawing, "", false)));
 }

@@ -28,15 +28,19 @@ public:
         auto operator<=>(const Subject&) const = default;
     };
     /// The event is asked for only once.
-    void add(const Subject& subject, const std::string& station, const std::function<RvcEvent()>& event);
+    void add(const Subject& subject, CxDbObjectId alignment, double station, const std::function<RvcEvent()>& event);
 
 private:
     struct Report {
         RvcEvent event;
-        std::string lastStation;
+        CxDbObjectId alignment; // of the last station
+        double lastStation = 0;
         uint32_t stations = 1;
     };
     std::vector<Report> reports_;
     std::map<Subject, size_t> places_; // in `reports_`
     const ValueScope<RunReports*> gathered_;
 };
+
+/// As people read it.
+std::string stationText(CxDbObjectId alignment, double station, CxDbDatabase* drawing);
