@@ -20,7 +20,8 @@ constexpr std::string_view cyclePath = "Cycle path";
 class AssemblyBuilder {
 public:
     AssemblyBuilder(CxDbDatabase& drawing, std::string_view name, const CxGePoint3d& place)
-        : drawing_(drawing), assembly_(drawing.add(std::make_unique<RvcDbAssembly>())) {
+        : drawing_(drawing),
+          assembly_(drawing.add(std::make_unique<RvcDbAssembly>())) {
         assembly_->setName(name);
         assembly_->setLocation(place);
     }

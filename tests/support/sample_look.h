@@ -4,6 +4,6 @@
 struct SampleCorridor;
 class CxDbDatabase;
 
-/// Asphalt, kerbs and paths in greys, ditches and slopes green; edges of the carriageway white, the ends of cuts red and
-/// those of fills green. In models each has its material, and the ground is left out, which would hide the cuts.
+/// Asphalt, kerbs and paths in greys, ditches and slopes green; edges of the carriageway white, the ends of cuts red
+/// and those of fills green. In models each has its material, and the ground is left out, which would hide the cuts.
 void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample);

@@ -60,7 +60,8 @@ TEST_F(FeatureLineExtraction, FindsLinesThatRunWhereThePickedOneDoes) {
     const WorkingDatabase working(&drawing);
     std::vector<int64_t> markers;
     for (uint32_t i = 0; i < 3; ++i)
-        markers.push_back(corridor->addMarker(1, false, {CorridorMarker::Line{FeatureLineAddress{.code = "Edge", .line = i}}}));
+        markers.push_back(
+            corridor->addMarker(1, false, {CorridorMarker::Line{FeatureLineAddress{.code = "Edge", .line = i}}}));
     EXPECT_EQ(corridor->getCoincidentFeatureLineMarkers({70, -2, 12}, markers[0], 0.01),
               (std::vector<int64_t>{markers[0], markers[2]}));
     EXPECT_EQ(corridor->getCoincidentFeatureLineMarkers({20, -2, 12}, markers[0], 0.01), std::vector{markers[0]});
