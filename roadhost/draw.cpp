@@ -5,7 +5,7 @@
 #include "roadhost/opened_drawing.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor.h"
-#include "tests/support/host_program.h"
+#include "sample/host_program.h"
 
 /// Of the whole drawing when it has none.
 template <class Entity> static CxDbExtents extentsOfAll(CxDbDatabase& drawing) {

@@ -1,5 +1,5 @@
 #include "roadhost/commands.h"
-#include "tests/support/host_program.h"
+#include "sample/host_program.h"
 
 #include <algorithm>
 #include <vector>

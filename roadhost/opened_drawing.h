@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/host/db/database.h"
-#include "tests/support/host_program.h"
+#include "sample/host_program.h"
 
 #include <string>
 

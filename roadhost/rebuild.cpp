@@ -4,12 +4,12 @@
 #include "platform/windows/progress.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
-#include "roadway/corridor/features/feature_lines.h"
-#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/feature_lines.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
-#include "tests/support/host_program.h"
+#include "sample/host_program.h"
 
 #include <chrono>
 #include <cstdio>

@@ -1,7 +1,7 @@
 #include "platform/host/db/database.h"
 #include "roadhost/commands.h"
-#include "tests/support/host_program.h"
-#include "tests/support/sample_corridor.h"
+#include "sample/corridor.h"
+#include "sample/host_program.h"
 
 #include <cstdio>
 

@@ -1,5 +1,5 @@
 #include "roadhost/commands.h"
-#include "tests/support/scratch_folder.h"
+#include "sample/scratch_folder.h"
 
 #include <cstdio>
 

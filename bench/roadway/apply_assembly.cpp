@@ -6,7 +6,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
-#include "tests/support/host_program.h"
+#include "sample/host_program.h"
 
 #include <benchmark/benchmark.h>
 

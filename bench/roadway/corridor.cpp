@@ -10,13 +10,13 @@
 #include "platform/land/profile.h"
 #include "platform/windows/environment.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/corridor/display/code_set_style.h"
-#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/quantities/pay_item_quantities.h"
+#include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/subassembly.h"
-#include "tests/support/host_program.h"
-#include "tests/support/scratch_folder.h"
+#include "sample/host_program.h"
+#include "sample/scratch_folder.h"
 
 #include <benchmark/benchmark.h>
 

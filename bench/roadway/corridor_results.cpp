@@ -4,7 +4,7 @@
 #include "platform/land/alignment.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "tests/support/host_program.h"
+#include "sample/host_program.h"
 
 #include <benchmark/benchmark.h>
 

@@ -8,7 +8,7 @@
 #include "platform/windows/environment.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/section_code.h"
-#include "tests/support/host_program.h"
+#include "sample/host_program.h"
 
 #include <benchmark/benchmark.h>
 

@@ -9,9 +9,9 @@
 #include "roadway/assembly/assembly_run.h"
 #include "roadway/assembly/assembly_style.h"
 #include "roadway/assembly/attribute_ids.h"
-#include "roadway/corridor/display/style_classes.h"
 #include "roadway/corridor/model/attribute_ids.h"
-#include "roadway/frame/app.h"
+#include "roadway/module/app.h"
+#include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>

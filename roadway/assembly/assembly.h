@@ -12,10 +12,10 @@
 #include "platform/base/entity.h"
 #include "platform/framework/marker_tables.h"
 #include "platform/framework/names.h"
-#include "roadway/assembly/assembly_data.h"
-#include "roadway/subassembly/code_switches.h"
-#include "roadway/subassembly/run/roadway_params.h"
-#include "roadway/subassembly/run/run_status.h"
+#include "roadway/assembly/structure/assembly_data.h"
+#include "roadway/sections/code_switches.h"
+#include "roadway/sections/roadway_params.h"
+#include "roadway/sections/run_status.h"
 
 #include <memory>
 #include <optional>

@@ -2,7 +2,7 @@
 
 #include "platform/base/marker_style.h"
 #include "roadway/assembly/assembly_style.h"
-#include "roadway/frame/draw_hooks.h"
+#include "roadway/common/draw_hooks.h"
 #include "roadway/subassembly/subassembly_drawing.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/corridor/display/code_set_style_data.h"
-#include "roadway/corridor/display/style_classes.h"
+#include "roadway/styles/code_set_style_data.h"
+#include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
 
 void RvcImpAssembly::fields(FieldList& file) {

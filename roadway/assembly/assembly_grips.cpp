@@ -2,7 +2,7 @@
 #include "platform/base/label_properties.h"
 #include "platform/host/db/open.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/frame/texts.h"
+#include "roadway/common/texts.h"
 
 #include <cmath>
 

@@ -9,8 +9,8 @@
 #include "platform/surface/surface_entity.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/attribute_ids.h"
+#include "roadway/common/numbered_name.h"
 #include "roadway/corridor/model/attribute_ids.h"
-#include "roadway/frame/numbered_name.h"
 
 // ---- Names
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/host/db/open.h"
-#include "roadway/assembly/assembly_data.h"
+#include "roadway/assembly/structure/assembly_data.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <map>

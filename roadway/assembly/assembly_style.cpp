@@ -8,7 +8,7 @@
 #include "platform/host/db/database.h"
 #include "platform/windows/guid.h"
 #include "roadway/assembly/attribute_ids.h"
-#include "roadway/frame/texts.h"
+#include "roadway/common/texts.h"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 // How assemblies look: a marker style for each thing that one draws.
 #pragma once
 
-#include "roadway/corridor/display/roadway_style.h"
+#include "roadway/styles/roadway_style.h"
 
 /// The marker styles belong to this style alone, and copies of it get copies of them.
 class RvcDbAssemblyStyle : public RvcRoadwayStyle {

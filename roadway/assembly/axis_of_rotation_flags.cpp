@@ -1,7 +1,7 @@
 // Where the parts of a road can turn about an axis of their own, and what stands against it.
 #include "platform/host/db/text.h"
 #include "roadway/assembly/assembly_drawing.h"
-#include "roadway/frame/texts.h"
+#include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // Replacing and inserting subassemblies where others hang from them.
 #include "platform/host/db/open.h"
 #include "platform/math/fuzzy.h"
-#include "roadway/assembly/assembly_data.h"
+#include "roadway/assembly/structure/assembly_data.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>

@@ -2,9 +2,9 @@
 #include "platform/base/attribute_definitions.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/attribute_ids.h"
-#include "roadway/corridor/display/style_classes.h"
+#include "roadway/common/command_group.h"
 #include "roadway/corridor/model/attribute_ids.h"
-#include "roadway/frame/command_group.h"
+#include "roadway/styles/style_classes.h"
 
 namespace {
 

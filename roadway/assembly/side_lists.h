@@ -1,7 +1,7 @@
 // Which subassembly of the next region continues one of this region.
 #pragma once
 
-#include "roadway/corridor/model/station_range.h"
+#include "roadway/common/station_range.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <map>

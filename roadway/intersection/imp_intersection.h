@@ -6,7 +6,7 @@
 #pragma once
 
 #include "platform/base/entity.h"
-#include "roadway/corridor/model/station_range.h"
+#include "roadway/common/station_range.h"
 #include "roadway/intersection/corridor_regions.h"
 
 #include <optional>

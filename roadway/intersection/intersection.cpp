@@ -9,8 +9,8 @@
 #include "platform/host/db/command_line.h"
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
-#include "roadway/frame/app.h"
-#include "roadway/frame/texts.h"
+#include "roadway/common/texts.h"
+#include "roadway/module/app.h"
 
 #include <algorithm>
 

@@ -3,10 +3,10 @@
 #include "platform/base/attribute_definitions.h"
 #include "platform/framework/texts.h"
 #include "platform/math/polygon.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/features/link_areas.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/rebuild/station_run.h"
-#include "roadway/frame/texts.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "platform/base/attribute.h"
 #include "platform/land/alignment_path.h"
 #include "platform/quantities/pay_item.h"
-#include "roadway/corridor/model/station_range.h"
+#include "roadway/common/station_range.h"
 
 #include <string>
 #include <vector>

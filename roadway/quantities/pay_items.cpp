@@ -2,8 +2,8 @@
 
 #include "roadway/quantities/pay_items.h"
 
-#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/styles/code_set_style.h"
 
 #include <algorithm>
 

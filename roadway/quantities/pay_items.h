@@ -1,7 +1,7 @@
 // The feature lines of a corridor that quantities are taken from.
 #pragma once
 
-#include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/model/feature_lines.h"
 
 #include <string>
 #include <vector>

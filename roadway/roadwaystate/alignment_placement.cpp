@@ -2,7 +2,7 @@
 #include "platform/host/db/open.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
-#include "roadway/frame/station_evaluation.h"
+#include "roadway/common/station_evaluation.h"
 #include "roadway/roadwaystate/sections_in_assembly.h"
 
 bool RvcSubassemblyData::transformByStationFrame(const CxGeMatrix3d& matrix, const StationEvaluation& frame,

@@ -3,7 +3,7 @@
 
 #include "platform/host/db/object_id.h"
 #include "platform/windows/guid.h"
-#include "roadway/subassembly/run/roadway_params.h"
+#include "roadway/sections/roadway_params.h"
 
 #include <map>
 #include <string>

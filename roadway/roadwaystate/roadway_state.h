@@ -5,7 +5,7 @@
 #include "roadway/roadwaystate/current_state.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 #include "roadway/roadwaystate/run_reports.h"
-#include "roadway/subassembly/run/runtime_params.h"
+#include "roadway/sections/runtime_params.h"
 
 #include <optional>
 

@@ -1,9 +1,9 @@
 // The result of applying one assembly once.
 #pragma once
 
-#include "roadway/assembly/assembly_data.h"
+#include "roadway/assembly/structure/assembly_data.h"
 #include "roadway/roadwaystate/section_transforms.h"
-#include "roadway/subassembly/subassembly_data.h"
+#include "roadway/sections/subassembly_data.h"
 
 #include <map>
 #include <memory>

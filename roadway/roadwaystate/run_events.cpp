@@ -3,9 +3,9 @@
 #include "platform/base/settings.h"
 #include "platform/base/units.h"
 #include "platform/framework/texts.h"
-#include "roadway/frame/app.h"
-#include "roadway/frame/events.h"
-#include "roadway/frame/texts.h"
+#include "roadway/common/events.h"
+#include "roadway/common/texts.h"
+#include "roadway/module/app.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
 

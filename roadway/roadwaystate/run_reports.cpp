@@ -5,7 +5,7 @@
 #include "platform/base/units.h"
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
-#include "roadway/frame/texts.h"
+#include "roadway/common/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
 RunReports::RunReports(RvcImpRoadwayState& state) : gathered_(state.reports, this) {}

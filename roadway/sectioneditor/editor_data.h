@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/base/viewport_editor.h"
-#include "roadway/corridor/model/station_range.h"
+#include "roadway/common/station_range.h"
 #include "roadway/subassembly/run/parameter_tables.h"
 
 #include <optional>

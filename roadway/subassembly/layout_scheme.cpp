@@ -1,7 +1,7 @@
 // The annotations of subassemblies whose layout shows only where they begin.
 #include "platform/framework/texts.h"
 #include "platform/host/db/text.h"
-#include "roadway/frame/texts.h"
+#include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly_drawing.h"
 
 #include <cmath>

@@ -1,7 +1,7 @@
 // One cross-section in place of several.
 #pragma once
 
-#include "roadway/subassembly/subassembly_data.h"
+#include "roadway/sections/subassembly_data.h"
 
 #include <span>
 

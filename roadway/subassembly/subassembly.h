@@ -13,9 +13,9 @@
 #include "platform/framework/marker_tables.h"
 #include "platform/framework/names.h"
 #include "platform/windows/filename.h"
-#include "roadway/subassembly/code_switches.h"
-#include "roadway/subassembly/run/runtime_params.h"
-#include "roadway/subassembly/subassembly_data.h"
+#include "roadway/sections/code_switches.h"
+#include "roadway/sections/runtime_params.h"
+#include "roadway/sections/subassembly_data.h"
 
 class RvcDbAssembly;
 class RvcDbSubassembly;

@@ -1,8 +1,8 @@
 #include "roadway/subassembly/subassembly_drawing.h"
 
-#include "roadway/corridor/display/code_set_style.h"
-#include "roadway/corridor/display/element_drawing.h"
-#include "roadway/frame/draw_hooks.h"
+#include "roadway/common/draw_hooks.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/styles/element_drawing.h"
 
 #include <numbers>
 

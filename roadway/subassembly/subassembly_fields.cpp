@@ -2,9 +2,9 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/base/style.h"
 #include "platform/host/db/database.h"
-#include "roadway/corridor/display/style_classes.h"
 #include "roadway/packages/code_files.h"
-#include "roadway/subassembly/code_names.h"
+#include "roadway/sections/code_names.h"
+#include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // What can be picked of a drawn subassembly, and the settings of its single labels.
 #include "platform/host/db/open.h"
 #include "platform/land/entity.h"
-#include "roadway/corridor/display/code_set_style.h"
+#include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/subassembly.h"
 
 // ---- Markers

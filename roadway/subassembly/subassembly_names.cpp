@@ -2,8 +2,8 @@
 #include "platform/base/name_templates.h"
 #include "platform/framework/names.h"
 #include "platform/land/entity.h"
-#include "roadway/frame/numbered_name.h"
-#include "roadway/frame/texts.h"
+#include "roadway/common/numbered_name.h"
+#include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <unordered_set>

@@ -1,7 +1,7 @@
 // The regions of a baseline as transitions see them: by their GUIDs.
 #pragma once
 
-#include "roadway/corridor/model/station_range.h"
+#include "roadway/common/station_range.h"
 
 #include <map>
 

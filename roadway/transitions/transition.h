@@ -9,7 +9,7 @@
 
 #include "platform/base/parameters.h"
 #include "platform/windows/guid.h"
-#include "roadway/corridor/model/station_range.h"
+#include "roadway/common/station_range.h"
 
 #include <map>
 #include <optional>

@@ -1,6 +1,6 @@
 #include "roadway/transitions/transition_json.h"
 
-#include "roadway/frame/json_text.h"
+#include "roadway/common/json_text.h"
 
 using qjx::Dom;
 using qjx::member;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tests/support/scratch_folder.h"
+#include "sample/scratch_folder.h"
 
 #include <gtest/gtest.h>
 #include <zip.h>

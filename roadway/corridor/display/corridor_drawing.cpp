@@ -1,10 +1,10 @@
 #include "roadway/corridor/display/corridor_drawing.h"
 
 #include "platform/host/db/command_line.h"
-#include "roadway/corridor/display/code_set_style.h"
+#include "roadway/common/draw_hooks.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/frame/draw_hooks.h"
-#include "roadway/frame/texts.h"
+#include "roadway/styles/code_set_style.h"
 
 using Data = RvcDispRepTDataCorridor;
 

@@ -3,8 +3,8 @@
 
 #include "platform/base/display.h"
 #include "platform/base/style.h"
-#include "roadway/corridor/display/code_set_style_data.h"
-#include "roadway/corridor/model/station_range.h"
+#include "roadway/common/station_range.h"
+#include "roadway/styles/code_set_style_data.h"
 
 #include <functional>
 #include <string_view>

@@ -1,9 +1,9 @@
 // The cross-sections of a corridor, in the styles of their codes: in plan their links, in models also their shapes and
 // points.
 #include "roadway/corridor/display/corridor_drawing.h"
-#include "roadway/corridor/display/element_drawing.h"
-#include "roadway/corridor/features/section_walk.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/section_walk.h"
+#include "roadway/styles/element_drawing.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // The areas that links with some codes sweep along the corridor: filled as the code set style says, or in shaded views
 // faces with their material.
-#include "roadway/corridor/display/area_fill.h"
-#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/features/link_areas.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/styles/area_fill.h"
+#include "roadway/styles/code_set_style.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 // What the style of a corridor shows of its regions: their outlines, and lines across them at stations.
 #include "roadway/corridor/display/corridor_drawing.h"
-#include "roadway/corridor/display/element_styles.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region_boundary.h"
+#include "roadway/styles/element_styles.h"
 
 #include <algorithm>
 #include <ranges>

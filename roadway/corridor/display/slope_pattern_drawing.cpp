@@ -2,9 +2,9 @@
 
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/features/slope_pattern_iterator.h"
-#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #pragma once
 
 #include "platform/land/feature_line.h"
-#include "roadway/corridor/features/feature_line_address.h"
 #include "roadway/corridor/model/corridor_follower.h"
+#include "roadway/corridor/model/feature_line_address.h"
 
 class RvcDbCorridor;
 

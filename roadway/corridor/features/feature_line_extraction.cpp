@@ -4,8 +4,8 @@
 #include "platform/host/db/polyline.h"
 #include "platform/land/alignment.h"
 #include "platform/math/polyline.h"
-#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
 #include <ranges>

@@ -1,7 +1,7 @@
 // What others ask about the feature lines and the codes of a corridor.
-#include "roadway/corridor/display/code_set_style.h"
-#include "roadway/corridor/features/feature_lines.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/feature_lines.h"
+#include "roadway/styles/code_set_style.h"
 
 #include <algorithm>
 #include <unordered_set>

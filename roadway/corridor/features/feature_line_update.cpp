@@ -3,10 +3,10 @@
 #include "platform/base/settings.h"
 #include "platform/base/style.h"
 #include "platform/host/db/database.h"
-#include "roadway/corridor/display/code_set_style.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/model/attribute_ids.h"
-#include "roadway/frame/corridor_settings.h"
+#include "roadway/corridor/model/corridor_settings.h"
+#include "roadway/styles/code_set_style.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "roadway/corridor/features/line_build.h"
 
-#include "roadway/corridor/features/section_walk.h"
+#include "roadway/corridor/model/section_walk.h"
 
 #include <algorithm>
 #include <unordered_map>

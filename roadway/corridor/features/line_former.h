@@ -1,7 +1,7 @@
 // How coded points become feature lines, from one cross-section to the next.
 #pragma once
 
-#include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/model/feature_lines.h"
 
 /// A point of a cross-section that carries a code.
 struct CodedPoint {

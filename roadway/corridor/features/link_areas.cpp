@@ -1,7 +1,7 @@
 #include "roadway/corridor/features/link_areas.h"
 
 #include "platform/base/settings.h"
-#include "roadway/frame/corridor_settings.h"
+#include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>

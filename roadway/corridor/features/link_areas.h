@@ -10,7 +10,7 @@
 #pragma once
 
 #include "platform/math/strip.h"
-#include "roadway/corridor/features/section_walk.h"
+#include "roadway/corridor/model/section_walk.h"
 
 #include <functional>
 #include <unordered_map>

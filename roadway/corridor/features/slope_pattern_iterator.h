@@ -3,7 +3,7 @@
 
 #include "platform/land/alignment.h"
 #include "platform/land/slope_pattern.h"
-#include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/model/feature_lines.h"
 
 /// Walks the upper feature line and finds the place on the lower one that belongs to the same cross-section: that of
 /// the alignment along which both run. Gaps of either line have no pattern lines. Both lines and the alignment must

@@ -3,11 +3,11 @@
 #include "platform/framework/texts.h"
 #include "platform/math/line_combine.h"
 #include "platform/math/polygon.h"
+#include "roadway/common/events.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/features/section_envelope.h"
-#include "roadway/corridor/features/section_walk.h"
-#include "roadway/corridor/features/surface_definitions.h"
-#include "roadway/frame/events.h"
-#include "roadway/frame/texts.h"
+#include "roadway/corridor/model/section_walk.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 // Tells the surfaces of a corridor in the drawing whether what they are made from has changed.
 #include "platform/base/signature.h"
 #include "platform/math/polygon.h"
-#include "roadway/corridor/features/section_walk.h"
-#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/section_walk.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
 #include <unordered_map>

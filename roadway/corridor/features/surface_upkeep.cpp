@@ -3,9 +3,9 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/surface/surface_entity.h"
-#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/common/numbered_name.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/frame/numbered_name.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
 

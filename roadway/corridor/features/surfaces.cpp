@@ -5,9 +5,9 @@
 #include "platform/host/db/database.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
-#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/frame/corridor_settings.h"
+#include "roadway/corridor/model/corridor_settings.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
 

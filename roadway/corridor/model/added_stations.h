@@ -1,7 +1,7 @@
 // The stations that users add to a baseline.
 #pragma once
 
-#include "roadway/corridor/model/station_range.h"
+#include "roadway/common/station_range.h"
 
 #include <string>
 

@@ -2,7 +2,7 @@
 
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
-#include "roadway/frame/texts.h"
+#include "roadway/common/texts.h"
 
 #include <bit>
 

@@ -1,7 +1,7 @@
 // The line along which a corridor applies its assemblies.
 #pragma once
 
-#include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/model/feature_lines.h"
 #include "roadway/corridor/model/region.h"
 
 /// Where a region really lies. Stations compare with corridorTolerance.

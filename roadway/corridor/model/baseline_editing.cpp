@@ -1,9 +1,9 @@
 // Adding, removing and changing the baselines of a corridor.
 
 #include "platform/land/alignment.h"
-#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
 

@@ -8,7 +8,7 @@
 // is none the answer is none, false or `noIndex`.
 #pragma once
 
-#include "roadway/corridor/features/feature_lines.h"
+#include "roadway/corridor/model/feature_lines.h"
 #include "roadway/corridor/model/imp_corridor.h"
 
 class RvcAssemblyData;
@@ -327,7 +327,7 @@ public:
     std::vector<FeatureLineOwner> getOffsetBaselineKeysAtStation(uint32_t baseline, double station) const;
     std::vector<std::string> getFeatureLineCodesAtStation(uint32_t baseline, double station) const;
 
-    // ---- Results changed by hand, see persist/station_edits.cpp. A rebuild keeps them, unless said otherwise. 24 and
+    // ---- Results changed by hand, see editing/station_edits.cpp. A rebuild keeps them, unless said otherwise. 24 and
     // unchanged: there is no such element
     struct StationElement {
         uint32_t baseline = 0;

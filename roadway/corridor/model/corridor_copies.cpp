@@ -3,9 +3,9 @@
 #include "platform/base/name_templates.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
-#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/common/numbered_name.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/frame/numbered_name.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 Opened<CxDbObject> RvcDbCorridor::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
     Opened<CxDbObject> made = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);

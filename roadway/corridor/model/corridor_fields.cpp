@@ -2,11 +2,11 @@
 
 #include "platform/base/style.h"
 #include "platform/host/db/database.h"
-#include "roadway/corridor/display/code_set_style_data.h"
-#include "roadway/corridor/display/style_classes.h"
+#include "roadway/common/json_text.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/frame/json_text.h"
+#include "roadway/styles/code_set_style_data.h"
+#include "roadway/styles/style_classes.h"
 
 namespace {
 

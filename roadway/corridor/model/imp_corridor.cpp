@@ -6,11 +6,11 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/land/entity.h"
-#include "roadway/corridor/display/style_classes.h"
-#include "roadway/corridor/features/surface_definitions.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/styles/style_classes.h"
 
 RvcImpCorridor::RvcImpCorridor() = default;
 RvcImpCorridor::~RvcImpCorridor() = default;

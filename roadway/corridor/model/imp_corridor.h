@@ -14,12 +14,12 @@
 #include "platform/base/entity.h"
 #include "platform/framework/marker_tables.h"
 #include "platform/math/fuzzy.h"
-#include "roadway/corridor/features/feature_line_codes.h"
+#include "roadway/common/station_range.h"
+#include "roadway/corridor/model/changes.h"
+#include "roadway/corridor/model/feature_line_codes.h"
 #include "roadway/corridor/model/markers.h"
-#include "roadway/corridor/model/station_range.h"
-#include "roadway/corridor/persist/changes.h"
 #include "roadway/roadwaystate/region_search.h"
-#include "roadway/subassembly/code_switches.h"
+#include "roadway/sections/code_switches.h"
 #include "roadway/transitions/transition.h"
 
 #include <functional>
@@ -211,7 +211,7 @@ public:
     /// As polylines into the current space of the working drawing, on top of all else. False: there are none.
     bool drawCorridorOutlines() const;
 
-    // ---- What the subassemblies of a region aim at, see persist/region_targets.cpp
+    // ---- What the subassemblies of a region aim at, see editing/region_targets.cpp
     struct TargetPlace {
         uint32_t baseline = 0, region = 0;
         CxDbObjectId subassembly;

@@ -3,8 +3,8 @@
 
 #include "platform/base/copy_on_write.h"
 #include "platform/host/ge/point.h"
-#include "roadway/corridor/features/feature_line_address.h"
-#include "roadway/subassembly/elements.h"
+#include "roadway/corridor/model/feature_line_address.h"
+#include "roadway/sections/elements.h"
 
 #include <variant>
 

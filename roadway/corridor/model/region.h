@@ -1,12 +1,12 @@
 // A stretch of a baseline along which one assembly is applied.
 #pragma once
 
-#include "roadway/assembly/assembly_data.h"
+#include "roadway/assembly/structure/assembly_data.h"
 #include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/model/region_frequency.h"
 #include "roadway/corridor/model/station_map.h"
-#include "roadway/subassembly/run/roadway_params.h"
+#include "roadway/sections/roadway_params.h"
 
 class RvcTargetStationCollector;
 

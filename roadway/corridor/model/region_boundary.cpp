@@ -1,7 +1,7 @@
 #include "roadway/corridor/model/region_boundary.h"
 
 #include "platform/math/fuzzy.h"
-#include "roadway/corridor/features/section_walk.h"
+#include "roadway/corridor/model/section_walk.h"
 #include "roadway/roadwaystate/sections_in_assembly.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "platform/base/settings.h"
 #include "platform/land/alignment_path.h"
-#include "roadway/frame/corridor_settings.h"
+#include "roadway/corridor/model/corridor_settings.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "platform/base/name_templates.h"
 #include "platform/host/db/database.h"
 #include "platform/math/fuzzy.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
-#include "roadway/frame/texts.h"
 
 using Settings = RvcRegionSettingsRecord;
 

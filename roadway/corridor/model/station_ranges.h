@@ -3,7 +3,7 @@
 #pragma once
 
 #include "platform/host/ge/point.h"
-#include "roadway/corridor/model/station_range.h"
+#include "roadway/common/station_range.h"
 
 #include <optional>
 #include <vector>

@@ -6,11 +6,11 @@
 #include "platform/base/signature.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/curve.h"
+#include "roadway/common/events.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/rebuild/target_parameters.h"
-#include "roadway/frame/events.h"
-#include "roadway/frame/texts.h"
 
 using Reach = TesObjectReference::Reach;
 using TargetPlace = RvcImpCorridor::TargetPlace;

@@ -5,7 +5,7 @@
 #include "platform/land/elevation_source.h"
 #include "platform/land/profile.h"
 #include "roadway/corridor/rebuild/station_run.h"
-#include "roadway/subassembly/run/run_status.h"
+#include "roadway/sections/run_status.h"
 
 #include <algorithm>
 #include <utility>

@@ -7,9 +7,9 @@
 #include "platform/land/feature_line.h"
 #include "platform/land/feature_line_alignment.h"
 #include "platform/land/profile.h"
+#include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/rebuild/target_points.h"
 
 bool copyFeatureLine(CxDbObjectId lineId, CxDbObjectId alignmentId, CxDbObjectId profileId) {
     const auto line = open<RvcDbFeatureLine>(lineId, Access::read);

@@ -2,15 +2,15 @@
 
 #include "platform/framework/texts.h"
 #include "platform/land/scope.h"
+#include "roadway/common/events.h"
+#include "roadway/common/target_points.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/baseline_usage.h"
 #include "roadway/corridor/rebuild/station_run.h"
-#include "roadway/corridor/rebuild/target_points.h"
-#include "roadway/frame/events.h"
-#include "roadway/frame/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
-#include "roadway/subassembly/run/run_status.h"
+#include "roadway/sections/run_status.h"
 
 #include <algorithm>
 #include <array>

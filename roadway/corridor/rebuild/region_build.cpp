@@ -5,11 +5,11 @@
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/windows/progress.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/station_sets.h"
 #include "roadway/corridor/rebuild/target_stations.h"
-#include "roadway/frame/texts.h"
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/transitions/transition.h"
 

@@ -4,10 +4,10 @@
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/math/fuzzy.h"
+#include "roadway/common/events.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/rebuild/station_sets.h"
-#include "roadway/frame/events.h"
-#include "roadway/frame/texts.h"
 
 #include <algorithm>
 

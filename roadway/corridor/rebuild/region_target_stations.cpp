@@ -3,8 +3,8 @@
 
 #include "platform/land/alignment.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/common/target_points.h"
 #include "roadway/corridor/model/region.h"
-#include "roadway/corridor/rebuild/target_points.h"
 #include "roadway/corridor/rebuild/target_stations.h"
 
 #include <algorithm>

@@ -3,12 +3,12 @@
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/windows/progress.h"
+#include "roadway/common/target_points.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/rebuild/station_run.h"
-#include "roadway/corridor/rebuild/target_points.h"
-#include "roadway/frame/texts.h"
 #include "roadway/sectioneditor/editor_data.h"
-#include "roadway/subassembly/run/run_status.h"
+#include "roadway/sections/run_status.h"
 
 #include <array>
 

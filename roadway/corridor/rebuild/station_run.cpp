@@ -1,8 +1,8 @@
 #include "roadway/corridor/rebuild/station_run.h"
 
 #include "platform/land/alignment.h"
-#include "roadway/assembly/apply.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/apply.h"
 #include "roadway/corridor/rebuild/corner_sections.h"
 #include "roadway/subassembly/subassembly.h"
 #include "roadway/transitions/evaluation.h"

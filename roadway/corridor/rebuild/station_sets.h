@@ -1,7 +1,7 @@
 // Sets of stations while they are collected.
 #pragma once
 
-#include "roadway/corridor/model/station_range.h"
+#include "roadway/common/station_range.h"
 
 #include <set>
 

@@ -1,8 +1,8 @@
 // The stations of a region at which something happens to its targets.
 #pragma once
 
+#include "roadway/common/station_range.h"
 #include "roadway/corridor/model/region_frequency.h"
-#include "roadway/corridor/model/station_range.h"
 
 #include <optional>
 #include <set>

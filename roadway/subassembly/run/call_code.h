@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/host/status.h"
-#include "roadway/subassembly/run/run_status.h"
+#include "roadway/sections/run_status.h"
 
 #include <string_view>
 

@@ -1,7 +1,7 @@
 #include "roadway/subassembly/run/layer_records.h"
 
 #include "platform/host/db/database.h"
-#include "roadway/frame/json_text.h"
+#include "roadway/common/json_text.h"
 
 #include <limits>
 #include <optional>

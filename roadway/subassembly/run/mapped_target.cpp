@@ -6,7 +6,7 @@
 #include "platform/land/pipe_network.h"
 #include "platform/land/profile.h"
 #include "platform/windows/filename.h"
-#include "roadway/frame/texts.h"
+#include "roadway/common/texts.h"
 
 #include <algorithm>
 

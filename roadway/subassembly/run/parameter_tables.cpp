@@ -7,8 +7,8 @@
 #include "platform/host/rx/services.h"
 #include "platform/land/profile.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/frame/texts.h"
 #include "roadway/subassembly/run/mapped_target.h"
 #include "roadway/subassembly/run/run_code.h"
 

@@ -25,7 +25,7 @@
 #include "platform/framework/object_reference.h"
 #include "platform/land/alignment_path.h"
 #include "roadway/roadwaystate/current_state.h"
-#include "roadway/subassembly/subassembly_data.h"
+#include "roadway/sections/subassembly_data.h"
 
 #include <array>
 #include <initializer_list>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/framework/object_reference.h"
-#include "roadway/corridor/rebuild/target_points.h"
+#include "roadway/common/target_points.h"
 #include "roadway/roadwaystate/current_state.h"
 #include "roadway/subassembly/subassembly.h"
 

@@ -3,8 +3,8 @@
 #include "platform/framework/registry.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
+#include "sample/scratch_folder.h"
 #include "tests/subassembly_code/report.h"
-#include "tests/support/scratch_folder.h"
 
 #include <gtest/gtest.h>
 #include <zip.h>

@@ -2,7 +2,7 @@
 
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
-#include "tests/support/scratch_folder.h"
+#include "sample/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

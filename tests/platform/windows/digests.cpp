@@ -1,6 +1,6 @@
 #include "platform/windows/digests.h"
 
-#include "tests/support/scratch_folder.h"
+#include "sample/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "platform/windows/filename.h"
 
 #include "platform/framework/texts.h"
-#include "tests/support/scratch_folder.h"
+#include "sample/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "platform/windows/files.h"
 
-#include "tests/support/scratch_folder.h"
+#include "sample/scratch_folder.h"
 
 #include <gtest/gtest.h>
 

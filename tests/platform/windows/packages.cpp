@@ -1,7 +1,7 @@
 #include "platform/windows/packages.h"
 
 #include "platform/windows/files.h"
-#include "tests/support/scratch_folder.h"
+#include "sample/scratch_folder.h"
 
 #include <gtest/gtest.h>
 #include <zip.h>

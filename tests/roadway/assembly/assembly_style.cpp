@@ -8,8 +8,8 @@
 #include "platform/host/db/command_line.h"
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/corridor/display/style_classes.h"
-#include "tests/support/host_program.h"
+#include "roadway/styles/style_classes.h"
+#include "sample/host_program.h"
 #include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
 #include "roadway/quantities/pay_item_quantities.h"
 
 #include "platform/base/attribute_definitions.h"
-#include "roadway/corridor/display/code_set_style.h"
+#include "roadway/styles/code_set_style.h"
+#include "sample/corridor.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
-#include "tests/support/sample_corridor.h"
 
 #include <algorithm>
 

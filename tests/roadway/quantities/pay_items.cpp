@@ -1,6 +1,6 @@
 #include "roadway/quantities/pay_items.h"
 
-#include "roadway/corridor/display/code_set_style.h"
+#include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {

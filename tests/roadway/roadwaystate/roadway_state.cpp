@@ -4,8 +4,8 @@
 #include "platform/host/db/database.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/roadwaystate/attribute_ids.h"
-#include "tests/support/host_program.h"
-#include "tests/support/sample_road.h"
+#include "sample/host_program.h"
+#include "sample/road.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "platform/host/gi/picture.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/corridor/display/code_set_style.h"
+#include "roadway/styles/code_set_style.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 
 namespace {

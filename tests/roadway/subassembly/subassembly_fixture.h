@@ -3,7 +3,7 @@
 
 #include "platform/host/db/database.h"
 #include "roadway/subassembly/subassembly.h"
-#include "tests/support/host_program.h"
+#include "sample/host_program.h"
 
 #include <gtest/gtest.h>
 

@@ -3,12 +3,12 @@
 #include "platform/framework/collected_graphics.h"
 #include "platform/framework/display.h"
 #include "platform/host/gi/picture.h"
-#include "roadway/corridor/display/code_set_style.h"
-#include "roadway/corridor/display/element_styles.h"
-#include "roadway/corridor/display/style_classes.h"
+#include "roadway/common/draw_hooks.h"
 #include "roadway/corridor/features/link_areas.h"
-#include "roadway/corridor/features/surface_definitions.h"
-#include "roadway/frame/draw_hooks.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/styles/element_styles.h"
+#include "roadway/styles/style_classes.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "platform/host/db/polyline.h"
 #include "roadway/corridor/features/slope_pattern_iterator.h"
-#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 namespace {

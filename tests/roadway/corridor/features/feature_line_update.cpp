@@ -1,8 +1,8 @@
 #include "platform/host/db/undo.h"
 #include "platform/land/profile.h"
-#include "roadway/corridor/display/code_set_style.h"
-#include "roadway/corridor/features/feature_lines.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/feature_lines.h"
+#include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 namespace {

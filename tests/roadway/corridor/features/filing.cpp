@@ -1,4 +1,4 @@
-#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 #include <gtest/gtest.h>
 

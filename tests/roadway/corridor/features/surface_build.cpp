@@ -2,7 +2,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/section_envelope.h"
-#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 

@@ -1,7 +1,7 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/host/db/undo.h"
 #include "platform/surface/surface_entity.h"
-#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 namespace {

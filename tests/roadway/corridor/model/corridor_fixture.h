@@ -5,8 +5,8 @@
 #include "platform/land/alignment.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "tests/support/host_program.h"
-#include "tests/support/sample_road.h"
+#include "sample/host_program.h"
+#include "sample/road.h"
 #include "tests/support/undone.h"
 
 #include <gtest/gtest.h>

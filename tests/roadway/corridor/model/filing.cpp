@@ -3,7 +3,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/db/curve.h"
 #include "platform/land/feature_line.h"
-#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/support/damaged.h"
 #include "tests/support/reopened.h"

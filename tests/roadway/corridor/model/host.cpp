@@ -2,8 +2,8 @@
 #include "platform/base/services.h"
 #include "platform/host/db/command_line.h"
 #include "platform/surface/surface_entity.h"
-#include "roadway/corridor/display/code_set_style.h"
-#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "platform/host/db/block_reference.h"
 #include "platform/host/db/clone.h"
 #include "platform/land/feature_line.h"
-#include "roadway/corridor/rebuild/target_points.h"
+#include "roadway/common/target_points.h"
 #include "roadway/subassembly/run/mapped_target.h"
 #include "tests/roadway/corridor/rebuild/target_fixture.h"
 

@@ -2,7 +2,7 @@
 #include "platform/land/feature_line.h"
 #include "platform/land/feature_line_alignment.h"
 #include "platform/surface/surface_entity.h"
-#include "roadway/corridor/features/surface_definitions.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/packages/file_info_cache.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 

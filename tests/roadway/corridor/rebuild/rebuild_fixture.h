@@ -7,8 +7,8 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/subassembly/run/section_code.h"
 #include "roadway/subassembly/subassembly.h"
+#include "sample/scratch_folder.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
-#include "tests/support/scratch_folder.h"
 
 struct RebuildTest : CorridorTest {
     /// Runs to the right of where it hangs, with a slope of 2 % downwards.

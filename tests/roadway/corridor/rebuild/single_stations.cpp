@@ -1,7 +1,7 @@
 #include "platform/base/event_log.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sectioneditor/editor_data.h"
-#include "roadway/subassembly/run/run_status.h"
+#include "roadway/sections/run_status.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {

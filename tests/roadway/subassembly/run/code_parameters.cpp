@@ -9,8 +9,8 @@
 #include "roadway/subassembly/run/parameter_tables.h"
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/run/section_code.h"
+#include "sample/scratch_folder.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
-#include "tests/support/scratch_folder.h"
 
 using namespace Subassembly;
 

@@ -9,8 +9,8 @@
 #include "roadway/packages/change_tracker.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/section_code.h"
+#include "sample/scratch_folder.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
-#include "tests/support/scratch_folder.h"
 
 #include <limits>
 

@@ -1,0 +1,36 @@
+#include "roadway/common/numbered_name.h"
+
+#include <charconv>
+#include <cstdint>
+
+namespace {
+
+struct Parts {
+    std::string_view base;
+    int64_t number = 1;
+};
+
+Parts takeApart(std::string_view name) {
+    const size_t blank = name.rfind(' ');
+    if (blank == name.npos || !name.ends_with(')') || name[blank + 1] != '(') return {name};
+    const std::string_view digits = name.substr(blank + 2, name.size() - blank - 3);
+    if (digits.empty()) return {name};
+    int32_t number = 0;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    return {name.substr(0, blank), error == std::errc() && number > 0 ? number : 1};
+}
+
+} // namespace
+
+std::string numberedName(std::string_view name, const std::function<bool(const std::string&)>& isTaken) {
+    std::string candidate(name);
+    Parts parts = takeApart(name);
+    while (isTaken(candidate)) {
+        candidate = std::string(parts.base) + " (" + std::to_string(++parts.number) + ")";
+    }
+    return candidate;
+}
+
+std::string numberedName(std::string_view name, const NameIndex& taken) {
+    return numberedName(name, [&](const std::string& candidate) { return !taken.find(candidate).isNull(); });
+}

@@ -1,0 +1,53 @@
+#include "roadway/common/station_evaluation.h"
+
+#include "platform/host/ge/matrix.h"
+#include "platform/land/profile.h"
+
+bool StationEvaluation::evaluateAtStation(double station) {
+    station_ = station;
+    elevation_ = 0;
+    valid_ = false;
+    if (!alignment_) return false;
+    if (!elevationOnly_) {
+        const auto frame = alignment_->frameAt(station);
+        if (!frame) return false;
+        frame_ = *frame;
+    }
+    elevation_ = profileElevation(station);
+    valid_ = true;
+    return true;
+}
+
+double StationEvaluation::elevationAtStationOffset(const CxGePoint3d& local) const {
+    return local.z + (remembers(local.x) ? elevation_ : profileElevation(local.x));
+}
+
+StationEvaluation::Placement StationEvaluation::locationAtStationOffset(const CxGePoint3d& local) const {
+    const bool known = remembers(local.x) && !elevationOnly_;
+    const auto frame = known ? frame_ : alignment_ ? alignment_->frameAt(local.x) : std::nullopt;
+    if (!frame) return {false, {}, {0, 0, 1}};
+
+    CxGePoint3d location = RvcDbAlignment::offsetPoint(*frame, local.y);
+    location.z = elevationAtStationOffset(local);
+    return {true, location, frame->direction};
+}
+
+StationEvaluation::Placement StationEvaluation::transformPointAndResetElevation(CxGePoint3d point,
+                                                                                const CxGeMatrix3d& transform,
+                                                                                double above,
+                                                                                bool elevationOnly) const {
+    point.transformBy(transform);
+    Placement result{true, point, {}};
+    if (!alignment_) return result;
+
+    if (elevationOnly)
+        result.location.z = elevationAtStationOffset(point);
+    else
+        result = locationAtStationOffset(point);
+    result.location.z += above;
+    return result;
+}
+
+double StationEvaluation::profileElevation(double station) const {
+    return profile_ ? profile_->elevationAt(station).value_or(0) : 0;
+}

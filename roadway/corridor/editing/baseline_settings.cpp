@@ -1,0 +1,159 @@
+// Settings of a corridor and its baselines, with undo.
+
+#include "roadway/corridor/model/accessors.h"
+#include "roadway/styles/code_set_style.h"
+
+using Baseline = RvcImpCorridor::BASELINE;
+
+// ---- The corridor
+
+void RvcDbCorridor::setRebuildAutomatic(bool automatic) {
+    store(*this, ChangeCode::rebuildAutomatic, {}, &imp(), &RvcImpCorridor::rebuildAutomatic, automatic, Effect::none);
+}
+
+Crvx::ErrorStatus RvcDbCorridor::setStyleId(CxDbObjectId style) {
+    if (!style.isValid()) return Crvx::eInvalidInput;
+    store(*this, ChangeCode::corridorStyle, {}, &imp(), &RvcImpCorridor::styleId, style, Effect::none);
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbCorridor::setCodeSetStyleId(CxDbObjectId id, bool overwrite) {
+    if (!id.isValid()) return Crvx::eInvalidInput;
+    if (id == codeSetStyleId()) return Crvx::eOk;
+    recordChange(ChangeCode::codeSetStyle);
+    imp().codeSetStyleId = id;
+    const auto styles = open<RvcDbRoadwayStyleSet>(id, Access::read);
+    if (!styles) return Crvx::eOk;
+    for (auto& [code, lines] : imp().featureLineCodes) {
+        const RvcCodeStyleEntry* entry = styles->styles().of(ElementKind::point).find(code);
+        if (entry && !entry->featureLineStyleId.isNull() && (overwrite || lines.styleId.isNull()))
+            lines.styleId = entry->featureLineStyleId;
+    }
+    return Crvx::eOk;
+}
+
+void RvcDbCorridor::setCodeOn(ElementKind kind, std::string_view code, bool on) {
+    if (isCodeOn(kind, code) == on) return;
+    recordChange(ChangeCode::codeOn);
+    imp().codeSwitches.set(kind, code, on);
+}
+
+void RvcDbCorridor::setOptionFlagA(bool on, bool atOnce) {
+    if (optionFlagA() == on) return;
+    recordChange(ChangeCode::optionFlagA);
+    imp().optionFlagA = on;
+    imp().formFeatureLinesAnew(atOnce);
+}
+
+void RvcDbCorridor::setOptionWord(uint32_t options, bool atOnce) {
+    if (optionWord() == options) return;
+    recordChange(ChangeCode::optionWord);
+    imp().optionWord = options;
+    imp().formFeatureLinesAnew(atOnce);
+}
+
+void RvcDbCorridor::refreshWithUndo(bool all) {
+    recordChange(ChangeCode::surfacesRefreshed);
+    imp().updateCodeSetStylesAndFeatureLines(all);
+}
+
+void RvcDbCorridor::setSurfaceSettingValue(double value) {
+    store(*this, ChangeCode::surfaceSettingValue, {}, &imp(), &RvcImpCorridor::surfaceSettingValue, value,
+          Effect::none);
+}
+
+void RvcDbCorridor::setStationReferenceKind(StationReferenceKind kind) {
+    assertReadEnabled();
+    if (imp().stationReferenceKind == kind) return;
+    recordChange(ChangeCode::stationReferenceKind);
+    imp().setStationReferenceKind(kind);
+}
+
+void RvcDbCorridor::markGraphicsModified() {
+    if (isGraphicsModified()) return;
+    recordChange(ChangeCode::graphics);
+    recordGraphicsModified();
+}
+
+// ---- Baselines
+
+uint32_t RvcDbCorridor::addBaseline(CxDbObjectId source, bool isFeatureLine) {
+    recordChange(ChangeCode::baselineAdded, {.baseline = baselineCount()});
+    return imp().addBaseline(source, {}, Guid::create(), isFeatureLine);
+}
+
+bool RvcDbCorridor::deleteBaseline(uint32_t baseline) {
+    assertReadEnabled();
+    if (!imp().baselineAt(baseline)) return false;
+    recordChange(ChangeCode::baselineDeleted, {.baseline = baseline});
+    return imp().deleteBaseline(baseline);
+}
+
+bool RvcDbCorridor::deleteBaselines(const std::vector<Guid>& guids) {
+    bool deleted = false;
+    for (const Guid& guid : guids)
+        if (const auto baseline = guid.isNull() ? std::nullopt : baselineIndexFromGuid(guid))
+            deleted |= deleteBaseline(*baseline);
+    return deleted;
+}
+
+bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine) {
+    assertReadEnabled();
+    const Baseline* record = imp().baselineAt(baseline);
+    if (!record) return false;
+    if (source == (record->sourceId.isNull() ? record->alignmentId : record->sourceId)) return true;
+    recordChange(ChangeCode::baselineSource, {.baseline = baseline});
+    return imp().setBaselineSource(baseline, source, isFeatureLine);
+}
+
+bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignment) {
+    assertReadEnabled();
+    Baseline* record = imp().baselineAt(baseline);
+    if (!record || record->alignmentId == alignment) return record;
+    recordChange(ChangeCode::baselineSource, {.baseline = baseline});
+    if (!record->sourceId.isNull()) {
+        markFollowingAlignment(record->alignmentId, false);
+        markFollowingAlignment(alignment);
+    }
+    record->setAlignment(alignment, imp().stationReferenceKind);
+    imp().structureChanged(baseline);
+    return true;
+}
+
+bool RvcDbCorridor::setBaselineProfile(uint32_t baseline, CxDbObjectId profile) {
+    return store(*this, ChangeCode::baselineProfile, {baseline}, imp().baselineAt(baseline), &Baseline::profileId,
+                 profile);
+}
+
+bool RvcDbCorridor::setBaselineGuid(uint32_t baseline, const Guid& guid) {
+    const auto old = getBaselineGuid(baseline);
+    if (!old) return false;
+    store(*this, ChangeCode::baselineGuid, {baseline}, imp().baselineAt(baseline), &Baseline::guid, guid, Effect::none);
+    imp().renameInTransitionGroups(*old, guid);
+    return true;
+}
+
+bool RvcDbCorridor::setBaselineName(uint32_t baseline, const std::string& name) {
+    return store(*this, ChangeCode::baselineName, {baseline}, imp().baselineAt(baseline), &Baseline::name, name,
+                 Effect::none);
+}
+
+bool RvcDbCorridor::setBaselineEnabled(uint32_t baseline, bool enabled) {
+    return store(*this, ChangeCode::baselineEnabled, {baseline}, imp().baselineAt(baseline), &Baseline::enabled,
+                 enabled);
+}
+
+void RvcDbCorridor::setAllBaselinesEnabled(bool enabled, bool regionsToo) {
+    for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline) {
+        setBaselineEnabled(baseline, enabled);
+        for (uint32_t region = 0; regionsToo && setRegionVisible(baseline, region, enabled); ++region) {
+        }
+    }
+}
+
+bool RvcDbCorridor::setBaselineAddedStations(uint32_t baseline, const std::vector<AddedStation>& stations) {
+    const auto old = getBaselineAdditionalStations(baseline);
+    if (!old || *old == stations) return old.has_value();
+    recordChange(ChangeCode::addedStations, {baseline});
+    return imp().setBaselineAdditionalStations(baseline, stations);
+}

@@ -1,0 +1,272 @@
+// What a change saves, how undo puts it back, and what others hear of it.
+
+#include "roadway/corridor/model/changes.h"
+
+#include "platform/base/usage.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+
+#include <algorithm>
+
+namespace {
+
+/// The change that takes this one back.
+ChangeCode reversed(ChangeCode code) {
+    using enum ChangeCode;
+    switch (code) {
+    case baselineAdded: return baselineDeleted;
+    case baselineDeleted: return baselineAdded;
+    case regionAdded: return regionDeleted;
+    case regionDeleted: return regionAdded;
+    default: return code; // the part that it touches is saved again
+    }
+}
+
+uint32_t kindOf(ChangeCode code) {
+    using enum ChangeCode;
+    switch (code) {
+    case rebuildAutomatic: return Change::settings;
+    case wholeObject:
+    case graphics: return Change::state;
+    default: return Change::geometry;
+    }
+}
+
+} // namespace
+
+void ChangeKeys::fields(FieldList& file) {
+    file.value(baseline);
+    file.value(region);
+    file.value(station);
+}
+
+void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
+    assertWriteEnabled(false);
+    changed(kindOf(code));
+    countUsage(UsageGroup::changes, static_cast<int>(code));
+    if (UndoRecord record = undoRecord(desc<RvcDbCorridor>())) {
+        record.file().valueAs<uint32_t>(code);
+        record.file().value(at);
+        imp().filePart(record.file(), code, at);
+    }
+}
+
+Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
+    if (addressee != desc<RvcDbCorridor>()) {
+        const Crvx::ErrorStatus status = RvcDbBridgeImpl::applyPartialUndo(file, addressee);
+        if (addressee == desc<RvcDbEntity>()) imp().reloadTransitionGroups();
+        return status;
+    }
+    ChangeCode code{};
+    ChangeKeys at;
+    file.valueAs<uint32_t>(code);
+    file.value(at);
+    recordChange(reversed(code), at);
+    imp().filePart(file, code, at);
+    recordGraphicsModified();
+    return file.status();
+}
+
+void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys& at) {
+    const StationReferenceKind kind = stationReferenceKind;
+    BASELINE* baseline = baselineAt(at.baseline);
+    ASSEMBLY_INFO* region = regionAt(at.baseline, at.region);
+    using enum ChangeCode;
+    switch (code) {
+    case rebuildAutomatic:
+    case corridorStyle:
+    case codeSetStyle:
+    case codeOn:
+    case optionFlagA:
+    case optionWord:
+    case featureLineCodeShown:
+    case featureLineCodeFormed:
+    case featureLineCodeStyle:
+    case codePayItems: fileSettings(file); break;
+
+    case surfaceAdded:
+    case surfaceRemoved:
+    case surfaceKept:
+    case surfaceSecondFlag:
+    case surfaceStyle:
+    case surfaceSecondId:
+    case surfaceMaterial:
+    case surfaceName:
+    case surfaceDescription:
+    case surfaceLinkMergeMode:
+    case surfaceSettingValue:
+    case surfaceLinkCode:
+    case surfaceLinkCodeRemoved:
+    case surfaceLinkCodeOption:
+    case surfacePointCode:
+    case surfacePointCodeRemoved:
+    case surfaceFeatureLineCode:
+    case surfaceFeatureLineCodeRemoved:
+    case surfaceFeatureLineCodeOption:
+    case maskAdded:
+    case maskRemoved:
+    case maskName:
+    case maskDescription:
+    case maskMaterial:
+    case maskFlags:
+    case maskLineStart:
+    case maskLineEnd:
+    case maskLineDirection:
+    case maskReplaced:
+    case maskLineRemoved:
+    case maskLinesSwapped:
+    case slopePatternAdded:
+    case slopePatternRemoved:
+    case slopePatternReplaced:
+    case slopePatternStart:
+    case slopePatternEnd:
+    case surfacesRefreshed: fileSurfaces(file, false); break;
+
+    case ChangeCode::stationReferenceKind: fileStationReferences(file); break;
+
+    case baselineAdded:
+        if (file.reading()) baselines.erase(baselines.begin() + at.baseline);
+        fileSurfaces(file, false); // they name baselines by their places
+        break;
+    case baselineDeleted:
+        if (file.reading()) baseline = &*baselines.emplace(baselines.begin() + at.baseline, kind);
+        baseline->fields(file, kind, false, 0);
+        fileSurfaces(file, false);
+        break;
+
+    case baselineEnabled:
+    case baselineSource:
+    case baselineProfile:
+    case addedStations:
+    case baselineName:
+    case baselineGuid:
+    case stationsFollowedAlignment: baseline->fileSettings(file, kind); break;
+
+    case regionAdded:
+        if (file.reading()) baseline->regions.erase(baseline->regions.begin() + at.region);
+        break;
+    case regionDeleted:
+        if (file.reading())
+            region = &*baseline->regions.emplace(baseline->regions.begin() + at.region, kind, CxDbObjectId(),
+                                                 CxDbObjectId());
+        region->fields(file, kind, false);
+        break;
+
+    case regionShown:
+    case regionAssembly:
+    case regionName:
+    case regionStart:
+    case regionEnd:
+    case regionTangentFrequency:
+    case regionCurveFrequency:
+    case regionSpiralFrequency:
+    case regionProfileCurveFrequency:
+    case regionTargetCurveFrequency:
+    case regionCurveMidOrdinate:
+    case regionTargetCurveMidOrdinate:
+    case regionFrequencyOptionA:
+    case regionFrequencyOptionB:
+    case regionGuid:
+    case regionState:
+    case regionFingerprints:
+    case offsetAlignment:
+    case offsetProfile:
+    case offsetStart:
+    case offsetEnd:
+    case offsetFollowsStart:
+    case offsetFollowsEnd:
+    case offsetStationMap:
+    case alignmentTarget:
+    case profileTarget:
+    case surfaceTarget:
+    case offsetTargets:
+    case elevationTargets: region->fields(file, kind, false, false); break;
+
+    case overridesCleared:
+    case marksCleared:
+    case stationUsesRunParams:
+    case stationKeepsMarked:
+    case stationRunParam:
+    case stationParam:
+    case assemblyReapplied:
+    case stationRebuilt:
+    case stationDataStored:
+    case pointsMoved:
+    case pointReplaced:
+    case pointRemoved:
+    case linkAdded:
+    case linkSplit:
+    case linkRemoved:
+    case subassemblyInserted:
+    case subassemblyRemoved:
+    case pointCodeAdded:
+    case pointCodesCleared:
+    case linkCodeAdded:
+    case linkCodesCleared:
+    case shapeCodeAdded:
+    case shapeCodesCleared: region->fileStation(file, at.station); break;
+
+    case baselineBuildState:
+    case wholeObject:
+    case graphics: break;
+    }
+    fileBuildStates(file);
+    const bool formsLines =
+        code == optionFlagA || code == optionWord || code == featureLineCodeFormed || code == surfacesRefreshed;
+    if (file.reading() && formsLines) formFeatureLines(true);
+}
+
+void RvcImpCorridor::fileSettings(FieldList& file) {
+    file.value(rebuildAutomatic);
+    fileOptions(file);
+    file.map(featureLineCodes);
+}
+
+void RvcImpCorridor::fileStationReferences(FieldList& file) {
+    file.valueAs<uint32_t>(stationReferenceKind);
+    for (BASELINE& baseline : baselines)
+        baseline.fileSettings(file, stationReferenceKind);
+}
+
+void RvcImpCorridor::fileBuildStates(FieldList& file) {
+    uint64_t linesThen = lineBuilds;
+    file.valueAs<uint32_t>(state);
+    file.value(linesThen);
+    for (BASELINE& baseline : baselines) {
+        uint64_t builds = baseline.builds;
+        file.valueAs<uint32_t>(baseline.buildState);
+        file.value(builds);
+        file.value(baseline.featureLinesPending);
+        for (ASSEMBLY_INFO& region : baseline.regions)
+            file.valueAs<uint32_t>(region.stations.regionState);
+        if (builds != baseline.builds) baseline.buildState = state = BuildState::outOfDate;
+        if (linesThen != lineBuilds) baseline.featureLinesPending = true;
+        if (file.reading()) baseline.forgetPlaces();
+    }
+}
+
+void RvcImpCorridor::BASELINE::fileSettings(FieldList& file, StationReferenceKind kind) {
+    for (CxDbObjectId* id : {&sourceId, &alignmentId, &profileId})
+        file.hardPointer(*id);
+    file.value(enabled);
+    file.value(name);
+    file.value(guid);
+    if (file.reading()) addedStations = RvcHAStationRefCollection(kind);
+    addedStations.fields(file, false);
+    for (ASSEMBLY_INFO& region : regions)
+        region.fields(file, kind, false, false);
+}
+
+void RvcImpCorridor::ASSEMBLY_INFO::fileStation(FieldList& file, double station) {
+    ROADWAY_STATE_DATA_AT_STATIONS::fileStation(file, station);
+    fileNear(file, stationSet, station);
+    // By their keys: a rebuild since then may have given the region others.
+    const uint32_t count = file.count(offsetBaselines.size());
+    for (uint32_t i = 0; i < count && file; ++i) {
+        Guid key = file.reading() ? Guid() : offsetBaselines[i].key;
+        file.value(key);
+        const auto offset = std::ranges::find(offsetBaselines, key, &OFFSET_BASELINE_INFO::key);
+        StationPairs gone;
+        fileNear(file, offset == offsetBaselines.end() ? gone : offset->stationValues, station);
+    }
+}

@@ -1,0 +1,259 @@
+#include "roadway/corridor/model/corridor_settings.h"
+
+#include "platform/base/attribute_definitions.h"
+#include "platform/base/attribute_ids.h"
+#include "platform/base/settings.h"
+#include "roadway/common/command_group.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/styles/style_classes.h"
+
+#include <limits>
+
+namespace {
+
+// ---- What the settings are called and how they are edited
+
+// Headings under which a panel shows them; numbers of texts.
+enum Heading {
+    standardStyles = 3392,
+    nameTemplates = 3393,
+    frequencies = 3730,
+    highlight = 3737,
+    matching = 3740,
+    featureLines = 3742,
+    cleanup = 3743,
+};
+
+AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
+                               ValueKind kind, Heading heading) {
+    AttributeDefinition row{id, name};
+    row.displayName = {displayName};
+    row.description = {description};
+    row.kind = kind;
+    row.category = heading;
+    return row;
+}
+
+AttributeDefinition frequency(uint32_t id, std::string_view name, int32_t displayName, int32_t description) {
+    AttributeDefinition row = definition(id, name, displayName, description, ValueKind::distance, frequencies);
+    row.option = 1;
+    row.range = {std::numeric_limits<double>::epsilon(), std::numeric_limits<double>::max()};
+    return row;
+}
+
+AttributeDefinition curveChoice(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
+                                std::array<int32_t, 3> texts) {
+    AttributeDefinition row = definition(id, name, displayName, description, ValueKind::choice, frequencies);
+    for (int32_t value = 0; value < 3; ++value)
+        row.choices.push_back({value, {texts[value]}});
+    return row;
+}
+
+AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
+                                 std::string_view ofClass) {
+    AttributeDefinition row = definition(id, name, displayName, description, ValueKind::nameTemplate, nameTemplates);
+    row.ofClass = ofClass;
+    row.counterGroup = 3728;
+    return row;
+}
+
+constexpr auto whether = ValueKind::trueFalse;
+constexpr auto yesNo = ValueKind::yesNo;
+
+const AttributeDefinition definitions[] = {
+    frequency(attr::alongTangents, "DefaultCorridorFreqAlongTangents", 1527, 1538),
+    frequency(attr::alongCurves, "DefaultCorridorFreqAlongCurve", 1528, 1685),
+    frequency(attr::alongSpirals, "DefaultCorridorFreqAlongSpiral", 1529, 1540),
+    frequency(attr::alongProfileCurves, "DefaultCorridorFreqAlongProfileCurves", 1530, 1547),
+    definition(attr::atRangeStart, "DefaultCorridorRangeStart", 1531, 1541, whether, frequencies),
+    definition(attr::atRangeEnd, "DefaultCorridorRangeEnd", 1532, 1542, whether, frequencies),
+    definition(attr::atGeometryPoints, "DefaultCorridorAtHorizGeomPts", 1533, 1543, whether, frequencies),
+    definition(attr::atSuperelevation, "DefaultCorridorAtSuperElevCriticalPts", 1534, 1544, whether, frequencies),
+    definition(attr::atProfileGeometry, "DefaultCorridorAtProfileGeomPts", 1535, 1545, whether, frequencies),
+    definition(attr::atProfileExtremes, "DefaultCorridorAtProfileHighLowPts", 1536, 1548, whether, frequencies),
+    definition(attr::atTargetGeometry, "DefaultCorridorAtOffsetTargetAtGeomPts", 1537, 1546, whether, frequencies),
+    definition(attr::atTargetEnds, "DefaultCorridorAdjacentTargetStartEnd", 1682, 1681, whether, frequencies),
+    frequency(attr::curveMidOrdinate, "DefaultCorridorMODAlongCurve", 1688, 1687),
+    frequency(attr::alongTargetCurves, "DefaultCorridorFreqAlongTargetCurve", 1692, 1691),
+    frequency(attr::targetCurveMidOrdinate, "DefaultCorridorMODAlongTargetCurve", 1694, 1693),
+    curveChoice(attr::curveOption, "DefaultCorridorAlongCurveOptionIndex", 1684, 1683, {1695, 1696, 1697}),
+    curveChoice(attr::targetCurveOption, "DefaultCorridorAlongTargetCurveOptionIndex", 1690, 1689, {1418, 1695, 1696}),
+
+    nameTemplate(attr::lineAlignmentTemplate, "AlignNameTemplateFromFeatureLine", 1549, 1565, "RvcDbAlignment"),
+    nameTemplate(attr::lineProfileTemplate, "ProfileTemplateFromFeatureLine", 1550, 1566, "RvcDbVAlignment"),
+    definition(attr::slopePatternStyle, "SlopePatternStyleIdCmdProps", 1551, 1567, ValueKind::style, standardStyles),
+    definition(attr::marksBaseline, "DefaultRegionHighlightGraphicsBaselineEnabled", 1552, 1568, yesNo, highlight),
+    definition(attr::baselineColour, "DefaultRegionHighlightGraphicsBaselineColor", 1553, 1569, ValueKind::colour,
+               highlight),
+    definition(attr::baselineLineweight, "DefaultRegionHighlightGraphicsBaselineLineweight", 1554, 1570,
+               ValueKind::lineweight, highlight),
+    definition(attr::marksBoundary, "DefaultRegionHighlightGraphicsBoundaryEnabled", 1555, 1571, yesNo, highlight),
+    definition(attr::boundaryColour, "DefaultRegionHighlightGraphicsBoundaryColor", 1556, 1572, ValueKind::colour,
+               highlight),
+    definition(attr::boundaryLineweight, "DefaultRegionHighlightGraphicsBoundaryLineweight", 1557, 1573,
+               ValueKind::lineweight, highlight),
+    definition(attr::marksTargets, "DefaultRegionHighlightGraphicsHorTargetsEnabled", 1558, 1574, yesNo, highlight),
+    definition(attr::targetColour, "DefaultRegionHighlightGraphicsHorTargetsColor", 1559, 1575, ValueKind::colour,
+               highlight),
+    definition(attr::targetLineweight, "DefaultRegionHighlightGraphicsHorTargetsLineweight", 1560, 1576,
+               ValueKind::lineweight, highlight),
+    definition(attr::marksAssembly, "DefaultRegionHighlightGraphicsAssemblyEnabled", 1561, 1577, yesNo, highlight),
+    definition(attr::assemblyColour, "DefaultRegionHighlightGraphicsAssemblyColor", 1562, 1578, ValueKind::colour,
+               highlight),
+    definition(attr::assemblyLineweight, "DefaultRegionHighlightGraphicsAssemblyLineweight", 1563, 1579,
+               ValueKind::lineweight, highlight),
+    {attr::smoothsLines, "SmoothExportedCorridorFeatureLine", {1564}},
+    definition(attr::linesCrossBaseline, "FeatureLineCrossBaseline", 1700, 1702, yesNo, featureLines),
+    definition(attr::cleansTangentsInside, "AutoclearCorridorBowtieTTInner", 1725, 1726, yesNo, cleanup),
+    definition(attr::cleansTangentsOutside, "AutoclearCorridorBowtieTTOuter", 1766, 1767, yesNo, cleanup),
+    definition(attr::cleansCurvesInside, "AutoclearCorridorBowtieTCInner", 1727, 1728, yesNo, cleanup),
+    definition(attr::cleansCurvesOutside, "AutoclearCorridorBowtieTCOuter", 1764, 1765, yesNo, cleanup),
+
+    definition(attr::matchAssemblies, "CorrRegionMatchAssemblies", 1635, 1638, yesNo, matching),
+    definition(attr::matchTargets, "CorrRegionMatchTargets", 1636, 1639, yesNo, matching),
+    definition(attr::matchFrequencies, "CorrRegionMatchFrequencies", 1637, 1640, yesNo, matching),
+    definition(attr::matchSurfaces, "CorrRegionMatchSurfaces", 1768, 1771, yesNo, matching),
+    definition(attr::matchWidths, "CorrRegionMatchWidths", 1769, 1772, yesNo, matching),
+    definition(attr::matchElevations, "CorrRegionMatchElevations", 1770, 1773, yesNo, matching),
+};
+const RvcAttributeInitializer initializer("RvcCsiCorridor", definitions);
+
+// ---- What a drawing begins with
+
+const SettingDefault frequencyDefaults[] = {
+    {attr::alongTangents, 25.0},         {attr::alongCurves, 25.0},        {attr::curveMidOrdinate, 0.2},
+    {attr::alongSpirals, 25.0},          {attr::alongProfileCurves, 25.0}, {attr::alongTargetCurves, 25.0},
+    {attr::targetCurveMidOrdinate, 0.2}, {attr::atGeometryPoints, true},   {attr::atSuperelevation, true},
+    {attr::atProfileGeometry, true},     {attr::atProfileExtremes, true},  {attr::atTargetGeometry, true},
+    {attr::atTargetEnds, true},          {attr::regionLockMode, 1},        {attr::curveOption, 0},
+    {attr::targetCurveOption, 0},
+};
+
+/// Finds the drawing's default style of a class, and makes it when there is none.
+template <const StyleClass& styleClass> CxDbObjectId standard(CxDbDatabase* database) {
+    return defaultStyle(styleClass, database, true);
+}
+
+const SettingDefault folderDefaults[] = {
+    {attr::corridorNameTemplate, defaults::Template{"@1513@ - (${0400101E})"}},
+    {attr::baselineNameTemplate, defaults::Template{"@1515@ - ${0404A031} - (${0404A032})"}},
+    {attr::regionNameTemplate, defaults::Template{"@1517@ - ${0404A034} - (${0404A035})"}},
+    {attr::corridorSurfaceStyle, defaults::Reference{standard<styles::surface>}},
+    {attr::codeSetStyle, defaults::Reference{standard<styles::codeSet>}},
+    {attr::extractedLineCodeSetStyle, defaults::Reference{standard<styles::codeSet>}},
+    {attr::featureLineStyle, defaults::Reference{standard<styles::featureLine>}},
+    {attr::corridorLineNameTemplate, defaults::Template{"@8105:RvcLand130@ ${0400101E}"}},
+    {attr::alignmentStyle, defaults::Reference{standard<styles::alignment>}},
+    {attr::profileStyle, defaults::Reference{standard<styles::profile>}},
+    {attr::alignmentLabelSet, defaults::Reference{standard<styles::alignmentLabelSet>}},
+    {attr::profileLabelSet, defaults::Reference{standard<styles::profileLabelSet>}},
+    {attr::slopePatternStyle, defaults::Reference{standard<styles::slopePattern>}},
+    {attr::corridorSurfaceNameTemplate, defaults::Template{"${0404A303} @1516@ - (${0404A304})"}},
+    {attr::lineAlignmentTemplate, defaults::Template{"@1514@ - (${0400101E})"}},
+    {attr::lineProfileTemplate, defaults::Template{"${0404A303}${0404A400}"}},
+    {attr::corridorStyle, defaults::Reference{standard<styles::corridor>}},
+    {attr::material, defaults::CurrentMaterial{}},
+    {attr::marksBaseline, true},
+    {attr::baselineColour, defaults::ColourIndex{1}},
+    {attr::baselineLineweight, 50},
+    {attr::marksBoundary, true},
+    {attr::boundaryColour, defaults::ColourIndex{150}},
+    {attr::boundaryLineweight, 50},
+    {attr::marksTargets, true},
+    {attr::targetColour, defaults::ColourIndex{5}},
+    {attr::targetLineweight, 50},
+    {attr::marksAssembly, false},
+    {attr::assemblyColour, defaults::ColourIndex{150}},
+    {attr::assemblyLineweight, 35},
+    {attr::linesCrossBaseline, false},
+    {attr::cleansTangentsInside, true},
+    {attr::cleansTangentsOutside, true},
+    {attr::cleansCurvesInside, false},
+    {attr::cleansCurvesOutside, false},
+};
+
+const SettingDefault alignmentDefaults[] = {
+    {attr::createsProfile, true},
+    {attr::smoothsLines, true},
+    {attr::creationOption, false},
+    {attr::creationLength, defaults::Length{100, 65}},
+    {attr::creationChoice, 2050},
+    {attr::creationChoice2, 2306},
+    {attr::creationOption2, true},
+    {attr::creationOption3, true},
+    {attr::newAlignmentLabelSet, defaults::Reference{standard<styles::alignmentLabelSet>, defaults::asReturned}},
+    {attr::creationKind, 2},
+};
+
+const SettingDefault profileDefaults[] = {
+    {attr::profileOption2, true},
+    {attr::profileOption, true},
+    {attr::newProfileLabelSet, defaults::Reference{standard<styles::profileLabelSet>, defaults::asReturned}},
+};
+
+const SettingDefault featureLineDefaults[] = {
+    {attr::lineOption, true}, {attr::lineOption2, true}, {attr::lineChoice, 0},
+    {attr::lineLinked, true}, {attr::lineOption3, true}, {attr::arcTolerance, 0.01},
+    {attr::lineStep, 0.1},    {attr::lineStep2, 0.1},    {attr::lineStep3, 10.0},
+};
+
+const SettingDefault matchingDefaults[] = {
+    {attr::matchAssemblies, true}, {attr::matchTargets, true}, {attr::matchFrequencies, true},
+    {attr::matchSurfaces, true},   {attr::matchWidths, true},  {attr::matchElevations, true},
+};
+
+template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
+
+const CommandGroup::Command commands[] = {
+    {corridorSettings, fill<folderDefaults>},
+    {"RvcAddCorrBaseline"},
+    {"RvcAddCorrRegions"},
+    {"RvcAddCorrSections"},
+    {"RvcCopyCorrRegions"},
+    {"RvcCorridorExtractSurfaces"},
+    {"RvcCreateAlignfromCorridor", fill<alignmentDefaults>},
+    {"RvcCreateBoundaryFromCorridor"},
+    {"RvcCreateCorridor", fill<frequencyDefaults>},
+    {"RvcCreateCorridorStyle"},
+    {"RvcCreatePointsFromCorridor"},
+    {"RvcCreatePolylineFromCorridor"},
+    {"RvcCreateProfileFromCorridor", fill<profileDefaults>},
+    {"RvcCreateRehabCorridor", fill<frequencyDefaults>}, // toCome: lanes, slopes, depths
+    {"RvcCreateSimpleCorridor", fill<frequencyDefaults>},
+    {"RvcDeleteCorrRegions"},
+    {"RvcDeleteCorrSections"},
+    {"RvcEditCorrCodeSetStyles"},
+    {"RvcEditCorrFeatureLines"},
+    {"RvcEditCorrRegionFreq"},
+    {"RvcEditCorrRegionProps"},
+    {"RvcEditCorrRegionTargets"},
+    {"RvcEditCorrSlopePatterns"},
+    {"RvcEditCorrSurfaceProps"},
+    {"RvcEditCorridorProperties"},
+    {"RvcEditCorridorRegion"},
+    {"RvcEditCorridorStyle"},
+    {"RvcEditCorridorTransition"},
+    {"RvcExportCorridorToSolids"}, // toCome: layer, colour
+    {"RvcExportGoogleEarth"},
+    {"RvcFeatureLinesFromCorridor", fill<featureLineDefaults>},
+    {"RvcForceUpdateAllCorridors"},
+    {"RvcForceUpdateCorridor"},
+    {"RvcHideCorridorRegions"},
+    {"RvcIsolateCorridorRegion"},
+    {"RvcMatchCorrRegionParams", fill<matchingDefaults>},
+    {"RvcMergeCorrRegions"},
+    {"RvcMinDistBetweenEntities"},
+    {"RvcShowAllCorridorRegions"},
+    {"RvcSightDistanceCheck"},
+    {"RvcSplitCorrRegion"},
+    {"RvcUpdateAllCorridors"},
+    {"RvcUpdateCorridor"},
+    {"RvcVecsRehabParameters"},
+    {"RvcVertDistBetweenEntities"},
+    {"RvcViewEditCorridorSection"}, // toCome: grid, slider, clipping
+};
+const CommandGroup group("RvcCsiCorridor", corridorSettings, commands);
+
+} // namespace
+
+bool RvcCsiCorridor::setFrequencyDefaults(RvcDbSettings* settings) { return fillSettings(settings, frequencyDefaults); }

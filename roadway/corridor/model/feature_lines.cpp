@@ -1,0 +1,132 @@
+#include "roadway/corridor/model/feature_lines.h"
+
+#include "platform/math/polygon.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/sections/filed_by_code.h"
+
+#include <algorithm>
+
+using Line = RvcCorridorFeatureLine;
+
+namespace {
+
+/// What a segment has between two stations.
+std::optional<std::pair<Line::Point, Line::Point>> clipToStations(const Line::Point& a, const Line::Point& b,
+                                                                  const StationSpan& span) {
+    const double length = b.station - a.station;
+    if (length < -CxGeContext::gTol.equalPoint || b.station <= span.start || a.station >= span.end) return {};
+    const auto at = [&](double station) {
+        return Line::Point{station, a.location + (b.location - a.location) * ((station - a.station) / length)};
+    };
+    return std::pair(a.station < span.start ? at(span.start) : a, b.station > span.end ? at(span.end) : b);
+}
+
+double lengthOf(std::span<const CxGePoint3d> line, bool inPlan) {
+    double length = 0;
+    for (size_t i = 1; i < line.size(); ++i)
+        length += inPlan ? line[i].planDistanceTo(line[i - 1]) : line[i].distanceTo(line[i - 1]);
+    return length;
+}
+
+} // namespace
+
+void Line::FEATURE_LINE_POINT_INFO::fields(FieldList& file) {
+    file.value(station);
+    file.value(location);
+    file.value(endsPiece);
+}
+
+std::vector<std::span<const Line::Point>> Line::pieces(const StationSpan& span) const {
+    const auto isInside = [&](const Point& point) {
+        return RvcGeUtils::fuzzyGreaterThanEq(point.station, span.start, corridorTolerance) &&
+               RvcGeUtils::fuzzyLessThanEq(point.station, span.end, corridorTolerance);
+    };
+    std::vector<std::span<const Point>> all;
+    for (auto first = std::ranges::find_if(points, isInside); first != points.end();) {
+        auto last = first + 1;
+        while (last != points.end() && !last[-1].endsPiece && isInside(*last))
+            ++last;
+        all.emplace_back(first, last);
+        first = std::find_if(last, points.end(), isInside);
+    }
+    return all;
+}
+
+CxGePoint3dArray Line::placesOf(std::span<const Point> points) {
+    CxGePoint3dArray places;
+    places.reserve(points.size());
+    for (const Point& point : points)
+        places.push_back(point.location);
+    return places;
+}
+
+std::vector<Line::Stretch> Line::stretches(bool inPlan, const StationSpan& span,
+                                           std::span<const CxGePoint2d> boundary) const {
+    std::vector<Stretch> all;
+    bool goesOn = false;
+    for (size_t i = 1; i < points.size(); ++i) {
+        if (points[i - 1].endsPiece) {
+            goesOn = false;
+            continue;
+        }
+        const auto segment = clipToStations(points[i - 1], points[i], span);
+        if (!segment) continue;
+        const auto& [from, to] = *segment;
+        const auto add = [&](const CxGePoint3d& start, const CxGePoint3d& end, double length) {
+            if (!goesOn) all.push_back({{from.station, start}, {}});
+            goesOn = true;
+            all.back().last = {to.station, end};
+            all.back().length += length;
+        };
+        if (boundary.empty())
+            add(from.location, to.location, lengthOf(std::array{from.location, to.location}, inPlan));
+        else
+            for (const auto& inside : RvcGeUtils::clipPolyline(boundary, std::array{from.location, to.location}))
+                add(inside.front(), inside.back(), lengthOf(inside, inPlan));
+    }
+    return all;
+}
+
+double Line::length(bool inPlan, const StationSpan& span, std::span<const CxGePoint2d> boundary) const {
+    double length = 0;
+    for (const Stretch& stretch : stretches(inPlan, span, boundary))
+        length += stretch.length;
+    return length;
+}
+
+void Line::transformBy(const CxGeMatrix3d& matrix) {
+    for (Point& point : points)
+        point.location = matrix * point.location;
+}
+
+bool RvcCorridorFeatureLineEx::operator==(const RvcCorridorFeatureLineEx& other) const {
+    return sourceId == other.sourceId &&
+           std::ranges::equal(sourcePoints, other.sourcePoints,
+                              [](const CxGePoint3d& a, const CxGePoint3d& b) { return a.isEqualTo(b); });
+}
+
+bool FeatureLineOwner::isSameAs(const FeatureLineOwner& other) const {
+    if (isMain || other.isMain) return isMain == other.isMain;
+    return alignmentId == other.alignmentId && (!alignmentId.isNull() || guid == other.guid);
+}
+
+void FeatureLineAddress::baselineRemoved(uint32_t removed) {
+    constexpr uint32_t none = RvcDbCorridor::noIndex;
+    if (baseline == removed)
+        baseline = none;
+    else if (baseline > removed && baseline != none)
+        --baseline;
+}
+
+void RvcImpCorridor::BASELINE_FEATURE_LINES::transformBy(const CxGeMatrix3d& matrix) {
+    for (auto& [code, lines] : linesByCode)
+        for (Line& line : lines)
+            line.transformBy(matrix);
+}
+
+void RvcImpCorridor::BASELINE_FEATURE_LINES::fields(FieldList& file) {
+    file.value(owner.isMain);
+    file.hardPointer(owner.alignmentId);
+    file.valueSince(173, owner.guid, Guid());
+    fileByCode(file, linesByCode, [&](std::vector<Line>& lines) { file.list(lines); });
+}

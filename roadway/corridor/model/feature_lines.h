@@ -1,0 +1,78 @@
+// The feature lines of a corridor: which points of its cross-sections belong together along the road.
+#pragma once
+
+#include "roadway/corridor/model/feature_line_address.h"
+#include "roadway/corridor/model/imp_corridor.h"
+
+#include <array>
+#include <span>
+
+/// Joins the points that carry one code from station to station. Where a code ends for a while the line has a gap:
+/// it falls into pieces.
+struct RvcCorridorFeatureLine {
+    struct FEATURE_LINE_POINT_INFO {
+        double station = 0; // on the alignment along which the line was formed
+        CxGePoint3d location;
+        bool endsPiece = false; // the line has a gap behind this point
+        double offset = 0;      // from that alignment, positive to the right; lines out of a drawing do not know it
+
+        bool operator==(const FEATURE_LINE_POINT_INFO&) const = default;
+        void fields(FieldList& file);
+    };
+    using Point = FEATURE_LINE_POINT_INFO;
+    std::vector<Point> points;
+
+    /// Of what lies between two stations, ends included. None of them is empty.
+    std::vector<std::span<const Point>> pieces(const StationSpan& span = everywhere) const;
+    static CxGePoint3dArray placesOf(std::span<const Point> points);
+    struct Stretch {
+        Point first, last;
+        double length = 0; // only of what lies inside the boundary
+    };
+    /// What each piece has between two stations, and inside the boundary if there is one.
+    std::vector<Stretch> stretches(bool inPlan, const StationSpan& span,
+                                   std::span<const CxGePoint2d> boundary = {}) const;
+    /// Of all of them together.
+    double length(bool inPlan, const StationSpan& span = everywhere, std::span<const CxGePoint2d> boundary = {}) const;
+    void transformBy(const CxGeMatrix3d& matrix);
+
+    bool operator==(const RvcCorridorFeatureLine&) const = default;
+    void fields(FieldList& file) { file.list(points); }
+};
+
+/// A line on its way from one module to another, with what these say to each other about its source.
+struct RvcCorridorFeatureLineEx : RvcCorridorFeatureLine {
+    std::string text;
+    CxDbObjectId sourceId, secondId;
+    Guid guid;
+    bool flag = false;
+    std::array<uint32_t, 6> numbers{};
+    std::array<double, 2> values{};
+    CxGePoint3dArray sourcePoints;
+
+    /// Whether they have the same source: its object, and its points within the tolerance.
+    bool operator==(const RvcCorridorFeatureLineEx& other) const;
+};
+
+/// The lines of one assembly baseline along a baseline of the corridor.
+struct RvcImpCorridor::BASELINE_FEATURE_LINES {
+    FeatureLineOwner owner;
+    std::map<std::string, std::vector<RvcCorridorFeatureLine>, std::less<>> linesByCode;
+
+    void transformBy(const CxGeMatrix3d& matrix);
+    void fields(FieldList& file);
+};
+
+/// By code the places of each piece of each line, one line after the other.
+using RvcBaselineFeatureLineRuns = std::map<std::string, std::vector<std::vector<CxGePoint3d>>>;
+
+/// A stretch of a feature line, as masks and slope patterns use it.
+struct RvcFeatureLineReference {
+    FeatureLineAddress address;
+    bool isReversed = false; // walked from its last point to its first
+    StationSpan span;
+    bool fromStart = false, toEnd = false; // then that station of the span does not count
+    std::string offsetName;                // of an assembly offset without an alignment
+
+    bool operator==(const RvcFeatureLineReference&) const = default;
+};

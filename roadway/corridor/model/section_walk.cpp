@@ -1,0 +1,184 @@
+#include "roadway/corridor/model/section_walk.h"
+
+#include <algorithm>
+#include <numeric>
+
+// ---- Placement
+
+SectionPlacement::SectionPlacement(const RvcImpCorridor::BASELINE& baseline, CxDbObjectId ownAlignment,
+                                   CxDbObjectId ownProfile)
+    : main_(open<RvcDbAlignment>(baseline.alignmentId, Access::read)),
+      own_(open<RvcDbAlignment>(ownAlignment, Access::read)),
+      profile_(open<RvcDbVAlignment>(own_ ? ownProfile : baseline.profileId, Access::read)) {}
+
+void SectionPlacement::moveTo(double station) {
+    isPlaced_ = false;
+    if (!main_) return;
+    const auto reached = own_ ? main_->stationOn(*own_, station) : std::optional(station);
+    const auto frame = reached ? (own_ ? own_ : main_)->frameAt(*reached) : std::nullopt;
+    if (!frame) return;
+    isPlaced_ = true;
+    station_ = *reached;
+    frame_ = *frame;
+    elevation_ = profile_ ? profile_->elevationAt(station_).value_or(0) : 0;
+}
+
+CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSectionSideTransforms* bends) const {
+    CxGePoint3d point = RvcDbAlignment::offsetPoint(frame_, offset);
+    point.z = elevation;
+    if (const auto moved = bends ? bends->moved(point, offset) : std::nullopt) {
+        point = moved->point;
+        if (moved->hasFixedElevation) return point;
+    }
+    point.z += elevation_;
+    return point;
+}
+
+// ---- What there is
+
+SectionWalk::SectionWalk(const RvcImpCorridor::BASELINE& baseline) : baseline_(baseline) {
+    const std::vector<RegionRange> ranges = baseline_.regionRanges();
+    std::vector<StationSpan> covered;
+    for (uint32_t i = 0; i < ranges.size(); ++i) {
+        const auto& region = baseline_.regions[i];
+        if (!baseline_.showsResultsOf(region)) continue;
+        covered.push_back(ranges[i]);
+        for (const auto& [station, result] : region.stationData()) {
+            addStation(i, station, result);
+            stations_.back().continuesRegion =
+                !ranges[i].includesStart && RvcGeUtils::fuzzyEqual(station, ranges[i].start, corridorTolerance);
+        }
+    }
+    mergeStationRanges(covered);
+    for (size_t i = 1; i < covered.size(); ++i)
+        stations_.push_back({.station = std::midpoint(covered[i - 1].end, covered[i].start)});
+    sortStations();
+}
+
+SectionWalk::SectionWalk(const RvcImpCorridor::BASELINE& baseline, uint32_t region, const StationSpan& span,
+                         const Results& further)
+    : baseline_(baseline) {
+    for (const Results* results : {&baseline.regions[region].stationData(), &further})
+        for (auto each = results->lower_bound(span.start - corridorTolerance);
+             each != results->end() && each->first - span.end <= corridorTolerance; ++each)
+            addStation(region, each->first, each->second);
+    sortStations();
+}
+
+void SectionWalk::addStation(uint32_t region, double station, const RvcRoadwayStateData& result) {
+    stations_.push_back({.station = station, .result = &result, .region = region, .layout = layoutOf(region, result)});
+}
+
+void SectionWalk::sortStations() {
+    std::ranges::stable_sort(stations_, {}, &Station::station);
+    numberGroups();
+}
+
+uint32_t SectionWalk::layoutOf(uint32_t region, const RvcRoadwayStateData& result) {
+    for (size_t i = layouts_.size(); i-- > 0 && layouts_[i].region == region;)
+        if (layouts_[i].sections.serves(result)) return static_cast<uint32_t>(i);
+    addLayout(region, result.getAssemblyData());
+    return static_cast<uint32_t>(layouts_.size() - 1);
+}
+
+void SectionWalk::addLayout(uint32_t region, const RvcAssemblyData& assembly) {
+    Layout layout{region, SectionLayout(assembly), {}, {}, {}};
+    const RvcAssemblyBaseline& main = assembly.getMainBaseline();
+    layout.lines.push_back(lineOf({true, baseline_.alignmentId, main.guid}, {}));
+    layout.beside.emplace_back();
+    for (const RvcAssemblyBaseline& offset : assembly.offsetBaselines()) {
+        const uint32_t line = lineOfOffset(baseline_.regions[region], offset);
+        const bool isBeside = line != noLine && !lines_[line].placement.hasOwnAlignment();
+        layout.lines.push_back(line);
+        layout.beside.push_back(isBeside
+                                    ? CxGeVector3d{0, main.offset + offset.offset, main.elevation + offset.elevation}
+                                    : CxGeVector3d());
+    }
+    layouts_.push_back(std::move(layout));
+}
+
+uint32_t SectionWalk::lineOfOffset(const RvcImpCorridor::ASSEMBLY_INFO& region, const RvcAssemblyBaseline& offset) {
+    FeatureLineOwner owner{false, {}, offset.guid};
+    CxDbObjectId profile;
+    if (const auto* known = region.assemblyData.findOffsetBaseline(offset.name)) {
+        if (known->guid.isNull()) return noLine;
+        for (const auto& line : region.offsetBaselines)
+            if (line.key == known->guid) {
+                owner.alignmentId = line.offsetAlignmentId;
+                profile = line.offsetProfileId;
+                break;
+            }
+    }
+    return lineOf(owner, profile);
+}
+
+uint32_t SectionWalk::lineOf(const FeatureLineOwner& owner, CxDbObjectId profile) {
+    for (uint32_t i = 0; i < lines_.size(); ++i)
+        if (lines_[i].owner.isSameAs(owner)) return i;
+    const CxDbObjectId own = owner.isMain ? CxDbObjectId() : owner.alignmentId;
+    lines_.push_back({owner, SectionPlacement(baseline_, own, profile)});
+    return static_cast<uint32_t>(lines_.size() - 1);
+}
+
+void SectionWalk::numberGroups() {
+    std::map<std::string_view, uint32_t> numbers;
+    for (const Layout& layout : layouts_)
+        for (const auto& member : layout.sections.members())
+            numbers[*member.group];
+    uint32_t next = 0;
+    for (auto& [name, number] : numbers)
+        number = next++;
+    for (Layout& layout : layouts_)
+        for (const auto& member : layout.sections.members())
+            layout.groups.push_back(numbers[*member.group]);
+}
+
+// ---- The walk
+
+bool SectionWalk::nextStation() {
+    next_ = end_;
+    sections_ = {};
+    if (next_ == stations_.size()) return false;
+    const double station = stations_[next_].station;
+    while (end_ < stations_.size() && stations_[end_].station - station <= corridorTolerance)
+        ++end_;
+    for (Line& line : lines_)
+        line.placement.moveTo(station);
+    placed_.result = 0;
+    return true;
+}
+
+bool SectionWalk::nextResult() {
+    while (next_ < end_ && !stations_[next_].result)
+        ++next_;
+    if (next_ == end_) return false;
+    const Station& station = stations_[next_++];
+    sections_ = layouts_[station.layout].sections.place(*station.result);
+    placed_.region = station.region;
+    placed_.continuesRegion = station.continuesRegion;
+    ++placed_.result;
+    return true;
+}
+
+const PlacedSection* SectionWalk::nextSection() {
+    while (!sections_.empty() || nextResult()) {
+        if (sections_.empty()) continue;
+        const SectionLayout::Section& section = sections_.front();
+        sections_ = sections_.subspan(1);
+        const Station& station = stations_[next_ - 1];
+        const Layout& layout = layouts_[station.layout];
+        const auto& member = layout.sections.members()[section.member];
+        placed_.line = layout.lines[member.baseline];
+        if (!section.data || placed_.line == noLine || !lines_[placed_.line].placement.isPlaced()) continue;
+        placed_.data = section.data;
+        placed_.usesRunParams = station.result->has(RvcRoadwayStateData::usesRunParams);
+        placed_.subassembly = member.id;
+        placed_.group = layout.groups[section.member];
+        placed_.origin = {0, section.offset, section.elevation + section.data->elevationOffset()};
+        placed_.beside = layout.beside[member.baseline];
+        placed_.placement = &lines_[placed_.line].placement;
+        placed_.bends = lines_[placed_.line].owner.isMain ? station.result->sectionPlacement() : nullptr;
+        return &placed_;
+    }
+    return nullptr;
+}

@@ -1,0 +1,126 @@
+// All cross-sections of a baseline in their places in the drawing.
+#pragma once
+
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/feature_lines.h"
+#include "roadway/corridor/model/section_layout.h"
+
+/// Where the cross-sections of one assembly baseline stand, at one station after the other.
+class SectionPlacement {
+public:
+    /// Along an alignment of their own if there is one, else along that of the baseline.
+    explicit SectionPlacement(const RvcImpCorridor::BASELINE& baseline, CxDbObjectId ownAlignment = {},
+                              CxDbObjectId ownProfile = {});
+
+    bool hasOwnAlignment() const { return static_cast<bool>(own_); }
+    /// To a station of the baseline. Where the alignment does not reach nothing is placed.
+    void moveTo(double station);
+    bool isPlaced() const { return isPlaced_; }
+    /// On the alignment along which they stand.
+    double station() const { return station_; }
+    /// In which the alignment runs.
+    const CxGeVector3d& direction() const { return frame_.direction; }
+    CxGePoint3d at(double offset, double elevation, const RvcSectionSideTransforms* bends) const;
+
+private:
+    Opened<RvcDbAlignment> main_, own_;
+    Opened<RvcDbVAlignment> profile_;
+    bool isPlaced_ = false;
+    double station_ = 0, elevation_ = 0;
+    AlignmentFrame frame_;
+};
+
+/// What one subassembly drew at one station.
+struct PlacedSection {
+    using Point = RvcSubassemblyPointData;
+
+    const RvcSubassemblyData* data = nullptr;
+    CxDbObjectId subassembly;
+    uint32_t line = 0;  // see SectionWalk::lines
+    uint32_t group = 0; // of the assembly, in the order of the names of all groups
+    uint32_t region = 0;
+    uint32_t result = 0;          // counts the results at the station
+    bool continuesRegion = false; // the region before ends at this station
+    bool usesRunParams = true;    // see RvcRoadwayStateData
+
+    /// From the baseline of the assembly, positive to the right.
+    double offsetOf(const Point& point) const { return origin.y + point.y; }
+    /// From the alignment.
+    double alignmentOffsetOf(const Point& point) const { return offsetOf(point) + beside.y; }
+    CxGePoint3d locationOf(const Point& point) const {
+        return placement->at(alignmentOffsetOf(point), origin.z + point.z + beside.z, bends);
+    }
+
+    CxGeVector3d origin, beside; // in the assembly; from the alignment to the baseline of the assembly
+    const SectionPlacement* placement = nullptr;
+    const RvcSectionSideTransforms* bends = nullptr;
+};
+
+/// Goes through the results of all regions, station by station, without copying any.
+///
+///     for (SectionWalk walk(baseline); walk.nextStation();)
+///         while (const PlacedSection* section = walk.nextSection())
+///
+/// Between regions that do not meet is a single station without sections. Regions without results, or with hidden ones
+/// (see BASELINE::showsResultsOf), count as if they were not there.
+class SectionWalk {
+public:
+    using Results = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS::StationData;
+
+    explicit SectionWalk(const RvcImpCorridor::BASELINE& baseline);
+    /// Of one region, hidden or not, what lies in a span; and further results of it that are not stored there.
+    SectionWalk(const RvcImpCorridor::BASELINE& baseline, uint32_t region, const StationSpan& span = everywhere,
+                const Results& further = {});
+
+    /// An assembly baseline along the whole baseline of the corridor.
+    struct Line {
+        FeatureLineOwner owner;
+        SectionPlacement placement;
+    };
+    /// All that there will be.
+    const std::vector<Line>& lines() const { return lines_; }
+    /// Of all stations; where two regions meet there are two.
+    size_t resultCount() const { return stations_.size(); }
+
+    bool nextStation();
+    double station() const { return stations_[end_ - 1].station; }
+    /// Null: that was the last one here. Good until the next call.
+    const PlacedSection* nextSection();
+
+private:
+    static constexpr uint32_t noLine = 0xFFFFFFFF;
+    /// A structure as a region applied it.
+    struct Layout {
+        uint32_t region = 0;
+        SectionLayout sections;
+        std::vector<uint32_t> lines;      // of the baselines of the structure
+        std::vector<CxGeVector3d> beside; // how far they lie from the alignment
+        std::vector<uint32_t> groups;     // of the members
+    };
+    /// One result of one region.
+    struct Station {
+        double station = 0;
+        const RvcRoadwayStateData* result = nullptr; // null: there is no region
+        uint32_t region = 0, layout = 0;
+        bool continuesRegion = false;
+    };
+
+    void addStation(uint32_t region, double station, const RvcRoadwayStateData& result);
+    void sortStations();
+    uint32_t layoutOf(uint32_t region, const RvcRoadwayStateData& result);
+    void addLayout(uint32_t region, const RvcAssemblyData& assembly);
+    uint32_t lineOfOffset(const RvcImpCorridor::ASSEMBLY_INFO& region, const RvcAssemblyBaseline& offset);
+    uint32_t lineOf(const FeatureLineOwner& owner, CxDbObjectId profile);
+    void numberGroups();
+    bool nextResult();
+
+    const RvcImpCorridor::BASELINE& baseline_;
+    std::vector<Station> stations_;
+    std::vector<Layout> layouts_;
+    std::vector<Line> lines_;
+    size_t next_ = 0, end_ = 0;                        // the results at the present station that are left
+    std::span<const SectionLayout::Section> sections_; // of the present result that are left
+    PlacedSection placed_;
+};

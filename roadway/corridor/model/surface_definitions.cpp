@@ -1,0 +1,170 @@
+#include "roadway/corridor/model/surface_definitions.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/style.h"
+#include "platform/host/db/database.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/sections/code_names.h"
+#include "roadway/sections/filed_by_code.h"
+
+using Surface = RvcImpCorridor::SURFACE_DEFINITION;
+using Mask = RvcImpCorridor::MASK_DEFINITION;
+using Pattern = RvcImpCorridor::SLOPEPATTERN_DEFINITION;
+
+namespace {
+
+void fileCodes(FieldList& file, Surface::Codes& codes) {
+    fileByCode(file, codes, [&](bool& option) { file.value(option); });
+}
+
+void fileOwnerFlag(FieldList& file, FeatureLineOwner& owner) {
+    bool isOffset = !owner.isMain;
+    file.value(isOffset);
+    owner.isMain = !isOffset;
+}
+
+/// Old drawings have a style there, which names the material.
+void fileMaterial(FieldList& file, CxDbObjectId& material) {
+    file.hardPointer(material);
+    if (!file.reading() || file.version() >= 572 || material.isNull()) return;
+    const CxDbDatabase* drawing = material.database();
+    const auto style = open<RvcDbStyle>(material, Access::read);
+    material = style ? valueOf(*style, attr::oldMaterial, CxDbObjectId()) : CxDbObjectId();
+    if (material.isNull() && drawing) material = drawing->currentMaterial();
+}
+
+/// As a mask stores it.
+void fileMaskReference(FieldList& file, RvcFeatureLineReference& reference) {
+    const uint16_t version = file.version();
+    FeatureLineAddress& address = reference.address;
+    file.value(address.baseline);
+    file.value(address.line);
+    fileCodeName(file, address.code);
+    file.value(reference.isReversed);
+    file.valueSince(223, reference.span.start, 0);
+    file.valueSince(223, reference.span.end, 0);
+    file.valueSince(223, reference.fromStart, true);
+    file.valueSince(223, reference.toEnd, true);
+    if (version < 318) return;
+    fileOwnerFlag(file, address.owner);
+    file.softPointer(address.owner.alignmentId);
+    file.value(address.owner.guid);
+    file.value(reference.offsetName);
+}
+
+void filePatternLine(FieldList& file, RvcFeatureLineReference& reference) {
+    file.value(reference.address.baseline);
+    file.value(reference.address.line);
+    file.value(reference.address.code);
+    file.value(reference.isReversed);
+}
+
+void filePatternOwner(FieldList& file, FeatureLineOwner& owner) {
+    fileOwnerFlag(file, owner);
+    if (owner.isMain) return;
+    file.hardPointer(owner.alignmentId);
+    if (file.kind() == FilerKind::undo) file.value(owner.guid);
+}
+
+/// Old versions let some have the same name.
+void removeRepeated(std::vector<Surface>& surfaces) {
+    std::set<std::string> names;
+    std::erase_if(surfaces, [&](const Surface& surface) { return !names.insert(surface.name).second; });
+}
+
+} // namespace
+
+void Surface::fields(FieldList& file) {
+    const uint16_t version = file.version();
+    const bool isForFile = file.kind() == FilerKind::file;
+    file.valueSince(436, guid, guid);
+    if (version >= 443) {
+        CxDbObjectId none;
+        file.softPointer(keepsSurface || !isForFile || file.reading() ? surfaceEntityId : none);
+    }
+    std::optional<RvcSurfaceTin> triangles; // some drawings have them here too; they follow from the results
+    if (version >= 196) file.optional(triangles);
+    file.value(name);
+    if (!isForFile) file.value(description);
+    file.value(keepsSurface);
+    file.value(secondFlag);
+    file.hardPointer(styleId);
+    file.hardPointer(secondId);
+    if (version >= 201) fileMaterial(file, renderMaterialId);
+    fileCodes(file, linkCodes);
+    fileCodes(file, pointCodes);
+    if (version >= 166) fileCodes(file, featureLineCodes);
+    file.valueSinceAs<uint32_t>(551, linkMergeMode, LinkMerge::none);
+}
+
+void Mask::fields(FieldList& file) {
+    const uint16_t version = file.version();
+    file.value(name);
+    file.value(description);
+    fileMaterial(file, renderMaterialId);
+    file.value(flags);
+    if (file.reading()) {
+        polygon.clear();
+        references.clear();
+    }
+    if (version >= 407 && flags & isPolygon) file.list(polygon);
+    if (followsLines()) {
+        const uint32_t count = file.count(references.size());
+        for (uint32_t i = 0; i < count && file; ++i) {
+            if (file.reading()) references.emplace_back();
+            fileMaskReference(file, references[i]);
+        }
+    }
+    if (version >= 746 && flags & isCorridorExtents) file.value(std::vector<CxGePoint3d>());
+    if (version >= 206 && version <= 222) {
+        file.value(std::array<double, 2>{});
+        file.value(std::array<bool, 2>{true, true});
+    }
+}
+
+void Pattern::fields(FieldList& file) {
+    const uint16_t version = file.version();
+    if (version < 206) {
+        file.value(std::string());
+        file.value(std::string());
+    } else
+        filePatternLine(file, upper);
+    if (version >= 211) filePatternLine(file, lower);
+    if (version >= 1000) {
+        filePatternOwner(file, upper.address.owner);
+        filePatternOwner(file, lower.address.owner);
+    }
+    file.hardPointer(styleId);
+    file.value(span.start);
+    file.value(span.end);
+    file.value(fromStart);
+    file.value(toEnd);
+}
+
+void RvcImpCorridor::fileSurfaces(FieldList& file, bool partial) {
+    file.list(surfaceDefinitions);
+    if (file.reading() && file.version() < 236) removeRepeated(surfaceDefinitions);
+    if (!partial) file.valueSince(168, surfaceSettingValue, 0);
+    if (file.version() < 201) return;
+    file.map(surfaceMasks);
+    file.list(slopePatterns);
+}
+
+void RvcImpCorridor::completeSlopePatterns() {
+    const auto complete = [&](FeatureLineAddress& address) {
+        const BASELINE* baseline = baselineAt(address.baseline);
+        if (!baseline || address.owner.isMain || !address.owner.alignmentId.isNull()) return;
+        std::vector<Guid> found;
+        for (const BASELINE_FEATURE_LINES& lines : baseline->featureLines) {
+            const auto ofCode = lines.linesByCode.find(address.code);
+            if (!lines.owner.isMain && lines.owner.alignmentId.isNull() && ofCode != lines.linesByCode.end() &&
+                address.line < ofCode->second.size())
+                found.push_back(lines.owner.guid);
+        }
+        if (found.size() == 1) address.owner.guid = found[0];
+    };
+    for (Pattern& pattern : slopePatterns) {
+        complete(pattern.upper.address);
+        complete(pattern.lower.address);
+    }
+}

@@ -1,0 +1,57 @@
+// The surfaces of a corridor: what they are made from, and what cuts them.
+#pragma once
+
+#include "platform/surface/tin.h"
+#include "roadway/corridor/model/feature_lines.h"
+
+/// Codes of cross-sections that give a surface its points and lines. The surface in the drawing is an object of its own
+/// that asks the corridor for its triangles.
+struct RvcImpCorridor::SURFACE_DEFINITION {
+    Guid guid = Guid::create(); // stays through everything
+    std::string name;           // no two of a corridor have the same
+    std::string description;    // the drawing has it with the surface itself
+    bool keepsSurface = true;   // it stands in the drawing; otherwise it is only made for those who ask
+    bool secondFlag = false;    // kept for others
+    CxDbObjectId styleId, secondId, renderMaterialId;
+    CxDbObjectId surfaceEntityId; // the surface in the drawing, or null
+
+    LinkMerge linkMergeMode = LinkMerge::none;
+    /// Of links: whether they are breaklines; else their points alone count. Kept for others with the other codes.
+    using Codes = std::map<std::string, bool, std::less<>>;
+    Codes linkCodes, pointCodes, featureLineCodes;
+
+    void fields(FieldList& file);
+};
+
+/// A polygon that bounds a surface. Surfaces have their masks by name.
+struct RvcImpCorridor::MASK_DEFINITION {
+    enum Flag : uint32_t {
+        outside = 0x2,                // what lies outside goes; otherwise what lies inside
+        notApplied = 0x4,             // the surface does not heed it
+        isPolygon = 0x40000000,       // it has points of its own
+        isCorridorExtents = 1u << 31, // it is as wide as the corridor; without either flag it follows feature lines
+    };
+    std::string name, description;
+    CxDbObjectId renderMaterialId;
+    uint32_t flags = notApplied;
+    std::vector<RvcFeatureLineReference> references;
+    std::vector<CxGePoint3d> polygon;
+
+    bool followsLines() const { return !(flags & (isPolygon | isCorridorExtents)); }
+    bool cutsLike(const MASK_DEFINITION& other) const {
+        return flags == other.flags && references == other.references && polygon == other.polygon;
+    }
+    bool operator==(const MASK_DEFINITION&) const = default;
+    void fields(FieldList& file);
+};
+
+/// Lines down a slope, from one feature line to another.
+struct RvcImpCorridor::SLOPEPATTERN_DEFINITION {
+    RvcFeatureLineReference upper, lower;
+    CxDbObjectId styleId;
+    StationSpan span;
+    bool fromStart = true, toEnd = true; // then that station of the span does not count
+
+    bool operator==(const SLOPEPATTERN_DEFINITION&) const = default;
+    void fields(FieldList& file);
+};

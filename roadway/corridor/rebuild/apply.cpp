@@ -1,0 +1,193 @@
+#include "roadway/corridor/rebuild/apply.h"
+
+#include "platform/base/name_templates.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "roadway/assembly/assembly_run.h"
+#include "roadway/assembly/axis_of_rotation.h"
+#include "roadway/common/events.h"
+#include "roadway/common/texts.h"
+#include "roadway/roadwaystate/roadway_state.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Subassembly code may ask to be run again. What never stops asking must not hang the host.
+constexpr int mostRepeats = 100;
+
+/// One application of one baseline at one station.
+class Application {
+public:
+    Application(const RvcImpAssembly& assembly, RvcDbRoadwayState& state, const ApplyRequest& request,
+                const std::vector<AssemblyRun::Member>& members, RvcSubassemblyRunStatus& status)
+        : assembly_(assembly),
+          state_(state),
+          context_(state.imp().context),
+          results_(state.imp().data),
+          request_(request),
+          members_(members),
+          status_(status),
+          alignment_(open<RvcDbAlignment>(request.alignmentId, Access::read)) {
+        if (const auto profile = open<RvcDbVAlignment>(request.profileId, Access::read))
+            profileElevation_ = profile->elevationAt(request.station);
+    }
+
+    void run() {
+        std::optional<AxisOfRotationPass> axis;
+        if (alignment_) {
+            axis.emplace(*alignment_, request_.station, assembly_.type, results_.getAssemblyData().groupCount(),
+                         request_.suppressAxisOfRotation);
+        }
+        runAll(axis ? &*axis : nullptr);
+        if (axis) lifts_ = axis->lifts(results_);
+        if (!lifts_.empty()) runAll(nullptr);
+        status_.add(asked_);
+        if (axis) warn(axis->problems());
+    }
+
+private:
+    /// From the first to the last, and again as long as one of them asks for that.
+    void runAll(AxisOfRotationPass* axis) {
+        for (int repeat = 0;; ++repeat) {
+            // What was left out may be drawn now that the road lies higher or lower, and the other way round.
+            failed_.clear();
+            skippedGroups_.clear();
+            asked_ = {};
+            repeatAll_ = false;
+            for (const AssemblyRun::Member& member : members_)
+                runMember(member, axis, repeat < mostRepeats);
+            if (!repeatAll_) return;
+            if (axis) axis->restart();
+        }
+    }
+
+    void runMember(const AssemblyRun::Member& member, AxisOfRotationPass* axis, bool mayRepeatAll) {
+        if (!member.subassembly) return;
+        for (int repeat = 0;; ++repeat) {
+            describe(member);
+            const CxDbObjectId id = member.id();
+            if (isSkipped(member)) return results_.getSubassemblyData(id)->clear(); // of the pass before
+            if (member.subassembly->runForRoadwayState(request_.baselineName, request_.targets) == Crvx::eOk)
+                finish(member, axis);
+            const RvcSubassemblyRunStatus status = state_.getRunStatus(id).value_or(RvcSubassemblyRunStatus());
+
+            if (status.stopsDependents()) failed_.push_back(id);
+            if (status.stops(RvcSubassemblyRunStatus::stopGroup)) skippedGroups_.push_back(member.groupName);
+            const bool asksForItself = status.code == RvcSubassemblyRunStatus::repeatSubassembly;
+            const bool asksForAll = status.code == RvcSubassemblyRunStatus::repeatAssembly;
+            const bool isEndless = asksForItself ? repeat >= mostRepeats : asksForAll && !mayRepeatAll;
+            if (asksForItself && !isEndless) continue;
+            asked_.add(status);
+            if (isEndless) {
+                warn(1820, member.name);
+                failed_.push_back(id);
+            } else if (asksForAll) {
+                repeatAll_ = true;
+            }
+            return;
+        }
+    }
+
+    bool isSkipped(const AssemblyRun::Member& member) {
+        if (std::ranges::any_of(skippedGroups_, [&](auto& name) { return sameText(name, member.groupName); }))
+            return true;
+        if (std::ranges::find(failed_, member.entry.parent.id()) == failed_.end()) return false;
+        failed_.push_back(member.id());
+        return true;
+    }
+
+    /// What the code of the subassembly finds when it looks around.
+    void describe(const AssemblyRun::Member& member) {
+        const CxDbObjectId id = member.id();
+        state_.setSubassemblyId(id);
+        results_.setSubassemblyElevationOffset(id, liftOf(member));
+        context_.baselineName = request_.baselineName;
+        context_.groupName = member.groupName;
+        context_.subassemblyName = member.name;
+        const auto place = results_.offsetElevationAbove(profileElevation_, id, !context_.isOnOffsetBaseline);
+        context_.offset = place ? place->offset : 0;
+        context_.elevation = place ? place->elevation : 0;
+        context_.entryOffset = member.entry.offset;
+        context_.entryElevation = member.entry.elevation;
+        context_.axisOfRotation = {};
+    }
+
+    void finish(const AssemblyRun::Member& member, AxisOfRotationPass* axis) {
+        const CxDbObjectId id = member.id();
+        results_.setSubassemblyAlong(id, request_.station);
+        results_.setSubassemblyElevationOffset(id, liftOf(member));
+        RvcSubassemblyData& section = *results_.getSubassemblyData(id);
+        section.shareRepeated();
+        state_.saveSubassemblyParams();
+        if (axis) axis->add(id, member.groupName, section, context_.axisOfRotation);
+    }
+
+    double liftOf(const AssemblyRun::Member& member) const {
+        const auto lift = lifts_.find(member.groupName);
+        return lift == lifts_.end() ? 0 : lift->second;
+    }
+
+    // ---- Warnings
+
+    void warn(const AxisOfRotationPass::Problems& problems) const {
+        if (alignment_->kind() == RvcDbAlignment::rail) {
+            if (assembly_.type != AssemblyType::railway) warn(1505);
+            return;
+        }
+        if (!problems.groupsWithoutPivot.empty()) warn(1495, join(problems.groupsWithoutPivot));
+        if (problems.unsuitedType) warn(1494);
+        if (problems.suppressed) warn(1480);
+        for (const CxDbObjectId id : problems.unsupported)
+            warn(1485, nameOf(id));
+        if (problems.oneGroup) warn(1498);
+        if (problems.noPivot) warn(1499);
+    }
+
+    /// The text says where, and what is given.
+    void warn(int32_t text, const std::string& what = {}) const {
+        state_.report({{}, static_cast<uint32_t>(text), what}, [&] {
+            const std::string station = alignment_ ? alignment_->stationText(request_.station, 0.01) : "";
+            const std::string corridor =
+                context_.corridorId.isNull() ? context_.corridorName : nameOf(context_.corridorId);
+            const std::string place = formatText(roadwayText(1481), station, nameOf(request_.alignmentId), corridor);
+            return rebuildEvent(RvcEvent::warning, formatText(roadwayText(text), place, what));
+        });
+    }
+
+    const RvcImpAssembly& assembly_;
+    RvcDbRoadwayState& state_;
+    RvcCurrentRoadwayState& context_;
+    RvcRoadwayStateData& results_;
+    const ApplyRequest& request_;
+    const std::vector<AssemblyRun::Member>& members_;
+    RvcSubassemblyRunStatus& status_;
+    const Opened<RvcDbAlignment> alignment_;
+    std::optional<double> profileElevation_;
+
+    AxisOfRotationPass::Lifts lifts_;
+    CxDbObjectIdArray failed_; // nothing that hangs from these runs
+    std::vector<std::string> skippedGroups_;
+    RvcSubassemblyRunStatus asked_; // of the rebuild
+    bool repeatAll_ = false;
+};
+
+} // namespace
+
+Crvx::ErrorStatus RvcImpAssembly::applyAtStation(const ApplyRequest& request, RvcSubassemblyRunStatus& status) const {
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
+    if (!state) return Crvx::eOk;
+    if (!run_) run_ = std::make_unique<AssemblyRun>();
+    const auto& members = run_->members(state->imp().data.getAssemblyData(), request.baselineName);
+    Application(*this, *state, request, members, status).run();
+    return Crvx::eOk;
+}
+
+void RvcImpAssembly::endRun() const { run_.reset(); }
+
+Crvx::ErrorStatus RvcDbAssembly::applyAtStation(const ApplyRequest& request, RvcSubassemblyRunStatus& status) const {
+    assertReadEnabled();
+    return imp().applyAtStation(request, status);
+}

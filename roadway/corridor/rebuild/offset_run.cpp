@@ -1,0 +1,62 @@
+// Applying the further baselines of an assembly, each along its own alignment.
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "roadway/corridor/model/offset_baseline.h"
+#include "roadway/corridor/rebuild/apply.h"
+#include "roadway/roadwaystate/roadway_state.h"
+
+namespace {
+
+struct Place {
+    CxDbObjectId alignmentId, profileId;
+    double station;
+    bool isOnOwnAlignment;
+};
+
+bool reaches(const StationRange& range, double station) {
+    constexpr double rounding = corridorTolerance / 2;
+    return (range.followsStart || station >= range.start() - rounding) &&
+           (range.followsEnd || station <= range.end() + rounding);
+}
+
+/// None: it does not reach there, or its alignment does not run beside the station.
+std::optional<Place> placeOf(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset, const ApplyRequest& request) {
+    if (!reaches(offset.range, request.station)) return {};
+    const auto main = open<RvcDbAlignment>(request.alignmentId, Access::read);
+    const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
+    if (!main || !own) return Place{request.alignmentId, request.profileId, request.station, false};
+    const std::optional<double> station = main->stationOn(*own, request.station);
+    if (!station) return {};
+    return Place{offset.offsetAlignmentId, offset.offsetProfileId, *station, true};
+}
+
+} // namespace
+
+std::optional<double> offsetStationBeside(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
+                                          const ApplyRequest& request) {
+    const std::optional<Place> place = placeOf(offset, request);
+    return place ? std::optional(place->station) : std::nullopt;
+}
+
+std::optional<double> applyOffsetAtStation(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
+                                           const RvcDbAssembly& assembly, const ApplyRequest& request,
+                                           RvcSubassemblyRunStatus& status) {
+    const RvcAssemblyBaseline* baseline = assembly.getOffsetBaselineByGuid(offset.key);
+    const std::optional<Place> place = baseline ? placeOf(offset, request) : std::nullopt;
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(assembly.database());
+    if (!place || !state) return {};
+
+    RvcCurrentRoadwayState& context = state->imp().context;
+    context.alignmentId = place->alignmentId;
+    context.isOnOffsetBaseline = place->isOnOwnAlignment;
+    context.profileId = place->profileId;
+    context.station = place->station;
+    assembly.applyAtStation({.station = place->station,
+                             .alignmentId = place->alignmentId,
+                             .profileId = place->profileId,
+                             .targets = request.targets,
+                             .baselineName = baseline->name,
+                             .suppressAxisOfRotation = true},
+                            status);
+    return place->station;
+}

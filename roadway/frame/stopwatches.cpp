@@ -1,5 +1,0 @@
-#include "roadway/frame/stopwatches.h"
-
-#include "platform/host/reset.h"
-
-RoadwayStopwatches& roadwayStopwatches() { return globalState<RoadwayStopwatches>(); }

@@ -1,0 +1,106 @@
+#include "roadway/module/app.h"
+
+#include "platform/base/services.h"
+#include "platform/framework/registry.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
+#include "platform/land/services.h"
+#include "roadway/module/class_table.h"
+#include "roadway/module/load_steps.h"
+#include "roadway/module/services.h"
+
+namespace {
+
+constexpr std::string_view appName = "RvcRoadway130", appShortName = "RvcRoadway";
+
+// Of these the host offers a choice for each display set.
+constexpr std::string_view displayRepresentations[] = {
+    "RvcDbViewSubassembly",
+    "RvcDbViewAssembly",
+    "RvcDbViewCorridor",
+    "RvcDbDispRepSectionCorridor",
+    "RvcDbDispRepAutoCorridorFeatureLine",
+    "RvcDbDispRepIntersection",
+    "RvcDbViewIntersectionLocationLabel",
+    "RvcDbDispRepCSVStationSlider",
+    "RvcDbViewSectionCorridorPointLabeling",
+};
+
+/// The services that the module works with, in the order in which it begins to depend on them.
+std::array<CxRxService*, 3> neededServices() {
+    return {service<RvcBaseServices>(), service<RvcLandServices>(), getRoadwayServices()};
+}
+
+} // namespace
+
+RvcRoadwayApp::RvcRoadwayApp() : RvcAppDbx(std::string(appName), std::string(appShortName)) {}
+RvcRoadwayApp::~RvcRoadwayApp() = default;
+
+void RvcRoadwayApp::prerequisiteModules(std::vector<std::string>& names) {
+    RvcAppDbx::prerequisiteModules(names);
+    names.insert(names.end(), {"RvcLand130", "RvcQTO130", "RvcSurvey130"});
+}
+
+std::span<const ClassRecord> RvcRoadwayApp::classes() const { return roadwayClasses(); }
+
+Crvx::ErrorStatus RvcRoadwayApp::onLoad() {
+    loadModule();
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcRoadwayApp::onUnload() {
+    unloadModule();
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcRoadwayApp::registerDisplayRepresentations() {
+    for (const std::string_view set : {"Plan", "Model"}) {
+        RegistryKey key(RegistryKey::Root::machine,
+                        "Applications\\" + name() + "\\DisplayRepresentations\\" + std::string(set));
+        for (const std::string_view representation : displayRepresentations)
+            if (cxrxFindCxRxClass(representation) && key.text(representation).empty())
+                key.setText(representation, representation);
+    }
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcRoadwayApp::startServices() {
+    if (const auto status = RvcAppDbx::startServices(); status != Crvx::eOk) return status;
+    services_ = std::make_unique<RvcRoadwayServices>(*this);
+    for (CxRxService* needed : neededServices()) {
+        if (!needed) return Crvx::eMissingRecord;
+        needed->addDependency();
+    }
+    return Crvx::eOk;
+}
+
+void RvcRoadwayApp::initDatabase(CxDbDatabase* database, CxDbObjectIdArray& touched) {
+    if (!database) database = CxDbDatabase::working();
+    if (database) prepareDrawing(*database, touched);
+}
+
+Crvx::ErrorStatus RvcRoadwayApp::stopServices() {
+    for (CxRxService* needed : neededServices())
+        if (needed) needed->removeDependency();
+    services_.reset();
+    return RvcAppDbx::stopServices();
+}
+
+std::string RvcRoadwayApp::localizedTitle() const { return resourceText(appName, 1038); }
+
+std::string roadwayAppName() { return std::string(appName); }
+std::string roadwayAppShortName() { return std::string(appShortName); }
+
+std::string getRoadwayErrorMessage(uint32_t code) {
+    constexpr uint32_t firstCode = 0x80040000, lastCode = 0x8004FFFF;
+    constexpr int32_t firstText = 10000;
+    if (code < firstCode || code > lastCode) return {};
+    return resourceText("RvcXRoadway130", firstText + static_cast<int32_t>(code - firstCode));
+}
+
+Crvx::ErrorStatus automationClassId(int32_t text, Guid& id) {
+    const std::optional<Guid> known = Guid::parse(resourceText(appName, text));
+    if (!known) return Crvx::eClassIdRefused;
+    id = *known;
+    return Crvx::eOk;
+}

@@ -1,0 +1,29 @@
+#include "roadway/module/event_reactor.h"
+
+#include "platform/json/dom.h"
+#include "platform/windows/files.h"
+#include "roadway/common/json_text.h"
+#include "roadway/packages/folder_variables.h"
+#include "roadway/subassembly/attribute_ids.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <unordered_map>
+
+void RvcRoadwayEventReactor::drawingSaving(CxDbDatabase& drawing, const std::string& path) {
+    const RvcWin32Utils::FolderVariables folders = makeFolderVariableList(path);
+    const auto placesOf = [&](const RvcFilename& file) -> std::string {
+        if (!RvcWin32Utils::fileExists(file)) return {};
+        const std::vector<std::string> places = RvcWin32Utils::express(file, folders);
+        return places.empty() ? std::string() : jsonToString(places, false);
+    };
+
+    std::unordered_map<std::string, std::string> known;
+    for (const CxDbObjectId id : RvcDbSubassembly::getAllSubassemblyIds(&drawing)) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::write);
+        if (!subassembly) continue;
+        const RvcFilename& file = subassembly->imp().code.assemblyPath;
+        const auto [places, isNew] = known.try_emplace(file.key());
+        if (isNew) places->second = placesOf(file);
+        if (!places->second.empty()) subassembly->imp().noteAttribute({attr::subassemblyCodePaths, places->second});
+    }
+}

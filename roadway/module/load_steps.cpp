@@ -1,0 +1,125 @@
+#include "roadway/module/load_steps.h"
+
+#include "platform/base/application.h"
+#include "platform/base/attribute_definitions.h"
+#include "platform/base/protocols.h"
+#include "platform/framework/registry.h"
+#include "platform/host/rx/linker.h"
+#include "platform/windows/environment.h"
+#include "roadway/corridor/features/automatic_feature_line.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/intersection.h"
+#include "roadway/module/app.h"
+#include "roadway/module/land_answers.h"
+#include "roadway/packages/file_info_cache.h"
+#include "roadway/sections/code_names.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <exception>
+#include <ranges>
+
+namespace {
+
+void joinDynamicLinker() { CxRxDynamicLinker::host().registerApplication(roadwayAppName()); }
+
+/// Stock subassemblies, code tables and assembly sets lie below the content folder, which the installation sets.
+void publishContentFolder() {
+    constexpr std::string_view contentFolder = "RvcContent_Dir";
+    const std::string folder = RegistryKey(RegistryKey::Root::machine).text(contentFolder);
+    if (!folder.empty()) RvcWin32Utils::setEnvironment(contentFolder, folder);
+}
+
+void defineAttributes() {
+    for (const std::string_view owner :
+         {"RvcRoadway130", "RvcCsiQuantityTakeoff", "RvcCsiCorridor", "RvcCsiIntersection", "RvcCsiSubAssembly"})
+        RvcAttributeInitializer::run(owner);
+}
+
+/// Panels ask it which properties of subassemblies and intersections they show.
+void installExtensions() {
+    announceApplication(roadwayAppName());
+    for (CxRxClass* shown : {desc<RvcDbSubassembly>(), desc<RvcDbIntersection>()})
+        shown->addX(desc<CxDbPropertyFilterCustomizationPE>(),
+                    std::make_unique<CxDbPropertyFilterCustomizationPERvc>());
+}
+
+void removeExtensions() {
+    for (CxRxClass* shown : {desc<RvcDbSubassembly>(), desc<RvcDbIntersection>()})
+        shown->delX(desc<CxDbPropertyFilterCustomizationPE>());
+    withdrawApplication(roadwayAppName());
+}
+
+/// The number under which the land library knows them.
+void registerAutomaticLines() { registerFeatureLineKind(desc<RvcDbAutoCorridorFeatureLine>(), 4); }
+
+struct Step {
+    std::string_view what;
+    void (*load)();
+    void (*unload)() = nullptr;
+};
+
+constexpr auto toCome = nullptr;
+
+// A subsystem that lands puts its functions in place of `toCome`.
+constexpr Step steps[] = {
+    {"join the dynamic linker", joinDynamicLinker},
+    {"publish the content folder", publishContentFolder},
+    {"read the code names of subassemblies", loadCodeNameTable},
+    {"answer the land library about corridors, section corridors and intersections", answerLandLibrary,
+     stopAnsweringLandLibrary},
+    {"define attributes", defineAttributes},
+    {"install protocol extensions and dynamic properties", installExtensions, removeExtensions},
+    {"register the labels of intersections and section corridors", toCome},
+    {"offer corridors to the project store", toCome},
+    {"offer points of corridors", toCome},
+    {"register automatic corridor feature lines", registerAutomaticLines},
+    {"follow dragging in the editor", toCome},
+    {"watch subassembly code files", [] { RvcSAFileInfoCache::Instance(); },
+     [] { RvcSAFileInfoCache::Instance().clearAllCache(true); }},
+};
+
+void restoreCorridorSurfaces(CxDbDatabase& drawing, CxDbObjectIdArray&) {
+    const UndoPause unrecorded(drawing);
+    for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing))
+        if (const auto corridor = open<RvcDbCorridor>(id, Access::write)) corridor->imp().restoreSurfaces();
+}
+
+void followAttachedDrawings(CxDbDatabase& drawing, CxDbObjectIdArray&) {
+    const UndoPause unrecorded(drawing);
+    for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing))
+        if (const auto corridor = open<RvcDbCorridor>(id, Access::write)) corridor->followAttachedTargets();
+}
+
+struct DrawingStep {
+    std::string_view what;
+    void (*run)(CxDbDatabase& drawing, CxDbObjectIdArray& touched);
+};
+
+constexpr DrawingStep drawingSteps[] = {
+    {"rebuild the corridor surfaces that are gone", restoreCorridorSurfaces},
+    {"let corridors follow attached drawings", followAttachedDrawings},
+    {"erase the grids that section editors left behind", toCome},
+    {"bring section corridors up to date", toCome},
+};
+
+} // namespace
+
+void loadModule() {
+    for (const Step& step : steps)
+        if (step.load) step.load();
+}
+
+void unloadModule() {
+    for (const Step& step : std::views::reverse(steps)) {
+        try {
+            if (step.unload) step.unload();
+        } catch (const std::exception&) {
+            // The module goes in any case; what the other steps have registered must still be withdrawn.
+        }
+    }
+}
+
+void prepareDrawing(CxDbDatabase& drawing, CxDbObjectIdArray& touched) {
+    for (const DrawingStep& step : drawingSteps)
+        if (step.run) step.run(drawing, touched);
+}

@@ -1,0 +1,49 @@
+#include "roadway/sections/code_switches.h"
+
+#include "platform/host/db/field_list.h"
+#include "roadway/sections/code_names.h"
+
+namespace {
+
+/// Null for a kind that does not exist.
+template <class Switches> auto* codesOff(Switches& switches, ElementKind kind) {
+    switch (kind) {
+    case ElementKind::point: return &switches.pointsOff;
+    case ElementKind::link: return &switches.linksOff;
+    case ElementKind::shape: return &switches.shapesOff;
+    }
+    return static_cast<decltype(&switches.pointsOff)>(nullptr);
+}
+
+} // namespace
+
+bool CodeSwitches::isOn(ElementKind kind, std::string_view code) const {
+    const Codes* codes = codesOff(*this, kind);
+    return codes && !codes->contains(code);
+}
+
+void CodeSwitches::set(ElementKind kind, std::string_view code, bool on) {
+    Codes* codes = codesOff(*this, kind);
+    if (!codes) return;
+    if (!on)
+        codes->emplace(code);
+    else if (const auto place = codes->find(code); place != codes->end())
+        codes->erase(place);
+}
+
+void CodeSwitches::fields(FieldList& file) {
+    for (Codes* codes : {&pointsOff, &linksOff, &shapesOff}) {
+        const uint32_t count = file.count(codes->size());
+        if (!file.reading()) {
+            for (const std::string& code : *codes)
+                fileCodeName(file, code);
+            continue;
+        }
+        codes->clear();
+        for (uint32_t i = 0; i < count && file; ++i) {
+            std::string code;
+            fileCodeName(file, code);
+            if (file) codes->insert(std::move(code));
+        }
+    }
+}

@@ -1,0 +1,20 @@
+// Which codes of a cross-section are shown.
+#pragma once
+
+#include "roadway/sections/elements.h"
+
+#include <set>
+#include <string>
+#include <string_view>
+
+/// All codes are on but those listed here. Without such a kind of elements the answer is false, and nothing changes.
+struct CodeSwitches {
+    using Codes = std::set<std::string, std::less<>>;
+    Codes pointsOff, linksOff, shapesOff;
+
+    bool isOn(ElementKind kind, std::string_view code) const;
+    void set(ElementKind kind, std::string_view code, bool on);
+
+    bool operator==(const CodeSwitches&) const = default;
+    void fields(FieldList& file);
+};

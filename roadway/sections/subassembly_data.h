@@ -1,0 +1,252 @@
+// The cross-section that one run of one subassembly delivers, and the values that it ran with.
+#pragma once
+
+#include "platform/base/copy_on_write.h"
+#include "platform/framework/object_reference.h"
+#include "platform/host/ge/extents.h"
+#include "roadway/sections/elements.h"
+#include "roadway/sections/roadway_params.h"
+#include "roadway/sections/run_status.h"
+
+#include <optional>
+#include <string>
+
+class StationEvaluation;
+
+/// Points, links through points, and shapes bounded by links. Elements are named by their position in one of three
+/// lists; the operations keep these positions right when elements go. Out of range they answer null, false or `noIndex`
+/// and change nothing.
+///
+/// A corridor holds one of these for every subassembly at every station: a copy copies the points and shares the rest,
+/// since links and shapes are the same at nearly all of them. Pointers to elements are good until elements of that kind
+/// are added or removed; write to a link or a shape before the next copy is made.
+class RvcSubassemblyData {
+public:
+    using Point = RvcSubassemblyPointData;
+    using Link = RvcSubassemblyLinkData;
+    using Shape = RvcSubassemblyShapeData;
+
+    // ---- Elements
+    const std::vector<Point>& points() const { return points_; }
+    const std::vector<Link>& links() const { return outline_->links; }
+    const std::vector<Shape>& shapes() const { return outline_->shapes; }
+    uint32_t pointCount() const { return points_.size(); }
+    uint32_t linkCount() const { return links().size(); }
+    uint32_t shapeCount() const { return shapes().size(); }
+    const Point* point(uint32_t index) const { return at(points_, index); }
+    const Link* link(uint32_t index) const { return at(links(), index); }
+    const Shape* shape(uint32_t index) const { return at(shapes(), index); }
+    Point* point(uint32_t index) { return at(points_, index); }
+    Link* link(uint32_t index) { return at(outline_.write().links, index); }
+    Shape* shape(uint32_t index) { return at(outline_.write().shapes, index); }
+    bool setPoint(uint32_t index, const Point& value) { return replace(points_, index, value); }
+    bool setLink(uint32_t index, const Link& value) { return replace(outline_.write().links, index, value); }
+    bool setShape(uint32_t index, const Shape& value) { return replace(outline_.write().shapes, index, value); }
+
+    // Each adds one element at the end and gives its position. An empty code adds none.
+    uint32_t addPoint(double x, double y, double z, std::string_view code);
+    uint32_t addPoint(double offset, double elevation, std::string_view code = {}) {
+        return addPoint(0, offset, elevation, code);
+    }
+    uint32_t addLink();
+    uint32_t addLink(uint32_t from, uint32_t to);
+    uint32_t addLink(std::string_view code, uint32_t flags);
+    uint32_t addLinkWithCodes(uint32_t from, uint32_t to, std::string_view code);
+    uint32_t addShape(std::string_view code = {});
+    uint32_t addShape(uint32_t link, std::string_view code = {});
+
+    /// The new number of points of the link, and of outer links of the shape.
+    uint32_t addPointToLink(uint32_t link, uint32_t point);
+    uint32_t addLinkToShape(uint32_t shape, uint32_t link);
+    /// Into the outer boundary, before a link that stands there. Gives the new link.
+    uint32_t insertLinkInShape(uint32_t shape, uint32_t existing, uint32_t link);
+    uint32_t linkPointIndex(uint32_t link, uint32_t position) const;
+
+    /// With `dropEmpty`, links that are left without points go too, and shapes that are left without outer links.
+    bool removePoint(uint32_t index, bool dropEmpty);
+    bool removeLink(uint32_t index, bool dropEmpty);
+    bool removeShape(uint32_t index);
+    /// Clearing the points also resets attach point, normal and elevation offset.
+    void clearPoints();
+    void clearLinks() { outline_.write().links.clear(); }
+    void clearShapes() { outline_.write().shapes.clear(); }
+    void clear();
+
+    // ---- Codes
+    bool addPointCode(uint32_t index, std::string_view code) { return addCode(point(index), code); }
+    bool addLinkCode(uint32_t index, std::string_view code) { return addCode(link(index), code); }
+    bool addShapeCode(uint32_t index, std::string_view code) { return addCode(shape(index), code); }
+    bool hasPointWithCode(std::string_view code) const { return !getPointsWithCode(code).empty(); }
+    bool hasLinkWithCode(std::string_view code) const { return !getLinksWithCode(code).empty(); }
+    bool hasShapeWithCode(std::string_view code) const { return !getShapesWithCode(code).empty(); }
+    std::vector<uint32_t> getPointsWithCode(std::string_view code) const;
+    std::vector<uint32_t> getLinksWithCode(std::string_view code) const;
+    std::vector<uint32_t> getShapesWithCode(std::string_view code) const;
+    /// Elements with any code at all, and without one.
+    std::vector<uint32_t> getPointsWithCodes() const;
+    std::vector<uint32_t> getLinksWithCodes() const;
+    std::vector<uint32_t> getShapesWithCodes() const;
+    std::vector<uint32_t> getPointsWithoutCodes() const;
+    std::vector<uint32_t> getLinksWithoutCodes() const;
+    std::vector<uint32_t> getShapesWithoutCodes() const;
+    /// Shapes whose outer boundary has the link.
+    std::vector<uint32_t> getShapesWithLink(uint32_t link) const;
+    /// Each code once, in the order of its first use.
+    std::vector<std::string> getAllPointCodes() const;
+    std::vector<std::string> getAllLinkCodes() const;
+    std::vector<std::string> getAllShapeCodes() const;
+
+    // ---- Place
+    /// Null: the subassembly was never in a drawing.
+    CxDbObjectId subassemblyId() const { return subassembly_.id(); }
+    void setSubassemblyId(CxDbObjectId id) { subassembly_ = RvcObjectReference(id); }
+    CxGeVector3d normal() const { return normal_; }
+    void setNormal(const CxGeVector3d& normal) { normal_ = normal; }
+    /// Added to the elevation of each point at every transform.
+    double elevationOffset() const { return elevationOffset_; }
+    void setElevationOffset(double offset) { elevationOffset_ = offset; }
+    /// Which annotation a layout shows.
+    uint32_t layoutKind() const { return layoutKind_; }
+    void setLayoutKind(uint32_t kind) { layoutKind_ = kind; }
+    std::optional<double> firstPointX() const;
+    void setAllPointsX(double x);
+
+    /// Where following subassemblies hang unless they say otherwise. The index has a meaning only while it is set.
+    struct AttachPoint {
+        bool isSet;
+        uint32_t index;
+        bool operator==(const AttachPoint&) const = default;
+    };
+    AttachPoint getAttachPoint() const { return {isAttachPointSet(), attachPointIndex_}; }
+    bool setAttachPoint(bool isSet, uint32_t index);
+    bool isAttachPointSet() const { return flags_ & attachPointSet; }
+    void setAttachPointSet(bool on) { setFlag(attachPointSet, on); }
+    /// The point at which a subassembly hangs whose entry names this point: the attach point where that is set, else
+    /// the given one; -2 the first and another negative number the last point. Null when there is no such point.
+    const Point* attachmentPoint(int32_t pointIndex) const;
+
+    // ---- Flags and marks
+    uint32_t flags() const { return flags_; }
+    bool flagBit1() const { return flags_ & 2; }
+    bool flagBit2() const { return flags_ & 4; }
+    bool flagBit3() const { return flags_ & 8; }
+    void setFlagBit1(bool on) { setFlag(2, on); }
+    void setFlagBit2(bool on) { setFlag(4, on); }
+    void setFlagBit3(bool on) { setFlag(8, on); }
+    /// Changed by hand as a whole. `hasMarks` also finds marked points and links.
+    void setMarked(bool on) { setFlag(marked, on); }
+    bool hasMarks() const;
+    void clearMarks();
+
+    // ---- Geometry, see subassembly_geometry.cpp
+    /// The points of links that follow each other, each shared point once unless repeats are kept. A link that is
+    /// stored the other way round is walked backwards. Nothing for an empty list; missing links and points are passed
+    /// over.
+    CxGePoint3dArray linkChainToPoints(std::span<const uint32_t> links, bool keepRepeats = false) const;
+    /// For each link of the chain whether it is walked from its last point to its first.
+    std::vector<bool> linkChainDirections(std::span<const uint32_t> links) const;
+    CxGePoint3dArray linkPointLocations(uint32_t link) const;
+    CxGePoint3dArray getOuterOutline(uint32_t shape) const;
+    CxGePoint3dArray getInnerLoopOutline(uint32_t shape, uint32_t loop) const;
+    std::vector<CxGePoint3dArray> getInnerLoopOutlines(uint32_t shape) const;
+    /// No link of the list touches the outer boundary of the shape.
+    bool isInnerLoopClear(uint32_t shape, std::span<const uint32_t> links) const;
+    /// Without the holes that stay clear of the boundary. 0 out of range.
+    double shapeArea(uint32_t shape) const;
+    double innerLoopsArea(uint32_t shape) const;
+    /// Of all points, as the transform sees them.
+    CxDbExtents getExtents(const CxGeMatrix3d& transform = {}) const;
+
+    /// Tilts each upright segment a little, so that its offset decreases from its first point to its second.
+    void avoidVerticalSegments();
+    /// The first hit of a sloped ray with links that carry the code, or with all for an empty one. The ray runs in the
+    /// plane of offset and elevation, to the right with rising offsets; its start does not count.
+    std::optional<CxGePoint3d> intersectRayWithLinks(const CxGePoint3d& start, bool toTheRight, double slope,
+                                                     std::string_view code) const;
+    /// Halves the first segment of a link; gives the new point between the halves.
+    uint32_t splitLink(uint32_t link, std::string_view code);
+
+    void transformBy(const CxGeMatrix3d& matrix, bool keepNormal);
+    /// Into the drawing: x of the transformed points is the station, y the offset. The normal becomes the direction of
+    /// the alignment. With elevationOnly x, y and normal stay, and the elevations become those of the drawing.
+    /// False, and nothing moves: the alignment does not reach there.
+    bool transformByStationFrame(const CxGeMatrix3d& matrix, const StationEvaluation& frame, bool elevationOnly);
+
+    // ---- Last run
+    const RvcSubassemblyRunStatus& getRunStatus() const { return *runStatus_; }
+    /// Code 0 takes the other values back to their defaults.
+    void setRunStatus(const RvcSubassemblyRunStatus& status);
+
+    /// Takes the place of what was there by the result of a new run. Of the own parameters only those are taken that
+    /// are asked for, inputs, outputs or both; the others stay. So does the old status, unless the new one is asked
+    /// for.
+    struct TakeOver {
+        bool inputs = false, outputs = false, status = false;
+    };
+    void resetRunData(const RvcSubassemblyData& run, TakeOver take);
+
+    // ---- Parameters: the subassembly's own, and those that overrule them in a run
+    enum class ParamSource { own = 1, run = 2, merged = 3 };
+    const RvcVantrelRoadwayParams& params() const { return params_; }
+    bool hasRunParams() const { return runParams_ && !runParams_->isEmpty(0); }
+    /// The entry of that name and kind, made when it is missing; null for an unknown kind.
+    RvcVantrelParamValue* setRunParam(std::string_view name, ParamKind kind, bool forRun);
+    struct FoundParam {
+        const RvcVantrelParamValue* value = nullptr;
+        bool isRunParam = false;
+        explicit operator bool() const { return value; }
+    };
+    FoundParam findParam(std::string_view name, ParamKind kind, bool ignoreRunParams = false) const;
+    RvcVantrelParamValue* changeParam(std::string_view name, ParamKind kind);
+    bool removeParam(std::string_view name, ParamKind kind, bool forRun);
+    void clearParams(bool forRun);
+    /// Clears what the first selector admits, then takes over what the second one admits.
+    void setParams(const RvcVantrelRoadwayParams& params, uint32_t clearSelector, uint32_t mergeSelector, bool forRun);
+    /// False, and the target stays as it was, when there are no run parameters to copy.
+    bool copyParams(RvcVantrelRoadwayParams& target, ParamSource source) const;
+    void getParams(RvcVantrelScriptParamMap& target, ParamKind kind, ParamSource source) const;
+
+    /// Shares links, shapes and parameters that equal those of one of the last few records, and holds no more memory
+    /// than it needs.
+    void shareRepeated();
+    void fields(FieldList& file);
+
+private:
+    enum Flag : uint32_t { attachPointSet = 1, marked = 0x10 };
+    static constexpr uint32_t initialFlags = 8;
+
+    template <class Element> static Element* at(std::vector<Element>& elements, uint32_t index) {
+        return index < elements.size() ? &elements[index] : nullptr;
+    }
+    template <class Element> static const Element* at(const std::vector<Element>& elements, uint32_t index) {
+        return index < elements.size() ? &elements[index] : nullptr;
+    }
+    template <class Element> static bool replace(std::vector<Element>& elements, uint32_t index, const Element& value) {
+        if (index >= elements.size()) return false;
+        elements[index] = value;
+        return true;
+    }
+    static bool addCode(RvcSubassemblyElementData* element, std::string_view code) {
+        return element && element->addCode(code);
+    }
+    void setFlag(uint32_t flag, bool on) { flags_ = on ? flags_ | flag : flags_ & ~flag; }
+    void fileParams(FieldList& file);
+    void fileRunStatus(FieldList& file);
+
+    struct Outline {
+        std::vector<Link> links;
+        std::vector<Shape> shapes;
+        bool operator==(const Outline&) const = default;
+    };
+    std::vector<Point> points_;
+    CopyOnWrite<Outline> outline_;
+    CxGeVector3d normal_{0, 0, 1};
+    double elevationOffset_ = 0;
+    RvcVantrelRoadwayParams params_;
+    std::optional<RvcVantrelRoadwayParams> runParams_;
+    CopyOnWrite<RvcSubassemblyRunStatus> runStatus_;
+    RvcObjectReference subassembly_;
+    uint32_t layoutKind_ = 0;
+    uint32_t attachPointIndex_ = 0;
+    uint32_t flags_ = initialFlags;
+};

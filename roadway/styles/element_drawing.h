@@ -1,0 +1,60 @@
+// The points, links and shapes of cross-sections, in the styles of their codes.
+#pragma once
+
+#include "platform/host/db/open.h"
+#include "roadway/styles/code_set_style_data.h"
+
+#include <unordered_map>
+
+class RvcDbMarkerStyle;
+class RvcDbRoadwayLinkStyle;
+class RvcDbRoadwayShapeStyle;
+class RvcSubassemblyData;
+class TesStreamCxGi;
+
+/// For those who show cross-sections: they say where these lie and what can be picked. Few lists of codes are
+/// different, and each is looked up once, so one of these should draw all cross-sections of an entity.
+class ElementDrawing {
+public:
+    ElementDrawing(const ElementDrawing&) = delete;
+    ElementDrawing& operator=(const ElementDrawing&) = delete;
+    virtual ~ElementDrawing();
+
+    /// One of the shapes needed a hatch that cannot be drawn.
+    bool lacksHatch() const { return lacksHatch_; }
+
+protected:
+    /// The code styles stay the caller's. view: whose components of styles count.
+    ElementDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, int view);
+
+    // Each element under a marker of its own, once for each style of its codes. One that no style shows has no marker.
+    void drawShapes(const RvcSubassemblyData& section);
+    void drawPoints(const RvcSubassemblyData& section);
+    void drawLinks(const RvcSubassemblyData& section);
+
+    /// "" stands for elements without codes.
+    virtual bool isCodeOn(ElementKind kind, std::string_view code) const = 0;
+    /// 0: the element cannot be picked.
+    virtual int64_t addMarker(ElementKind kind, uint32_t index) = 0;
+    virtual CxGePoint3d locationOf(const RvcSubassemblyPointData& point) const = 0;
+    /// At right angles to the plane of the cross-section.
+    virtual CxGeVector3d normal() const = 0;
+
+private:
+    template <class Style> struct Looks {
+        std::unordered_map<CodeList, std::vector<const Style*>> byCodes;
+        std::unordered_map<CxDbObjectId, Opened<Style>> styles;
+    };
+    template <class Style>
+    const std::vector<const Style*>& looksOf(const CodeList& codes, ElementKind kind, Looks<Style>& looks);
+    template <class Element, class Style, class Draw>
+    void drawAll(ElementKind kind, const std::vector<Element>& elements, Looks<Style>& looks, Draw draw);
+
+    TesStreamCxGi& out_;
+    const RvcRoadwayStyleSetData& codeStyles_;
+    const int view_;
+    Looks<RvcDbMarkerStyle> points_;
+    Looks<RvcDbRoadwayLinkStyle> links_;
+    Looks<RvcDbRoadwayShapeStyle> shapes_;
+    bool lacksHatch_ = false;
+};

@@ -1,0 +1,59 @@
+// The styles of links, of shapes, of subassemblies and of what corridors draw themselves.
+#pragma once
+
+#include "roadway/sections/elements.h"
+#include "roadway/styles/roadway_style.h"
+
+#include <functional>
+
+class TesStreamCxGi;
+
+class RvcDbSubAssemblyStyle : public RvcRoadwayStyle {
+public:
+    RvcDbSubAssemblyStyle() : RvcRoadwayStyle(1437, 1018) {}
+    void createDisplayComponents() override;
+};
+
+/// A new one shows nothing: what corridors draw comes from the styles of codes until users switch on more.
+class RvcDbCorridorStyle : public RvcRoadwayStyle {
+public:
+    enum Component { regionOutline = 0, changedStations = 1, problemStations = 2, allStations = 3 };
+
+    RvcDbCorridorStyle() : RvcRoadwayStyle(1414, 1007) {}
+    void createDisplayComponents() override;
+    std::string displayComponentName(int component) const override;
+};
+
+class RvcDbRoadwayLinkStyle : public RvcRoadwayStyle {
+public:
+    RvcDbRoadwayLinkStyle() : RvcRoadwayStyle(1432, 60121) {}
+    void createDisplayComponents() override;
+    std::string displayComponentName(int component) const override;
+    void fields(FieldList& file) override;
+};
+
+class RvcDbRoadwayShapeStyle : public RvcRoadwayStyle {
+public:
+    enum Component { outline = 0, fill = 1 };
+
+    RvcDbRoadwayShapeStyle() : RvcRoadwayStyle(1433, 60122) {}
+    void createDisplayComponents() override;
+    void createHatchComponents() override;
+    std::string displayComponentName(int component) const override;
+    std::string hatchComponentName(int component) const override;
+    void fields(FieldList& file) override;
+
+private:
+    /// Views that older styles do not have look like the plan.
+    void addView(int view);
+};
+
+/// Where the point with this index lies; nothing: there is none.
+using PointLookup = std::function<std::optional<CxGePoint3d>(uint32_t)>;
+// Nothing is drawn with a style that hides such elements in the view.
+void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, const PointLookup& pointAt,
+                       const RvcDbRoadwayLinkStyle& style, int view);
+/// The first loop is the boundary, the others are holes. The shape lies level, or stands upright and is seen along the
+/// normal. Only the boundary has an outline, as far as its points go. For the status see `fillArea`.
+Crvx::ErrorStatus drawShapeWithStyle(TesStreamCxGi& out, std::span<const CxGePoint3dArray> loops,
+                                     const CxGeVector3d& normal, const RvcDbRoadwayShapeStyle& style, int view);

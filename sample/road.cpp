@@ -1,0 +1,42 @@
+#include "sample/road.h"
+
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/surface/surface_entity.h"
+
+namespace {
+
+SampleRoad addLine(CxDbDatabase& drawing, const AlignmentPath& path, const std::vector<ProfilePoint>& points) {
+    const CxDbObjectId alignment = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+    return {alignment, drawing.add(std::make_unique<RvcDbVAlignment>(alignment, points))->objectId(), {}};
+}
+
+CxDbObjectId addGround(CxDbDatabase& drawing) {
+    const CxDbObjectId id = RvcDbSurfaceTin::create(drawing, "Ground");
+    const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
+    RvcSurfaceTin& ground = surface->editSurface();
+    constexpr double north = 200, south = -500;
+    const CxGePoint3dArray ridge{{250, south, 112}, {250, north, 112}};
+    ground.addBreakline(ridge);
+    ground.addPointArray(CxGePoint3dArray{{-150, south, 90}, {-150, north, 90}, {750, south, 94}, {750, north, 94}});
+    return id;
+}
+
+} // namespace
+
+SampleRoad addSampleRoad(CxDbDatabase& drawing) {
+    constexpr double bend = -1.0 / 300;
+    SampleRoad road = addLine(drawing, {{0, 0}, 0, 0, {{150}, {60, 0, bend}, {150, bend, bend}, {60, bend, 0}, {180}}},
+                              {{0, 100}, {250, 110, 160}, {600, 103}});
+    open<RvcDbAlignment>(road.alignment, Access::write)->setName("Main road");
+    open<RvcDbVAlignment>(road.profile, Access::write)->setName("Design level");
+    road.ground = addGround(drawing);
+    return road;
+}
+
+SampleRoad addShortRoad(CxDbDatabase& drawing) {
+    constexpr double bend = -1.0 / 200;
+    return addLine(drawing, {{0, 0}, 0, 0, {{100}, {50, 0, bend}, {80, bend, bend}}},
+                   {{0, 10}, {120, 13.6, 60}, {230, 12.5}});
+}

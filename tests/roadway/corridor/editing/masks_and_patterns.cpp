@@ -1,0 +1,69 @@
+#include "roadway/corridor/model/surface_definitions.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+namespace {
+
+using Mask = RvcImpCorridor::MASK_DEFINITION;
+
+/// Two lines with the code "Edge", from station 0 to 100.
+struct MasksAndPatterns : CorridorTest {
+    const WorkingDatabase working{&drawing};
+
+    MasksAndPatterns() {
+        addBaseline({{0, 100}});
+        auto& lines = model.baselines[0].featureLines.emplace_back();
+        for (const double offset : {3, -3}) {
+            RvcCorridorFeatureLine line;
+            line.points = {{.station = 0, .location = {0, offset, 0}}, {.station = 100, .location = {100, offset, 0}}};
+            lines.linesByCode["Edge"].push_back(line);
+        }
+    }
+    int64_t draw(uint32_t line) {
+        return corridor->addMarker(1, false, {CorridorMarker::Line{FeatureLineAddress{.code = "Edge", .line = line}}});
+    }
+};
+
+TEST_F(MasksAndPatterns, MaskRunsBetweenTheTwoLinesOfACode) {
+    EXPECT_EQ(corridor->addSurfaceMaskFromFeatureLineCode("Top", "Edges", "Edge"), 1u);
+    EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "Edge(0),[Edge(1)]");
+    EXPECT_EQ(corridor->addSurfaceMaskFromFeatureLineCode("Top", "Edges", "Edge"), 1u) << "the name is taken";
+    EXPECT_EQ(corridor->addSurfaceMaskFromFeatureLineCode("Top", "Other", "Crown"), 0u);
+    addBaseline();
+    EXPECT_EQ(corridor->addSurfaceMaskFromFeatureLineCode("Top", "Other", "Edge"), 0u);
+}
+
+TEST_F(MasksAndPatterns, PickedLinesRunFromTheNearerEnd) {
+    corridor->addSurfaceMask("Top", {.name = "Edges"});
+    EXPECT_TRUE(corridor->addPickedFeatureLineToMask("Top", 0, draw(0), {10, 0}));
+    EXPECT_TRUE(corridor->addPickedFeatureLineToMask("Top", 0, draw(1), {90, 0}));
+    EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "Edge(0),[Edge(1)]");
+    EXPECT_FALSE(corridor->addPickedFeatureLineToMask("Top", 0, draw(2), {10, 0}));
+    corridor->replaceSurfaceMask("Top", 0, {.name = "Edges", .flags = Mask::isPolygon});
+    EXPECT_FALSE(corridor->addPickedFeatureLineToMask("Top", 0, draw(0), {10, 0}));
+    EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "<Polygon>");
+}
+
+TEST_F(MasksAndPatterns, TheirLinesAreEditedOneByOne) {
+    corridor->addSurfaceMaskFromFeatureLineCode("Top", "Edges", "Edge");
+    model.state = BuildState::upToDate;
+    EXPECT_TRUE(corridor->setSurfaceMaskName("Top", 0, "Border"));
+    EXPECT_EQ(model.state, BuildState::upToDate) << "a name cuts nothing";
+    EXPECT_FALSE(corridor->swapSurfaceMaskReferences("Top", 0, 1, 1));
+    EXPECT_TRUE(corridor->swapSurfaceMaskReferences("Top", 0, 0, 1));
+    EXPECT_EQ(model.state, BuildState::outOfDate);
+    EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "[Edge(1)],Edge(0)");
+    EXPECT_FALSE(corridor->removeSurfaceMaskReference("Top", 0, {.code = "Edge", .line = 2}));
+    EXPECT_TRUE(corridor->removeSurfaceMaskReference("Top", 0, {.code = "Edge", .line = 1}));
+    EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "Edge(0)");
+    EXPECT_TRUE(corridor->setSurfaceMaskKind("Top", 0, Mask::isPolygon));
+    EXPECT_FALSE(corridor->addSurfaceMaskReference("Top", 0, {})) << "it follows no lines";
+}
+
+TEST_F(MasksAndPatterns, SlopePatternNeedsTwoLines) {
+    EXPECT_EQ(corridor->addSlopePattern(draw(0), 5, {}), 0u);
+    EXPECT_EQ(corridor->addSlopePattern(draw(0), draw(1), {}), 1u);
+    EXPECT_EQ(corridor->slopePatterns()[0].lower.address.line, 1u);
+    EXPECT_FALSE(corridor->removeSlopePattern(1));
+}
+
+} // namespace

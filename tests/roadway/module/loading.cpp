@@ -1,0 +1,55 @@
+#include "platform/base/attribute_definitions.h"
+#include "platform/framework/registry.h"
+#include "platform/framework/texts.h"
+#include "platform/host/rx/linker.h"
+#include "platform/windows/environment.h"
+#include "roadway/corridor/model/corridor_settings.h"
+#include "roadway/module/app.h"
+#include "roadway/module/services.h"
+#include "sample/host_program.h"
+#include "sample/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+using RvcWin32Utils::environment;
+using RvcWin32Utils::setEnvironment;
+
+/// An installation of its own, so that tests share no settings of the machine.
+struct Loading : testing::Test {
+    ScratchFolder installation;
+    Loading() { setEnvironment("INSTALL_DIR", installation.path().string()); }
+};
+
+TEST_F(Loading, LeavesNothingBehindAndCanBeRepeated) {
+    for (int time = 1; time <= 2; ++time) {
+        {
+            const LoadedModule module;
+            ASSERT_EQ(module.status(), Crvx::eOk);
+            ASSERT_TRUE(roadwayApp());
+            EXPECT_EQ(roadwayApp()->isA(), cxrxFindCxRxClass("RvcRoadwayApp"));
+            EXPECT_TRUE(getRoadwayServices());
+            EXPECT_EQ(attributeId("DefaultCorridorFreqAlongTangents"), attr::alongTangents);
+        }
+        EXPECT_FALSE(roadwayApp());
+        EXPECT_FALSE(getRoadwayServices());
+        EXPECT_FALSE(cxrxFindCxRxClass("RvcRoadwayApp"));
+        EXPECT_TRUE(CxRxDynamicLinker::host().applications().empty());
+    }
+}
+
+TEST_F(Loading, TakesTheContentFolderFromTheInstallation) {
+    const auto before = environment("RVCCONTENT_DIR");
+    { const LoadedModule withoutContent; }
+    EXPECT_EQ(environment("RVCCONTENT_DIR"), before);
+
+    RegistryKey(RegistryKey::Root::machine).setText("RvcContent_Dir", "C:\\Content");
+    const LoadedModule module;
+    EXPECT_EQ(environment("RVCCONTENT_DIR"), "C:\\Content");
+}
+
+TEST(ErrorMessage, IsTheTextOfTheResultCode) {
+    EXPECT_EQ(getRoadwayErrorMessage(0x80040011), resourceText("RvcXRoadway130", 10017));
+    EXPECT_FALSE(getRoadwayErrorMessage(0x80040011).empty());
+    for (const uint32_t foreign : {0x7FFFFFFFu, 0x80050000u, 0x80040000u + 0xFFFF})
+        EXPECT_EQ(getRoadwayErrorMessage(foreign), "");
+}
