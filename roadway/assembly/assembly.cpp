@@ -9,8 +9,8 @@
 #include "roadway/assembly/assembly_run.h"
 #include "roadway/assembly/assembly_style.h"
 #include "roadway/assembly/attribute_ids.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/attribute_ids.h"
-#include "roadway/module/app.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
 

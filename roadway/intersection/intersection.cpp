@@ -10,7 +10,6 @@
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "roadway/common/texts.h"
-#include "roadway/module/app.h"
 
 #include <algorithm>
 

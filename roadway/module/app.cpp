@@ -2,16 +2,14 @@
 
 #include "platform/base/services.h"
 #include "platform/framework/registry.h"
-#include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/land/services.h"
+#include "roadway/common/texts.h"
 #include "roadway/module/class_table.h"
 #include "roadway/module/load_steps.h"
 #include "roadway/module/services.h"
 
 namespace {
-
-constexpr std::string_view appName = "RvcRoadway130", appShortName = "RvcRoadway";
 
 // Of these the host offers a choice for each display set.
 constexpr std::string_view displayRepresentations[] = {
@@ -33,7 +31,7 @@ std::array<CxRxService*, 3> neededServices() {
 
 } // namespace
 
-RvcRoadwayApp::RvcRoadwayApp() : RvcAppDbx(std::string(appName), std::string(appShortName)) {}
+RvcRoadwayApp::RvcRoadwayApp() : RvcAppDbx(roadwayAppName(), roadwayAppShortName()) {}
 RvcRoadwayApp::~RvcRoadwayApp() = default;
 
 void RvcRoadwayApp::prerequisiteModules(std::vector<std::string>& names) {
@@ -86,21 +84,4 @@ Crvx::ErrorStatus RvcRoadwayApp::stopServices() {
     return RvcAppDbx::stopServices();
 }
 
-std::string RvcRoadwayApp::localizedTitle() const { return resourceText(appName, 1038); }
-
-std::string roadwayAppName() { return std::string(appName); }
-std::string roadwayAppShortName() { return std::string(appShortName); }
-
-std::string getRoadwayErrorMessage(uint32_t code) {
-    constexpr uint32_t firstCode = 0x80040000, lastCode = 0x8004FFFF;
-    constexpr int32_t firstText = 10000;
-    if (code < firstCode || code > lastCode) return {};
-    return resourceText("RvcXRoadway130", firstText + static_cast<int32_t>(code - firstCode));
-}
-
-Crvx::ErrorStatus automationClassId(int32_t text, Guid& id) {
-    const std::optional<Guid> known = Guid::parse(resourceText(appName, text));
-    if (!known) return Crvx::eClassIdRefused;
-    id = *known;
-    return Crvx::eOk;
-}
+std::string RvcRoadwayApp::localizedTitle() const { return roadwayText(1038); }

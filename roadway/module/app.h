@@ -35,13 +35,3 @@ private:
 
 /// Null while the module is not in the process.
 RvcRoadwayApp* roadwayApp();
-
-/// "RvcRoadway130": names the module's texts and its entries in registers.
-std::string roadwayAppName();
-std::string roadwayAppShortName();
-
-/// What a failed subassembly run says to the user: the text behind a result code from 0x80040000 to 0x8004FFFF.
-/// Empty for other codes, and when there is no such text.
-std::string getRoadwayErrorMessage(uint32_t code);
-/// Under which automation knows a class; one of the module's texts. eClassIdRefused when that is none.
-Crvx::ErrorStatus automationClassId(int32_t text, Guid& id);

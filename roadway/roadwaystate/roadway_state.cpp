@@ -4,7 +4,7 @@
 #include "platform/framework/drawing_data.h"
 #include "platform/host/db/audit.h"
 #include "platform/host/db/undo.h"
-#include "roadway/module/app.h"
+#include "roadway/common/texts.h"
 #include "roadway/roadwaystate/attribute_ids.h"
 
 namespace {

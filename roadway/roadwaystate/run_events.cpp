@@ -5,7 +5,6 @@
 #include "platform/framework/texts.h"
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
-#include "roadway/module/app.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
 

@@ -2,7 +2,6 @@
 
 #include "platform/base/attribute_ids.h"
 #include "roadway/common/texts.h"
-#include "roadway/module/app.h"
 
 bool RvcRoadwayStyle::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     if (attribute.id() != attr::styleType) return RvcDbStyle::getAttribute(attribute, context);

@@ -2,7 +2,7 @@
 #include "platform/base/name_templates.h"
 #include "platform/dotnet/loader.h"
 #include "platform/land/entity.h"
-#include "roadway/module/app.h"
+#include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"
 
 Crvx::ErrorStatus RvcDbSubassembly::subGetClassID(Guid& id) const { return automationClassId(1017, id); }

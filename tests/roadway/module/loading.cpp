@@ -3,6 +3,7 @@
 #include "platform/framework/texts.h"
 #include "platform/host/rx/linker.h"
 #include "platform/windows/environment.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/module/app.h"
 #include "roadway/module/services.h"

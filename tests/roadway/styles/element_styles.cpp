@@ -6,7 +6,7 @@
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
 #include "platform/windows/guid.h"
-#include "roadway/module/app.h"
+#include "roadway/common/texts.h"
 #include "roadway/styles/style_classes.h"
 #include "sample/host_program.h"
 #include "tests/support/reopened.h"
