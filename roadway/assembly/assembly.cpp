@@ -10,7 +10,7 @@
 #include "roadway/assembly/assembly_style.h"
 #include "roadway/assembly/attribute_ids.h"
 #include "roadway/common/texts.h"
-#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
 

@@ -10,7 +10,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/attribute_ids.h"
 #include "roadway/common/numbered_name.h"
-#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/styles/attribute_ids.h"
 
 // ---- Names
 

@@ -3,7 +3,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/attribute_ids.h"
 #include "roadway/common/command_group.h"
-#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
 
 namespace {

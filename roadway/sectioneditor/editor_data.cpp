@@ -3,9 +3,9 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/math/fuzzy.h"
 #include "platform/surface/surface_entity.h"
-#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/sectioneditor/attribute_ids.h"
+#include "roadway/styles/attribute_ids.h"
 
 #include <algorithm>
 #include <ranges>

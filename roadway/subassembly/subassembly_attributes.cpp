@@ -3,7 +3,7 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/style.h"
-#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/subassembly.h"

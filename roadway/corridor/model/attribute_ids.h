@@ -15,8 +15,6 @@ constexpr uint32_t corridorLineNameTemplate = 0x0404A408;
 // Styles
 constexpr uint32_t corridorStyle = 0x10047500;
 constexpr uint32_t corridorSurfaceStyle = 0x1004A011;
-constexpr uint32_t codeSetStyle = 0x1004A201;
-constexpr uint32_t codeSetStyleName = 0x0404A202; // another way to say the same
 constexpr uint32_t extractedLineCodeSetStyle = 0x1004A623;
 
 // Feature lines that follow a corridor: what they keep, and what they answer

@@ -5,6 +5,7 @@
 #include "platform/base/settings.h"
 #include "roadway/common/command_group.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
 
 #include <limits>

@@ -4,9 +4,9 @@
 #include "platform/base/settings.h"
 #include "platform/host/db/database.h"
 #include "platform/host/reset.h"
-#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region_frequency.h"
+#include "roadway/styles/attribute_ids.h"
 
 ReferenceCreationContext& corridorCreationContext() {
     struct Corridors {

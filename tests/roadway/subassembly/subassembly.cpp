@@ -4,7 +4,7 @@
 #include "platform/framework/display.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/common/draw_hooks.h"
-#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/styles/attribute_ids.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 #include "tests/support/reopened.h"
