@@ -6,7 +6,6 @@
 #include "platform/windows/guid.h"
 #include "platform/windows/packages.h"
 #include "platform/xml/document.h"
-#include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
 #include <cctype>
@@ -37,36 +36,6 @@ std::string ParsePktName(const RvcFilename& file) {
 
 RvcFilename GetXamlFileName(const RvcFilename& file) {
     return IsDllFile(file) ? file.withExtension(".xaml") : RvcFilename();
-}
-
-/// Asks the subassembly behind an id.
-template <class Question> static bool is(CxDbObjectId id, Question question) {
-    const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
-    return subassembly && question(subassembly->codeKind(), subassembly->imp().code.assemblyPath);
-}
-
-bool IsVTRStockSubassembly(CxDbObjectId id) {
-    return is(id, [](auto, const RvcFilename& file) { return IsVTRStockSubassemblyFilePattern(file); });
-}
-bool IsDotNetSubassembly(CxDbObjectId id) {
-    return is(id, [](SubassemblyCodeKind kind, auto&) { return kind == SubassemblyCodeKind::dotNet; });
-}
-bool IsHardCodedSubassembly(CxDbObjectId id) {
-    return is(id, [](SubassemblyCodeKind kind, auto&) { return kind == SubassemblyCodeKind::none; });
-}
-bool IsLinkToPKTSubassembly(CxDbObjectId id) {
-    return is(id, [](auto, const RvcFilename& file) { return IsPKTFile(file); });
-}
-bool IsZBRSubassembly(CxDbObjectId id) {
-    return is(id, [](SubassemblyCodeKind kind, const RvcFilename& file) {
-        return kind == SubassemblyCodeKind::dotNet && IsZBRSubassemblyFilePattern(file);
-    });
-}
-
-CxDbObjectIdArray CollectZBRSubassemblies(CxDbDatabase* drawing) {
-    CxDbObjectIdArray ids = RvcDbSubassembly::getAllSubassemblyIds(drawing);
-    std::erase_if(ids, std::not_fn(IsZBRSubassembly));
-    return ids;
 }
 
 std::string CalculateMD5Hash(const RvcFilename& file) {

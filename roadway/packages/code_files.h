@@ -37,18 +37,6 @@ std::string ParsePktName(const RvcFilename& file);
 /// The ".xaml" of the same title beside a ".dll"; empty for other files.
 RvcFilename GetXamlFileName(const RvcFilename& file);
 
-// ---- Of subassemblies; an id of anything else gives false
-bool IsVTRStockSubassembly(CxDbObjectId subassembly);
-bool IsDotNetSubassembly(CxDbObjectId subassembly);
-/// Without code.
-bool IsHardCodedSubassembly(CxDbObjectId subassembly);
-/// Its code file is a package, whatever runs it.
-bool IsLinkToPKTSubassembly(CxDbObjectId subassembly);
-/// A class in generated code.
-bool IsZBRSubassembly(CxDbObjectId subassembly);
-/// In the working drawing when none is given.
-CxDbObjectIdArray CollectZBRSubassemblies(CxDbDatabase* drawing = nullptr);
-
 // ---- By content
 /// Says whether the code is still the same: of a package the package, of a code pair its definition and its catalogue.
 /// Drawings keep this text; empty when there is no such file.

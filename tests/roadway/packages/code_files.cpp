@@ -2,6 +2,7 @@
 
 #include "platform/windows/files.h"
 #include "platform/xml/document.h"
+#include "roadway/subassembly/code_kinds.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 #include "tests/support/package.h"
 
