@@ -3,8 +3,8 @@
 #include "platform/framework/texts.h"
 #include "platform/host/db/open.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/assembly/parameter_tables.h"
 #include "roadway/subassembly/attribute_ids.h"
-#include "roadway/subassembly/run/parameter_tables.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "platform/base/viewport_editor.h"
+#include "roadway/assembly/parameter_tables.h"
 #include "roadway/common/station_range.h"
-#include "roadway/subassembly/run/parameter_tables.h"
 
 #include <optional>
 #include <set>

@@ -98,8 +98,9 @@ RvcParameterTable collectTargetParameters(const RvcDbCorridor& corridor, uint32_
     RvcParameterTable rows;
     const auto* record = corridor.imp().regionAt(baseline, region);
     if (!record) return rows;
-    collectAssemblyLogicalNames(rows, assembly.isNull() ? record->assemblyId : assembly,
-                                {&corridor, static_cast<int32_t>(baseline), static_cast<int32_t>(region)});
+    collectAssemblyLogicalNames(
+        rows, assembly.isNull() ? record->assemblyId : assembly,
+        {&record->subassemblyParams, static_cast<int32_t>(baseline), static_cast<int32_t>(region)});
     for (RvcParameterData& row : rows)
         row.layers = record->layersOf(row.subassemblyId, row.name);
     return rows;

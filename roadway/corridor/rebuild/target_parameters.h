@@ -2,7 +2,7 @@
 // of an assembly over to another one.
 #pragma once
 
-#include "roadway/subassembly/run/parameter_tables.h"
+#include "roadway/assembly/parameter_tables.h"
 
 #include <map>
 

@@ -3,8 +3,8 @@
 #include "platform/host/db/block_reference.h"
 #include "platform/host/db/clone.h"
 #include "platform/land/feature_line.h"
+#include "roadway/assembly/mapped_target.h"
 #include "roadway/common/target_points.h"
-#include "roadway/subassembly/run/mapped_target.h"
 #include "tests/roadway/corridor/rebuild/target_fixture.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "roadway/subassembly/run/parameter_tables.h"
+#include "roadway/assembly/parameter_tables.h"
 
 #include "platform/base/entity.h"
 #include "platform/base/event_log.h"
@@ -7,9 +7,8 @@
 #include "platform/host/rx/services.h"
 #include "platform/land/profile.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/assembly/mapped_target.h"
 #include "roadway/common/texts.h"
-#include "roadway/corridor/model/corridor.h"
-#include "roadway/subassembly/run/mapped_target.h"
 #include "roadway/subassembly/run/run_code.h"
 
 namespace {
@@ -70,9 +69,11 @@ void addParameters(RvcParameterTable& table, const RvcParameterData& pattern, co
 
 void addLogicalNames(RvcParameterTable& table, const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared,
                      const RegionPlace& place) {
-    const auto targets =
-        place.corridor ? place.corridor->getRegionSubassemblyParams(place.baseline, place.region, pattern.subassemblyId)
-                       : std::nullopt;
+    const RvcVantrelRoadwayParams* targets = nullptr;
+    if (place.targets) {
+        const auto found = place.targets->find(pattern.subassemblyId);
+        if (found != place.targets->end()) targets = &found->second;
+    }
     for (const auto& [name, value] : declared.map(ParamKind::integer).values()) {
         const auto type = static_cast<uint32_t>(value.get<int32_t>().value_or(0));
         const auto kind = LogicalName::paramKind(type);

@@ -3,12 +3,12 @@
 
 #include "platform/base/parameters.h"
 #include "platform/host/db/object_id.h"
+#include "roadway/sections/roadway_params.h"
 
 #include <cstdint>
+#include <map>
 #include <set>
 #include <vector>
-
-class RvcDbCorridor;
 
 /// A parameter with its value; or a logical name with what a region aims it at: `targetKind` is then one of
 /// `LogicalName` and the value has the objects, with the way in which one of several is chosen.
@@ -37,7 +37,7 @@ std::optional<ParamKind> paramKind(uint32_t kind);
 
 /// A region of a corridor, or none.
 struct RegionPlace {
-    const RvcDbCorridor* corridor = nullptr;
+    const std::map<CxDbObjectId, RvcVantrelRoadwayParams>* targets = nullptr; // of its subassemblies
     int32_t baseline = -1, region = -1;
 };
 

@@ -1,4 +1,4 @@
-#include "roadway/subassembly/run/mapped_target.h"
+#include "roadway/assembly/mapped_target.h"
 
 #include "platform/base/entity.h"
 #include "platform/base/services.h"
