@@ -2,6 +2,7 @@
 
 #include "platform/land/alignment.h"
 #include "platform/math/fuzzy.h"
+#include "roadway/common/pivot_side.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -27,16 +28,6 @@ bool suits(AssemblyType type, const AxisOfRotation& axis) {
     return true;
 }
 
-/// The inside of a curve is the side to which the road leans; where it is level, that of the curve beside it.
-bool isInsideLeft(const AxisOfRotation& axis) {
-    double leftRise = axis.leftSlope - axis.rightSlope;
-    if (leftRise == 0) {
-        for (const CriticalStation& entry : axis.around)
-            leftRise += entry.left.outsideLane - entry.right.outsideLane;
-    }
-    return leftRise < 0;
-}
-
 /// Code says so with a boolean or with a number.
 bool isUnsupported(CxDbObjectId subassembly, const RvcRoadwayStateData& results) {
     constexpr std::string_view name = RvcDbSubassembly::seAorUnsupportedName;
@@ -56,15 +47,6 @@ Span offsetsOf(const RvcSubassemblyData& section) {
 }
 
 } // namespace
-
-bool isPivotLeft(const AxisOfRotation& axis) {
-    switch (axis.mode) {
-    case AxisOfRotation::leftEdge: return true;
-    case AxisOfRotation::innerEdge: return isInsideLeft(axis);
-    case AxisOfRotation::outerEdge: return !isInsideLeft(axis);
-    default: return false;
-    }
-}
 
 AxisOfRotationPass::AxisOfRotationPass(const RvcDbAlignment& alignment, double station, AssemblyType type,
                                        size_t groupCount, bool suppress)

@@ -16,9 +16,6 @@
 class RvcDbAlignment;
 class RvcRoadwayStateData;
 
-/// Which end of the cross-section stays on the profile; only where the road turns about one.
-bool isPivotLeft(const AxisOfRotation& axis);
-
 class AxisOfRotationPass {
 public:
     AxisOfRotationPass(const RvcDbAlignment& alignment, double station, AssemblyType type, size_t groupCount,

@@ -3,7 +3,7 @@
 #include "platform/base/units.h"
 #include "platform/land/alignment.h"
 #include "platform/surface/surface_entity.h"
-#include "roadway/assembly/axis_of_rotation.h"
+#include "roadway/common/pivot_side.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/target_choice.h"
 
