@@ -7,11 +7,7 @@
 #include "platform/land/curve_points.h"
 #include "platform/land/entity.h"
 #include "platform/windows/files.h"
-#include "roadway/packages/file_info_cache.h"
-#include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/attribute_ids.h"
-#include "roadway/subassembly/run/run_code.h"
-#include "roadway/subassembly/run/run_setup.h"
 #include "roadway/subassembly/tool_catalogue.h"
 
 #include <numeric>
@@ -171,21 +167,7 @@ bool RvcDbSubassembly::isExtraOption() const {
 
 void RvcDbSubassembly::setExtraOption(bool on) { storeField(*this, imp().extraOption, on); }
 
-bool RvcDbSubassembly::isCodeFileChanged() const {
-    const std::string current = RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*this));
-    return !current.empty() && current != storedCodeFileHash();
-}
-
 std::string RvcDbSubassembly::storedCodeFileHash() const { return valueOf(*this, attr::subassemblyCodeHash, ""); }
-
-void RvcDbSubassembly::recordCodeFileHash() {
-    setValue(*this, attr::subassemblyCodeHash, RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*this)));
-}
-
-RvcDbSubassembly::CodeFileState RvcDbSubassembly::getCodeFileState() const {
-    if (!verifyCode(false, true)) return CodeFileState::missing;
-    return !storedCodeFileHash().empty() && isCodeFileChanged() ? CodeFileState::changed : CodeFileState::asStored;
-}
 
 std::optional<RvcDbSubassembly::CodeUpgrade> RvcDbSubassembly::getCodeUpgradeState() const {
     switch (codeKind()) {
@@ -195,28 +177,4 @@ std::optional<RvcDbSubassembly::CodeUpgrade> RvcDbSubassembly::getCodeUpgradeSta
     case SubassemblyCodeKind::macro: break;
     }
     return {};
-}
-
-RvcDbSubassembly::CodeUpgrade RvcDbSubassembly::upgradeStockCode() { return convertStockMacroToDotNet(*this); }
-
-void RvcDbSubassembly::upgradeSubassemblyParams() { initParamsFromCode(*this); }
-
-bool RvcDbSubassembly::verifyCode(bool report, bool resolve) const { return ::verifyCode(*this, report, resolve); }
-
-// ---- Running the code
-
-Crvx::ErrorStatus RvcDbSubassembly::runInLayout() {
-    assertWriteEnabled();
-    changed(Change::geometry);
-    return runLayoutScript(*this);
-}
-
-Crvx::ErrorStatus RvcDbSubassembly::runForRoadwayState(const std::string& baselineName,
-                                                       const ParamSets& paramSets) const {
-    const Crvx::ErrorStatus status = runScript(*this, baselineName, paramSets);
-    if (status == Crvx::eOk || !hasNoCode()) return status;
-    RvcDbRoadwayState* state = roadwayStateOf(*this);
-    if (!state) return status;
-    state->imp().data.setSubassemblyData(objectId(), imp().layoutData);
-    return Crvx::eOk;
 }
