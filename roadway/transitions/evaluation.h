@@ -1,16 +1,13 @@
 // Which values transitions give to the parameters of subassemblies.
 //
-// A rebuild asks at each station for the values of one region; an editor compares those of a whole baseline before and
-// after a change. Where several transitions drive the same parameter at a station, the last one in the list holds.
+// A rebuild asks at each station for the values of one region. Where several transitions drive the same parameter at a
+// station, the last one in the list holds.
 #pragma once
 
-#include "roadway/transitions/region_table.h"
 #include "roadway/transitions/transition.h"
 
 #include <functional>
 #include <set>
-
-class RvcDbCorridor;
 
 namespace RvcCorridorTransitionUtils {
 
@@ -40,17 +37,5 @@ inline RvcCorridorTransitionStationValues evaluateGroupsInRegion(const std::set<
     return evaluateGroups(
         stations, false, [&](double) { return region; }, groups);
 }
-
-/// Along a whole baseline: at the stations of its results and those that users have added, and at the ends of each
-/// transition. With the groups that the corridor has, or with others.
-RvcCorridorTransitionStationValues evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline);
-RvcCorridorTransitionStationValues evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32_t baseline,
-                                                               const RvcCorridorRegionTable& regions,
-                                                               const RvcCorridorTransitionGroupVector& groups);
-std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t baseline);
-
-/// Every subassembly of the stored result that was overruled is overruled by the values as well.
-bool isStationStateCurrent(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station,
-                           const RvcCorridorTransitionStationValues& values);
 
 } // namespace RvcCorridorTransitionUtils

@@ -5,8 +5,6 @@
 
 #include <map>
 
-class RvcDbCorridor;
-
 struct RvcCorridorRegionTableEntry {
     uint32_t index = 0; // the place of the region
     StationSpan span;   // inside the alignment
@@ -14,9 +12,6 @@ struct RvcCorridorRegionTableEntry {
     CxDbObjectIdArray subassemblyIds;
 };
 using RvcCorridorRegionTable = std::map<Guid, RvcCorridorRegionTableEntry>;
-
-/// Without regions that lie beside the alignment or have no assembly in the drawing.
-RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor, const Guid& baseline);
 
 /// Of two regions that share a station, the one with the greater GUID. Null: the station lies in none.
 const RvcCorridorRegionTable::value_type* regionAtStation(double station, const RvcCorridorRegionTable& regions);

@@ -3,6 +3,7 @@
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/baseline_transitions.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/transitions/evaluation.h"
 #include "roadway/transitions/region_binding.h"

@@ -1,6 +1,6 @@
 #include "roadway/transitions/region_binding.h"
 
-#include "roadway/transitions/evaluation.h"
+#include "roadway/corridor/model/baseline_transitions.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {
