@@ -6,6 +6,7 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
+#include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/intersection.h"
 
 CxDbObjectIdArray RvcDbIntersection::getIntersectionIds(CxDbDatabase* database) {
@@ -29,6 +30,11 @@ CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baselin
             return id;
     }
     return {};
+}
+
+bool RvcDbCorridor::isRegionFromIntersection(uint32_t baseline, uint32_t region) const {
+    const auto guid = getRegionGuid(baseline, region);
+    return guid && !findIntersectionOfRegion(objectId(), *getBaselineGuid(baseline), *guid).isNull();
 }
 
 bool IsIntersectionOfCorridor(CxDbObjectId id, CxDbObjectId corridor) {

@@ -9,7 +9,6 @@
 #include "platform/land/alignment.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
-#include "roadway/intersection/intersection.h"
 
 #include <algorithm>
 
@@ -222,11 +221,6 @@ std::set<double> RvcDbCorridor::getBaselineSectionStations(uint32_t baseline, st
 bool RvcDbCorridor::regionHasResults(uint32_t baseline, uint32_t region) const {
     const Region* record = readable(*this).regionAt(baseline, region);
     return record && !record->stationData().empty();
-}
-
-bool RvcDbCorridor::isRegionFromIntersection(uint32_t baseline, uint32_t region) const {
-    const auto guid = getRegionGuid(baseline, region);
-    return guid && !findIntersectionOfRegion(objectId(), *getBaselineGuid(baseline), *guid).isNull();
 }
 
 std::optional<RvcVantrelRoadwayParams> RvcDbCorridor::getRegionSubassemblyParams(uint32_t baseline, uint32_t region,

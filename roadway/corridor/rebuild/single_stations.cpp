@@ -7,7 +7,6 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/rebuild/station_run.h"
-#include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sections/run_status.h"
 
 #include <array>
@@ -56,32 +55,9 @@ std::optional<Corridor::AppliedAssembly> Corridor::getAppliedAssemblyAtStation(u
     return computed ? std::optional(AppliedAssembly{*index, std::move(*computed)}) : std::nullopt;
 }
 
-std::optional<RvcRoadwayStateData> Corridor::evaluateStateDataAtStation(uint32_t baseline, uint32_t region,
-                                                                        double station, CxDbObjectId assembly) const {
-    if (assembly.isNull()) {
-        const ASSEMBLY_INFO* record = regionAt(baseline, region);
-        const RvcRoadwayStateData* stored = record ? record->dataAtStation(station) : nullptr;
-        return stored ? std::optional(*stored) : std::nullopt;
-    }
-    if (!baselineAt(baseline)) return {};
-    ASSEMBLY_INFO other(StationReferenceKind::plainStations, assembly, {}, StationSpan());
-    if (const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(database()), Access::read))
-        for (const RvcParameterData& row : editor->parameters())
-            if (const auto kind = LogicalName::paramKind(row.targetKind); kind && row.value.type() == typeOf(*kind))
-                *other.subassemblyParams[row.subassemblyId].addParam(row.name, *kind) = row.value;
-    RvcSubassemblyRunStatus status;
-    return prepareRoadwayStateForRun(*this, baselines[baseline], other, station, status);
-}
-
 std::optional<Corridor::AppliedAssembly> RvcDbCorridor::getAppliedAssemblyAtStation(uint32_t baseline, double station,
                                                                                     bool compute) const {
     return readable(*this).getAppliedAssemblyAtStation(baseline, station, compute);
-}
-
-std::optional<RvcRoadwayStateData> RvcDbCorridor::evaluateStateDataAtStation(uint32_t baseline, uint32_t region,
-                                                                             double station,
-                                                                             CxDbObjectId assembly) const {
-    return readable(*this).evaluateStateDataAtStation(baseline, region, station, assembly);
 }
 
 // ---- In place of what is stored
