@@ -40,7 +40,7 @@ private:
     std::vector<double> milliseconds_;
 };
 
-void printRegion(const RvcImpCorridor::ASSEMBLY_INFO& region, double milliseconds) {
+void printRegion(const CorridorRegion& region, double milliseconds) {
     size_t points = 0, links = 0, shapes = 0;
     for (const auto& [station, result] : region.stationData())
         for (const auto& [subassembly, record] : result.records()) {
@@ -58,7 +58,7 @@ void printFeatureLines(const RvcImpCorridor& corridor) {
         size_t lines = 0, points = 0;
     };
     std::map<std::string, Sum> byCode;
-    for (const RvcImpCorridor::BASELINE& baseline : corridor.baselines)
+    for (const CorridorBaseline& baseline : corridor.baselines)
         for (const auto& set : baseline.featureLines)
             for (const auto& [code, lines] : set.linesByCode)
                 for (const RvcCorridorFeatureLine& line : lines) {
@@ -73,7 +73,7 @@ void printFeatureLines(const RvcImpCorridor& corridor) {
 /// In the drawing they have followed the corridor when that was closed.
 void printSurfaces(CxDbObjectId id) {
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
-    for (const RvcImpCorridor::SURFACE_DEFINITION& surface : corridor->surfaces()) {
+    for (const CorridorSurface& surface : corridor->surfaces()) {
         const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
         if (!shown) continue;
         const RvcSurfaceTin& tin = shown->surface();
@@ -98,7 +98,7 @@ int rebuild(std::span<const std::string> arguments) {
     const auto print = [&](const RvcDbCorridor& corridor, Crvx::ErrorStatus status) {
         std::printf("%s\n", corridor.name().c_str());
         size_t built = 0;
-        for (const RvcImpCorridor::BASELINE& baseline : corridor.imp().baselines)
+        for (const CorridorBaseline& baseline : corridor.imp().baselines)
             for (const auto& region : baseline.regions)
                 printRegion(region, times.of(built++));
         printFeatureLines(corridor.imp());

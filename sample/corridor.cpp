@@ -78,7 +78,7 @@ const AssemblyBuilder::Part villageParts[] = {
 const AssemblyBuilder::Part cyclePathParts[] = {{"Sidewalk", 0, {{"Width", 2.5}}}};
 
 /// Every subassembly of the region that asks for the ground gets it.
-void aimAtGround(RvcImpCorridor::ASSEMBLY_INFO& region, CxDbObjectId ground) {
+void aimAtGround(CorridorRegion& region, CxDbObjectId ground) {
     for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
         region.subassemblyParams[id].addParam("Ground", ParamKind::surface)->set(ground);
 }
@@ -138,8 +138,8 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing) {
     corridor->setRegionName(line, 0, "Open country");
     corridor->setRegionName(line, 1, "Village");
 
-    RvcImpCorridor::BASELINE& baseline = *corridor->imp().baselineAt(line);
-    for (RvcImpCorridor::ASSEMBLY_INFO& region : baseline.regions)
+    CorridorBaseline& baseline = *corridor->imp().baselineAt(line);
+    for (CorridorRegion& region : baseline.regions)
         aimAtGround(region, sample.road.ground);
     const auto alignment = open<RvcDbAlignment>(sample.road.alignment, Access::read);
     baseline.regions[1]

@@ -114,7 +114,7 @@ void oneRegion(benchmark::State& bench) {
 BENCHMARK(oneRegion)->ArgName("km")->Arg(1)->Arg(20)->Unit(benchmark::kMillisecond);
 
 /// The top of all lanes.
-const RvcImpCorridor::SURFACE_DEFINITION finishedRoad{.name = "Finished road", .linkCodes = {{"Top", true}}};
+const CorridorSurface finishedRoad{.name = "Finished road", .linkCodes = {{"Top", true}}};
 
 void surface(benchmark::State& bench) {
     Road road(static_cast<int>(bench.range(0)));

@@ -47,8 +47,7 @@ struct LongRoad {
     const CxDbObjectId alignment =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{sections}}}))->objectId();
     RvcImpCorridor corridor;
-    RvcImpCorridor::BASELINE& baseline =
-        corridor.baselines.emplace_back(StationReferenceKind::plainStations, alignment);
+    CorridorBaseline& baseline = corridor.baselines.emplace_back(StationReferenceKind::plainStations, alignment);
 
     LongRoad() {
         baseline.profileId =

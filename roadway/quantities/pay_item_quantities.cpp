@@ -10,12 +10,11 @@
 
 namespace {
 
-using Corridor = RvcImpCorridor;
-
 /// Measures one baseline after the other.
 class Takeoff {
 public:
-    Takeoff(const Corridor& corridor, const PayItemQuery& query, std::set<std::string> codes, PayItemMeasure measure)
+    Takeoff(const RvcImpCorridor& corridor, const PayItemQuery& query, std::set<std::string> codes,
+            PayItemMeasure measure)
         : corridor_(corridor),
           query_(query),
           codes_(std::move(codes)),
@@ -26,7 +25,7 @@ public:
         const bool byLength = found_.measure == PayItemMeasure::length;
         description_ = roadwayText(byLength ? 1440 : 1439);
         for (uint32_t i = 0; i < corridor_.baselineCount(); ++i) {
-            const Corridor::BASELINE& baseline = corridor_.baselines[i];
+            const CorridorBaseline& baseline = corridor_.baselines[i];
             if (!query_.alignment.isNull() && baseline.alignmentId != query_.alignment) continue;
             alignment_ = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
             if (byLength)
@@ -68,7 +67,7 @@ private:
 
     // ---- Areas
 
-    void measureRegion(const Corridor::BASELINE& baseline, uint32_t region) {
+    void measureRegion(const CorridorBaseline& baseline, uint32_t region) {
         const SectionWalk::Results atEnds = sectionsAtEnds(baseline, baseline.regions[region]);
         LinkCodeAreas areas(codes_);
         for (SectionWalk walk(baseline, region, span_, atEnds); walk.nextStation();) {
@@ -80,8 +79,7 @@ private:
     }
 
     /// Where the span begins or ends between two results.
-    SectionWalk::Results sectionsAtEnds(const Corridor::BASELINE& baseline,
-                                        const Corridor::ASSEMBLY_INFO& region) const {
+    SectionWalk::Results sectionsAtEnds(const CorridorBaseline& baseline, const CorridorRegion& region) const {
         SectionWalk::Results sections;
         const auto& stored = region.stationData();
         for (const double station : {span_.start, span_.end}) {
@@ -128,7 +126,7 @@ private:
         return found ? found.value->get<double>() : std::nullopt;
     }
 
-    const Corridor& corridor_;
+    const RvcImpCorridor& corridor_;
     const PayItemQuery& query_;
     const std::set<std::string> codes_;
     const StationSpan span_;

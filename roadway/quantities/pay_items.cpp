@@ -53,7 +53,7 @@ Items RvcDbCorridor::getAllPayItems() const {
 }
 
 static void addCodeFeatureLines(std::vector<CodeFeatureLine>& found, const RvcFeatureLineCodeMap& codes,
-                                const RvcImpCorridor::BASELINE_FEATURE_LINES& lines) {
+                                const BaselineFeatureLines& lines) {
     for (const auto& [code, ofCode] : lines.linesByCode) {
         const auto info = codes.find(code);
         if (info == codes.end() || !info->second.isShown || info->second.styleId.isNull()) continue;

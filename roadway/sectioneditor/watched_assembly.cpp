@@ -7,12 +7,12 @@ std::optional<RvcRoadwayStateData> RvcImpCorridor::evaluateStateDataAtStation(ui
                                                                               double station,
                                                                               CxDbObjectId assembly) const {
     if (assembly.isNull()) {
-        const ASSEMBLY_INFO* record = regionAt(baseline, region);
+        const CorridorRegion* record = regionAt(baseline, region);
         const RvcRoadwayStateData* stored = record ? record->dataAtStation(station) : nullptr;
         return stored ? std::optional(*stored) : std::nullopt;
     }
     if (!baselineAt(baseline)) return {};
-    ASSEMBLY_INFO other(StationReferenceKind::plainStations, assembly, {}, StationSpan());
+    CorridorRegion other(StationReferenceKind::plainStations, assembly, {}, StationSpan());
     if (const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(database()), Access::read))
         for (const RvcParameterData& row : editor->parameters())
             if (const auto kind = LogicalName::paramKind(row.targetKind); kind && row.value.type() == typeOf(*kind))

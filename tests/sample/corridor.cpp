@@ -79,7 +79,7 @@ double groundLevel(double x) { return x < 250 ? 112 - 22.0 / 400 * (250 - x) : 1
 constexpr double tenthOfAMillimetre = 1e-4;
 
 /// By code where the lines run.
-std::multimap<std::string, CxGePoint3dArray> placesOf(const RvcImpCorridor::BASELINE_FEATURE_LINES& set) {
+std::multimap<std::string, CxGePoint3dArray> placesOf(const BaselineFeatureLines& set) {
     std::multimap<std::string, CxGePoint3dArray> places;
     for (const auto& [code, lines] : set.linesByCode)
         for (const RvcCorridorFeatureLine& line : lines) {

@@ -52,7 +52,7 @@ void drawLinkAreas(Data& data) {
         data.lacksHatch |= status == Crvx::eHatchFailed;
     };
     const auto goOn = [&](const LinkCodeArea& area) { return draw(area), true; };
-    for (const RvcImpCorridor::BASELINE& baseline : data.corridor->imp().baselines)
+    for (const CorridorBaseline& baseline : data.corridor->imp().baselines)
         visitLinkAreas(baseline, codes, goOn);
 }
 

@@ -70,7 +70,7 @@ void drawRegions(const Data& data) {
             if (each.kind == Piece::Kind::overruledSection) only(std::views::keys(corridor.getOverriddenStations(i)));
             if (each.kind == Piece::Kind::markedSection) only(corridor.getMarkedStations(i));
         }
-        const RvcImpCorridor::BASELINE& baseline = corridor.imp().baselines[i];
+        const CorridorBaseline& baseline = corridor.imp().baselines[i];
         const std::vector<RegionRange> ranges = baseline.regionRanges();
         for (uint32_t r = 0; r < ranges.size(); ++r) {
             const auto draw = [&](std::string_view name, const StationSpan& span) {

@@ -10,8 +10,8 @@ namespace {
 
 /// On the alignment along which the upper line runs, maybe against the baseline. Stations are stored as those of the
 /// baseline.
-StationSpan spanOf(const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern, const RvcCorridorFeatureLine& upper,
-                   const RvcDbAlignment* baseline, const RvcDbAlignment& alignment) {
+StationSpan spanOf(const SlopePattern& pattern, const RvcCorridorFeatureLine& upper, const RvcDbAlignment* baseline,
+                   const RvcDbAlignment& alignment) {
     const auto there = [&](double station, double otherwise) {
         if (!baseline || baseline == &alignment || !baseline->frameAt(station)) return station;
         return baseline->stationOn(alignment, station).value_or(otherwise);
@@ -29,7 +29,7 @@ StationSpan spanOf(const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern, const
 
 void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
     const RvcImpCorridor& corridor = data.corridor->imp();
-    for (const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern : corridor.slopePatterns) {
+    for (const SlopePattern& pattern : corridor.slopePatterns) {
         const FeatureLineAddress& address = pattern.upper.address;
         const auto *upper = corridor.getFeatureLine(address), *lower = corridor.getFeatureLine(pattern.lower.address);
         const auto style = open<RvcDbSlopePatternStyle>(pattern.styleId, Access::read);

@@ -3,8 +3,6 @@
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/styles/code_set_style.h"
 
-using Baseline = RvcImpCorridor::BASELINE;
-
 // ---- The corridor
 
 void RvcDbCorridor::setRebuildAutomatic(bool automatic) {
@@ -99,7 +97,7 @@ bool RvcDbCorridor::deleteBaselines(const std::vector<Guid>& guids) {
 
 bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine) {
     assertReadEnabled();
-    const Baseline* record = imp().baselineAt(baseline);
+    const CorridorBaseline* record = imp().baselineAt(baseline);
     if (!record) return false;
     if (source == (record->sourceId.isNull() ? record->alignmentId : record->sourceId)) return true;
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
@@ -108,7 +106,7 @@ bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bo
 
 bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignment) {
     assertReadEnabled();
-    Baseline* record = imp().baselineAt(baseline);
+    CorridorBaseline* record = imp().baselineAt(baseline);
     if (!record || record->alignmentId == alignment) return record;
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
     if (!record->sourceId.isNull()) {
@@ -121,25 +119,26 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
 }
 
 bool RvcDbCorridor::setBaselineProfile(uint32_t baseline, CxDbObjectId profile) {
-    return store(*this, ChangeCode::baselineProfile, {baseline}, imp().baselineAt(baseline), &Baseline::profileId,
-                 profile);
+    return store(*this, ChangeCode::baselineProfile, {baseline}, imp().baselineAt(baseline),
+                 &CorridorBaseline::profileId, profile);
 }
 
 bool RvcDbCorridor::setBaselineGuid(uint32_t baseline, const Guid& guid) {
     const auto old = getBaselineGuid(baseline);
     if (!old) return false;
-    store(*this, ChangeCode::baselineGuid, {baseline}, imp().baselineAt(baseline), &Baseline::guid, guid, Effect::none);
+    store(*this, ChangeCode::baselineGuid, {baseline}, imp().baselineAt(baseline), &CorridorBaseline::guid, guid,
+          Effect::none);
     imp().renameInTransitionGroups(*old, guid);
     return true;
 }
 
 bool RvcDbCorridor::setBaselineName(uint32_t baseline, const std::string& name) {
-    return store(*this, ChangeCode::baselineName, {baseline}, imp().baselineAt(baseline), &Baseline::name, name,
+    return store(*this, ChangeCode::baselineName, {baseline}, imp().baselineAt(baseline), &CorridorBaseline::name, name,
                  Effect::none);
 }
 
 bool RvcDbCorridor::setBaselineEnabled(uint32_t baseline, bool enabled) {
-    return store(*this, ChangeCode::baselineEnabled, {baseline}, imp().baselineAt(baseline), &Baseline::enabled,
+    return store(*this, ChangeCode::baselineEnabled, {baseline}, imp().baselineAt(baseline), &CorridorBaseline::enabled,
                  enabled);
 }
 

@@ -69,8 +69,8 @@ Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* ad
 
 void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys& at) {
     const StationReferenceKind kind = stationReferenceKind;
-    BASELINE* baseline = baselineAt(at.baseline);
-    ASSEMBLY_INFO* region = regionAt(at.baseline, at.region);
+    CorridorBaseline* baseline = baselineAt(at.baseline);
+    CorridorRegion* region = regionAt(at.baseline, at.region);
     using enum ChangeCode;
     switch (code) {
     case rebuildAutomatic:
@@ -224,7 +224,7 @@ void RvcImpCorridor::fileSettings(FieldList& file) {
 
 void RvcImpCorridor::fileStationReferences(FieldList& file) {
     file.valueAs<uint32_t>(stationReferenceKind);
-    for (BASELINE& baseline : baselines)
+    for (CorridorBaseline& baseline : baselines)
         baseline.fileSettings(file, stationReferenceKind);
 }
 
@@ -232,12 +232,12 @@ void RvcImpCorridor::fileBuildStates(FieldList& file) {
     uint64_t linesThen = lineBuilds;
     file.valueAs<uint32_t>(state);
     file.value(linesThen);
-    for (BASELINE& baseline : baselines) {
+    for (CorridorBaseline& baseline : baselines) {
         uint64_t builds = baseline.builds;
         file.valueAs<uint32_t>(baseline.buildState);
         file.value(builds);
         file.value(baseline.featureLinesPending);
-        for (ASSEMBLY_INFO& region : baseline.regions)
+        for (CorridorRegion& region : baseline.regions)
             file.valueAs<uint32_t>(region.stations.regionState);
         if (builds != baseline.builds) baseline.buildState = state = BuildState::outOfDate;
         if (linesThen != lineBuilds) baseline.featureLinesPending = true;
@@ -245,7 +245,7 @@ void RvcImpCorridor::fileBuildStates(FieldList& file) {
     }
 }
 
-void RvcImpCorridor::BASELINE::fileSettings(FieldList& file, StationReferenceKind kind) {
+void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind) {
     for (CxDbObjectId* id : {&sourceId, &alignmentId, &profileId})
         file.hardPointer(*id);
     file.value(enabled);
@@ -253,19 +253,19 @@ void RvcImpCorridor::BASELINE::fileSettings(FieldList& file, StationReferenceKin
     file.value(guid);
     if (file.reading()) addedStations = RvcHAStationRefCollection(kind);
     addedStations.fields(file, false);
-    for (ASSEMBLY_INFO& region : regions)
+    for (CorridorRegion& region : regions)
         region.fields(file, kind, false, false);
 }
 
-void RvcImpCorridor::ASSEMBLY_INFO::fileStation(FieldList& file, double station) {
-    ROADWAY_STATE_DATA_AT_STATIONS::fileStation(file, station);
+void CorridorRegion::fileStation(FieldList& file, double station) {
+    StationMap::fileStation(file, station);
     fileNear(file, stationSet, station);
     // By their keys: a rebuild since then may have given the region others.
     const uint32_t count = file.count(offsetBaselines.size());
     for (uint32_t i = 0; i < count && file; ++i) {
         Guid key = file.reading() ? Guid() : offsetBaselines[i].key;
         file.value(key);
-        const auto offset = std::ranges::find(offsetBaselines, key, &OFFSET_BASELINE_INFO::key);
+        const auto offset = std::ranges::find(offsetBaselines, key, &OffsetBaseline::key);
         StationPairs gone;
         fileNear(file, offset == offsetBaselines.end() ? gone : offset->stationValues, station);
     }

@@ -28,13 +28,13 @@ bool RvcImpCorridor::setTransitionGroupsForBaseline(const Guid& baseline, RvcCor
 
 RvcCorridorTransitionGroupVector RvcImpCorridor::allTransitionGroups() const {
     RvcCorridorTransitionGroupVector all;
-    for (const BASELINE& baseline : baselines)
+    for (const CorridorBaseline& baseline : baselines)
         std::ranges::copy(transitionGroupsForBaseline(baseline.guid), std::back_inserter(all));
     return all;
 }
 
 void RvcImpCorridor::forgetTransitionValues(uint32_t baseline, const RvcCorridorTransitionGroupVector& groups) {
-    for (ASSEMBLY_INFO& region : baselines[baseline].regions)
+    for (CorridorRegion& region : baselines[baseline].regions)
         for (const double station : std::views::keys(region.stationData())) {
             const auto values = RvcCorridorTransitionUtils::valuesAtStation(station, region.stations.guid, groups);
             if (values.empty()) continue;
@@ -50,7 +50,7 @@ void RvcImpCorridor::forgetTransitionValues(uint32_t baseline, const RvcCorridor
 }
 
 std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uint32_t region) const {
-    const ASSEMBLY_INFO* record = regionAt(baseline, region);
+    const CorridorRegion* record = regionAt(baseline, region);
     if (!record) return {};
     const double tolerance = CxGeContext::gTol.equalPoint;
     const double start = record->stations.range.start(), end = record->stations.range.end();
@@ -131,7 +131,7 @@ void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
     if (file.reading()) loadTransitionGroups();
     if (file.kind() == FilerKind::file) return;
     bool translated = false;
-    for (const BASELINE& baseline : baselines) {
+    for (const CorridorBaseline& baseline : baselines) {
         const auto found = transitionGroups_.find(baseline.guid);
         if (found == transitionGroups_.end()) continue;
         for (RvcCorridorTransitionGroup& group : found->second)
@@ -179,7 +179,7 @@ void RvcDbCorridor::updateTransitionGroups(uint32_t index, uint32_t from, uint32
 uint32_t RvcDbCorridor::applyTransitionStationEntries(uint32_t baseline,
                                                       std::span<const RvcCorridorParameterReset> resets) {
     assertWriteEnabled(false);
-    const RvcImpCorridor::BASELINE* record = imp().baselineAt(baseline);
+    const CorridorBaseline* record = imp().baselineAt(baseline);
     uint32_t count = 0;
     for (const RvcCorridorParameterReset& reset : resets) {
         bool wasThere = false;

@@ -6,24 +6,21 @@
 
 #include <algorithm>
 
-using Mask = RvcImpCorridor::MASK_DEFINITION;
-using Pattern = RvcImpCorridor::SLOPEPATTERN_DEFINITION;
-
 namespace {
 
 using References = std::vector<RvcFeatureLineReference>;
 
-std::vector<Mask>* masksOf(RvcDbCorridor& corridor, std::string_view surface, uint32_t mask) {
+std::vector<SurfaceMask>* masksOf(RvcDbCorridor& corridor, std::string_view surface, uint32_t mask) {
     return corridor.surfaceMaskAt(surface, mask) ? &corridor.imp().surfaceMasks.find(surface)->second : nullptr;
 }
 
 /// False: there is no such mask, or `edit` finds nothing to edit.
 template <class Edit>
 bool editMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, ChangeCode change, Edit edit) {
-    std::vector<Mask>* masks = masksOf(corridor, surface, index);
+    std::vector<SurfaceMask>* masks = masksOf(corridor, surface, index);
     if (!masks) return false;
-    Mask& mask = (*masks)[index];
-    Mask edited = mask;
+    SurfaceMask& mask = (*masks)[index];
+    SurfaceMask edited = mask;
     if (!edit(edited)) return false;
     if (edited == mask) return true;
     corridor.recordChange(change);
@@ -33,9 +30,9 @@ bool editMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index,
 }
 
 template <class V>
-bool storeInMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, ChangeCode change, V Mask::*field,
-                 const V& value) {
-    return editMask(corridor, surface, index, change, [&](Mask& mask) {
+bool storeInMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, ChangeCode change,
+                 V SurfaceMask::*field, const V& value) {
+    return editMask(corridor, surface, index, change, [&](SurfaceMask& mask) {
         mask.*field = value;
         return true;
     });
@@ -45,7 +42,7 @@ bool storeInMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t ind
 template <class Edit>
 bool editLines(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, ChangeCode change, Edit edit) {
     return editMask(corridor, surface, index, change,
-                    [&](Mask& mask) { return mask.followsLines() && edit(mask.references); });
+                    [&](SurfaceMask& mask) { return mask.followsLines() && edit(mask.references); });
 }
 
 template <class Edit>
@@ -59,8 +56,8 @@ bool editLine(RvcDbCorridor& corridor, std::string_view surface, uint32_t index,
 
 template <class Edit> bool editPattern(RvcDbCorridor& corridor, uint32_t index, ChangeCode change, Edit edit) {
     if (index >= corridor.slopePatterns().size()) return false;
-    Pattern& pattern = corridor.imp().slopePatterns[index];
-    Pattern edited = pattern;
+    SlopePattern& pattern = corridor.imp().slopePatterns[index];
+    SlopePattern edited = pattern;
     edit(edited);
     if (edited == pattern) return true;
     corridor.recordChange(change);
@@ -79,23 +76,23 @@ std::optional<std::string> RvcDbCorridor::findAssemblyOffsetNameByGuid(const Gui
 
 // ---- Masks
 
-bool RvcDbCorridor::replaceSurfaceMask(std::string_view surface, uint32_t index, const Mask& mask) {
-    return editMask(*this, surface, index, ChangeCode::maskReplaced, [&](Mask& edited) {
+bool RvcDbCorridor::replaceSurfaceMask(std::string_view surface, uint32_t index, const SurfaceMask& mask) {
+    return editMask(*this, surface, index, ChangeCode::maskReplaced, [&](SurfaceMask& edited) {
         edited = mask;
         return true;
     });
 }
 bool RvcDbCorridor::setSurfaceMaskName(std::string_view surface, uint32_t index, const std::string& name) {
-    return storeInMask(*this, surface, index, ChangeCode::maskName, &Mask::name, name);
+    return storeInMask(*this, surface, index, ChangeCode::maskName, &SurfaceMask::name, name);
 }
 bool RvcDbCorridor::setSurfaceMaskDescription(std::string_view surface, uint32_t index, const std::string& text) {
-    return storeInMask(*this, surface, index, ChangeCode::maskDescription, &Mask::description, text);
+    return storeInMask(*this, surface, index, ChangeCode::maskDescription, &SurfaceMask::description, text);
 }
 bool RvcDbCorridor::setSurfaceMaskRenderMaterialId(std::string_view surface, uint32_t index, CxDbObjectId material) {
-    return storeInMask(*this, surface, index, ChangeCode::maskMaterial, &Mask::renderMaterialId, material);
+    return storeInMask(*this, surface, index, ChangeCode::maskMaterial, &SurfaceMask::renderMaterialId, material);
 }
 bool RvcDbCorridor::setSurfaceMaskKind(std::string_view surface, uint32_t index, uint32_t flags) {
-    return storeInMask(*this, surface, index, ChangeCode::maskFlags, &Mask::flags, flags);
+    return storeInMask(*this, surface, index, ChangeCode::maskFlags, &SurfaceMask::flags, flags);
 }
 
 bool RvcDbCorridor::addSurfaceMaskReference(std::string_view surface, uint32_t index,
@@ -148,7 +145,7 @@ bool RvcDbCorridor::setSurfaceMaskReferenceReversed(std::string_view surface, ui
 }
 
 bool RvcDbCorridor::removeSurfaceMask(std::string_view surface, uint32_t index) {
-    std::vector<Mask>* masks = masksOf(*this, surface, index);
+    std::vector<SurfaceMask>* masks = masksOf(*this, surface, index);
     if (!masks) return false;
     recordChange(ChangeCode::maskRemoved);
     masks->erase(masks->begin() + index);
@@ -165,7 +162,7 @@ uint32_t RvcDbCorridor::addSurfaceMaskFromFeatureLineCode(const std::string& sur
         return RvcFeatureLineReference{
             .address = {.code = code, .line = index}, .isReversed = index == 1, .fromStart = true, .toEnd = true};
     };
-    return addSurfaceMask(surface, {.name = name, .flags = Mask::outside, .references = {line(0), line(1)}});
+    return addSurfaceMask(surface, {.name = name, .flags = SurfaceMask::outside, .references = {line(0), line(1)}});
 }
 
 bool RvcDbCorridor::addPickedFeatureLineToMask(std::string_view surface, uint32_t index, int64_t marker,
@@ -181,9 +178,9 @@ bool RvcDbCorridor::addPickedFeatureLineToMask(std::string_view surface, uint32_
 }
 
 std::string RvcDbCorridor::surfaceMaskDescription(std::string_view surface, uint32_t index) const {
-    const Mask* mask = surfaceMaskAt(surface, index);
+    const SurfaceMask* mask = surfaceMaskAt(surface, index);
     if (!mask) return {};
-    if (!mask->followsLines()) return roadwayText(mask->flags & Mask::isPolygon ? 1303 : 1304);
+    if (!mask->followsLines()) return roadwayText(mask->flags & SurfaceMask::isPolygon ? 1303 : 1304);
     std::string text;
     for (const RvcFeatureLineReference& line : mask->references) {
         const std::string name = line.address.code + "(" + std::to_string(line.address.line) + ")";
@@ -194,7 +191,7 @@ std::string RvcDbCorridor::surfaceMaskDescription(std::string_view surface, uint
 
 // ---- Slope patterns
 
-const std::vector<Pattern>& RvcDbCorridor::slopePatterns() const { return readable(*this).slopePatterns; }
+const std::vector<SlopePattern>& RvcDbCorridor::slopePatterns() const { return readable(*this).slopePatterns; }
 
 uint32_t RvcDbCorridor::addSlopePattern(int64_t upper, int64_t lower, CxDbObjectId style) {
     const auto above = featureLineReferenceFromMarker(upper), below = featureLineReferenceFromMarker(lower);
@@ -205,24 +202,24 @@ uint32_t RvcDbCorridor::addSlopePattern(int64_t upper, int64_t lower, CxDbObject
     return static_cast<uint32_t>(slopePatterns().size());
 }
 
-bool RvcDbCorridor::replaceSlopePattern(uint32_t index, const Pattern& pattern) {
-    return editPattern(*this, index, ChangeCode::slopePatternReplaced, [&](Pattern& edited) { edited = pattern; });
+bool RvcDbCorridor::replaceSlopePattern(uint32_t index, const SlopePattern& pattern) {
+    return editPattern(*this, index, ChangeCode::slopePatternReplaced, [&](SlopePattern& edited) { edited = pattern; });
 }
 
 bool RvcDbCorridor::setSlopePatternStyleId(uint32_t index, CxDbObjectId style) {
     return editPattern(*this, index, ChangeCode::slopePatternReplaced,
-                       [&](Pattern& edited) { edited.styleId = style; });
+                       [&](SlopePattern& edited) { edited.styleId = style; });
 }
 
 bool RvcDbCorridor::setSlopePatternStart(uint32_t index, bool fromStart, double station) {
-    return editPattern(*this, index, ChangeCode::slopePatternStart, [&](Pattern& edited) {
+    return editPattern(*this, index, ChangeCode::slopePatternStart, [&](SlopePattern& edited) {
         edited.fromStart = fromStart;
         edited.span.start = station;
     });
 }
 
 bool RvcDbCorridor::setSlopePatternEnd(uint32_t index, bool toEnd, double station) {
-    return editPattern(*this, index, ChangeCode::slopePatternEnd, [&](Pattern& edited) {
+    return editPattern(*this, index, ChangeCode::slopePatternEnd, [&](SlopePattern& edited) {
         edited.toEnd = toEnd;
         edited.span.end = station;
     });

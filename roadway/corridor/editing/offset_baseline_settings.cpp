@@ -4,14 +4,12 @@
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/accessors.h"
 
-using Offset = RvcImpCorridor::OFFSET_BASELINE_INFO;
-
 namespace {
 
 template <class Change>
 bool change(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, std::string_view name,
             Change change) {
-    Offset* offset = corridor.imp().findOffsetBaselineInfo(baseline, region, name);
+    OffsetBaseline* offset = corridor.imp().findOffsetBaselineInfo(baseline, region, name);
     if (!offset) return false;
     corridor.recordChange(code, {baseline, region});
     change(*offset);
@@ -24,7 +22,7 @@ bool setEnd(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_
     const RvcImpCorridor& model = corridor.imp();
     const auto old = model.offsetBaselineSpan(baseline, region, name);
     if (!old || old->at(which) == station) return old.has_value();
-    return change(corridor, code, baseline, region, name, [&](Offset& offset) {
+    return change(corridor, code, baseline, region, name, [&](OffsetBaseline& offset) {
         const auto alignment = open<RvcDbAlignment>(model.baselines[baseline].alignmentId, Access::read);
         const double limit = model.regionAt(baseline, region)->stations.range.on(alignment.get()).at(which);
         const double tolerance = CxGeContext::gTol.equalPoint;
@@ -39,7 +37,7 @@ bool setEnd(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_
 bool RvcDbCorridor::setOffsetBaselineAlignment(uint32_t baseline, uint32_t region, std::string_view name,
                                                const OffsetLine& line) {
     if (getOffsetBaselineAlignmentId(baseline, region, name) == line.id) return true;
-    return change(*this, ChangeCode::offsetAlignment, baseline, region, name, [&](Offset& offset) {
+    return change(*this, ChangeCode::offsetAlignment, baseline, region, name, [&](OffsetBaseline& offset) {
         if (!offset.creationAlignmentId.isNull()) markFollowingAlignment(offset.offsetAlignmentId, false);
         if (!line.source.isNull()) markFollowingAlignment(line.id);
         offset.offsetAlignmentId = line.id;
@@ -50,7 +48,7 @@ bool RvcDbCorridor::setOffsetBaselineAlignment(uint32_t baseline, uint32_t regio
 bool RvcDbCorridor::setOffsetBaselineProfile(uint32_t baseline, uint32_t region, std::string_view name,
                                              const OffsetLine& line) {
     if (getOffsetBaselineProfileId(baseline, region, name) == line.id) return true;
-    return change(*this, ChangeCode::offsetProfile, baseline, region, name, [&](Offset& offset) {
+    return change(*this, ChangeCode::offsetProfile, baseline, region, name, [&](OffsetBaseline& offset) {
         offset.offsetProfileId = line.id;
         offset.secondProfileId = line.source;
     });
@@ -70,18 +68,19 @@ bool RvcDbCorridor::setOffsetBaselineStartFollows(uint32_t baseline, uint32_t re
                                                   bool follows) {
     return store(
         *this, ChangeCode::offsetFollowsStart, {baseline, region}, imp().findOffsetBaselineInfo(baseline, region, name),
-        [](Offset& offset) -> bool& { return offset.range.followsStart; }, follows);
+        [](OffsetBaseline& offset) -> bool& { return offset.range.followsStart; }, follows);
 }
 
 bool RvcDbCorridor::setOffsetBaselineEndFollows(uint32_t baseline, uint32_t region, std::string_view name,
                                                 bool follows) {
     return store(
         *this, ChangeCode::offsetFollowsEnd, {baseline, region}, imp().findOffsetBaselineInfo(baseline, region, name),
-        [](Offset& offset) -> bool& { return offset.range.followsEnd; }, follows);
+        [](OffsetBaseline& offset) -> bool& { return offset.range.followsEnd; }, follows);
 }
 
 bool RvcDbCorridor::setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,
                                                 const StationPairs& stations) {
     return store(*this, ChangeCode::offsetStationMap, {baseline, region},
-                 imp().findOffsetBaselineInfo(baseline, region, name), &Offset::stationValues, stations, Effect::none);
+                 imp().findOffsetBaselineInfo(baseline, region, name), &OffsetBaseline::stationValues, stations,
+                 Effect::none);
 }

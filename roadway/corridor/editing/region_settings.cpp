@@ -2,16 +2,13 @@
 
 #include "roadway/corridor/model/accessors.h"
 
-using Region = RvcImpCorridor::ASSEMBLY_INFO;
-using Stations = RvcImpCorridor::ASSEMBLY_STATIONS;
-
 namespace {
 
 /// Of where the region lies and how densely.
 template <class Member, class V>
 bool storeInStations(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, Member member,
                      const V& value, Effect effect = Effect::outdatesBaseline) {
-    const auto field = [member](Region& record) -> V& { return record.stations.*member; };
+    const auto field = [member](CorridorRegion& record) -> V& { return record.stations.*member; };
     return store(corridor, code, {baseline, region}, corridor.imp().regionAt(baseline, region), field, value, effect);
 }
 
@@ -26,7 +23,7 @@ bool RvcDbCorridor::deleteRegion(uint32_t baseline, uint32_t region) {
 
 bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObjectId assembly) {
     assertReadEnabled();
-    Region* region = imp().regionAt(baseline, index);
+    CorridorRegion* region = imp().regionAt(baseline, index);
     if (!region || region->assemblyId == assembly) return region;
     if (!open<RvcDbEntity>(assembly, Access::read)) return false;
     recordChange(ChangeCode::regionAssembly, {baseline, index});
@@ -37,25 +34,25 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
 }
 
 bool RvcDbCorridor::setRegionName(uint32_t baseline, uint32_t region, const std::string& name) {
-    return store(*this, ChangeCode::regionName, {baseline, region}, imp().regionAt(baseline, region), &Region::name,
-                 name, Effect::none);
+    return store(*this, ChangeCode::regionName, {baseline, region}, imp().regionAt(baseline, region),
+                 &CorridorRegion::name, name, Effect::none);
 }
 
 bool RvcDbCorridor::setRegionVisible(uint32_t baseline, uint32_t region, bool visible) {
-    return store(*this, ChangeCode::regionShown, {baseline, region}, imp().regionAt(baseline, region), &Region::shown,
-                 visible);
+    return store(*this, ChangeCode::regionShown, {baseline, region}, imp().regionAt(baseline, region),
+                 &CorridorRegion::shown, visible);
 }
 
 bool RvcDbCorridor::setRegionGuid(uint32_t baseline, uint32_t region, const Guid& guid) {
     const auto old = getRegionGuid(baseline, region);
     if (!old) return false;
-    storeInStations(*this, ChangeCode::regionGuid, baseline, region, &Stations::guid, guid, Effect::none);
+    storeInStations(*this, ChangeCode::regionGuid, baseline, region, &RegionStations::guid, guid, Effect::none);
     imp().renameInTransitionGroups(*old, guid);
     return true;
 }
 
 bool RvcDbCorridor::setRegionState(uint32_t baseline, uint32_t region, BuildState state) {
-    return storeInStations(*this, ChangeCode::regionState, baseline, region, &Stations::regionState, state,
+    return storeInStations(*this, ChangeCode::regionState, baseline, region, &RegionStations::regionState, state,
                            Effect::none);
 }
 
@@ -89,47 +86,48 @@ bool RvcDbCorridor::setRegionEndStation(uint32_t baseline, uint32_t region, doub
 // ---- Frequencies
 
 bool RvcDbCorridor::setRegionTangentFrequency(uint32_t baseline, uint32_t region, double distance) {
-    return storeInStations(*this, ChangeCode::regionTangentFrequency, baseline, region, &Stations::tangentFrequency,
-                           distance);
+    return storeInStations(*this, ChangeCode::regionTangentFrequency, baseline, region,
+                           &RegionStations::tangentFrequency, distance);
 }
 
 bool RvcDbCorridor::setRegionCurveFrequency(uint32_t baseline, uint32_t region, double distance) {
-    return storeInStations(*this, ChangeCode::regionCurveFrequency, baseline, region, &Stations::curveFrequency,
+    return storeInStations(*this, ChangeCode::regionCurveFrequency, baseline, region, &RegionStations::curveFrequency,
                            distance);
 }
 
 bool RvcDbCorridor::setRegionSpiralFrequency(uint32_t baseline, uint32_t region, double distance) {
-    return storeInStations(*this, ChangeCode::regionSpiralFrequency, baseline, region, &Stations::spiralFrequency,
+    return storeInStations(*this, ChangeCode::regionSpiralFrequency, baseline, region, &RegionStations::spiralFrequency,
                            distance);
 }
 
 bool RvcDbCorridor::setRegionProfileCurveFrequency(uint32_t baseline, uint32_t region, double distance) {
     return storeInStations(*this, ChangeCode::regionProfileCurveFrequency, baseline, region,
-                           &Stations::profileCurveFrequency, distance);
+                           &RegionStations::profileCurveFrequency, distance);
 }
 
 bool RvcDbCorridor::setRegionTargetCurveFrequency(uint32_t baseline, uint32_t region, double distance) {
     return storeInStations(*this, ChangeCode::regionTargetCurveFrequency, baseline, region,
-                           &Stations::targetCurveFrequency, distance);
+                           &RegionStations::targetCurveFrequency, distance);
 }
 
 bool RvcDbCorridor::setRegionCurveMidOrdinate(uint32_t baseline, uint32_t region, double distance) {
-    return storeInStations(*this, ChangeCode::regionCurveMidOrdinate, baseline, region, &Stations::curveMidOrdinate,
-                           distance);
+    return storeInStations(*this, ChangeCode::regionCurveMidOrdinate, baseline, region,
+                           &RegionStations::curveMidOrdinate, distance);
 }
 
 bool RvcDbCorridor::setRegionTargetCurveMidOrdinate(uint32_t baseline, uint32_t region, double distance) {
     return storeInStations(*this, ChangeCode::regionTargetCurveMidOrdinate, baseline, region,
-                           &Stations::targetCurveMidOrdinate, distance);
+                           &RegionStations::targetCurveMidOrdinate, distance);
 }
 
 bool RvcDbCorridor::setRegionFrequencyOptionA(uint32_t baseline, uint32_t region, uint32_t options) {
     // A region may have been made with options that are not complete: those stay as they are.
     if (const auto old = regionFrequency(baseline, region); old && old->frequencyOptions == options) return true;
-    return storeInStations(*this, ChangeCode::regionFrequencyOptionA, baseline, region, &Stations::frequencyOptions,
-                           Stations::completeOptions(options));
+    return storeInStations(*this, ChangeCode::regionFrequencyOptionA, baseline, region,
+                           &RegionStations::frequencyOptions, RegionStations::completeOptions(options));
 }
 
 bool RvcDbCorridor::setRegionFrequencyOptionB(uint32_t baseline, uint32_t region, uint32_t options) {
-    return storeInStations(*this, ChangeCode::regionFrequencyOptionB, baseline, region, &Stations::optionB, options);
+    return storeInStations(*this, ChangeCode::regionFrequencyOptionB, baseline, region, &RegionStations::optionB,
+                           options);
 }

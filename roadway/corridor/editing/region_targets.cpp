@@ -25,14 +25,14 @@ bool aimsAtNothing(const RvcVantrelParamValue& target) {
 } // namespace
 
 const Targets* RvcImpCorridor::regionTargets(const TargetPlace& place) const {
-    const ASSEMBLY_INFO* region = regionAt(place.baseline, place.region);
+    const CorridorRegion* region = regionAt(place.baseline, place.region);
     if (!region) return nullptr;
     const auto found = region->subassemblyParams.find(place.subassembly);
     return found == region->subassemblyParams.end() ? nullptr : &found->second.map(place.kind);
 }
 
 bool RvcImpCorridor::setRegionTargets(const TargetPlace& place, const Targets& targets) {
-    ASSEMBLY_INFO* region = regionAt(place.baseline, place.region);
+    CorridorRegion* region = regionAt(place.baseline, place.region);
     if (!region) return false;
     RvcVantrelRoadwayParams& params = region->subassemblyParams[place.subassembly];
     for (const auto& [name, target] : params.map(place.kind).values())
@@ -74,7 +74,7 @@ bool RvcDbCorridor::setRegionTarget(const TargetPlace& place, std::string_view n
 
 bool RvcDbCorridor::setRegionTargetLayers(const TargetPlace& place, const std::string& name,
                                           const std::set<CxDbObjectId>& layers) {
-    RvcImpCorridor::ASSEMBLY_INFO* region = imp().regionAt(place.baseline, place.region);
+    CorridorRegion* region = imp().regionAt(place.baseline, place.region);
     if (!region || region->layersOf(place.subassembly, name) == layers) return region;
     recordChange(codeOf(place.kind), {place.baseline, place.region});
     region->setLayersOf(place.subassembly, name, layers);

@@ -5,7 +5,6 @@
 #include <algorithm>
 
 using StationElement = RvcDbCorridor::StationElement;
-using Region = RvcImpCorridor::ASSEMBLY_INFO;
 using Result = RvcSubassemblyData;
 
 namespace {
@@ -16,7 +15,7 @@ std::optional<ChangeKeys> placeOf(const RvcDbCorridor& corridor, const StationEl
     return ChangeKeys{at.baseline, *region, at.station};
 }
 
-Region& regionOf(RvcDbCorridor& corridor, const ChangeKeys& place) {
+CorridorRegion& regionOf(RvcDbCorridor& corridor, const ChangeKeys& place) {
     return *corridor.imp().regionAt(place.baseline, place.region);
 }
 

@@ -6,7 +6,6 @@
 #include <algorithm>
 
 using Scope = RvcDbCorridor::ResultScope;
-using Region = RvcImpCorridor::ASSEMBLY_INFO;
 
 namespace {
 
@@ -31,7 +30,7 @@ std::vector<ChangeKeys> placesIn(const RvcDbCorridor& corridor, const Scope& sco
     return places;
 }
 
-const Region& regionOf(const RvcDbCorridor& corridor, const ChangeKeys& place) {
+const CorridorRegion& regionOf(const RvcDbCorridor& corridor, const ChangeKeys& place) {
     return *corridor.imp().regionAt(place.baseline, place.region);
 }
 
@@ -142,7 +141,7 @@ bool RvcDbCorridor::storeStateDataAtStation(uint32_t baseline, double station, c
 
 bool RvcDbCorridor::moveStateDataToRegion(uint32_t baseline, uint32_t from, uint32_t to, double station) {
     if (from == to || regionIndexAtStation(baseline, station) != to) return false;
-    Region* source = imp().regionAt(baseline, from);
+    CorridorRegion* source = imp().regionAt(baseline, from);
     const RvcRoadwayStateData* result = source ? source->dataAtStation(station) : nullptr;
     if (!result) return false;
     for (const uint32_t region : {to, from})
@@ -181,8 +180,8 @@ std::map<CxDbObjectId, std::vector<uint32_t>> RvcImpCorridor::collectUncoded(Ele
         return RvcRoadwayStateData::ElementsBySubassembly();
     };
     RvcRoadwayStateData::ElementsBySubassembly all;
-    for (const BASELINE& baseline : baselines)
-        for (const ASSEMBLY_INFO& region : baseline.regions)
+    for (const CorridorBaseline& baseline : baselines)
+        for (const CorridorRegion& region : baseline.regions)
             for (const auto& [station, result] : region.stationData())
                 all.merge(uncodedOf(result));
     return all;

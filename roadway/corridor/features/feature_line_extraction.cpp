@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <ranges>
 
-using Imp = RvcImpCorridor;
 using Line = RvcCorridorFeatureLine;
 using Points = std::span<const Line::Point>;
 
@@ -53,18 +52,18 @@ CxDbObjectId addPolyline(const RvcDbCorridor& corridor, Points points) {
 
 } // namespace
 
-CxDbObjectId Imp::alignmentOfLines(uint32_t baseline, const FeatureLineOwner& owner) const {
+CxDbObjectId RvcImpCorridor::alignmentOfLines(uint32_t baseline, const FeatureLineOwner& owner) const {
     if (!owner.isMain && !owner.alignmentId.isNull()) return owner.alignmentId;
-    const BASELINE* record = baselineAt(baseline);
+    const CorridorBaseline* record = baselineAt(baseline);
     return record ? record->alignmentId : CxDbObjectId();
 }
 
-std::optional<StationSpan> Imp::regionAlongLines(uint32_t baseline, uint32_t index,
-                                                 const FeatureLineOwner& owner) const {
-    const ASSEMBLY_INFO* region = regionAt(baseline, index);
+std::optional<StationSpan> RvcImpCorridor::regionAlongLines(uint32_t baseline, uint32_t index,
+                                                            const FeatureLineOwner& owner) const {
+    const CorridorRegion* region = regionAt(baseline, index);
     if (!region) return {};
     if (owner.isMain || owner.alignmentId.isNull()) return baselines[baseline].regionRanges()[index];
-    for (const OFFSET_BASELINE_INFO& offset : region->offsetBaselines) {
+    for (const OffsetBaseline& offset : region->offsetBaselines) {
         if (offset.offsetAlignmentId != owner.alignmentId || offset.stationValues.empty()) continue;
         const auto [first, last] = std::ranges::minmax(offset.stationValues | std::views::values);
         return StationSpan{first, last};
@@ -133,7 +132,7 @@ RvcBaselineFeatureLineRuns RvcDbCorridor::getBaselineFeatureLineRuns(uint32_t ba
 }
 
 CxGePoint3dArray RvcDbCorridor::getMaskPolygon(std::string_view surface, uint32_t index) const {
-    const Imp::MASK_DEFINITION* mask = surfaceMaskAt(surface, index);
+    const SurfaceMask* mask = surfaceMaskAt(surface, index);
     return mask ? imp().maskPolygon(*mask) : CxGePoint3dArray();
 }
 
@@ -199,7 +198,7 @@ std::optional<RvcFeatureLineReference> RvcDbCorridor::featureLineReferenceFromMa
 
 std::map<std::string, std::vector<Line>> RvcDbCorridor::copyBaselineFeatureLines(uint32_t baseline) const {
     std::map<std::string, std::vector<Line>> copies;
-    if (const Imp::BASELINE* record = readable(*this).baselineAt(baseline))
+    if (const CorridorBaseline* record = readable(*this).baselineAt(baseline))
         for (const auto& set : record->featureLines)
             for (const auto& [code, lines] : set.linesByCode)
                 if (!lines.empty()) copies[code].insert(copies[code].end(), lines.begin(), lines.end());
@@ -209,18 +208,18 @@ std::map<std::string, std::vector<Line>> RvcDbCorridor::copyBaselineFeatureLines
 std::set<std::pair<double, double>> RvcDbCorridor::collectOffsetBaselineStationPairs(uint32_t baseline,
                                                                                      CxDbObjectId alignment) const {
     std::set<std::pair<double, double>> pairs;
-    const Imp::BASELINE* record = readable(*this).baselineAt(baseline);
+    const CorridorBaseline* record = readable(*this).baselineAt(baseline);
     if (!record || alignment.isNull()) return pairs;
-    for (const Imp::ASSEMBLY_INFO& region : record->regions)
-        for (const Imp::OFFSET_BASELINE_INFO& offset : region.offsetBaselines)
+    for (const CorridorRegion& region : record->regions)
+        for (const OffsetBaseline& offset : region.offsetBaselines)
             if (offset.offsetAlignmentId == alignment)
                 pairs.insert(offset.stationValues.begin(), offset.stationValues.end());
     return pairs;
 }
 
-void Imp::copyFeatureLinesFrom(const BASELINE& other, uint32_t baseline,
-                               const std::function<CxDbObjectId(CxDbObjectId)>& idInCopy) {
+void RvcImpCorridor::copyFeatureLinesFrom(const CorridorBaseline& other, uint32_t baseline,
+                                          const std::function<CxDbObjectId(CxDbObjectId)>& idInCopy) {
     auto& lines = baselines[baseline].featureLines = other.featureLines;
-    for (BASELINE_FEATURE_LINES& each : lines)
+    for (BaselineFeatureLines& each : lines)
         if (!each.owner.alignmentId.isNull()) each.owner.alignmentId = idInCopy(each.owner.alignmentId);
 }

@@ -6,28 +6,25 @@
 #include <algorithm>
 #include <unordered_set>
 
-using Imp = RvcImpCorridor;
-
 // ---- Lines
 
-const Imp::BASELINE_FEATURE_LINES* Imp::getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const {
-    const BASELINE* record = baselineAt(baseline);
+const BaselineFeatureLines* RvcImpCorridor::getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const {
+    const CorridorBaseline* record = baselineAt(baseline);
     if (!record) return nullptr;
-    for (const BASELINE_FEATURE_LINES& lines : record->featureLines)
+    for (const BaselineFeatureLines& lines : record->featureLines)
         if (lines.owner.isSameAs(owner)) return &lines;
     return nullptr;
 }
 
-const RvcCorridorFeatureLine* Imp::getFeatureLine(const FeatureLineAddress& address) const {
-    const BASELINE_FEATURE_LINES* lines = getFeatureLines(address.baseline, address.owner);
+const RvcCorridorFeatureLine* RvcImpCorridor::getFeatureLine(const FeatureLineAddress& address) const {
+    const BaselineFeatureLines* lines = getFeatureLines(address.baseline, address.owner);
     if (!lines) return nullptr;
     const auto ofCode = lines->linesByCode.find(address.code);
     if (ofCode == lines->linesByCode.end() || address.line >= ofCode->second.size()) return nullptr;
     return &ofCode->second[address.line];
 }
 
-const Imp::BASELINE_FEATURE_LINES* RvcDbCorridor::getFeatureLines(uint32_t baseline,
-                                                                  const FeatureLineOwner& owner) const {
+const BaselineFeatureLines* RvcDbCorridor::getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const {
     return readable(*this).getFeatureLines(baseline, owner);
 }
 
@@ -37,7 +34,7 @@ const RvcCorridorFeatureLine* RvcDbCorridor::getFeatureLine(const FeatureLineAdd
 
 std::vector<FeatureLineOwner> RvcDbCorridor::getFeatureLineOwners(uint32_t baseline) const {
     std::vector<FeatureLineOwner> owners;
-    if (const Imp::BASELINE* record = readable(*this).baselineAt(baseline))
+    if (const CorridorBaseline* record = readable(*this).baselineAt(baseline))
         for (const auto& lines : record->featureLines)
             owners.push_back(lines.owner);
     return owners;
@@ -58,7 +55,7 @@ const auto& elementsOf(const RvcSubassemblyData& section, std::integral_constant
 }
 
 /// Corridors have few different lists.
-template <ElementKind kind> std::set<std::string> codesOf(const Imp::ASSEMBLY_INFO& region) {
+template <ElementKind kind> std::set<std::string> codesOf(const CorridorRegion& region) {
     std::unordered_set<CodeList> lists;
     for (const auto& [station, result] : region.stationData())
         for (const auto& [subassembly, section] : result.records())
@@ -72,13 +69,13 @@ template <ElementKind kind> std::set<std::string> codesOf(const Imp::ASSEMBLY_IN
 
 } // namespace
 
-std::set<std::string> Imp::getCodesUsed(ElementKind kind) const {
+std::set<std::string> RvcImpCorridor::getCodesUsed(ElementKind kind) const {
     const auto codesOfKind = kind == ElementKind::point  ? codesOf<ElementKind::point>
                              : kind == ElementKind::link ? codesOf<ElementKind::link>
                                                          : codesOf<ElementKind::shape>;
     std::set<std::string> codes;
-    for (const BASELINE& baseline : baselines)
-        for (const ASSEMBLY_INFO& region : baseline.regions) {
+    for (const CorridorBaseline& baseline : baselines)
+        for (const CorridorRegion& region : baseline.regions) {
             const auto [known, isNew] = region.findings().codes.try_emplace(kind);
             if (isNew) known->second = codesOfKind(region);
             codes.insert(known->second.begin(), known->second.end());
@@ -86,9 +83,9 @@ std::set<std::string> Imp::getCodesUsed(ElementKind kind) const {
     return codes;
 }
 
-std::vector<CxDbObjectId> Imp::regionSurfaceTargets(uint32_t baseline, uint32_t index) const {
+std::vector<CxDbObjectId> RvcImpCorridor::regionSurfaceTargets(uint32_t baseline, uint32_t index) const {
     std::vector<CxDbObjectId> targets;
-    const ASSEMBLY_INFO* region = regionAt(baseline, index);
+    const CorridorRegion* region = regionAt(baseline, index);
     if (!region) return targets;
     for (const CxDbObjectId subassembly : region->assemblyData.getSubassemblyIds())
         if (const auto* params = regionTargets({baseline, index, subassembly, ParamKind::surface}))

@@ -48,7 +48,7 @@ void RvcImpCorridor::formFeatureLines(bool all) {
                           .fromOutside = optionWord != 0,
                           .crossBaseline = setting(nullptr, corridorSettings, attr::linesCrossBaseline, false)};
     for (uint32_t i = 0; i < baselines.size(); ++i) {
-        BASELINE& baseline = baselines[i];
+        CorridorBaseline& baseline = baselines[i];
         if (!all && !baseline.featureLinesPending) continue;
         baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
         baseline.featureLinesPending = followedBaseline(i).has_value();
@@ -57,7 +57,7 @@ void RvcImpCorridor::formFeatureLines(bool all) {
 }
 
 void RvcImpCorridor::formFeatureLinesAnew(bool atOnce) {
-    for (BASELINE& baseline : baselines)
+    for (CorridorBaseline& baseline : baselines)
         baseline.featureLinesPending = true;
     if (atOnce) updateCodeSetStylesAndFeatureLines(false);
 }

@@ -7,12 +7,10 @@
 
 namespace {
 
-using Lines = RvcImpCorridor::BASELINE_FEATURE_LINES;
-
 class Build {
 public:
-    Build(const RvcImpCorridor::BASELINE& baseline, const std::vector<std::string>& codes, const LineRules& rules,
-          std::vector<Lines> old)
+    Build(const CorridorBaseline& baseline, const std::vector<std::string>& codes, const LineRules& rules,
+          std::vector<BaselineFeatureLines> old)
         : baseline_(baseline),
           codes_(codes),
           rules_(rules),
@@ -20,13 +18,13 @@ public:
           tracks_(walk_.lines().size(), std::vector(codes.size(), Track{LineFormer(walk_.resultCount(), memory_)})) {
         for (uint32_t i = 0; i < codes_.size(); ++i)
             codeNumbers_[codes_[i]] = i;
-        for (Lines& lines : old)
+        for (BaselineFeatureLines& lines : old)
             for (auto& [code, ofCode] : lines.linesByCode)
                 for (RvcCorridorFeatureLine& line : ofCode)
                     memory_.push_back(std::move(line.points));
     }
 
-    std::vector<Lines> run() {
+    std::vector<BaselineFeatureLines> run() {
         while (walk_.nextStation()) {
             uint32_t result = 0;
             noteRegionBefore(false);
@@ -114,10 +112,10 @@ private:
         }
     }
 
-    std::vector<Lines> takeLines() {
-        std::vector<Lines> all;
+    std::vector<BaselineFeatureLines> takeLines() {
+        std::vector<BaselineFeatureLines> all;
         for (size_t i = 0; i < tracks_.size(); ++i) {
-            Lines lines{walk_.lines()[i].owner, {}};
+            BaselineFeatureLines lines{walk_.lines()[i].owner, {}};
             for (size_t code = 0; code < codes_.size(); ++code)
                 if (LineFormer& former = tracks_[i][code].former; former.hasLines())
                     lines.linesByCode[codes_[code]] = former.takeLines();
@@ -126,7 +124,7 @@ private:
         return all;
     }
 
-    const RvcImpCorridor::BASELINE& baseline_;
+    const CorridorBaseline& baseline_;
     const std::vector<std::string>& codes_;
     const LineRules rules_;
     SectionWalk walk_;
@@ -139,7 +137,8 @@ private:
 
 } // namespace
 
-std::vector<Lines> buildFeatureLines(const RvcImpCorridor::BASELINE& baseline, const std::vector<std::string>& codes,
-                                     const LineRules& rules, std::vector<Lines> old) {
-    return codes.empty() ? std::vector<Lines>() : Build(baseline, codes, rules, std::move(old)).run();
+std::vector<BaselineFeatureLines> buildFeatureLines(const CorridorBaseline& baseline,
+                                                    const std::vector<std::string>& codes, const LineRules& rules,
+                                                    std::vector<BaselineFeatureLines> old) {
+    return codes.empty() ? std::vector<BaselineFeatureLines>() : Build(baseline, codes, rules, std::move(old)).run();
 }

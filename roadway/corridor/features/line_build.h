@@ -10,6 +10,6 @@
 ///
 /// Goes through all results once, about 70 ns a coded point. The lines of the last build, if given, leave their memory
 /// to the new ones: a long road has many megabytes of them.
-std::vector<RvcImpCorridor::BASELINE_FEATURE_LINES>
-buildFeatureLines(const RvcImpCorridor::BASELINE& baseline, const std::vector<std::string>& codes,
-                  const LineRules& rules, std::vector<RvcImpCorridor::BASELINE_FEATURE_LINES> old = {});
+std::vector<BaselineFeatureLines> buildFeatureLines(const CorridorBaseline& baseline,
+                                                    const std::vector<std::string>& codes, const LineRules& rules,
+                                                    std::vector<BaselineFeatureLines> old = {});

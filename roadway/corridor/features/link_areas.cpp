@@ -180,7 +180,7 @@ void LinkCodeAreas::extend(const SectionLinkPair& pair) {
     add(areas_[pair.to->area], *pair.to);
 }
 
-bool visitLinkAreas(const RvcImpCorridor::BASELINE& baseline, const std::set<std::string>& codes,
+bool visitLinkAreas(const CorridorBaseline& baseline, const std::set<std::string>& codes,
                     const std::function<bool(const LinkCodeArea&)>& visit) {
     LinkCodeAreas areas(codes);
     std::optional<uint32_t> region;

@@ -86,5 +86,5 @@ private:
 };
 
 /// Those of all regions that are shown. False: the visitor wanted no more.
-bool visitLinkAreas(const RvcImpCorridor::BASELINE& baseline, const std::set<std::string>& codes,
+bool visitLinkAreas(const CorridorBaseline& baseline, const std::set<std::string>& codes,
                     const std::function<bool(const LinkCodeArea&)>& visit);

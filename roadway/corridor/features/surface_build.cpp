@@ -11,9 +11,6 @@
 
 #include <algorithm>
 
-using Surface = RvcImpCorridor::SURFACE_DEFINITION;
-using Mask = RvcImpCorridor::MASK_DEFINITION;
-
 namespace {
 
 /// Two regions that meet have a cross-section each at the same station. On one line their points would mix, and spoil
@@ -22,9 +19,11 @@ constexpr double seam = 0.001;
 
 class SurfaceBuild {
 public:
-    SurfaceBuild(const Surface& definition, RvcSurfaceTin& surface) : definition_(definition), surface_(surface) {}
+    SurfaceBuild(const CorridorSurface& definition, RvcSurfaceTin& surface)
+        : definition_(definition),
+          surface_(surface) {}
 
-    void addSections(const RvcImpCorridor::BASELINE& baseline) {
+    void addSections(const CorridorBaseline& baseline) {
         if (definition_.linkCodes.empty() && definition_.pointCodes.empty()) return;
         const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         for (SectionWalk walk(baseline); walk.nextStation();) {
@@ -45,7 +44,7 @@ public:
         }
     }
 
-    void addFeatureLines(const RvcImpCorridor::BASELINE& baseline) {
+    void addFeatureLines(const CorridorBaseline& baseline) {
         for (const auto& [code, option] : definition_.featureLineCodes)
             for (const auto& lines : baseline.featureLines)
                 if (const auto ofCode = lines.linesByCode.find(code); ofCode != lines.linesByCode.end())
@@ -131,7 +130,7 @@ private:
             surface_.addPointArray(outline);
     }
 
-    const Surface& definition_;
+    const CorridorSurface& definition_;
     RvcSurfaceTin& surface_;
 };
 
@@ -142,8 +141,7 @@ void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& cros
 
 } // namespace
 
-RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const SURFACE_DEFINITION& definition,
-                                                  const RvcSurfaceTin& like) const {
+RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const CorridorSurface& definition, const RvcSurfaceTin& like) const {
     RvcSurfaceTin surface(definition.name, definition.description);
     surface.setDataClip(like.dataClip());
     surface.setGeneralOptions(like.getGeneralOptions());
@@ -153,7 +151,7 @@ RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const SURFACE_DEFINITION& defi
     surface.excludePointsWithElevationsGreaterThan = like.excludePointsWithElevationsGreaterThan;
     surface.setTestPointElevationInRange(true);
     SurfaceBuild build(definition, surface);
-    for (const BASELINE& baseline : baselines) {
+    for (const CorridorBaseline& baseline : baselines) {
         // Without a profile its results have no elevation.
         if (!open<RvcDbVAlignment>(baseline.profileId, Access::read) && !isCorridorStatic()) continue;
         build.addSections(baseline);
@@ -164,7 +162,7 @@ RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const SURFACE_DEFINITION& defi
     return surface;
 }
 
-void RvcImpCorridor::applySurfaceBoundaries(const SURFACE_DEFINITION& definition, RvcSurfaceTin& surface) const {
+void RvcImpCorridor::applySurfaceBoundaries(const CorridorSurface& definition, RvcSurfaceTin& surface) const {
     const auto masks = surfaceMasks.find(definition.name);
     if (masks == surfaceMasks.end()) return;
     // The first one that leaves only its inside is the border; later ones bring back what was taken away in between.
@@ -178,9 +176,9 @@ void RvcImpCorridor::applySurfaceBoundaries(const SURFACE_DEFINITION& definition
         hasBorder |= surface.addBoundary(polygon, type) && outside;
     };
     for (size_t i = 0; i < masks->second.size(); ++i) {
-        const Mask& mask = masks->second[i];
-        if (mask.flags & Mask::notApplied) continue;
-        if (mask.flags & Mask::isCorridorExtents) {
+        const SurfaceMask& mask = masks->second[i];
+        if (mask.flags & SurfaceMask::notApplied) continue;
+        if (mask.flags & SurfaceMask::isCorridorExtents) {
             for (const auto& outline : getCorridorOutlines()) {
                 CxGePoint3dArray polygon;
                 for (const CxGePoint2d& point : outline)
@@ -188,6 +186,6 @@ void RvcImpCorridor::applySurfaceBoundaries(const SURFACE_DEFINITION& definition
                 add(i, polygon, true);
             }
         } else if (const CxGePoint3dArray polygon = maskPolygon(mask); !polygon.empty())
-            add(i, polygon, mask.flags & Mask::outside);
+            add(i, polygon, mask.flags & SurfaceMask::outside);
     }
 }

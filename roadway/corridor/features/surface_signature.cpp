@@ -7,15 +7,12 @@
 #include <algorithm>
 #include <unordered_map>
 
-using Surface = RvcImpCorridor::SURFACE_DEFINITION;
-using Mask = RvcImpCorridor::MASK_DEFINITION;
-
 namespace {
 
 /// Which elements carry one of some codes.
 class CodeTest {
 public:
-    explicit CodeTest(const Surface::Codes& codes) : codes_(codes) {}
+    explicit CodeTest(const CorridorSurface::Codes& codes) : codes_(codes) {}
     bool operator()(const CodeList& list) {
         const auto [known, isNew] = known_.try_emplace(list);
         if (isNew) known->second = std::ranges::any_of(list, [&](auto& code) { return codes_.contains(code); });
@@ -23,18 +20,18 @@ public:
     }
 
 private:
-    const Surface::Codes& codes_;
+    const CorridorSurface::Codes& codes_;
     std::unordered_map<CodeList, bool> known_;
 };
 
 class Inputs {
 public:
-    explicit Inputs(const Surface& surface)
+    explicit Inputs(const CorridorSurface& surface)
         : surface_(surface),
           hasLinkCode_(surface.linkCodes),
           hasPointCode_(surface.pointCodes) {}
 
-    void addSections(const RvcImpCorridor::BASELINE& baseline) {
+    void addSections(const CorridorBaseline& baseline) {
         if (surface_.linkCodes.empty() && surface_.pointCodes.empty()) return;
         for (SectionWalk walk(baseline); walk.nextStation();)
             while (const PlacedSection* section = walk.nextSection())
@@ -46,7 +43,7 @@ public:
         signature_.addCount(static_cast<uint32_t>(surface_.linkMergeMode));
     }
 
-    void addFeatureLines(const RvcImpCorridor::BASELINE& baseline) {
+    void addFeatureLines(const CorridorBaseline& baseline) {
         for (const auto& [code, option] : surface_.featureLineCodes)
             for (const auto& lines : baseline.featureLines)
                 if (const auto ofCode = lines.linesByCode.find(code); ofCode != lines.linesByCode.end())
@@ -57,9 +54,9 @@ public:
                         }
     }
 
-    void addMask(const RvcImpCorridor& corridor, const Mask& mask) {
-        if (mask.flags & Mask::notApplied) return;
-        if (mask.flags & Mask::isCorridorExtents) {
+    void addMask(const RvcImpCorridor& corridor, const SurfaceMask& mask) {
+        if (mask.flags & SurfaceMask::notApplied) return;
+        if (mask.flags & SurfaceMask::isCorridorExtents) {
             signature_.add(static_cast<int32_t>(mask.flags));
             for (const auto& outlines : {corridor.getMainBaselineOutlines(), corridor.getOffsetBaselineOutlines()})
                 for (const auto& outline : outlines)
@@ -87,7 +84,7 @@ private:
             if (counts_[i] || hasPointCode_(points[i].codes)) signature_.add(section.locationOf(points[i]));
     }
 
-    const Surface& surface_;
+    const CorridorSurface& surface_;
     CodeTest hasLinkCode_, hasPointCode_;
     std::vector<bool> counts_; // the points of one section that the surface takes
     RvcSignature signature_{RvcSignature::forSurfaces};
@@ -95,14 +92,14 @@ private:
 
 } // namespace
 
-uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const Surface& surface) const {
+uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const CorridorSurface& surface) const {
     Inputs inputs(surface);
-    for (const BASELINE& baseline : baselines) {
+    for (const CorridorBaseline& baseline : baselines) {
         inputs.addSections(baseline);
         inputs.addFeatureLines(baseline);
     }
     if (const auto masks = surfaceMasks.find(surface.name); masks != surfaceMasks.end())
-        for (const Mask& mask : masks->second)
+        for (const SurfaceMask& mask : masks->second)
             inputs.addMask(*this, mask);
     return inputs.signature();
 }
@@ -113,7 +110,7 @@ std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(cons
     return computeSurfaceSourceSignature(surfaceDefinitions[*index]);
 }
 
-CxGePoint3dArray RvcImpCorridor::maskPolygon(const Mask& mask) const {
+CxGePoint3dArray RvcImpCorridor::maskPolygon(const SurfaceMask& mask) const {
     constexpr double sameStation = 0.001;
     const double tolerance = CxGeContext::gTol.equalPoint;
     CxGePoint3dArray polygon = mask.polygon;

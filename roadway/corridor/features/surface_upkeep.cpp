@@ -9,9 +9,6 @@
 
 #include <algorithm>
 
-using Imp = RvcImpCorridor;
-using Surface = Imp::SURFACE_DEFINITION;
-
 namespace {
 
 std::string freeName(const CxDbDatabase& drawing, const std::string& name, CxDbObjectId except = {}) {
@@ -23,24 +20,24 @@ std::string freeName(const CxDbDatabase& drawing, const std::string& name, CxDbO
 
 // ---- For those who want the triangles
 
-bool Imp::getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface) const {
+bool RvcImpCorridor::getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface) const {
     if (index >= surfaceDefinitions.size() || !surfaceDefinitions[index].keepsSurface) return false;
     surface = buildSurfaceIntoTin(surfaceDefinitions[index], surface);
     return true;
 }
 
-bool Imp::getSurfaceTinByGuid(const Guid& guid, RvcSurfaceTin& surface) const {
+bool RvcImpCorridor::getSurfaceTinByGuid(const Guid& guid, RvcSurfaceTin& surface) const {
     const auto index = surfaceIndexFromGuid(guid);
     return index && getSurfaceTinAt(*index, surface);
 }
 
 // ---- The surface in the drawing
 
-CxDbObjectId Imp::buildSurfaceTin(uint32_t index, const std::string& name, bool follows, CxDbObjectId style,
-                                  CxDbObjectId material) const {
+CxDbObjectId RvcImpCorridor::buildSurfaceTin(uint32_t index, const std::string& name, bool follows, CxDbObjectId style,
+                                             CxDbObjectId material) const {
     CxDbDatabase* drawing = database();
     if (!drawing || index >= surfaceDefinitions.size()) return {};
-    const Surface& surface = surfaceDefinitions[index];
+    const CorridorSurface& surface = surfaceDefinitions[index];
     const CxDbObjectId made = RvcDbSurfaceTin::create(*drawing, name, style, material);
     const auto entity = open<RvcDbSurfaceTin>(made, Access::write);
     if (!entity) return {};
@@ -52,8 +49,8 @@ CxDbObjectId Imp::buildSurfaceTin(uint32_t index, const std::string& name, bool 
     return made;
 }
 
-bool Imp::showSurface(uint32_t index) {
-    Surface& surface = surfaceDefinitions[index];
+bool RvcImpCorridor::showSurface(uint32_t index) {
+    CorridorSurface& surface = surfaceDefinitions[index];
     if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write, {.acceptErased = true})) {
         if (shown->erase(false) != Crvx::eOk) return false;
         shown->setName(freeName(*database(), shown->name(), shown->objectId())); // another one may have it by now
@@ -67,7 +64,7 @@ bool Imp::showSurface(uint32_t index) {
     return !surface.surfaceEntityId.isNull();
 }
 
-void Imp::eraseSurfaces(bool erasing) {
+void RvcImpCorridor::eraseSurfaces(bool erasing) {
     for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i) {
         if (!surfaceDefinitions[i].keepsSurface) continue;
         if (!erasing)
@@ -79,8 +76,8 @@ void Imp::eraseSurfaces(bool erasing) {
     }
 }
 
-bool Imp::setSurfaceKeepsSurface(uint32_t index, bool keeps, bool update) {
-    Surface* surface = surfaceAt(index);
+bool RvcImpCorridor::setSurfaceKeepsSurface(uint32_t index, bool keeps, bool update) {
+    CorridorSurface* surface = surfaceAt(index);
     if (!surface) return false;
     surface->keepsSurface = keeps;
     changed(Change::settings);
@@ -98,7 +95,7 @@ bool Imp::setSurfaceKeepsSurface(uint32_t index, bool keeps, bool update) {
     return true;
 }
 
-bool Imp::removeSurface(uint32_t index) {
+bool RvcImpCorridor::removeSurface(uint32_t index) {
     if (!surfaceAt(index)) return false;
     setSurfaceKeepsSurface(index, false, true);
     surfaceMasks.erase(surfaceDefinitions[index].name);
@@ -106,13 +103,13 @@ bool Imp::removeSurface(uint32_t index) {
     return true;
 }
 
-uint32_t Imp::purgeOrphanMasks() {
+uint32_t RvcImpCorridor::purgeOrphanMasks() {
     return static_cast<uint32_t>(std::erase_if(surfaceMasks, [&](const auto& masks) {
-        return std::ranges::find(surfaceDefinitions, masks.first, &Surface::name) == surfaceDefinitions.end();
+        return std::ranges::find(surfaceDefinitions, masks.first, &CorridorSurface::name) == surfaceDefinitions.end();
     }));
 }
 
-void Imp::restoreSurfaces() {
+void RvcImpCorridor::restoreSurfaces() {
     for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i)
         if (surfaceDefinitions[i].keepsSurface && surfaceDefinitions[i].surfaceEntityId.isNull()) showSurface(i);
 }
@@ -123,7 +120,7 @@ uint32_t RvcDbCorridor::addSurface(const std::string& name, CxDbObjectId style, 
     const auto count = static_cast<uint32_t>(surfaces().size());
     if (name.empty() || surfaceIndexFromName(name)) return count;
     recordChange(ChangeCode::surfaceAdded);
-    Surface& added = imp().surfaceDefinitions.emplace_back();
+    CorridorSurface& added = imp().surfaceDefinitions.emplace_back();
     added.name = name;
     added.styleId = style;
     added.renderMaterialId = material;

@@ -11,30 +11,26 @@
 
 #include <algorithm>
 
-using Imp = RvcImpCorridor;
-using Surface = Imp::SURFACE_DEFINITION;
-using Mask = Imp::MASK_DEFINITION;
-
 // ---- Finding
 
-Surface* Imp::surfaceAt(uint32_t surface) {
+CorridorSurface* RvcImpCorridor::surfaceAt(uint32_t surface) {
     return surface < surfaceDefinitions.size() ? &surfaceDefinitions[surface] : nullptr;
 }
 
 template <class Field, class V>
-static std::optional<uint32_t> indexOf(const std::vector<Surface>& surfaces, Field field, const V& value) {
+static std::optional<uint32_t> indexOf(const std::vector<CorridorSurface>& surfaces, Field field, const V& value) {
     const auto found = std::ranges::find(surfaces, value, field);
     if (found == surfaces.end()) return {};
     return static_cast<uint32_t>(found - surfaces.begin());
 }
 
-std::optional<uint32_t> Imp::surfaceIndexFromGuid(const Guid& guid) const {
-    return indexOf(surfaceDefinitions, &Surface::guid, guid);
+std::optional<uint32_t> RvcImpCorridor::surfaceIndexFromGuid(const Guid& guid) const {
+    return indexOf(surfaceDefinitions, &CorridorSurface::guid, guid);
 }
 
 /// Users rename, describe and restyle a surface where they see it, in the drawing.
-void Imp::refreshSurfaces() {
-    for (Surface& surface : surfaceDefinitions) {
+void RvcImpCorridor::refreshSurfaces() {
+    for (CorridorSurface& surface : surfaceDefinitions) {
         const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
         if (!shown) continue;
         if (surface.name != shown->name()) renameSurface(surface, shown->name());
@@ -43,7 +39,7 @@ void Imp::refreshSurfaces() {
     }
 }
 
-void Imp::renameSurface(Surface& surface, const std::string& name) {
+void RvcImpCorridor::renameSurface(CorridorSurface& surface, const std::string& name) {
     if (auto masks = surfaceMasks.extract(surface.name)) {
         masks.key() = name;
         surfaceMasks.erase(name);
@@ -52,12 +48,12 @@ void Imp::renameSurface(Surface& surface, const std::string& name) {
     surface.name = name;
 }
 
-void Imp::removeBaselineFromReferences(uint32_t baseline) {
+void RvcImpCorridor::removeBaselineFromReferences(uint32_t baseline) {
     const auto update = [baseline](RvcFeatureLineReference& reference) { reference.address.baselineRemoved(baseline); };
     for (auto& [surface, masks] : surfaceMasks)
-        for (Mask& mask : masks)
+        for (SurfaceMask& mask : masks)
             std::ranges::for_each(mask.references, update);
-    for (SLOPEPATTERN_DEFINITION& pattern : slopePatterns) {
+    for (SlopePattern& pattern : slopePatterns) {
         update(pattern.upper);
         update(pattern.lower);
     }
@@ -68,29 +64,29 @@ void Imp::removeBaselineFromReferences(uint32_t baseline) {
             line->baselineRemoved(baseline);
 }
 
-const std::vector<Surface>& RvcDbCorridor::surfaces() const {
+const std::vector<CorridorSurface>& RvcDbCorridor::surfaces() const {
     assertReadEnabled();
-    auto& model = const_cast<Imp&>(imp()); // it only follows what is in the drawing already
+    auto& model = const_cast<RvcImpCorridor&>(imp()); // it only follows what is in the drawing already
     model.refreshSurfaces();
     return model.surfaceDefinitions;
 }
 
 uint32_t RvcDbCorridor::surfaceCount(bool onlyKept) const {
     const auto& all = readable(*this).surfaceDefinitions;
-    return static_cast<uint32_t>(onlyKept ? std::ranges::count(all, true, &Surface::keepsSurface) : all.size());
+    return static_cast<uint32_t>(onlyKept ? std::ranges::count(all, true, &CorridorSurface::keepsSurface) : all.size());
 }
 
 std::optional<uint32_t> RvcDbCorridor::surfaceIndexFromGuid(const Guid& guid) const {
     return readable(*this).surfaceIndexFromGuid(guid);
 }
 std::optional<uint32_t> RvcDbCorridor::surfaceIndexFromName(std::string_view name) const {
-    return indexOf(surfaces(), &Surface::name, name);
+    return indexOf(surfaces(), &CorridorSurface::name, name);
 }
 std::optional<uint32_t> RvcDbCorridor::surfaceIndexFromEntity(CxDbObjectId entity) const {
-    return indexOf(surfaces(), &Surface::surfaceEntityId, entity);
+    return indexOf(surfaces(), &CorridorSurface::surfaceEntityId, entity);
 }
 
-void Imp::provideLook(Surface& surface) const {
+void RvcImpCorridor::provideLook(CorridorSurface& surface) const {
     CxDbDatabase* drawing = database() ? database() : CxDbDatabase::working();
     if (surface.styleId.isNull()) surface.styleId = defaultStyle(styles::surface, drawing, true);
     if (surface.renderMaterialId.isNull())
@@ -102,7 +98,7 @@ void Imp::provideLook(Surface& surface) const {
 
 Crvx::ErrorStatus RvcDbCorridor::renameSurfaceAt(uint32_t index, const std::string& name) {
     if (index >= surfaces().size()) return Crvx::eInvalidInput;
-    Surface& surface = imp().surfaceDefinitions[index];
+    CorridorSurface& surface = imp().surfaceDefinitions[index];
     if (surface.name == name) return Crvx::eOk;
     if (surfaceIndexFromName(name)) return Crvx::eInvalidInput;
     recordChange(ChangeCode::surfaceName);
@@ -113,8 +109,9 @@ Crvx::ErrorStatus RvcDbCorridor::renameSurfaceAt(uint32_t index, const std::stri
 
 bool RvcDbCorridor::setSurfaceDescription(uint32_t index, const std::string& description) {
     if (index >= surfaces().size()) return false;
-    Surface& surface = imp().surfaceDefinitions[index];
-    store(*this, ChangeCode::surfaceDescription, {}, &surface, &Surface::description, description, Effect::none);
+    CorridorSurface& surface = imp().surfaceDefinitions[index];
+    store(*this, ChangeCode::surfaceDescription, {}, &surface, &CorridorSurface::description, description,
+          Effect::none);
     if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write))
         shown->setDescription(description);
     return true;
@@ -122,31 +119,32 @@ bool RvcDbCorridor::setSurfaceDescription(uint32_t index, const std::string& des
 
 bool RvcDbCorridor::setSurfaceStyle(uint32_t index, CxDbObjectId style) {
     if (index >= surfaces().size()) return false;
-    Surface& surface = imp().surfaceDefinitions[index];
-    store(*this, ChangeCode::surfaceStyle, {}, &surface, &Surface::styleId, style, Effect::none);
+    CorridorSurface& surface = imp().surfaceDefinitions[index];
+    store(*this, ChangeCode::surfaceStyle, {}, &surface, &CorridorSurface::styleId, style, Effect::none);
     if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write)) shown->setStyleId(style);
     return true;
 }
 
 bool RvcDbCorridor::setSurfaceMaterial(uint32_t index, CxDbObjectId material) {
-    Surface* surface = imp().surfaceAt(index);
-    if (!store(*this, ChangeCode::surfaceMaterial, {}, surface, &Surface::renderMaterialId, material, Effect::none))
+    CorridorSurface* surface = imp().surfaceAt(index);
+    if (!store(*this, ChangeCode::surfaceMaterial, {}, surface, &CorridorSurface::renderMaterialId, material,
+               Effect::none))
         return false;
     if (const auto shown = open<RvcDbSurfaceTin>(surface->surfaceEntityId, Access::write))
         setValue(*shown, attr::material, material);
     return true;
 }
 bool RvcDbCorridor::setSurfaceSecondId(uint32_t surface, CxDbObjectId id) {
-    return store(*this, ChangeCode::surfaceSecondId, {}, imp().surfaceAt(surface), &Surface::secondId, id,
+    return store(*this, ChangeCode::surfaceSecondId, {}, imp().surfaceAt(surface), &CorridorSurface::secondId, id,
                  Effect::none);
 }
 bool RvcDbCorridor::setSurfaceSecondFlag(uint32_t surface, bool on) {
-    return store(*this, ChangeCode::surfaceSecondFlag, {}, imp().surfaceAt(surface), &Surface::secondFlag, on,
+    return store(*this, ChangeCode::surfaceSecondFlag, {}, imp().surfaceAt(surface), &CorridorSurface::secondFlag, on,
                  Effect::none);
 }
 bool RvcDbCorridor::setSurfaceLinkMergeMode(uint32_t surface, LinkMerge mode) {
-    return store(*this, ChangeCode::surfaceLinkMergeMode, {}, imp().surfaceAt(surface), &Surface::linkMergeMode, mode,
-                 Effect::none);
+    return store(*this, ChangeCode::surfaceLinkMergeMode, {}, imp().surfaceAt(surface), &CorridorSurface::linkMergeMode,
+                 mode, Effect::none);
 }
 
 // ---- The codes that a surface is made from
@@ -155,24 +153,24 @@ namespace {
 
 /// By SurfaceCodes.
 struct CodeChanges {
-    Surface::Codes Surface::*codes;
+    CorridorSurface::Codes CorridorSurface::*codes;
     ChangeCode added, removed, option;
 };
 constexpr CodeChanges codeChanges[] = {
-    {&Surface::linkCodes, ChangeCode::surfaceLinkCode, ChangeCode::surfaceLinkCodeRemoved,
+    {&CorridorSurface::linkCodes, ChangeCode::surfaceLinkCode, ChangeCode::surfaceLinkCodeRemoved,
      ChangeCode::surfaceLinkCodeOption},
-    {&Surface::pointCodes, ChangeCode::surfacePointCode, ChangeCode::surfacePointCodeRemoved,
+    {&CorridorSurface::pointCodes, ChangeCode::surfacePointCode, ChangeCode::surfacePointCodeRemoved,
      ChangeCode::surfacePointCode},
-    {&Surface::featureLineCodes, ChangeCode::surfaceFeatureLineCode, ChangeCode::surfaceFeatureLineCodeRemoved,
+    {&CorridorSurface::featureLineCodes, ChangeCode::surfaceFeatureLineCode, ChangeCode::surfaceFeatureLineCodeRemoved,
      ChangeCode::surfaceFeatureLineCodeOption},
 };
-const CodeChanges& changesOf(Imp::SurfaceCodes kind) { return codeChanges[static_cast<size_t>(kind)]; }
+const CodeChanges& changesOf(RvcImpCorridor::SurfaceCodes kind) { return codeChanges[static_cast<size_t>(kind)]; }
 
 } // namespace
 
 bool RvcDbCorridor::addSurfaceCode(uint32_t index, SurfaceCodes kind, const std::string& code, bool option) {
     assertReadEnabled();
-    Surface* surface = imp().surfaceAt(index);
+    CorridorSurface* surface = imp().surfaceAt(index);
     if (!surface || (surface->*changesOf(kind).codes).contains(code)) return false;
     recordChange(changesOf(kind).added);
     (surface->*changesOf(kind).codes)[code] = option;
@@ -181,7 +179,7 @@ bool RvcDbCorridor::addSurfaceCode(uint32_t index, SurfaceCodes kind, const std:
 
 bool RvcDbCorridor::removeSurfaceCode(uint32_t index, SurfaceCodes kind, const std::string& code) {
     assertReadEnabled();
-    Surface* surface = imp().surfaceAt(index);
+    CorridorSurface* surface = imp().surfaceAt(index);
     if (!surface || !(surface->*changesOf(kind).codes).contains(code)) return false;
     recordChange(changesOf(kind).removed);
     (surface->*changesOf(kind).codes).erase(code);
@@ -190,7 +188,7 @@ bool RvcDbCorridor::removeSurfaceCode(uint32_t index, SurfaceCodes kind, const s
 
 bool RvcDbCorridor::setSurfaceCodeOption(uint32_t index, SurfaceCodes kind, const std::string& code, bool option) {
     assertReadEnabled();
-    Surface* surface = imp().surfaceAt(index);
+    CorridorSurface* surface = imp().surfaceAt(index);
     if (!surface) return false;
     const auto entry = (surface->*changesOf(kind).codes).find(code);
     if (entry == (surface->*changesOf(kind).codes).end()) return false;
@@ -209,11 +207,11 @@ uint32_t RvcDbCorridor::surfaceMaskCount(std::string_view surface) const {
     return ofSurface == masks.end() ? 0 : static_cast<uint32_t>(ofSurface->second.size());
 }
 
-const Mask* RvcDbCorridor::surfaceMaskAt(std::string_view surface, uint32_t mask) const {
+const SurfaceMask* RvcDbCorridor::surfaceMaskAt(std::string_view surface, uint32_t mask) const {
     return mask < surfaceMaskCount(surface) ? &imp().surfaceMasks.find(surface)->second[mask] : nullptr;
 }
 
-uint32_t RvcDbCorridor::addSurfaceMask(const std::string& surface, Mask mask) {
+uint32_t RvcDbCorridor::addSurfaceMask(const std::string& surface, SurfaceMask mask) {
     const uint32_t count = surfaceMaskCount(surface);
     if (surface.empty() || mask.name.empty()) return 0;
     for (uint32_t i = 0; i < count; ++i)
@@ -227,9 +225,9 @@ uint32_t RvcDbCorridor::addSurfaceMask(const std::string& surface, Mask mask) {
 uint32_t RvcDbCorridor::addSurfacePolygonMask(const std::string& surface, const std::string& name,
                                               const std::vector<CxGePoint3d>& polygon, uint32_t flags) {
     if (polygon.empty()) return 0;
-    return addSurfaceMask(surface, {.name = name, .flags = flags | Mask::isPolygon, .polygon = polygon});
+    return addSurfaceMask(surface, {.name = name, .flags = flags | SurfaceMask::isPolygon, .polygon = polygon});
 }
 
 uint32_t RvcDbCorridor::addSurfaceExtentsMask(const std::string& surface, const std::string& name) {
-    return addSurfaceMask(surface, {.name = name, .flags = Mask::outside | Mask::isCorridorExtents});
+    return addSurfaceMask(surface, {.name = name, .flags = SurfaceMask::outside | SurfaceMask::isCorridorExtents});
 }

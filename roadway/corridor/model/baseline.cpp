@@ -6,15 +6,12 @@
 
 #include <bit>
 
-using Baseline = RvcImpCorridor::BASELINE;
-using Region = RvcImpCorridor::ASSEMBLY_INFO;
-
 namespace {
 
 /// What users added to a road was once kept by its regions.
-std::vector<AddedStation> addedStationsOf(const std::vector<Region>& regions) {
+std::vector<AddedStation> addedStationsOf(const std::vector<CorridorRegion>& regions) {
     std::vector<AddedStation> all;
-    for (const Region& region : regions)
+    for (const CorridorRegion& region : regions)
         all.insert(all.end(), region.stations.namedStations.begin(), region.stations.namedStations.end());
     sortAddedStations(all);
     return all;
@@ -22,20 +19,20 @@ std::vector<AddedStation> addedStationsOf(const std::vector<Region>& regions) {
 
 } // namespace
 
-std::set<double> Baseline::stations() const {
+std::set<double> CorridorBaseline::stations() const {
     std::set<double> all;
-    for (const Region& region : regions)
+    for (const CorridorRegion& region : regions)
         all.insert(region.stationSet.begin(), region.stationSet.end());
     return all;
 }
 
-bool Baseline::showsResultsOf(const Region& region) const {
+bool CorridorBaseline::showsResultsOf(const CorridorRegion& region) const {
     return !region.stationData().empty() && (buildState != BuildState::upToDate || (enabled && region.shown));
 }
 
-uint64_t Baseline::stationFingerprint() const {
+uint64_t CorridorBaseline::stationFingerprint() const {
     uint64_t fingerprint = 0;
-    for (const Region& region : regions) {
+    for (const CorridorRegion& region : regions) {
         auto& known = region.findings().stationFingerprint;
         if (!known) {
             known = 0;
@@ -47,26 +44,26 @@ uint64_t Baseline::stationFingerprint() const {
     return fingerprint;
 }
 
-void Baseline::forgetPlaces() const {
-    for (const Region& region : regions)
+void CorridorBaseline::forgetPlaces() const {
+    for (const CorridorRegion& region : regions)
         region.findings().inPlan = {};
 }
 
-std::vector<Guid> Baseline::locationKeys() const {
+std::vector<Guid> CorridorBaseline::locationKeys() const {
     std::vector<Guid> keys;
-    for (const Region& region : regions)
+    for (const CorridorRegion& region : regions)
         region.collectLocationKeys(keys);
     addedStations.collectLocationKeys(keys);
     return keys;
 }
 
-void Baseline::convertStationReferences(StationReferenceKind kind) {
-    for (Region& region : regions)
+void CorridorBaseline::convertStationReferences(StationReferenceKind kind) {
+    for (CorridorRegion& region : regions)
         region.convertStationReferences(kind, alignmentId);
     addedStations.convert(kind, alignmentId);
 }
 
-void Baseline::setAlignment(CxDbObjectId id, StationReferenceKind kind) {
+void CorridorBaseline::setAlignment(CxDbObjectId id, StationReferenceKind kind) {
     const std::vector<Guid> keys = locationKeys();
     const CxDbObjectId old = std::exchange(alignmentId, id);
     convertStationReferences(kind);
@@ -74,13 +71,13 @@ void Baseline::setAlignment(CxDbObjectId id, StationReferenceKind kind) {
     if (const auto alignment = open<RvcDbAlignment>(id, Access::read)) relocateStationReferences(*alignment);
 }
 
-void Baseline::relocateStationReferences(const RvcDbAlignment& alignment) {
-    for (Region& region : regions)
+void CorridorBaseline::relocateStationReferences(const RvcDbAlignment& alignment) {
+    for (CorridorRegion& region : regions)
         region.relocateStationReferences(alignment);
     addedStations.updateFromAlignment(alignment);
 }
 
-void Baseline::fields(FieldList& file, StationReferenceKind kind, bool partial, size_t number) {
+void CorridorBaseline::fields(FieldList& file, StationReferenceKind kind, bool partial, size_t number) {
     const uint16_t version = file.version();
     if (version >= 1101) file.hardPointer(sourceId);
     file.hardPointer(alignmentId);
@@ -99,7 +96,7 @@ void Baseline::fields(FieldList& file, StationReferenceKind kind, bool partial, 
         if (file.reading()) buildState = isOutOfDate ? BuildState::outOfDate : BuildState::upToDate;
     }
     if (file.reading() && file.kind() == FilerKind::file && buildState != BuildState::outOfDate)
-        for (Region& region : regions)
+        for (CorridorRegion& region : regions)
             if (region.stations.regionState == BuildState::upToDate) region.updateFingerprints(*this);
     file.valueSince(544, featureLinesPending, true);
     file.valueSince(602, name, formatText(roadwayText(1298), number));
@@ -108,10 +105,10 @@ void Baseline::fields(FieldList& file, StationReferenceKind kind, bool partial, 
     if (file.kind() == FilerKind::undo) file.value(builds);
 }
 
-void Baseline::fileRegions(FieldList& file, StationReferenceKind kind, bool partial) {
+void CorridorBaseline::fileRegions(FieldList& file, StationReferenceKind kind, bool partial) {
     const uint32_t count = file.count(regions.size());
     if (!file.reading()) {
-        for (Region& region : regions)
+        for (CorridorRegion& region : regions)
             region.fields(file, kind, partial);
         return;
     }
@@ -119,14 +116,14 @@ void Baseline::fileRegions(FieldList& file, StationReferenceKind kind, bool part
         file.kind() == FilerKind::file ? open<RvcDbAlignment>(alignmentId, Access::read) : Opened<RvcDbAlignment>();
     regions.clear();
     for (uint32_t i = 0; i < count && file; ++i) {
-        Region& region = regions.emplace_back(kind, CxDbObjectId(), CxDbObjectId());
+        CorridorRegion& region = regions.emplace_back(kind, CxDbObjectId(), CxDbObjectId());
         region.fields(file, kind, partial);
         if (file.version() < 408) region.name = formatText(roadwayText(1307), i + 1);
         if (alignment) region.trimToAlignment(*alignment);
     }
 }
 
-void Baseline::fileAddedStations(FieldList& file, bool partial) {
+void CorridorBaseline::fileAddedStations(FieldList& file, bool partial) {
     if (file.version() >= 1020) {
         addedStations.fields(file, partial);
     } else if (file.version() >= 801) {

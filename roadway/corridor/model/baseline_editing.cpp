@@ -9,24 +9,24 @@
 
 uint32_t RvcImpCorridor::baselineCount() const { return static_cast<uint32_t>(baselines.size()); }
 
-const RvcImpCorridor::BASELINE* RvcImpCorridor::baselineAt(uint32_t index) const {
+const CorridorBaseline* RvcImpCorridor::baselineAt(uint32_t index) const {
     return index < baselines.size() ? &baselines[index] : nullptr;
 }
 
-RvcImpCorridor::BASELINE* RvcImpCorridor::baselineAt(uint32_t index) {
-    return const_cast<BASELINE*>(std::as_const(*this).baselineAt(index));
+CorridorBaseline* RvcImpCorridor::baselineAt(uint32_t index) {
+    return const_cast<CorridorBaseline*>(std::as_const(*this).baselineAt(index));
 }
 
 std::optional<uint32_t> RvcImpCorridor::baselineIndexFromGuid(const Guid& guid) const {
-    const auto found = std::ranges::find(baselines, guid, &BASELINE::guid);
+    const auto found = std::ranges::find(baselines, guid, &CorridorBaseline::guid);
     if (found == baselines.end()) return {};
     return static_cast<uint32_t>(found - baselines.begin());
 }
 
 uint32_t RvcImpCorridor::shownRegionCount(uint32_t index) const {
-    const BASELINE* baseline = baselineAt(index);
+    const CorridorBaseline* baseline = baselineAt(index);
     if (!baseline || !baseline->enabled) return 0;
-    return static_cast<uint32_t>(std::ranges::count(baseline->regions, true, &ASSEMBLY_INFO::shown));
+    return static_cast<uint32_t>(std::ranges::count(baseline->regions, true, &CorridorRegion::shown));
 }
 
 uint32_t RvcImpCorridor::totalShownRegionCount() const {
@@ -37,7 +37,7 @@ uint32_t RvcImpCorridor::totalShownRegionCount() const {
 }
 
 uint32_t RvcImpCorridor::addBaseline(CxDbObjectId source, CxDbObjectId profile, const Guid& guid, bool isFeatureLine) {
-    BASELINE& baseline = baselines.emplace_back(stationReferenceKind, source, isFeatureLine);
+    CorridorBaseline& baseline = baselines.emplace_back(stationReferenceKind, source, isFeatureLine);
     baseline.profileId = profile;
     baseline.guid = guid;
     structureChanged();
@@ -45,7 +45,7 @@ uint32_t RvcImpCorridor::addBaseline(CxDbObjectId source, CxDbObjectId profile, 
 }
 
 bool RvcImpCorridor::deleteBaseline(uint32_t index) {
-    const BASELINE* baseline = baselineAt(index);
+    const CorridorBaseline* baseline = baselineAt(index);
     if (!baseline) return false;
     releaseGeometryLocations(baseline->alignmentId, baseline->locationKeys());
     baselines.erase(baselines.begin() + index);
@@ -55,7 +55,7 @@ bool RvcImpCorridor::deleteBaseline(uint32_t index) {
 }
 
 bool RvcImpCorridor::setBaselineSource(uint32_t index, CxDbObjectId source, bool isFeatureLine) {
-    BASELINE* baseline = baselineAt(index);
+    CorridorBaseline* baseline = baselineAt(index);
     if (!baseline) return false;
     baseline->sourceId = isFeatureLine ? source : CxDbObjectId();
     if (!isFeatureLine && source != baseline->alignmentId) baseline->setAlignment(source, stationReferenceKind);
@@ -64,7 +64,7 @@ bool RvcImpCorridor::setBaselineSource(uint32_t index, CxDbObjectId source, bool
 }
 
 bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const std::vector<AddedStation>& stations) {
-    BASELINE* baseline = baselineAt(index);
+    CorridorBaseline* baseline = baselineAt(index);
     if (!baseline) return false;
     baseline->addedStations.setStations(stations, baseline->alignmentId);
     structureChanged(index);
@@ -74,7 +74,7 @@ bool RvcImpCorridor::setBaselineAdditionalStations(uint32_t index, const std::ve
 void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
     if (kind == stationReferenceKind) return;
     stationReferenceKind = kind;
-    for (BASELINE& baseline : baselines) {
+    for (CorridorBaseline& baseline : baselines) {
         const std::vector<Guid> keys = baseline.locationKeys();
         baseline.convertStationReferences(kind);
         releaseGeometryLocations(baseline.alignmentId, keys);
@@ -82,9 +82,9 @@ void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
 }
 
 Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t index, const RvcDbAlignment& alignment) {
-    BASELINE* baseline = baselineAt(index);
+    CorridorBaseline* baseline = baselineAt(index);
     if (!baseline) return Crvx::eInvalidInput;
-    const auto follows = [](const ASSEMBLY_INFO& region) {
+    const auto follows = [](const CorridorRegion& region) {
         return region.stations.range.followsStart || region.stations.range.followsEnd;
     };
     if (stationReferenceKind == StationReferenceKind::plainStations && std::ranges::none_of(baseline->regions, follows))
@@ -104,7 +104,7 @@ Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     }
     if (stationReferenceKind != StationReferenceKind::geometryLocations) return Crvx::eOk;
     if (!erasing) record(ChangeCode::stationReferenceKind, {});
-    for (BASELINE& baseline : baselines)
+    for (CorridorBaseline& baseline : baselines)
         if (erasing)
             releaseGeometryLocations(baseline.alignmentId, baseline.locationKeys());
         else // the alignment has let go of the old places

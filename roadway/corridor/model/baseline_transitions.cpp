@@ -9,13 +9,13 @@
 RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor, const Guid& guid) {
     RvcCorridorRegionTable table;
     const auto index = corridor.baselineIndexFromGuid(guid);
-    const RvcImpCorridor::BASELINE* baseline = index ? corridor.imp().baselineAt(*index) : nullptr;
+    const CorridorBaseline* baseline = index ? corridor.imp().baselineAt(*index) : nullptr;
     if (!baseline) return table;
     const auto alignment = open<RvcDbAlignment>(baseline->alignmentId, Access::read);
     if (!alignment) return table;
     const StationSpan whole{alignment->startStation(), alignment->endStation()};
     for (uint32_t i = 0; i < baseline->regions.size(); ++i) {
-        const RvcImpCorridor::ASSEMBLY_INFO& region = baseline->regions[i];
+        const CorridorRegion& region = baseline->regions[i];
         const auto span = intersectRanges({region.stations.range.start(), region.stations.range.end()}, whole);
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
         if (!span || !assembly) continue;
@@ -28,9 +28,9 @@ namespace RvcCorridorTransitionUtils {
 
 std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t index) {
     std::set<double> stations;
-    const RvcImpCorridor::BASELINE* baseline = corridor.imp().baselineAt(index);
+    const CorridorBaseline* baseline = corridor.imp().baselineAt(index);
     if (!baseline) return stations;
-    for (const RvcImpCorridor::ASSEMBLY_INFO& region : baseline->regions)
+    for (const CorridorRegion& region : baseline->regions)
         for (const auto& [station, result] : region.stationData())
             stations.insert(station);
     for (const AddedStation& added :
@@ -59,7 +59,7 @@ RvcCorridorTransitionStationValues evaluateBaseline(const RvcDbCorridor& corrido
 bool isStationStateCurrent(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station,
                            const RvcCorridorTransitionStationValues& values) {
     const auto there = values.find(station);
-    const RvcImpCorridor::ASSEMBLY_INFO* record = corridor.imp().regionAt(baseline, region);
+    const CorridorRegion* record = corridor.imp().regionAt(baseline, region);
     const RvcRoadwayStateData* result = record ? record->dataAtStation(station) : nullptr;
     if (there == values.end() || !result || result->records().empty()) return false;
     for (const auto& [reference, section] : result->records()) {

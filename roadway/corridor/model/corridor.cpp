@@ -12,11 +12,6 @@
 
 #include <algorithm>
 
-using Imp = RvcImpCorridor;
-using Baseline = Imp::BASELINE;
-using Region = Imp::ASSEMBLY_INFO;
-using Offset = Imp::OFFSET_BASELINE_INFO;
-
 // ---- Of a drawing
 
 CxDbObjectIdArray RvcDbCorridor::getAllCorridorIds(CxDbDatabase* database) {
@@ -47,7 +42,7 @@ bool RvcDbCorridor::isCodeOn(ElementKind kind, std::string_view code) const {
 }
 
 Crvx::ErrorStatus RvcDbCorridor::subGetGeomExtents(CxDbExtents& extents) const {
-    const Imp& model = readable(*this);
+    const RvcImpCorridor& model = readable(*this);
     extents = {model.extentsMin, model.extentsMax};
     return Crvx::eOk;
 }
@@ -56,8 +51,8 @@ Crvx::ErrorStatus RvcDbCorridor::subTransformBy(const CxGeMatrix3d& transform) {
     if (!DrawingOperation::isTransform(RvcBaseServices::operation(database())) || transform.isEqualTo({}))
         return Crvx::eOk;
     assertWriteEnabled();
-    for (Imp::BASELINE& baseline : imp().baselines)
-        for (Imp::BASELINE_FEATURE_LINES& lines : baseline.featureLines)
+    for (CorridorBaseline& baseline : imp().baselines)
+        for (BaselineFeatureLines& lines : baseline.featureLines)
             lines.transformBy(transform);
     return Crvx::eOk;
 }
@@ -78,27 +73,27 @@ std::optional<uint32_t> RvcDbCorridor::baselineIndexFromName(std::string_view na
 }
 
 std::optional<Guid> RvcDbCorridor::getBaselineGuid(uint32_t baseline) const {
-    return of(readable(*this).baselineAt(baseline), &Baseline::guid);
+    return of(readable(*this).baselineAt(baseline), &CorridorBaseline::guid);
 }
 
 std::optional<std::string> RvcDbCorridor::baselineName(uint32_t baseline) const {
-    return of(readable(*this).baselineAt(baseline), &Baseline::name);
+    return of(readable(*this).baselineAt(baseline), &CorridorBaseline::name);
 }
 
 bool RvcDbCorridor::isBaselineEnabled(uint32_t baseline) const {
-    return of(readable(*this).baselineAt(baseline), &Baseline::enabled).value_or(false);
+    return of(readable(*this).baselineAt(baseline), &CorridorBaseline::enabled).value_or(false);
 }
 
 std::optional<CxDbObjectId> RvcDbCorridor::baselineAlignmentId(uint32_t baseline) const {
-    return of(readable(*this).baselineAt(baseline), &Baseline::alignmentId);
+    return of(readable(*this).baselineAt(baseline), &CorridorBaseline::alignmentId);
 }
 
 std::optional<CxDbObjectId> RvcDbCorridor::baselineProfileId(uint32_t baseline) const {
-    return of(readable(*this).baselineAt(baseline), &Baseline::profileId);
+    return of(readable(*this).baselineAt(baseline), &CorridorBaseline::profileId);
 }
 
 std::optional<std::set<double>> RvcDbCorridor::baselineStations(uint32_t baseline) const {
-    return of(readable(*this).baselineAt(baseline), &Baseline::stations);
+    return of(readable(*this).baselineAt(baseline), &CorridorBaseline::stations);
 }
 
 std::optional<std::vector<AddedStation>> RvcDbCorridor::getBaselineAdditionalStations(uint32_t baseline) const {
@@ -144,23 +139,23 @@ std::optional<Guid> RvcDbCorridor::getRegionGuid(uint32_t baseline, uint32_t reg
 }
 
 std::optional<CxDbObjectId> RvcDbCorridor::regionAssembly(uint32_t baseline, uint32_t region) const {
-    return of(readable(*this).regionAt(baseline, region), &Region::assemblyId);
+    return of(readable(*this).regionAt(baseline, region), &CorridorRegion::assemblyId);
 }
 
 std::optional<std::string> RvcDbCorridor::regionName(uint32_t baseline, uint32_t region) const {
-    return of(readable(*this).regionAt(baseline, region), &Region::name);
+    return of(readable(*this).regionAt(baseline, region), &CorridorRegion::name);
 }
 
 std::optional<std::string> RvcDbCorridor::regionAssemblyName(uint32_t baseline, uint32_t region) const {
-    return of(readable(*this).regionAt(baseline, region), &Region::assemblyName);
+    return of(readable(*this).regionAt(baseline, region), &CorridorRegion::assemblyName);
 }
 
 std::optional<std::string> RvcDbCorridor::regionAssemblyDescription(uint32_t baseline, uint32_t region) const {
-    return of(readable(*this).regionAt(baseline, region), &Region::assemblyDescription);
+    return of(readable(*this).regionAt(baseline, region), &CorridorRegion::assemblyDescription);
 }
 
 std::optional<bool> RvcDbCorridor::regionVisible(uint32_t baseline, uint32_t region) const {
-    return of(readable(*this).regionAt(baseline, region), &Region::shown);
+    return of(readable(*this).regionAt(baseline, region), &CorridorRegion::shown);
 }
 
 std::optional<BuildState> RvcDbCorridor::regionState(uint32_t baseline, uint32_t region) const {
@@ -189,16 +184,15 @@ std::optional<std::vector<AddedStation>> RvcDbCorridor::regionAddedStations(uint
 }
 
 std::vector<double> RvcDbCorridor::getRegionStations(uint32_t baseline, uint32_t region) const {
-    return of(readable(*this).regionAt(baseline, region), &Imp::ROADWAY_STATE_DATA_AT_STATIONS::stations)
-        .value_or(std::vector<double>());
+    return of(readable(*this).regionAt(baseline, region), &StationMap::stations).value_or(std::vector<double>());
 }
 
 std::set<double> RvcDbCorridor::getBaselineSectionStations(uint32_t index, std::string_view assemblyBaseline) const {
     std::set<double> stations;
-    const Baseline* baseline = readable(*this).baselineAt(index);
+    const CorridorBaseline* baseline = readable(*this).baselineAt(index);
     if (!baseline) return stations;
-    for (const Region& region : baseline->regions) {
-        const Offset* offset = region.findOffsetBaseline(assemblyBaseline);
+    for (const CorridorRegion& region : baseline->regions) {
+        const OffsetBaseline* offset = region.findOffsetBaseline(assemblyBaseline);
         if (assemblyBaseline.empty())
             for (const auto& [station, result] : region.stationData())
                 stations.insert(station);
@@ -219,20 +213,20 @@ std::set<double> RvcDbCorridor::getBaselineSectionStations(uint32_t baseline, st
 }
 
 bool RvcDbCorridor::regionHasResults(uint32_t baseline, uint32_t region) const {
-    const Region* record = readable(*this).regionAt(baseline, region);
+    const CorridorRegion* record = readable(*this).regionAt(baseline, region);
     return record && !record->stationData().empty();
 }
 
 std::optional<RvcVantrelRoadwayParams> RvcDbCorridor::getRegionSubassemblyParams(uint32_t baseline, uint32_t region,
                                                                                  CxDbObjectId subassembly) const {
-    const Region* record = readable(*this).regionAt(baseline, region);
+    const CorridorRegion* record = readable(*this).regionAt(baseline, region);
     if (!record) return {};
     const auto found = record->subassemblyParams.find(subassembly);
     return found == record->subassemblyParams.end() ? std::nullopt : std::optional(found->second);
 }
 
 CxDbObjectIdArray RvcDbCorridor::collectRegionTargetIds() const {
-    const Imp& model = readable(*this);
+    const RvcImpCorridor& model = readable(*this);
     CxDbObjectIdArray all;
     for (uint32_t baseline = 0; baseline < model.baselines.size(); ++baseline)
         for (uint32_t region = 0; region < model.baselines[baseline].regions.size(); ++region)
@@ -251,17 +245,17 @@ std::optional<uint32_t> RvcDbCorridor::regionOffsetBaselineCount(uint32_t baseli
 
 std::optional<std::vector<std::string>> RvcDbCorridor::getRegionOffsetBaselineNames(uint32_t baseline,
                                                                                     uint32_t region) const {
-    return of(readable(*this).regionAt(baseline, region), &Region::offsetBaselineNames);
+    return of(readable(*this).regionAt(baseline, region), &CorridorRegion::offsetBaselineNames);
 }
 
 std::optional<CxDbObjectId> RvcDbCorridor::getOffsetBaselineAlignmentId(uint32_t baseline, uint32_t region,
                                                                         std::string_view name) const {
-    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), &Offset::offsetAlignmentId);
+    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), &OffsetBaseline::offsetAlignmentId);
 }
 
 std::optional<CxDbObjectId> RvcDbCorridor::getOffsetBaselineProfileId(uint32_t baseline, uint32_t region,
                                                                       std::string_view name) const {
-    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), &Offset::offsetProfileId);
+    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), &OffsetBaseline::offsetProfileId);
 }
 
 std::optional<RvcDbCorridor::OffsetLine>
@@ -302,7 +296,7 @@ std::optional<double> RvcDbCorridor::getOffsetBaselineEndStation(uint32_t baseli
 
 std::optional<StationPairs> RvcDbCorridor::getOffsetBaselineStationMap(uint32_t baseline, uint32_t region,
                                                                        std::string_view name) const {
-    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), &Offset::stationValues);
+    return of(readable(*this).findOffsetBaselineInfo(baseline, region, name), &OffsetBaseline::stationValues);
 }
 
 const RvcCorridorRegionSearch::Tree* RvcDbCorridor::getRegionRecord(uint32_t baseline, uint32_t region,
@@ -312,13 +306,13 @@ const RvcCorridorRegionSearch::Tree* RvcDbCorridor::getRegionRecord(uint32_t bas
 
 std::optional<std::string> RvcDbCorridor::assemblyBaselineAtMarker(int64_t marker) const {
     const auto picked = elementAtMarker(marker);
-    const Region* region = picked ? readable(*this).regionAt(picked->at.baseline, *picked->at.region) : nullptr;
+    const CorridorRegion* region = picked ? readable(*this).regionAt(picked->at.baseline, *picked->at.region) : nullptr;
     if (!region) return {};
     const auto place = region->assemblyData.findSubassembly(picked->at.subassembly);
     return place ? std::optional(place.baseline->name) : std::nullopt;
 }
 
-void RvcDbCorridor::addAlignmentStationRecord(Imp::POINT_RECORD record) {
+void RvcDbCorridor::addAlignmentStationRecord(RvcImpCorridor::POINT_RECORD record) {
     assertWriteEnabled();
     imp().addAlignmentStationRecord(std::move(record));
 }
@@ -343,10 +337,10 @@ bool RvcDbCorridor::hasUnresolvedAlignmentReference() const {
 
 std::set<CxDbObjectId> collectCorridorAlignmentIds(const RvcDbCorridor& corridor) {
     std::set<CxDbObjectId> ids;
-    for (const Baseline& baseline : readable(corridor).baselines) {
+    for (const CorridorBaseline& baseline : readable(corridor).baselines) {
         ids.insert(baseline.alignmentId);
-        for (const Region& region : baseline.regions)
-            for (const Offset& offset : region.offsetBaselines)
+        for (const CorridorRegion& region : baseline.regions)
+            for (const OffsetBaseline& offset : region.offsetBaselines)
                 if (region.assemblyData.getOffsetBaselineByGuid(offset.key)) ids.insert(offset.offsetAlignmentId);
     }
     ids.erase(CxDbObjectId());

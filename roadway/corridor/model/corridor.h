@@ -418,8 +418,7 @@ public:
     // ---- Feature lines, see features/feature_line_queries.cpp. They stay until the next rebuild.
     /// One for each assembly baseline that has lines.
     std::vector<FeatureLineOwner> getFeatureLineOwners(uint32_t baseline) const;
-    const RvcImpCorridor::BASELINE_FEATURE_LINES* getFeatureLines(uint32_t baseline,
-                                                                  const FeatureLineOwner& owner) const;
+    const BaselineFeatureLines* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
     CxGePoint3dArray getFeatureLinePoints(const FeatureLineAddress& address) const;
     // Pieces of a line. Empty: there is none
@@ -473,7 +472,7 @@ public:
     // ---- Surfaces, see features/surfaces.cpp. The surface in the drawing has the same name, description and style.
     using LinkMerge = RvcImpCorridor::LinkMerge;
     using SurfaceCodes = RvcImpCorridor::SurfaceCodes;
-    const std::vector<RvcImpCorridor::SURFACE_DEFINITION>& surfaces() const;
+    const std::vector<CorridorSurface>& surfaces() const;
     uint32_t surfaceCount(bool onlyKept) const;
     std::optional<uint32_t> surfaceIndexFromGuid(const Guid& guid) const;
     std::optional<uint32_t> surfaceIndexFromName(std::string_view name) const;
@@ -503,9 +502,9 @@ public:
 
     // ---- Masks, by the name of their surface
     uint32_t surfaceMaskCount(std::string_view surface) const;
-    const RvcImpCorridor::MASK_DEFINITION* surfaceMaskAt(std::string_view surface, uint32_t mask) const;
+    const SurfaceMask* surfaceMaskAt(std::string_view surface, uint32_t mask) const;
     // Each gives the new number of masks, or the old one when the name is taken; 0 without a name.
-    uint32_t addSurfaceMask(const std::string& surface, RvcImpCorridor::MASK_DEFINITION mask);
+    uint32_t addSurfaceMask(const std::string& surface, SurfaceMask mask);
     uint32_t addSurfacePolygonMask(const std::string& surface, const std::string& name,
                                    const std::vector<CxGePoint3d>& polygon, uint32_t flags);
     /// As wide as the corridor.
@@ -513,7 +512,7 @@ public:
     /// Between the two feature lines of a code. 0 unless there are two, on the only baseline.
     uint32_t addSurfaceMaskFromFeatureLineCode(const std::string& surface, const std::string& name,
                                                const std::string& code);
-    bool replaceSurfaceMask(std::string_view surface, uint32_t index, const RvcImpCorridor::MASK_DEFINITION& mask);
+    bool replaceSurfaceMask(std::string_view surface, uint32_t index, const SurfaceMask& mask);
     bool removeSurfaceMask(std::string_view surface, uint32_t index);
     bool setSurfaceMaskName(std::string_view surface, uint32_t index, const std::string& name);
     bool setSurfaceMaskDescription(std::string_view surface, uint32_t index, const std::string& description);
@@ -538,10 +537,10 @@ public:
     std::string surfaceMaskDescription(std::string_view surface, uint32_t index) const;
 
     // ---- Slope patterns
-    const std::vector<RvcImpCorridor::SLOPEPATTERN_DEFINITION>& slopePatterns() const;
+    const std::vector<SlopePattern>& slopePatterns() const;
     /// Between two picked feature lines; gives the number of patterns.
     uint32_t addSlopePattern(int64_t upper, int64_t lower, CxDbObjectId style);
-    bool replaceSlopePattern(uint32_t index, const RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern);
+    bool replaceSlopePattern(uint32_t index, const SlopePattern& pattern);
     bool setSlopePatternStyleId(uint32_t index, CxDbObjectId style);
     bool setSlopePatternStart(uint32_t index, bool fromStart, double station);
     bool setSlopePatternEnd(uint32_t index, bool toEnd, double station);
@@ -580,8 +579,7 @@ private:
     template <class Work> auto rebuilding(Work work);
 
     bool hasUncodedElements(ElementKind kind) const;
-    uint32_t insert(uint32_t baseline, RvcImpCorridor::ASSEMBLY_INFO region, const RvcRegionFrequency& frequency,
-                    uint32_t position);
+    uint32_t insert(uint32_t baseline, CorridorRegion region, const RvcRegionFrequency& frequency, uint32_t position);
 
     enum class Request { none, inputChanged, explicitly } request_ = Request::none; // to be rebuilt; not filed
     bool isRebuilding_ = false;  // what changes meanwhile follows from that

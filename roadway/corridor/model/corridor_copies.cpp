@@ -12,7 +12,7 @@ Opened<CxDbObject> RvcDbCorridor::subDeepClone(CxDbObjectId owner, IdMap& ids, b
     auto* clone = dynamic_cast<RvcDbCorridor*>(made.get());
     if (!clone) return made;
     clone->setName(numberedName(clone->name(), namesOf(desc<RvcDbCorridor>(), clone->database(), clone->objectId())));
-    for (RvcImpCorridor::SURFACE_DEFINITION& surface : clone->imp().surfaceDefinitions)
+    for (CorridorSurface& surface : clone->imp().surfaceDefinitions)
         if (!ids.covers(surface.surfaceEntityId)) surface.surfaceEntityId = {}; // it shows the original
     clone->wantsSurfaces_ = CommandScope::defer(clone->objectId());
     return made;

@@ -90,11 +90,11 @@ void RvcImpCorridor::repairGuids() {
     if (!drawing) return;
     const CxDbObjectId corridor = entity()->objectId();
     for (uint32_t b = 0; b < baselines.size(); ++b) {
-        BASELINE& baseline = baselines[b];
+        CorridorBaseline& baseline = baselines[b];
         CxDbObjectIdArray objects{corridor, baseline.alignmentId, baseline.profileId};
         if (baseline.guid.isNull()) baseline.guid = makeNameBasedGuid(*drawing, objects, {b});
         for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
-            ASSEMBLY_INFO& region = baseline.regions[r];
+            CorridorRegion& region = baseline.regions[r];
             if (!region.stations.guid.isNull()) continue;
             objects.resize(3);
             objects.push_back(region.assemblyId);

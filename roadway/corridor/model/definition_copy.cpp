@@ -5,7 +5,6 @@
 
 namespace {
 
-using Corridor = RvcImpCorridor;
 using Result = RvcRoadwayStateData;
 
 /// With a single subassembly.
@@ -46,7 +45,7 @@ public:
           counterpart_(counterpart) {}
 
     bool copyBaseline(uint32_t from) {
-        const Corridor::BASELINE& baseline = source_.imp().baselines[from];
+        const CorridorBaseline& baseline = source_.imp().baselines[from];
         const CxDbObjectId alignment = counterpart_(baseline.alignmentId), profile = counterpart_(baseline.profileId);
         if (alignment.isNull() || profile.isNull() || profile.database() != alignment.database()) return false;
         if (target_.database() && target_.database() != alignment.database()) return false;
@@ -63,22 +62,21 @@ public:
 
 private:
     bool copyRegion(uint32_t from, uint32_t to, uint32_t index, CxDbDatabase& drawing) {
-        const Corridor::ASSEMBLY_INFO& region = source_.imp().baselines[from].regions[index];
+        const CorridorRegion& region = source_.imp().baselines[from].regions[index];
         const RvcAssemblyData assembly = simplified(region.assemblyData, drawing);
         if (target_.insertRegionFromAssemblyData(to, region.stations, assembly) != index) return false;
         target_.setRegionName(to, index, region.name);
         const StationRange& range = region.stations.range;
         target_.setRegionStartStation(to, index, range.start(), range.followsStart);
         target_.setRegionEndStation(to, index, range.end(), range.followsEnd);
-        for (const Corridor::OFFSET_BASELINE_INFO& offset : region.offsetBaselines)
+        for (const OffsetBaseline& offset : region.offsetBaselines)
             if (!copyOffsetBaseline(offset, region, to, index)) return false;
         for (const auto& [station, result] : region.stationData())
             if (!target_.storeStateDataAtStation(to, station, simplified(result, assembly), index)) return false;
         return true;
     }
 
-    bool copyOffsetBaseline(const Corridor::OFFSET_BASELINE_INFO& offset, const Corridor::ASSEMBLY_INFO& region,
-                            uint32_t to, uint32_t index) {
+    bool copyOffsetBaseline(const OffsetBaseline& offset, const CorridorRegion& region, uint32_t to, uint32_t index) {
         const RvcAssemblyBaseline* baseline = region.assemblyData.getOffsetBaselineByGuid(offset.key);
         if (!baseline) return true;
         RvcDbCorridor::OffsetLine alignment, profile;
@@ -102,7 +100,7 @@ private:
 } // namespace
 
 bool copyCorridorDefinition(const RvcDbCorridor& source, RvcDbCorridor& target, const ObjectMapper& counterpart) {
-    const Corridor& definition = readable(source);
+    const RvcImpCorridor& definition = readable(source);
     target.setCorridorStatic(true);
     target.setRebuildAutomatic(false);
     target.setStationReferenceKind(definition.stationReferenceKind);

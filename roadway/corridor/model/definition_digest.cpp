@@ -5,15 +5,13 @@
 
 namespace {
 
-using Corridor = RvcImpCorridor;
-
 class Digest {
 public:
-    void add(const Corridor& corridor) {
+    void add(const RvcImpCorridor& corridor) {
         addNumber(static_cast<uint32_t>(corridor.stationReferenceKind));
         addNumber(corridor.optionWord);
         addNumber(corridor.optionFlagA);
-        addEach(corridor.baselines, [&](const Corridor::BASELINE& baseline) { add(baseline); });
+        addEach(corridor.baselines, [&](const CorridorBaseline& baseline) { add(baseline); });
     }
     uint64_t value() const { return signature_.value(); }
 
@@ -31,14 +29,14 @@ private:
         });
     }
 
-    void add(const Corridor::BASELINE& baseline) {
+    void add(const CorridorBaseline& baseline) {
         signature_.add(baseline.name);
         add(baseline.addedStations.getStations());
-        addEach(baseline.regions, [&](const Corridor::ASSEMBLY_INFO& region) { add(region); });
+        addEach(baseline.regions, [&](const CorridorRegion& region) { add(region); });
     }
 
-    void add(const Corridor::ASSEMBLY_INFO& region) {
-        const Corridor::ASSEMBLY_STATIONS& stations = region.stations;
+    void add(const CorridorRegion& region) {
+        const RegionStations& stations = region.stations;
         signature_.add(region.name);
         addNumber(stations.frequencyOptions);
         addNumber(stations.optionB);

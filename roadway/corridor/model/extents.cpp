@@ -7,8 +7,6 @@
 
 namespace {
 
-using Corridor = RvcImpCorridor;
-
 /// The line that a baseline of the assembly is built along.
 struct Line {
     Opened<RvcDbAlignment> alignment;
@@ -18,7 +16,7 @@ struct Line {
           profile(open<RvcDbVAlignment>(profile, Access::read)) {}
 };
 
-CxDbExtents extentsOf(const Corridor::BASELINE& baseline, const Corridor::ASSEMBLY_INFO& region) {
+CxDbExtents extentsOf(const CorridorBaseline& baseline, const CorridorRegion& region) {
     CxDbExtents extents;
     const Line main(baseline.alignmentId, baseline.profileId);
     if (!main.alignment) return extents;
@@ -27,7 +25,7 @@ CxDbExtents extentsOf(const Corridor::BASELINE& baseline, const Corridor::ASSEMB
             extents.addExt(result.placedExtents(*line.alignment, line.profile.get(), name, isBeside));
     };
     add("", main, false);
-    for (const Corridor::OFFSET_BASELINE_INFO& offset : region.offsetBaselines) {
+    for (const OffsetBaseline& offset : region.offsetBaselines) {
         const RvcAssemblyBaseline* built = region.assemblyData.getOffsetBaselineByGuid(offset.key);
         const Line own(offset.offsetAlignmentId, offset.offsetProfileId);
         if (built) add(built->name, own.alignment ? own : main, !own.alignment);
@@ -39,8 +37,8 @@ CxDbExtents extentsOf(const Corridor::BASELINE& baseline, const Corridor::ASSEMB
 
 void RvcImpCorridor::updateExtents() {
     CxDbExtents all;
-    for (const BASELINE& baseline : baselines)
-        for (const ASSEMBLY_INFO& region : baseline.regions) {
+    for (const CorridorBaseline& baseline : baselines)
+        for (const CorridorRegion& region : baseline.regions) {
             auto& extents = region.findings().extents;
             if (!extents) extents = extentsOf(baseline, region);
             all.addExt(*extents);

@@ -118,13 +118,13 @@ void FeatureLineAddress::baselineRemoved(uint32_t removed) {
         --baseline;
 }
 
-void RvcImpCorridor::BASELINE_FEATURE_LINES::transformBy(const CxGeMatrix3d& matrix) {
+void BaselineFeatureLines::transformBy(const CxGeMatrix3d& matrix) {
     for (auto& [code, lines] : linesByCode)
         for (Line& line : lines)
             line.transformBy(matrix);
 }
 
-void RvcImpCorridor::BASELINE_FEATURE_LINES::fields(FieldList& file) {
+void BaselineFeatureLines::fields(FieldList& file) {
     file.value(owner.isMain);
     file.hardPointer(owner.alignmentId);
     file.valueSince(173, owner.guid, Guid());

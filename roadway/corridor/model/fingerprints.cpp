@@ -11,12 +11,9 @@
 #include <bit>
 #include <cmath>
 
-using Region = RvcImpCorridor::ASSEMBLY_INFO;
-using Baseline = RvcImpCorridor::BASELINE;
-
 namespace {
 
-std::optional<uint64_t> alignmentFingerprintNow(const Region& region, const Baseline& baseline) {
+std::optional<uint64_t> alignmentFingerprintNow(const CorridorRegion& region, const CorridorBaseline& baseline) {
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     if (!alignment) return {};
     const StationSpan span = region.stations.range.on(alignment.get());
@@ -26,7 +23,7 @@ std::optional<uint64_t> alignmentFingerprintNow(const Region& region, const Base
     return signature.value();
 }
 
-std::optional<uint64_t> profileFingerprintNow(const Region& region, const Baseline& baseline) {
+std::optional<uint64_t> profileFingerprintNow(const CorridorRegion& region, const CorridorBaseline& baseline) {
     if (baseline.profileId.isNull()) return 0; // the road is level
     const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read);
     if (!profile) return {};
@@ -37,15 +34,15 @@ std::optional<uint64_t> profileFingerprintNow(const Region& region, const Baseli
 
 } // namespace
 
-bool Region::hasAlignmentChanged(const Baseline& baseline) const {
+bool CorridorRegion::hasAlignmentChanged(const CorridorBaseline& baseline) const {
     return alignmentFingerprintNow(*this, baseline) != alignmentFingerprint;
 }
 
-bool Region::hasProfileChanged(const Baseline& baseline) const {
+bool CorridorRegion::hasProfileChanged(const CorridorBaseline& baseline) const {
     return profileFingerprintNow(*this, baseline) != profileFingerprint;
 }
 
-bool Region::updateFingerprints(const Baseline& baseline) {
+bool CorridorRegion::updateFingerprints(const CorridorBaseline& baseline) {
     const auto alignment = alignmentFingerprintNow(*this, baseline), profile = profileFingerprintNow(*this, baseline);
     if (!alignment || !profile) return false;
     alignmentFingerprint = *alignment;
@@ -54,9 +51,9 @@ bool Region::updateFingerprints(const Baseline& baseline) {
 }
 
 bool RvcImpCorridor::storeRegionFingerprints(uint32_t baselineIndex, uint32_t regionIndex) {
-    const ASSEMBLY_INFO* region = regionAt(baselineIndex, regionIndex);
+    const CorridorRegion* region = regionAt(baselineIndex, regionIndex);
     if (!region) return false;
-    const BASELINE& baseline = baselines[baselineIndex];
+    const CorridorBaseline& baseline = baselines[baselineIndex];
     const auto alignment = alignmentFingerprintNow(*region, baseline);
     const auto profile = profileFingerprintNow(*region, baseline);
     return alignment && profile && setRegionFingerprints(baselineIndex, regionIndex, *alignment, *profile);
@@ -64,7 +61,7 @@ bool RvcImpCorridor::storeRegionFingerprints(uint32_t baselineIndex, uint32_t re
 
 bool RvcImpCorridor::setRegionFingerprints(uint32_t baseline, uint32_t regionIndex, uint64_t alignment,
                                            uint64_t profile) {
-    ASSEMBLY_INFO* region = regionAt(baseline, regionIndex);
+    CorridorRegion* region = regionAt(baseline, regionIndex);
     if (!region) return false;
     record(ChangeCode::regionFingerprints, {.baseline = baseline, .region = regionIndex});
     region->alignmentFingerprint = alignment;
@@ -74,7 +71,7 @@ bool RvcImpCorridor::setRegionFingerprints(uint32_t baseline, uint32_t regionInd
 
 void RvcImpCorridor::storeBaselineStationFingerprints() {
     std::vector<double> fingerprints;
-    for (const BASELINE& baseline : baselines)
+    for (const CorridorBaseline& baseline : baselines)
         fingerprints.push_back(std::bit_cast<double>(baseline.stationFingerprint()));
     setAttributeValue({attr::stationFingerprints, std::move(fingerprints)});
 }

@@ -53,7 +53,7 @@ void RvcImpCorridor::markBaselineOutOfDate(uint32_t baseline) {
 }
 
 void RvcImpCorridor::setBaselineStateWithUndo(uint32_t index, BuildState newState) {
-    BASELINE* baseline = baselineAt(index);
+    CorridorBaseline* baseline = baselineAt(index);
     if (baseline) baseline->forgetPlaces();
     if (!baseline || baseline->buildState == newState) return;
     if (baseline->buildState == BuildState::outOfDate && newState == BuildState::partly) return;
@@ -89,7 +89,7 @@ void collect(const RvcVantrelRoadwayParams& params, ReferenceCollector& referenc
         }
 }
 
-void collect(const RvcImpCorridor::ASSEMBLY_INFO& region, ReferenceCollector& references) {
+void collect(const CorridorRegion& region, ReferenceCollector& references) {
     references.add(region.assemblyId);
     for (const auto& offset : region.offsetBaselines)
         for (const CxDbObjectId id :
@@ -107,19 +107,19 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
     references.add(codeSetStyleId);
     for (const auto& [code, settings] : featureLineCodes)
         references.add(settings.styleId);
-    for (const SURFACE_DEFINITION& surface : surfaceDefinitions)
+    for (const CorridorSurface& surface : surfaceDefinitions)
         for (const CxDbObjectId id :
              {surface.styleId, surface.secondId, surface.renderMaterialId, surface.surfaceEntityId})
             references.add(id);
     for (const auto& [surface, masks] : surfaceMasks)
-        for (const MASK_DEFINITION& mask : masks)
+        for (const SurfaceMask& mask : masks)
             references.add(mask.renderMaterialId);
-    for (const SLOPEPATTERN_DEFINITION& pattern : slopePatterns)
+    for (const SlopePattern& pattern : slopePatterns)
         references.add(pattern.styleId);
-    for (const BASELINE& baseline : baselines) {
+    for (const CorridorBaseline& baseline : baselines) {
         for (const CxDbObjectId id : {baseline.sourceId, baseline.alignmentId, baseline.profileId})
             references.add(id);
-        for (const ASSEMBLY_INFO& region : baseline.regions)
+        for (const CorridorRegion& region : baseline.regions)
             collect(region, references);
     }
 }

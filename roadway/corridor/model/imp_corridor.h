@@ -443,3 +443,14 @@ private:
     std::map<Guid, RvcCorridorTransitionGroupVector> transitionGroups_;
     mutable bool lacksStationRecords_ = false; // see completeStationRecords
 };
+
+// The names by which code calls the records of a corridor. Their own headers keep the long ones.
+using CorridorBaseline = RvcImpCorridor::BASELINE;
+using CorridorRegion = RvcImpCorridor::ASSEMBLY_INFO;
+using RegionStations = RvcImpCorridor::ASSEMBLY_STATIONS;
+using OffsetBaseline = RvcImpCorridor::OFFSET_BASELINE_INFO;
+using StationMap = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS;
+using CorridorSurface = RvcImpCorridor::SURFACE_DEFINITION;
+using SurfaceMask = RvcImpCorridor::MASK_DEFINITION;
+using SlopePattern = RvcImpCorridor::SLOPEPATTERN_DEFINITION;
+using BaselineFeatureLines = RvcImpCorridor::BASELINE_FEATURE_LINES;

@@ -32,7 +32,7 @@ void markFollowingAlignment(CxDbObjectId id, bool follows) {
     alignment->setAttribute({attr::followsSource, follows});
 }
 
-void RvcImpCorridor::OFFSET_BASELINE_INFO::fields(FieldList& file, StationReferenceKind kind, bool partial) {
+void OffsetBaseline::fields(FieldList& file, StationReferenceKind kind, bool partial) {
     if (!partial) file.value(key);
     if (file.version() >= 1101) {
         file.hardPointer(creationAlignmentId);

@@ -16,11 +16,11 @@ using RvcGeUtils::Outline;
 std::vector<Outline> RvcImpCorridor::getMainBaselineOutlines() const {
     constexpr double gap = 0.1; // regions that are nearer to each other have one outline
     std::vector<Outline> outlines;
-    for (const BASELINE& baseline : baselines) {
+    for (const CorridorBaseline& baseline : baselines) {
         const std::vector<RegionRange> ranges = baseline.regionRanges();
         BoundaryStrip strip;
         for (size_t i = 0; i < ranges.size(); ++i) {
-            const ASSEMBLY_INFO& region = baseline.regions[i];
+            const CorridorRegion& region = baseline.regions[i];
             const bool isShown = baseline.showsResultsOf(region);
             if (!isShown || (i > 0 && !RvcGeUtils::fuzzyEqual(ranges[i].start, ranges[i - 1].end, gap)))
                 strip.finish(outlines);
@@ -35,7 +35,7 @@ std::vector<Outline> RvcImpCorridor::getOffsetBaselineOutlines() const {
     std::vector<Outline> outlines;
     for (uint32_t b = 0; b < baselines.size(); ++b)
         for (uint32_t r = 0; r < baselines[b].regions.size(); ++r) {
-            const ASSEMBLY_INFO& region = baselines[b].regions[r];
+            const CorridorRegion& region = baselines[b].regions[r];
             if (!baselines[b].showsResultsOf(region)) continue;
             for (const std::string& name : region.offsetBaselineNames()) {
                 BoundaryStrip strip;

@@ -6,9 +6,6 @@
 
 #include <algorithm>
 
-using Region = RvcImpCorridor::ASSEMBLY_INFO;
-using OffsetBaseline = RvcImpCorridor::OFFSET_BASELINE_INFO;
-
 namespace {
 
 StationSpan wholeOf(CxDbObjectId id) {
@@ -18,15 +15,15 @@ StationSpan wholeOf(CxDbObjectId id) {
 
 } // namespace
 
-Region::ASSEMBLY_INFO(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
-                      std::optional<StationSpan> span)
+CorridorRegion::ASSEMBLY_INFO(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
+                              std::optional<StationSpan> span)
     : assemblyId(assembly),
       stations(StationRange(kind, baselineAlignment, span ? *span : wholeOf(baselineAlignment))) {
     stations.range.followsStart = stations.range.followsEnd = !span;
     readAssembly();
 }
 
-bool Region::readAssembly() {
+bool CorridorRegion::readAssembly() {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return false;
     assemblyData = assembly->getAssemblyData();
@@ -35,11 +32,11 @@ bool Region::readAssembly() {
     return true;
 }
 
-void Region::rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
+void CorridorRegion::rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
     if (readAssembly()) matchOffsetBaselines(kind, baselineAlignment);
 }
 
-void Region::matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
+void CorridorRegion::matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
     std::vector<Guid> released;
     std::erase_if(offsetBaselines, [&](const OffsetBaseline& each) {
         if (assemblyData.getOffsetBaselineByGuid(each.key)) return false;
@@ -54,37 +51,37 @@ void Region::matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baseli
     }
 }
 
-std::vector<std::string> Region::offsetBaselineNames() const {
+std::vector<std::string> CorridorRegion::offsetBaselineNames() const {
     std::vector<std::string> names;
     for (const OffsetBaseline& each : offsetBaselines)
         if (const auto* baseline = assemblyData.getOffsetBaselineByGuid(each.key)) names.push_back(baseline->name);
     return names;
 }
 
-const OffsetBaseline* Region::findOffsetBaseline(std::string_view name) const {
+const OffsetBaseline* CorridorRegion::findOffsetBaseline(std::string_view name) const {
     const RvcAssemblyBaseline* wanted = assemblyData.findOffsetBaseline(name);
     if (!wanted) return nullptr;
     const auto found = std::ranges::find(offsetBaselines, wanted->guid, &OffsetBaseline::key);
     return found == offsetBaselines.end() ? nullptr : &*found;
 }
 
-OffsetBaseline* Region::findOffsetBaseline(std::string_view name) {
+OffsetBaseline* CorridorRegion::findOffsetBaseline(std::string_view name) {
     return const_cast<OffsetBaseline*>(std::as_const(*this).findOffsetBaseline(name));
 }
 
-void Region::collectLocationKeys(std::vector<Guid>& keys) const {
+void CorridorRegion::collectLocationKeys(std::vector<Guid>& keys) const {
     stations.range.collectLocationKeys(keys);
     for (const OffsetBaseline& each : offsetBaselines)
         each.range.collectLocationKeys(keys);
 }
 
-void Region::convertStationReferences(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
+void CorridorRegion::convertStationReferences(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
     stations.range.convert(kind, baselineAlignment);
     for (OffsetBaseline& each : offsetBaselines)
         each.range.convert(kind, baselineAlignment);
 }
 
-void Region::relocateStationReferences(const RvcDbAlignment& alignment) {
+void CorridorRegion::relocateStationReferences(const RvcDbAlignment& alignment) {
     StationRange& range = stations.range;
     range.relocate(alignment);
     if (range.followsStart) range.setStart(alignment.startStation());
@@ -93,7 +90,7 @@ void Region::relocateStationReferences(const RvcDbAlignment& alignment) {
         each.range.relocate(alignment);
 }
 
-void Region::trimToAlignment(const RvcDbAlignment& alignment) {
+void CorridorRegion::trimToAlignment(const RvcDbAlignment& alignment) {
     StationRange& range = stations.range;
     if (sourceState(alignment) != SourceState::missing) { // else it is not known how long it really is
         if (range.followsStart || range.start() < alignment.startStation()) range.setStart(alignment.startStation());
@@ -105,19 +102,19 @@ void Region::trimToAlignment(const RvcDbAlignment& alignment) {
     trimStationData(span);
 }
 
-void Region::putStationData(double station, RvcRoadwayStateData data) {
+void CorridorRegion::putStationData(double station, RvcRoadwayStateData data) {
     setDataAtStation(station, std::move(data));
     stationSet.insert(station);
 }
 
-bool Region::hasStationEdits(double station) const {
+bool CorridorRegion::hasStationEdits(double station) const {
     constexpr uint32_t everywhere = 1;
     if (editFlags & everywhere) return true;
     const RvcRoadwayStateData* data = dataAtStation(station);
     return data && data->isMarked();
 }
 
-RvcImpCorridor::ASSEMBLY_STATIONS::ASSEMBLY_STATIONS(StationRange range)
+RegionStations::ASSEMBLY_STATIONS(StationRange range)
     : RvcRegionFrequency{.tangentFrequency = 20,
                          .curveFrequency = 10,
                          .spiralFrequency = 10,
@@ -126,12 +123,12 @@ RvcImpCorridor::ASSEMBLY_STATIONS::ASSEMBLY_STATIONS(StationRange range)
                                              StationKind::arcIncrements},
       range(std::move(range)) {}
 
-uint32_t RvcImpCorridor::ASSEMBLY_STATIONS::completeOptions(uint32_t options) {
+uint32_t RegionStations::completeOptions(uint32_t options) {
     constexpr uint32_t ways = StationKind::midOrdinate | StationKind::forTargets | StationKind::arcIncrements;
     return options & ways ? options : options | StationKind::arcIncrements;
 }
 
-void RvcImpCorridor::ASSEMBLY_STATIONS::fields(FieldList& file, StationReferenceKind kind) {
+void RegionStations::fields(FieldList& file, StationReferenceKind kind) {
     range.fields(file, kind);
     file.value(tangentFrequency);
     file.valueSince(172, curveFrequency, 10);
@@ -159,29 +156,30 @@ void TargetLayers::fields(FieldList& file) {
     file.hardPointers(layers);
 }
 
-bool Region::runs(CxDbObjectId subassembly) const {
+bool CorridorRegion::runs(CxDbObjectId subassembly) const {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     return (assembly ? assembly->getAssemblyData() : assemblyData).findSubassembly(subassembly) ||
            std::ranges::any_of(stationData(),
                                [&](const auto& result) { return result.second.getSubassemblyData(subassembly); });
 }
 
-std::set<CxDbObjectId> Region::layersOf(CxDbObjectId subassembly, std::string_view parameter) const {
+std::set<CxDbObjectId> CorridorRegion::layersOf(CxDbObjectId subassembly, std::string_view parameter) const {
     const auto found = std::ranges::find_if(targetLayers, [&](const TargetLayers& each) {
         return each.subassembly == subassembly && each.parameter == parameter;
     });
     return found == targetLayers.end() ? std::set<CxDbObjectId>() : found->layers;
 }
 
-void Region::setLayersOf(CxDbObjectId subassembly, const std::string& parameter, std::set<CxDbObjectId> layers) {
+void CorridorRegion::setLayersOf(CxDbObjectId subassembly, const std::string& parameter,
+                                 std::set<CxDbObjectId> layers) {
     std::erase_if(targetLayers, [&](const TargetLayers& each) {
         return each.subassembly == subassembly && each.parameter == parameter;
     });
     if (!layers.empty()) targetLayers.push_back({subassembly, parameter, std::move(layers)});
 }
 
-void Region::fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults) {
-    if (withResults) ROADWAY_STATE_DATA_AT_STATIONS::fields(file);
+void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults) {
+    if (withResults) StationMap::fields(file);
     if (!partial) {
         file.hardPointer(assemblyId);
         if (file.version() >= 212) {

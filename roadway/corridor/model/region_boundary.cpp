@@ -23,8 +23,7 @@ Reach reachOf(const RvcRoadwayStateData& section, std::string_view assemblyBasel
     return reach;
 }
 
-RegionBoundary makeBoundary(const RvcImpCorridor::BASELINE& baseline, const RvcImpCorridor::ASSEMBLY_INFO& region,
-                            std::string_view name) {
+RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view name) {
     const auto* offset = name.empty() ? nullptr : region.findOffsetBaseline(name);
     SectionPlacement placement(baseline, offset ? offset->offsetAlignmentId : CxDbObjectId());
     const bool isBeside = !name.empty() && !placement.hasOwnAlignment();
@@ -46,8 +45,8 @@ RegionBoundary makeBoundary(const RvcImpCorridor::BASELINE& baseline, const RvcI
 
 } // namespace
 
-const RegionBoundary& regionBoundary(const RvcImpCorridor::BASELINE& baseline,
-                                     const RvcImpCorridor::ASSEMBLY_INFO& region, std::string_view assemblyBaseline) {
+const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
+                                     std::string_view assemblyBaseline) {
     auto& known = region.findings().inPlan.boundaries;
     const auto found = known.find(assemblyBaseline);
     if (found != known.end()) return found->second;

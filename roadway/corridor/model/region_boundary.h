@@ -6,8 +6,7 @@
 /// By station, for one baseline of the assembly; the empty name means the main one. Stations without a place are left
 /// out; all are when the alignment does not open. Looks at every result, at the first request after a change; good
 /// until the next one.
-const RegionBoundary& regionBoundary(const RvcImpCorridor::BASELINE& baseline,
-                                     const RvcImpCorridor::ASSEMBLY_INFO& region,
+const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
                                      std::string_view assemblyBaseline = {});
 
 /// Makes outlines: along the right side of the sections and back along the left one.

@@ -8,24 +8,24 @@
 
 #include <algorithm>
 
-const RvcImpCorridor::ASSEMBLY_INFO* RvcImpCorridor::regionAt(uint32_t baselineIndex, uint32_t region) const {
-    const BASELINE* baseline = baselineAt(baselineIndex);
+const CorridorRegion* RvcImpCorridor::regionAt(uint32_t baselineIndex, uint32_t region) const {
+    const CorridorBaseline* baseline = baselineAt(baselineIndex);
     return baseline && region < baseline->regions.size() ? &baseline->regions[region] : nullptr;
 }
 
-RvcImpCorridor::ASSEMBLY_INFO* RvcImpCorridor::regionAt(uint32_t baseline, uint32_t region) {
-    return const_cast<ASSEMBLY_INFO*>(std::as_const(*this).regionAt(baseline, region));
+CorridorRegion* RvcImpCorridor::regionAt(uint32_t baseline, uint32_t region) {
+    return const_cast<CorridorRegion*>(std::as_const(*this).regionAt(baseline, region));
 }
 
 std::optional<uint32_t> RvcImpCorridor::regionIndexAtStation(uint32_t index, double station) const {
-    const BASELINE* baseline = baselineAt(index);
+    const CorridorBaseline* baseline = baselineAt(index);
     return baseline ? baseline->regionIndexAt(station) : std::nullopt;
 }
 
 bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) {
-    const ASSEMBLY_INFO* region = regionAt(baselineIndex, regionIndex);
+    const CorridorRegion* region = regionAt(baselineIndex, regionIndex);
     if (!region) return false;
-    BASELINE& baseline = baselines[baselineIndex];
+    CorridorBaseline& baseline = baselines[baselineIndex];
     std::vector<Guid> keys;
     region->collectLocationKeys(keys);
     releaseGeometryLocations(baseline.alignmentId, keys);
@@ -35,7 +35,7 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
 }
 
 bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd which, double station, bool follow) {
-    ASSEMBLY_INFO* region = regionAt(baseline, index);
+    CorridorRegion* region = regionAt(baseline, index);
     if (!region) return false;
     const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
     if (follow && alignment) station = StationSpan{alignment->startStation(), alignment->endStation()}.at(which);
@@ -56,7 +56,7 @@ bool isIn(const StationSpan& span, const AddedStation& added) {
 } // namespace
 
 std::optional<std::vector<AddedStation>> RvcImpCorridor::regionAddedStations(uint32_t baseline, uint32_t index) const {
-    const ASSEMBLY_INFO* region = regionAt(baseline, index);
+    const CorridorRegion* region = regionAt(baseline, index);
     if (!region) return {};
     const StationSpan span = baselines[baseline].regionRanges()[index];
     std::vector<AddedStation> stations = baselines[baseline].addedStations.getStations();
@@ -81,13 +81,13 @@ namespace {
 
 struct FiledDistance {
     uint32_t attribute;
-    double RvcImpCorridor::ASSEMBLY_STATIONS::*distance;
+    double RegionStations::*distance;
     double otherwise; // of regions that the attribute does not reach
 };
 constexpr FiledDistance filedDistances[] = {
-    {attr::curveMidOrdinates, &RvcImpCorridor::ASSEMBLY_STATIONS::curveMidOrdinate, 0.1},
-    {attr::targetCurveMidOrdinates, &RvcImpCorridor::ASSEMBLY_STATIONS::targetCurveMidOrdinate, 0.1},
-    {attr::targetCurveFrequencies, &RvcImpCorridor::ASSEMBLY_STATIONS::targetCurveFrequency, 25},
+    {attr::curveMidOrdinates, &RegionStations::curveMidOrdinate, 0.1},
+    {attr::targetCurveMidOrdinates, &RegionStations::targetCurveMidOrdinate, 0.1},
+    {attr::targetCurveFrequencies, &RegionStations::targetCurveFrequency, 25},
 };
 
 } // namespace
@@ -95,8 +95,8 @@ constexpr FiledDistance filedDistances[] = {
 void RvcImpCorridor::storeRegionCurveSettings() {
     for (const auto& [attribute, distance, otherwise] : filedDistances) {
         std::vector<double> values;
-        for (const BASELINE& baseline : baselines)
-            for (const ASSEMBLY_INFO& region : baseline.regions)
+        for (const CorridorBaseline& baseline : baselines)
+            for (const CorridorRegion& region : baseline.regions)
                 values.push_back(region.stations.*distance);
         setAttributeValue({attribute, std::move(values)});
     }
@@ -107,8 +107,8 @@ void RvcImpCorridor::restoreRegionCurveSettings() {
         const RvcAttribute* stored = attributes().find(attribute);
         const auto values = stored ? stored->get<std::vector<double>>() : std::nullopt;
         size_t next = 0;
-        for (BASELINE& baseline : baselines)
-            for (ASSEMBLY_INFO& region : baseline.regions) {
+        for (CorridorBaseline& baseline : baselines)
+            for (CorridorRegion& region : baseline.regions) {
                 region.stations.*distance = values && next < values->size() ? (*values)[next] : otherwise;
                 ++next;
             }
@@ -131,7 +131,7 @@ void RvcImpCorridor::restoreTargetLayers() {
     const RvcAttribute* text = attributes().find(attr::targetLayers);
     if (!text || !database()) return;
     for (const auto& [key, layers] : readParamLayerRecords(text->get<std::string>().value_or(""), *database()))
-        if (ASSEMBLY_INFO* region = regionAt(key.baseline, key.region))
+        if (CorridorRegion* region = regionAt(key.baseline, key.region))
             region->setLayersOf(key.subassembly, key.param, layers);
 }
 
@@ -139,14 +139,14 @@ void RvcImpCorridor::restoreTargetLayers() {
 
 bool RvcImpCorridor::isSingleBaselineCorridor(bool withoutOffsets) const {
     if (baselines.size() != 1) return false;
-    return !withoutOffsets || std::ranges::all_of(baselines[0].regions, [](const ASSEMBLY_INFO& region) {
+    return !withoutOffsets || std::ranges::all_of(baselines[0].regions, [](const CorridorRegion& region) {
         return region.offsetBaselines.empty();
     });
 }
 
 bool RvcImpCorridor::addOffsetBaselineInfo(uint32_t baseline, uint32_t index, const Guid& assemblyBaseline,
                                            CxDbObjectId alignment, CxDbObjectId profile) {
-    ASSEMBLY_INFO* region = regionAt(baseline, index);
+    CorridorRegion* region = regionAt(baseline, index);
     if (!region) return false;
     const StationSpan span{region->stations.range.start(), region->stations.range.end()};
     auto& added = region->offsetBaselines.emplace_back(stationReferenceKind, baselines[baseline].alignmentId, span);
@@ -156,20 +156,19 @@ bool RvcImpCorridor::addOffsetBaselineInfo(uint32_t baseline, uint32_t index, co
     return true;
 }
 
-const RvcImpCorridor::OFFSET_BASELINE_INFO* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, uint32_t index,
-                                                                                   std::string_view name) const {
-    const ASSEMBLY_INFO* region = regionAt(baseline, index);
+const OffsetBaseline* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, uint32_t index,
+                                                             std::string_view name) const {
+    const CorridorRegion* region = regionAt(baseline, index);
     return region ? region->findOffsetBaseline(name) : nullptr;
 }
 
-RvcImpCorridor::OFFSET_BASELINE_INFO* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, uint32_t index,
-                                                                             std::string_view name) {
-    return const_cast<OFFSET_BASELINE_INFO*>(std::as_const(*this).findOffsetBaselineInfo(baseline, index, name));
+OffsetBaseline* RvcImpCorridor::findOffsetBaselineInfo(uint32_t baseline, uint32_t index, std::string_view name) {
+    return const_cast<OffsetBaseline*>(std::as_const(*this).findOffsetBaselineInfo(baseline, index, name));
 }
 
 std::optional<StationSpan> RvcImpCorridor::offsetBaselineSpan(uint32_t baseline, uint32_t index,
                                                               std::string_view name) const {
-    const OFFSET_BASELINE_INFO* offset = findOffsetBaselineInfo(baseline, index, name);
+    const OffsetBaseline* offset = findOffsetBaselineInfo(baseline, index, name);
     if (!offset) return {};
     const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
     return offset->range.in(baselines[baseline].regions[index].stations.range.on(alignment.get()));

@@ -13,10 +13,10 @@ bool RegionRange::contains(double station) const {
     return isAfterStart && fuzzyLessThanEq(station, end, corridorTolerance);
 }
 
-std::vector<RegionRange> RvcImpCorridor::BASELINE::regionRanges() const {
+std::vector<RegionRange> CorridorBaseline::regionRanges() const {
     const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
     std::vector<RegionRange> ranges;
-    for (const ASSEMBLY_INFO& region : regions) {
+    for (const CorridorRegion& region : regions) {
         RegionRange range{region.stations.range.on(alignment.get())};
         const bool touches = !ranges.empty() && fuzzyEqual(range.start, ranges.back().end, corridorTolerance);
         range.includesStart = regions.size() == 1 || (alignment && !touches);
@@ -25,7 +25,7 @@ std::vector<RegionRange> RvcImpCorridor::BASELINE::regionRanges() const {
     return ranges;
 }
 
-std::optional<uint32_t> RvcImpCorridor::BASELINE::regionIndexAt(double station) const {
+std::optional<uint32_t> CorridorBaseline::regionIndexAt(double station) const {
     const auto ranges = regionRanges();
     const auto found = std::ranges::find_if(ranges, [&](const RegionRange& range) { return range.contains(station); });
     if (found == ranges.end()) return {};

@@ -29,7 +29,7 @@ bool applyTargets(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Setting
         for (const ParamKind kind : targetKinds)
             corridor.setRegionTargets({b, r, subassembly, kind}, params.map(kind));
     return store(corridor, ChangeCode::offsetTargets, {b, r}, corridor.imp().regionAt(b, r),
-                 &RvcImpCorridor::ASSEMBLY_INFO::targetLayers, settings.targetLayers);
+                 &CorridorRegion::targetLayers, settings.targetLayers);
 }
 
 /// The new region takes over where they lay. One that does not reach into a region adds nothing there.

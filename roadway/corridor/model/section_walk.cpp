@@ -5,8 +5,7 @@
 
 // ---- Placement
 
-SectionPlacement::SectionPlacement(const RvcImpCorridor::BASELINE& baseline, CxDbObjectId ownAlignment,
-                                   CxDbObjectId ownProfile)
+SectionPlacement::SectionPlacement(const CorridorBaseline& baseline, CxDbObjectId ownAlignment, CxDbObjectId ownProfile)
     : main_(open<RvcDbAlignment>(baseline.alignmentId, Access::read)),
       own_(open<RvcDbAlignment>(ownAlignment, Access::read)),
       profile_(open<RvcDbVAlignment>(own_ ? ownProfile : baseline.profileId, Access::read)) {}
@@ -36,7 +35,7 @@ CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSecti
 
 // ---- What there is
 
-SectionWalk::SectionWalk(const RvcImpCorridor::BASELINE& baseline) : baseline_(baseline) {
+SectionWalk::SectionWalk(const CorridorBaseline& baseline) : baseline_(baseline) {
     const std::vector<RegionRange> ranges = baseline_.regionRanges();
     std::vector<StationSpan> covered;
     for (uint32_t i = 0; i < ranges.size(); ++i) {
@@ -55,7 +54,7 @@ SectionWalk::SectionWalk(const RvcImpCorridor::BASELINE& baseline) : baseline_(b
     sortStations();
 }
 
-SectionWalk::SectionWalk(const RvcImpCorridor::BASELINE& baseline, uint32_t region, const StationSpan& span,
+SectionWalk::SectionWalk(const CorridorBaseline& baseline, uint32_t region, const StationSpan& span,
                          const Results& further)
     : baseline_(baseline) {
     for (const Results* results : {&baseline.regions[region].stationData(), &further})
@@ -97,7 +96,7 @@ void SectionWalk::addLayout(uint32_t region, const RvcAssemblyData& assembly) {
     layouts_.push_back(std::move(layout));
 }
 
-uint32_t SectionWalk::lineOfOffset(const RvcImpCorridor::ASSEMBLY_INFO& region, const RvcAssemblyBaseline& offset) {
+uint32_t SectionWalk::lineOfOffset(const CorridorRegion& region, const RvcAssemblyBaseline& offset) {
     FeatureLineOwner owner{false, {}, offset.guid};
     CxDbObjectId profile;
     if (const auto* known = region.assemblyData.findOffsetBaseline(offset.name)) {

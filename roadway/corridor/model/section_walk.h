@@ -11,7 +11,7 @@
 class SectionPlacement {
 public:
     /// Along an alignment of their own if there is one, else along that of the baseline.
-    explicit SectionPlacement(const RvcImpCorridor::BASELINE& baseline, CxDbObjectId ownAlignment = {},
+    explicit SectionPlacement(const CorridorBaseline& baseline, CxDbObjectId ownAlignment = {},
                               CxDbObjectId ownProfile = {});
 
     bool hasOwnAlignment() const { return static_cast<bool>(own_); }
@@ -64,14 +64,14 @@ struct PlacedSection {
 ///         while (const PlacedSection* section = walk.nextSection())
 ///
 /// Between regions that do not meet is a single station without sections. Regions without results, or with hidden ones
-/// (see BASELINE::showsResultsOf), count as if they were not there.
+/// (see CorridorBaseline::showsResultsOf), count as if they were not there.
 class SectionWalk {
 public:
-    using Results = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS::StationData;
+    using Results = StationMap::StationData;
 
-    explicit SectionWalk(const RvcImpCorridor::BASELINE& baseline);
+    explicit SectionWalk(const CorridorBaseline& baseline);
     /// Of one region, hidden or not, what lies in a span; and further results of it that are not stored there.
-    SectionWalk(const RvcImpCorridor::BASELINE& baseline, uint32_t region, const StationSpan& span = everywhere,
+    SectionWalk(const CorridorBaseline& baseline, uint32_t region, const StationSpan& span = everywhere,
                 const Results& further = {});
 
     /// An assembly baseline along the whole baseline of the corridor.
@@ -111,12 +111,12 @@ private:
     void sortStations();
     uint32_t layoutOf(uint32_t region, const RvcRoadwayStateData& result);
     void addLayout(uint32_t region, const RvcAssemblyData& assembly);
-    uint32_t lineOfOffset(const RvcImpCorridor::ASSEMBLY_INFO& region, const RvcAssemblyBaseline& offset);
+    uint32_t lineOfOffset(const CorridorRegion& region, const RvcAssemblyBaseline& offset);
     uint32_t lineOf(const FeatureLineOwner& owner, CxDbObjectId profile);
     void numberGroups();
     bool nextResult();
 
-    const RvcImpCorridor::BASELINE& baseline_;
+    const CorridorBaseline& baseline_;
     std::vector<Station> stations_;
     std::vector<Layout> layouts_;
     std::vector<Line> lines_;

@@ -6,7 +6,7 @@
 
 std::optional<RvcRoadwayStateDataReader>
 RvcDbCorridor::makeStateDataReader(uint32_t baseline, uint32_t region, double station, bool tiltUprightLinks) const {
-    const RvcImpCorridor::ASSEMBLY_INFO* record = readable(*this).regionAt(baseline, region);
+    const CorridorRegion* record = readable(*this).regionAt(baseline, region);
     const RvcRoadwayStateData* result = record ? record->dataAtStation(station) : nullptr;
     if (!result) return {};
     return makeStateDataReader(baseline, {region, *result}, tiltUprightLinks);
@@ -15,9 +15,9 @@ RvcDbCorridor::makeStateDataReader(uint32_t baseline, uint32_t region, double st
 RvcRoadwayStateDataReader RvcDbCorridor::makeStateDataReader(uint32_t baseline,
                                                              const RvcImpCorridor::AppliedAssembly& applied,
                                                              bool tiltUprightLinks) const {
-    const RvcImpCorridor::BASELINE& main = imp().baselines[baseline];
+    const CorridorBaseline& main = imp().baselines[baseline];
     std::vector<RvcRoadwayStateDataReader::Baseline> lines{{"", main.alignmentId, main.profileId}};
-    for (const RvcImpCorridor::OFFSET_BASELINE_INFO& offset : main.regions[applied.region].offsetBaselines) {
+    for (const OffsetBaseline& offset : main.regions[applied.region].offsetBaselines) {
         const RvcAssemblyBaseline* built = applied.result.getAssemblyData().getOffsetBaselineByGuid(offset.key);
         if (!built) continue;
         if (open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))

@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-using StationMap = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS;
-
 std::vector<double> StationMap::stations() const {
     std::vector<double> stations;
     stations.reserve(data_.size());

@@ -1,8 +1,6 @@
 // Parameters that were changed at single stations.
 #include "roadway/corridor/model/station_map.h"
 
-using StationMap = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS;
-
 RvcSubassemblyData::FoundParam StationMap::findParamAtStation(double station, CxDbObjectId subassembly,
                                                               std::string_view name, ParamKind kind,
                                                               bool ignoreRunParams) const {

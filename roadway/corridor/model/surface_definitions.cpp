@@ -7,13 +7,9 @@
 #include "roadway/sections/code_names.h"
 #include "roadway/sections/filed_by_code.h"
 
-using Surface = RvcImpCorridor::SURFACE_DEFINITION;
-using Mask = RvcImpCorridor::MASK_DEFINITION;
-using Pattern = RvcImpCorridor::SLOPEPATTERN_DEFINITION;
-
 namespace {
 
-void fileCodes(FieldList& file, Surface::Codes& codes) {
+void fileCodes(FieldList& file, CorridorSurface::Codes& codes) {
     fileByCode(file, codes, [&](bool& option) { file.value(option); });
 }
 
@@ -67,14 +63,14 @@ void filePatternOwner(FieldList& file, FeatureLineOwner& owner) {
 }
 
 /// Old versions let some have the same name.
-void removeRepeated(std::vector<Surface>& surfaces) {
+void removeRepeated(std::vector<CorridorSurface>& surfaces) {
     std::set<std::string> names;
-    std::erase_if(surfaces, [&](const Surface& surface) { return !names.insert(surface.name).second; });
+    std::erase_if(surfaces, [&](const CorridorSurface& surface) { return !names.insert(surface.name).second; });
 }
 
 } // namespace
 
-void Surface::fields(FieldList& file) {
+void CorridorSurface::fields(FieldList& file) {
     const uint16_t version = file.version();
     const bool isForFile = file.kind() == FilerKind::file;
     file.valueSince(436, guid, guid);
@@ -97,7 +93,7 @@ void Surface::fields(FieldList& file) {
     file.valueSinceAs<uint32_t>(551, linkMergeMode, LinkMerge::none);
 }
 
-void Mask::fields(FieldList& file) {
+void SurfaceMask::fields(FieldList& file) {
     const uint16_t version = file.version();
     file.value(name);
     file.value(description);
@@ -122,7 +118,7 @@ void Mask::fields(FieldList& file) {
     }
 }
 
-void Pattern::fields(FieldList& file) {
+void SlopePattern::fields(FieldList& file) {
     const uint16_t version = file.version();
     if (version < 206) {
         file.value(std::string());
@@ -152,10 +148,10 @@ void RvcImpCorridor::fileSurfaces(FieldList& file, bool partial) {
 
 void RvcImpCorridor::completeSlopePatterns() {
     const auto complete = [&](FeatureLineAddress& address) {
-        const BASELINE* baseline = baselineAt(address.baseline);
+        const CorridorBaseline* baseline = baselineAt(address.baseline);
         if (!baseline || address.owner.isMain || !address.owner.alignmentId.isNull()) return;
         std::vector<Guid> found;
-        for (const BASELINE_FEATURE_LINES& lines : baseline->featureLines) {
+        for (const BaselineFeatureLines& lines : baseline->featureLines) {
             const auto ofCode = lines.linesByCode.find(address.code);
             if (!lines.owner.isMain && lines.owner.alignmentId.isNull() && ofCode != lines.linesByCode.end() &&
                 address.line < ofCode->second.size())
@@ -163,7 +159,7 @@ void RvcImpCorridor::completeSlopePatterns() {
         }
         if (found.size() == 1) address.owner.guid = found[0];
     };
-    for (Pattern& pattern : slopePatterns) {
+    for (SlopePattern& pattern : slopePatterns) {
         complete(pattern.upper.address);
         complete(pattern.lower.address);
     }

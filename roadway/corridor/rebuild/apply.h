@@ -9,10 +9,8 @@
 /// the roadway state still describes its station; afterwards it describes the one on the offset alignment.
 ///
 /// Nothing happens where the offset baseline does not reach. Gives the station at which it was applied.
-std::optional<double> applyOffsetAtStation(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
-                                           const RvcDbAssembly& assembly, const ApplyRequest& request,
-                                           RvcSubassemblyRunStatus& status);
+std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const RvcDbAssembly& assembly,
+                                           const ApplyRequest& request, RvcSubassemblyRunStatus& status);
 
 /// The same station, with nothing applied.
-std::optional<double> offsetStationBeside(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
-                                          const ApplyRequest& request);
+std::optional<double> offsetStationBeside(const OffsetBaseline& offset, const ApplyRequest& request);

@@ -28,7 +28,7 @@ enum BaselineCounter {
 
 } // namespace
 
-void countBaselineUsage(const RvcImpCorridor::BASELINE& baseline) {
+void countBaselineUsage(const CorridorBaseline& baseline) {
     const auto count = [](int counter, int64_t amount = 1) { countUsage(UsageGroup::baselines, counter, amount); };
     const auto regions = std::ssize(baseline.regions);
     count(allBaselines);

@@ -4,4 +4,4 @@
 #include "roadway/corridor/model/baseline.h"
 
 /// Whether the rebuild builds the baseline or not.
-void countBaselineUsage(const RvcImpCorridor::BASELINE& baseline);
+void countBaselineUsage(const CorridorBaseline& baseline);

@@ -14,8 +14,6 @@
 
 #include <algorithm>
 
-using Imp = RvcImpCorridor;
-
 namespace {
 
 /// These commands only put assemblies into the drawing, or take them out of it.
@@ -31,14 +29,14 @@ bool concernsGeometry(const RelatedChange& change) {
            hasChange(change.what, Change::settings, Change::assemblyStructure);
 }
 
-bool aimsAt(const Imp::ASSEMBLY_INFO& region, CxDbObjectId target) {
+bool aimsAt(const CorridorRegion& region, CxDbObjectId target) {
     return std::ranges::any_of(region.subassemblyParams, [&](const auto& params) {
         return params.second.refersTo(target) && region.runs(params.first);
     });
 }
 
 /// Brings the alignment and the profile that are made from the feature line in line with it. False: none is.
-bool followFeatureLine(const Imp::OFFSET_BASELINE_INFO& offset, CxDbObjectId line) {
+bool followFeatureLine(const OffsetBaseline& offset, CxDbObjectId line) {
     if (offset.creationAlignmentId == line) {
         const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         const CxDbObjectIdArray profiles = alignment ? alignment->profiles() : CxDbObjectIdArray();
@@ -55,7 +53,7 @@ bool followFeatureLine(const Imp::OFFSET_BASELINE_INFO& offset, CxDbObjectId lin
 
 } // namespace
 
-bool Imp::updateForModifiedObject(const CxDbObject& modified) {
+bool RvcImpCorridor::updateForModifiedObject(const CxDbObject& modified) {
     bool isAffected = dynamic_cast<const BlockReference*>(&modified) && followAttachedTargets();
     for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
         isAffected |= updateBaselineForModifiedObject(baseline, modified);
@@ -63,9 +61,9 @@ bool Imp::updateForModifiedObject(const CxDbObject& modified) {
     return isAffected;
 }
 
-bool Imp::updateBaselineForModifiedObject(uint32_t index, const CxDbObject& modified) {
+bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbObject& modified) {
     const CxDbObjectId id = modified.objectId();
-    const BASELINE& baseline = baselines[index];
+    const CorridorBaseline& baseline = baselines[index];
     const auto outdated = [&] {
         markBaselineOutOfDate(index);
         return true;
@@ -74,42 +72,43 @@ bool Imp::updateBaselineForModifiedObject(uint32_t index, const CxDbObject& modi
     if (id == baseline.alignmentId) {
         if (const auto* alignment = dynamic_cast<const RvcDbAlignment*>(&modified))
             relocateBaselineStationReferences(index, *alignment);
-        return markChangedRegions(index, &ASSEMBLY_INFO::hasAlignmentChanged, BuildState::partly);
+        return markChangedRegions(index, &CorridorRegion::hasAlignmentChanged, BuildState::partly);
     }
     if (id == baseline.profileId)
-        return markChangedRegions(index, &ASSEMBLY_INFO::hasProfileChanged, BuildState::outOfDate);
+        return markChangedRegions(index, &CorridorRegion::hasProfileChanged, BuildState::outOfDate);
 
-    for (const ASSEMBLY_INFO& region : baseline.regions) {
+    for (const CorridorRegion& region : baseline.regions) {
         // Stretching an assembly by its grips moves it in the drawing, and nothing else.
         if (region.assemblyId == id) return CommandScope::name() != "GRIP_STRETCH" && outdated();
         if (aimsAt(region, id)) return outdated();
-        for (const OFFSET_BASELINE_INFO& offset : region.offsetBaselines)
+        for (const OffsetBaseline& offset : region.offsetBaselines)
             if (followFeatureLine(offset, id) || offset.offsetAlignmentId == id || offset.offsetProfileId == id)
                 return outdated();
     }
     return false;
 }
 
-bool Imp::markChangedRegions(uint32_t index, bool (ASSEMBLY_INFO::*hasChanged)(const BASELINE&) const,
-                             BuildState mark) {
-    BASELINE& baseline = baselines[index];
+bool RvcImpCorridor::markChangedRegions(uint32_t index,
+                                        bool (CorridorRegion::*hasChanged)(const CorridorBaseline&) const,
+                                        BuildState mark) {
+    CorridorBaseline& baseline = baselines[index];
     if (baseline.buildState == BuildState::outOfDate) return true;
-    std::vector<ASSEMBLY_INFO*> changed;
-    for (ASSEMBLY_INFO& region : baseline.regions)
+    std::vector<CorridorRegion*> changed;
+    for (CorridorRegion& region : baseline.regions)
         if ((region.*hasChanged)(baseline)) changed.push_back(&region);
     if (changed.empty()) return baseline.buildState != BuildState::upToDate;
     record(ChangeCode::baselineBuildState, {.baseline = index});
-    for (ASSEMBLY_INFO* region : changed)
+    for (CorridorRegion* region : changed)
         region->stations.regionState = std::max(region->stations.regionState, mark);
     baseline.buildState = BuildState::partly;
     state = std::max(state, BuildState::partly);
     return true;
 }
 
-void Imp::refreshRegionAssemblies() {
+void RvcImpCorridor::refreshRegionAssemblies() {
     std::set<CxDbObjectId> assemblies;
-    for (const BASELINE& baseline : baselines)
-        for (const ASSEMBLY_INFO& region : baseline.regions)
+    for (const CorridorBaseline& baseline : baselines)
+        for (const CorridorRegion& region : baseline.regions)
             assemblies.insert(region.assemblyId);
     for (const CxDbObjectId id : assemblies) {
         const auto assembly = open<RvcDbAssembly>(id, Access::read);

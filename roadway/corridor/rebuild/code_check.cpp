@@ -6,8 +6,8 @@
 
 bool RvcImpCorridor::checkAssemblyCode(bool report) const {
     bool allRun = true;
-    for (const BASELINE& baseline : baselines) {
-        for (const ASSEMBLY_INFO& region : baseline.regions) {
+    for (const CorridorBaseline& baseline : baselines) {
+        for (const CorridorRegion& region : baseline.regions) {
             const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
             if (assembly && !assembly->refreshSubassemblyLayouts(report)) allRun = false;
         }

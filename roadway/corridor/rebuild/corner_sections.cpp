@@ -11,8 +11,7 @@
 #include <utility>
 
 using namespace RvcGeUtils;
-using Corridor = RvcImpCorridor;
-using Record = Corridor::STATION_RECORD;
+using Record = RvcImpCorridor::STATION_RECORD;
 
 namespace {
 
@@ -29,10 +28,10 @@ RvcRoadwayStateData mainSectionOf(const RvcRoadwayStateData& result) {
 }
 
 /// What the assembly would give. None: no region has the station.
-std::optional<RvcRoadwayStateData> mainSectionAt(const Corridor& corridor, uint32_t index, double station) {
+std::optional<RvcRoadwayStateData> mainSectionAt(const RvcImpCorridor& corridor, uint32_t index, double station) {
     const auto region = corridor.regionIndexAtStation(index, station);
     if (!region) return {};
-    const Corridor::BASELINE& baseline = corridor.baselines[index];
+    const CorridorBaseline& baseline = corridor.baselines[index];
     RvcSubassemblyRunStatus status;
     const auto result = measureSection(corridor, baseline, baseline.regions[*region], station, status);
     return result ? std::optional(mainSectionOf(*result)) : std::nullopt;
@@ -40,7 +39,7 @@ std::optional<RvcRoadwayStateData> mainSectionAt(const Corridor& corridor, uint3
 
 class RvcImpGetMaxMinOffsetAtStation : public IRvcCorridorCallbacks {
 public:
-    explicit RvcImpGetMaxMinOffsetAtStation(const Corridor& corridor) : corridor_(corridor) {}
+    explicit RvcImpGetMaxMinOffsetAtStation(const RvcImpCorridor& corridor) : corridor_(corridor) {}
 
     /// Only sides with targets count: the others are as wide everywhere.
     std::optional<Offsets> getMaxMinOffset(double station, uint32_t baseline) override {
@@ -60,7 +59,7 @@ public:
     }
 
 private:
-    const Corridor& corridor_;
+    const RvcImpCorridor& corridor_;
 };
 
 std::optional<double> elevationOf(CxDbObjectId surface, const CxGePoint2d& place) {
@@ -72,8 +71,8 @@ std::optional<double> elevationOf(CxDbObjectId surface, const CxGePoint2d& place
 /// One cross-section on its way to the points in which its neighbours end too.
 class CornerSection {
 public:
-    CornerSection(const RvcRoadwayStateData& result, const Corridor::BASELINE& baseline,
-                  const RvcDbAlignment& alignment, const AlignmentFrame& frame, double station)
+    CornerSection(const RvcRoadwayStateData& result, const CorridorBaseline& baseline, const RvcDbAlignment& alignment,
+                  const AlignmentFrame& frame, double station)
         : alignment_(alignment),
           frame_(frame),
           profile_(open<RvcDbVAlignment>(baseline.profileId, Access::read)),
@@ -132,19 +131,20 @@ private:
 
 } // namespace
 
-bool Corridor::hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const {
+bool RvcImpCorridor::hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const {
     const auto section = mainSectionAt(*this, baseline, station);
     return section && section->hasTargetsOnSide(left);
 }
 
-std::optional<Corridor::SectionEnds> Corridor::computeExtremePointsAtStation(uint32_t baseline, double station) const {
+std::optional<RvcImpCorridor::SectionEnds> RvcImpCorridor::computeExtremePointsAtStation(uint32_t baseline,
+                                                                                         double station) const {
     const auto section = mainSectionAt(*this, baseline, station);
     if (!section) return {};
     const auto ends = section->getExtremePoints();
     return SectionEnds{ends.right, ends.left};
 }
 
-void Corridor::refreshStationRecords(uint32_t index) const {
+void RvcImpCorridor::refreshStationRecords(uint32_t index) const {
     const CxDbObjectId id = baselines[index].alignmentId;
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
@@ -183,14 +183,14 @@ void Corridor::refreshStationRecords(uint32_t index) const {
     reports.post(database());
 }
 
-void Corridor::completeStationRecords() const {
+void RvcImpCorridor::completeStationRecords() const {
     if (!std::exchange(lacksStationRecords_, false)) return;
     const ToleranceScope tolerance(rebuildTolerance);
     for (uint32_t baseline = 0; baseline < baselines.size(); ++baseline)
         refreshStationRecords(baseline);
 }
 
-void endAtCorner(RvcRoadwayStateData& result, const Corridor& corridor, const Corridor::BASELINE& baseline,
+void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
                  const StationSpan& region, double station) {
     const auto corners = corridor.findAlignmentRanges(baseline.alignmentId, station, region.start, region.end);
     if (corners.empty()) return;

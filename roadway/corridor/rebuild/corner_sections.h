@@ -5,5 +5,5 @@
 
 /// Near a corner the result ends where its neighbours do; elsewhere it stays as it is. `region` is the range of the
 /// region.
-void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, const RvcImpCorridor::BASELINE& baseline,
+void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
                  const StationSpan& region, double station);

@@ -30,7 +30,7 @@ bool copyFeatureLine(CxDbObjectId lineId, CxDbObjectId alignmentId, CxDbObjectId
 }
 
 bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
-    const BASELINE& baseline = baselines[index];
+    const CorridorBaseline& baseline = baselines[index];
     if (!copyFeatureLine(baseline.sourceId, baseline.alignmentId, baseline.profileId)) return false;
     if (const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read))
         relocateBaselineStationReferences(index, *alignment);

@@ -20,7 +20,7 @@ bool reaches(const StationRange& range, double station) {
 }
 
 /// None: it does not reach there, or its alignment does not run beside the station.
-std::optional<Place> placeOf(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset, const ApplyRequest& request) {
+std::optional<Place> placeOf(const OffsetBaseline& offset, const ApplyRequest& request) {
     if (!reaches(offset.range, request.station)) return {};
     const auto main = open<RvcDbAlignment>(request.alignmentId, Access::read);
     const auto own = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
@@ -32,15 +32,13 @@ std::optional<Place> placeOf(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
 
 } // namespace
 
-std::optional<double> offsetStationBeside(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
-                                          const ApplyRequest& request) {
+std::optional<double> offsetStationBeside(const OffsetBaseline& offset, const ApplyRequest& request) {
     const std::optional<Place> place = placeOf(offset, request);
     return place ? std::optional(place->station) : std::nullopt;
 }
 
-std::optional<double> applyOffsetAtStation(const RvcImpCorridor::OFFSET_BASELINE_INFO& offset,
-                                           const RvcDbAssembly& assembly, const ApplyRequest& request,
-                                           RvcSubassemblyRunStatus& status) {
+std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const RvcDbAssembly& assembly,
+                                           const ApplyRequest& request, RvcSubassemblyRunStatus& status) {
     const RvcAssemblyBaseline* baseline = assembly.getOffsetBaselineByGuid(offset.key);
     const std::optional<Place> place = baseline ? placeOf(offset, request) : std::nullopt;
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(assembly.database());

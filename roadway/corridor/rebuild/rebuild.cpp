@@ -68,7 +68,7 @@ void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const 
 }
 
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
-    BASELINE& baseline = baselines[index];
+    CorridorBaseline& baseline = baselines[index];
     refreshBaselineTransitionGroups(index);
     refreshStationRecords(index);
 

@@ -15,8 +15,6 @@
 
 #include <algorithm>
 
-using Corridor = RvcImpCorridor;
-
 namespace {
 
 bool hasAllCode(const RvcDbAssembly& assembly) {
@@ -34,7 +32,7 @@ bool isTransitionStation(const AddedStation& station) {
 
 class RegionBuild {
 public:
-    RegionBuild(Corridor& corridor, uint32_t baseline, uint32_t region, const RvcDbAlignment& alignment)
+    RegionBuild(RvcImpCorridor& corridor, uint32_t baseline, uint32_t region, const RvcDbAlignment& alignment)
         : corridor_(corridor),
           place_{baseline, region},
           baseline_(corridor.baselines[baseline]),
@@ -65,7 +63,7 @@ public:
         recordEditsOutside(stations);
         region_.updateForStations(stations);
         region_.stationSet.clear();
-        for (Corridor::OFFSET_BASELINE_INFO& offset : region_.offsetBaselines)
+        for (OffsetBaseline& offset : region_.offsetBaselines)
             offset.stationValues.clear();
     }
 
@@ -120,10 +118,10 @@ private:
                 corridor_.record(ChangeCode::stationDataStored, {place_.baseline, place_.region, station});
     }
 
-    Corridor& corridor_;
+    RvcImpCorridor& corridor_;
     const ChangeKeys place_;
-    Corridor::BASELINE& baseline_;
-    Corridor::ASSEMBLY_INFO& region_;
+    CorridorBaseline& baseline_;
+    CorridorRegion& region_;
     const RvcDbAlignment& alignment_;
     const StationSpan span_;  // as it is wanted
     const RegionRange range_; // as far as the alignment goes
@@ -134,8 +132,8 @@ private:
 
 Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t regionIndex,
                                               RvcSubassemblyRunStatus& status) {
-    BASELINE& baseline = baselines[baselineIndex];
-    ASSEMBLY_INFO& region = baseline.regions[regionIndex];
+    CorridorBaseline& baseline = baselines[baselineIndex];
+    CorridorRegion& region = baseline.regions[regionIndex];
     const auto report = [&](int32_t text) {
         reportFailure(text, region.name.empty() ? formatText(roadwayText(1307), regionIndex + 1) : region.name);
     };

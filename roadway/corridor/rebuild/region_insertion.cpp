@@ -6,12 +6,10 @@
 
 #include <algorithm>
 
-using Region = RvcImpCorridor::ASSEMBLY_INFO;
-
 namespace {
 
 /// Between a region and its neighbour, or the end of the alignment. None: there is no such region.
-std::optional<StationSpan> gapBeside(const RvcImpCorridor::BASELINE& baseline, uint32_t region, bool after) {
+std::optional<StationSpan> gapBeside(const CorridorBaseline& baseline, uint32_t region, bool after) {
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     StationSpan gap;
     if (alignment) gap = {alignment->startStation(), alignment->endStation()};
@@ -26,8 +24,8 @@ std::optional<StationSpan> gapBeside(const RvcImpCorridor::BASELINE& baseline, u
 
 } // namespace
 
-uint32_t RvcImpCorridor::insertRegion(uint32_t index, ASSEMBLY_INFO region, uint32_t position) {
-    BASELINE& baseline = baselines[index];
+uint32_t RvcImpCorridor::insertRegion(uint32_t index, CorridorRegion region, uint32_t position) {
+    CorridorBaseline& baseline = baselines[index];
     position = std::min(position, static_cast<uint32_t>(baseline.regions.size()));
     region.matchOffsetBaselines(stationReferenceKind, baseline.alignmentId);
     baseline.regions.insert(baseline.regions.begin() + position, std::move(region));
@@ -35,7 +33,7 @@ uint32_t RvcImpCorridor::insertRegion(uint32_t index, ASSEMBLY_INFO region, uint
     return position;
 }
 
-uint32_t RvcDbCorridor::insert(uint32_t baseline, Region region, const RvcRegionFrequency& frequency,
+uint32_t RvcDbCorridor::insert(uint32_t baseline, CorridorRegion region, const RvcRegionFrequency& frequency,
                                uint32_t position) {
     region.stations.setFrequency(frequency);
     position = std::min(position, static_cast<uint32_t>(imp().baselines[baseline].regions.size()));
@@ -48,7 +46,8 @@ uint32_t RvcDbCorridor::insertRegion(uint32_t index, CxDbObjectId assembly, cons
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
     if (!baseline) return noIndex;
-    return insert(index, Region(imp().stationReferenceKind, assembly, baseline->alignmentId), frequency, position);
+    return insert(index, CorridorRegion(imp().stationReferenceKind, assembly, baseline->alignmentId), frequency,
+                  position);
 }
 
 uint32_t RvcDbCorridor::insertRegionWithRange(uint32_t index, CxDbObjectId assembly,
@@ -57,7 +56,7 @@ uint32_t RvcDbCorridor::insertRegionWithRange(uint32_t index, CxDbObjectId assem
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
     if (!baseline) return noIndex;
-    return insert(index, Region(imp().stationReferenceKind, assembly, baseline->alignmentId, span), frequency,
+    return insert(index, CorridorRegion(imp().stationReferenceKind, assembly, baseline->alignmentId, span), frequency,
                   position);
 }
 
@@ -82,7 +81,7 @@ uint32_t RvcDbCorridor::insertRegionFromAssemblyData(uint32_t index, const RvcRe
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
     if (!baseline || (!objectId().isNull() && !imp().isAttributeOptionSet())) return noIndex;
-    Region region(imp().stationReferenceKind, {}, baseline->alignmentId);
+    CorridorRegion region(imp().stationReferenceKind, {}, baseline->alignmentId);
     region.assemblyData = assembly;
     return insert(index, std::move(region), frequency, position);
 }

@@ -42,9 +42,8 @@ void keepApart(std::set<double>& stations) {
     }
 }
 
-std::set<double> RvcImpCorridor::ASSEMBLY_STATIONS::computeStations(const RvcDbAlignment& alignment,
-                                                                    const RvcDbVAlignment* profile,
-                                                                    const StationSpan& span) const {
+std::set<double> RegionStations::computeStations(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
+                                                 const StationSpan& span) const {
     if (span.start < alignment.endStation() &&
         RvcGeUtils::fuzzyGreaterThan(span.end, alignment.endStation(), corridorTolerance))
         warn(1302, alignment, span.end, alignment.endStation(), alignment.endStation());

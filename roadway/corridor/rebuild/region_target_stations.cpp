@@ -9,12 +9,11 @@
 
 #include <algorithm>
 
-using Region = RvcImpCorridor::ASSEMBLY_INFO;
-
 namespace {
 
 /// What subassemblies on a baseline of the assembly take their widths from.
-std::vector<TesObjectReference> offsetTargets(const Region& region, const RvcAssemblyBaseline& assemblyBaseline) {
+std::vector<TesObjectReference> offsetTargets(const CorridorRegion& region,
+                                              const RvcAssemblyBaseline& assemblyBaseline) {
     std::vector<TesObjectReference> found;
     for (const CxDbObjectId subassembly : assemblyBaseline.getSubassemblyIds()) {
         const auto params = region.subassemblyParams.find(subassembly);
@@ -28,7 +27,7 @@ std::vector<TesObjectReference> offsetTargets(const Region& region, const RvcAss
 
 } // namespace
 
-void Region::addMainTargetStations(RvcTargetStationCollector& collector) const {
+void CorridorRegion::addMainTargetStations(RvcTargetStationCollector& collector) const {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return;
     for (const TesObjectReference& each : offsetTargets(*this, assembly->getMainBaseline()))
@@ -38,16 +37,16 @@ void Region::addMainTargetStations(RvcTargetStationCollector& collector) const {
             collector.addAlignmentStations(*target, everywhere, nullptr, each.placement());
 }
 
-void Region::addOffsetBaselineStations(RvcTargetStationCollector& collector) const {
-    for (const OFFSET_BASELINE_INFO& offset : offsetBaselines)
+void CorridorRegion::addOffsetBaselineStations(RvcTargetStationCollector& collector) const {
+    for (const OffsetBaseline& offset : offsetBaselines)
         if (const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))
             collector.addAlignmentStations(*alignment, offset.range.in(collector.region()));
 }
 
-void Region::addOffsetTargetStations(RvcTargetStationCollector& collector) const {
+void CorridorRegion::addOffsetTargetStations(RvcTargetStationCollector& collector) const {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return;
-    for (const OFFSET_BASELINE_INFO& offset : offsetBaselines) {
+    for (const OffsetBaseline& offset : offsetBaselines) {
         const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         const RvcAssemblyBaseline* assemblyBaseline = assembly->getOffsetBaselineByGuid(offset.key);
         if (!alignment || !assemblyBaseline) continue;

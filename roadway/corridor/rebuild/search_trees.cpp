@@ -4,8 +4,8 @@
 
 const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselineIndex, uint32_t regionIndex,
                                                                 std::string_view offset) const {
-    const ASSEMBLY_INFO* region = regionAt(baselineIndex, regionIndex);
-    const OFFSET_BASELINE_INFO* info = region && !offset.empty() ? region->findOffsetBaseline(offset) : nullptr;
+    const CorridorRegion* region = regionAt(baselineIndex, regionIndex);
+    const OffsetBaseline* info = region && !offset.empty() ? region->findOffsetBaseline(offset) : nullptr;
     if (!region || (!offset.empty() && !info)) return nullptr;
     auto& tree = region->findings().inPlan.searchTrees[info ? info->key : Guid()];
     if (tree.root) return &tree;

@@ -11,12 +11,10 @@
 
 #include <array>
 
-using Corridor = RvcImpCorridor;
-
 namespace {
 
 /// Without them a cross-section would lie anywhere: eOk when the alignment opens, and the profile if there is one.
-Crvx::ErrorStatus openLines(const Corridor::BASELINE& baseline) {
+Crvx::ErrorStatus openLines(const CorridorBaseline& baseline) {
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     if (!alignment || baseline.profileId.isNull()) return alignment.status();
     return open<RvcDbVAlignment>(baseline.profileId, Access::read).status();
@@ -24,16 +22,16 @@ Crvx::ErrorStatus openLines(const Corridor::BASELINE& baseline) {
 
 } // namespace
 
-std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const Corridor& corridor,
-                                                             const Corridor::BASELINE& baseline,
-                                                             const Corridor::ASSEMBLY_INFO& region, double station,
+std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorridor& corridor,
+                                                             const CorridorBaseline& baseline,
+                                                             const CorridorRegion& region, double station,
                                                              RvcSubassemblyRunStatus& status) {
     corridor.completeStationRecords();
     return measureSection(corridor, baseline, region, station, status);
 }
 
-std::optional<RvcRoadwayStateData> measureSection(const Corridor& corridor, const Corridor::BASELINE& baseline,
-                                                  const Corridor::ASSEMBLY_INFO& region, double station,
+std::optional<RvcRoadwayStateData> measureSection(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
+                                                  const CorridorRegion& region, double station,
                                                   RvcSubassemblyRunStatus& status) {
     const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
     if (!assembly || openLines(baseline) != Crvx::eOk) return {};
@@ -43,27 +41,27 @@ std::optional<RvcRoadwayStateData> measureSection(const Corridor& corridor, cons
 
 // ---- Without storing anything
 
-std::optional<Corridor::AppliedAssembly> Corridor::getAppliedAssemblyAtStation(uint32_t baselineIndex, double station,
-                                                                               bool compute) const {
+std::optional<RvcImpCorridor::AppliedAssembly>
+RvcImpCorridor::getAppliedAssemblyAtStation(uint32_t baselineIndex, double station, bool compute) const {
     const auto index = regionIndexAtStation(baselineIndex, station);
     if (!index) return {};
-    const BASELINE& baseline = baselines[baselineIndex];
-    const ASSEMBLY_INFO& region = baseline.regions[*index];
+    const CorridorBaseline& baseline = baselines[baselineIndex];
+    const CorridorRegion& region = baseline.regions[*index];
     if (const RvcRoadwayStateData* stored = region.dataAtStation(station)) return AppliedAssembly{*index, *stored};
     RvcSubassemblyRunStatus status;
     auto computed = compute ? prepareRoadwayStateForRun(*this, baseline, region, station, status) : std::nullopt;
     return computed ? std::optional(AppliedAssembly{*index, std::move(*computed)}) : std::nullopt;
 }
 
-std::optional<Corridor::AppliedAssembly> RvcDbCorridor::getAppliedAssemblyAtStation(uint32_t baseline, double station,
-                                                                                    bool compute) const {
+std::optional<RvcImpCorridor::AppliedAssembly>
+RvcDbCorridor::getAppliedAssemblyAtStation(uint32_t baseline, double station, bool compute) const {
     return readable(*this).getAppliedAssemblyAtStation(baseline, station, compute);
 }
 
 // ---- In place of what is stored
 
-Crvx::ErrorStatus Corridor::rebuildStations(uint32_t baselineIndex, std::span<const double> stations) {
-    BASELINE& baseline = baselines[baselineIndex];
+Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::span<const double> stations) {
+    CorridorBaseline& baseline = baselines[baselineIndex];
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
     if (!state) return Crvx::eNoDatabase;
     if (const auto status = openLines(baseline)) return status;
@@ -73,10 +71,10 @@ Crvx::ErrorStatus Corridor::rebuildStations(uint32_t baselineIndex, std::span<co
     const auto build = [&](double station) {
         const auto index = regionIndexAtStation(baselineIndex, station);
         if (!index) return Crvx::eNothingThere;
-        ASSEMBLY_INFO& region = baseline.regions[*index];
+        CorridorRegion& region = baseline.regions[*index];
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
         if (!assembly) return assembly.status();
-        for (OFFSET_BASELINE_INFO& offset : region.offsetBaselines)
+        for (OffsetBaseline& offset : region.offsetBaselines)
             std::erase_if(offset.stationValues,
                           [&](const auto& each) { return std::abs(each.first - station) <= corridorTolerance; });
         StationRun run(*this, baseline, region, *assembly);

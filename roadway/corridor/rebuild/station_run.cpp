@@ -7,19 +7,18 @@
 #include "roadway/subassembly/subassembly.h"
 #include "roadway/transitions/evaluation.h"
 
-using Region = RvcImpCorridor::ASSEMBLY_INFO;
 using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 
 namespace {
 
 /// The structure that was applied there was changed by hand: the next run applies it again, not the assembly's.
-bool keepsStructure(const Region& region, const RvcRoadwayStateData& stored) {
+bool keepsStructure(const CorridorRegion& region, const RvcRoadwayStateData& stored) {
     constexpr uint32_t everywhere = 2 | 4;
     return region.editFlags & everywhere || stored.isEdited();
 }
 
 /// Changed by hand, in its geometry only: a structure that was changed has yet to be applied.
-bool keepsResult(const Region& region, const RvcRoadwayStateData& stored) {
+bool keepsResult(const CorridorRegion& region, const RvcRoadwayStateData& stored) {
     constexpr uint32_t everywhere = 1;
     return stored.has(RvcRoadwayStateData::keepsMarked) && !keepsStructure(region, stored) &&
            (region.editFlags & everywhere || stored.isMarked());
@@ -67,7 +66,7 @@ void addTransitions(ParamSets& sets, const RvcCorridorTransitionUtils::ValuesByS
 
 } // namespace
 
-StationRun::StationRun(const RvcImpCorridor& corridor, const RvcImpCorridor::BASELINE& baseline, const Region& region,
+StationRun::StationRun(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, const CorridorRegion& region,
                        const RvcDbAssembly& assembly)
     : corridor_(corridor),
       baseline_(baseline),
@@ -144,12 +143,12 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
 
 void StationRun::pass(double station) {
     offsetStations_.clear();
-    for (const RvcImpCorridor::OFFSET_BASELINE_INFO& offset : region_.offsetBaselines)
+    for (const OffsetBaseline& offset : region_.offsetBaselines)
         offsetStations_.push_back(offsetStationBeside(
             offset, {station, baseline_.alignmentId, baseline_.profileId, region_.subassemblyParams}));
 }
 
-void buildStation(Region& region, double station, StationRun& run, RvcSubassemblyRunStatus& status) {
+void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status) {
     const auto place = findStation(region.stationData(), station);
     const RvcRoadwayStateData* stored = place == region.stationData().end() ? nullptr : &place->second;
     if (stored && keepsResult(region, *stored)) {

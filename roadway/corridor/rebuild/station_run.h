@@ -17,8 +17,8 @@ constexpr double rebuildTolerance = 1e-6;
 /// stay where they are, and the assembly open.
 class StationRun {
 public:
-    StationRun(const RvcImpCorridor& corridor, const RvcImpCorridor::BASELINE& baseline,
-               const RvcImpCorridor::ASSEMBLY_INFO& region, const RvcDbAssembly& assembly);
+    StationRun(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, const CorridorRegion& region,
+               const RvcDbAssembly& assembly);
 
     /// Runs the main baseline of the assembly, then the further ones; nothing is stored in the corridor.
     ///
@@ -38,8 +38,8 @@ private:
     void describeStation(double station, ParamSets overruled);
 
     const RvcImpCorridor& corridor_;
-    const RvcImpCorridor::BASELINE& baseline_;
-    const RvcImpCorridor::ASSEMBLY_INFO& region_;
+    const CorridorBaseline& baseline_;
+    const CorridorRegion& region_;
     const RvcDbAssembly& assembly_;
     const RvcCorridorTransitionGroupVector& transitions_;
     RvcImpRoadwayState& state_;
@@ -49,17 +49,15 @@ private:
 };
 
 /// The region gets its result at the station anew. What was changed by hand stays, unless the structure was.
-void buildStation(RvcImpCorridor::ASSEMBLY_INFO& region, double station, StationRun& run,
-                  RvcSubassemblyRunStatus& status);
+void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status);
 
 /// What the assembly of a region gives at a station, whether that lies in the region or not. None: there is no such
 /// assembly.
 std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorridor& corridor,
-                                                             const RvcImpCorridor::BASELINE& baseline,
-                                                             const RvcImpCorridor::ASSEMBLY_INFO& region,
-                                                             double station, RvcSubassemblyRunStatus& status);
+                                                             const CorridorBaseline& baseline,
+                                                             const CorridorRegion& region, double station,
+                                                             RvcSubassemblyRunStatus& status);
 /// The same for those who find out where cross-sections end at corners: it takes what is known of that so far.
-std::optional<RvcRoadwayStateData> measureSection(const RvcImpCorridor& corridor,
-                                                  const RvcImpCorridor::BASELINE& baseline,
-                                                  const RvcImpCorridor::ASSEMBLY_INFO& region, double station,
+std::optional<RvcRoadwayStateData> measureSection(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
+                                                  const CorridorRegion& region, double station,
                                                   RvcSubassemblyRunStatus& status);

@@ -254,7 +254,7 @@ void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
     if (!corridor || !corridor->database()) return;
     RvcParameterTable rows;
     for (const auto& [baseline, region] : regions) {
-        const ASSEMBLY_INFO* record = regionAt(baseline, region);
+        const CorridorRegion* record = regionAt(baseline, region);
         if (!record) continue;
         const bool aimsAtLists = std::ranges::any_of(record->subassemblyParams, [](const auto& each) {
             return each.second.primaryParamCount() + each.second.secondaryParamCount() > 0;

@@ -1,5 +1,5 @@
 // Layers whose objects are all targets of a parameter, as a corridor files them among its attributes. While it is open
-// its regions have them, see RvcImpCorridor::ASSEMBLY_INFO::targetLayers.
+// its regions have them, see CorridorRegion::targetLayers.
 //
 //     [{"baseline": 0, "region": 2, "sa": 1234, "param": "Edge", "layers": [56, 78]}]
 //

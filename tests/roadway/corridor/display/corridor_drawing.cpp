@@ -133,7 +133,7 @@ TEST_F(CorridorDrawing, HiddenRegionsAreLeftOut) {
     showRegions({RvcDbCorridorStyle::regionOutline, RvcDbCorridorStyle::allStations});
     const CxDbObjectId style = defaultStyle(styles::slopePattern, &drawing, true);
     const size_t withoutPattern = draw().size();
-    RvcImpCorridor::SLOPEPATTERN_DEFINITION& pattern = model.slopePatterns.emplace_back();
+    SlopePattern& pattern = model.slopePatterns.emplace_back();
     pattern.upper.address.code = "Crown";
     pattern.lower.address.code = "Edge";
     pattern.styleId = style;

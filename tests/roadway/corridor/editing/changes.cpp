@@ -17,7 +17,7 @@ struct CorridorChanges : CorridorTest {
         addBaseline({{0, 100}, {100, 200}});
         addBaseline({{0, 100}});
         corridor->setBaselineAddedStations(0, {{50, "Culvert"}, {150, "Gate"}});
-        Imp::ASSEMBLY_INFO& region = model.baselines[0].regions[1];
+        CorridorRegion& region = model.baselines[0].regions[1];
         region.assemblyData.addOffsetBaseline("Ditch", 8, 0);
         region.assemblyData.addGroup("Right");
         region.assemblyData.addSubassembly(lane, "Right");
@@ -214,7 +214,7 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
 }
 
 TEST_F(CorridorChanges, ResultsThatWereBuiltSinceAreOutOfDateAfterUndo) {
-    Imp::BASELINE& baseline = model.baselines[0];
+    CorridorBaseline& baseline = model.baselines[0];
     corridor->setRegionCurveFrequency(0, 0, 3);
     EXPECT_EQ(baseline.buildState, BuildState::outOfDate);
     ++baseline.builds;

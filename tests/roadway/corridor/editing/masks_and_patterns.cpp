@@ -3,8 +3,6 @@
 
 namespace {
 
-using Mask = RvcImpCorridor::MASK_DEFINITION;
-
 /// Two lines with the code "Edge", from station 0 to 100.
 struct MasksAndPatterns : CorridorTest {
     const WorkingDatabase working{&drawing};
@@ -38,7 +36,7 @@ TEST_F(MasksAndPatterns, PickedLinesRunFromTheNearerEnd) {
     EXPECT_TRUE(corridor->addPickedFeatureLineToMask("Top", 0, draw(1), {90, 0}));
     EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "Edge(0),[Edge(1)]");
     EXPECT_FALSE(corridor->addPickedFeatureLineToMask("Top", 0, draw(2), {10, 0}));
-    corridor->replaceSurfaceMask("Top", 0, {.name = "Edges", .flags = Mask::isPolygon});
+    corridor->replaceSurfaceMask("Top", 0, {.name = "Edges", .flags = SurfaceMask::isPolygon});
     EXPECT_FALSE(corridor->addPickedFeatureLineToMask("Top", 0, draw(0), {10, 0}));
     EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "<Polygon>");
 }
@@ -55,7 +53,7 @@ TEST_F(MasksAndPatterns, TheirLinesAreEditedOneByOne) {
     EXPECT_FALSE(corridor->removeSurfaceMaskReference("Top", 0, {.code = "Edge", .line = 2}));
     EXPECT_TRUE(corridor->removeSurfaceMaskReference("Top", 0, {.code = "Edge", .line = 1}));
     EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "Edge(0)");
-    EXPECT_TRUE(corridor->setSurfaceMaskKind("Top", 0, Mask::isPolygon));
+    EXPECT_TRUE(corridor->setSurfaceMaskKind("Top", 0, SurfaceMask::isPolygon));
     EXPECT_FALSE(corridor->addSurfaceMaskReference("Top", 0, {})) << "it follows no lines";
 }
 

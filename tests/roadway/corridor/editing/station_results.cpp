@@ -15,7 +15,7 @@ struct StationResults : CorridorTest {
             region(1).putStationData(station, section());
         settle();
     }
-    Imp::ASSEMBLY_INFO& region(uint32_t index) { return model.baselines[0].regions[index]; }
+    CorridorRegion& region(uint32_t index) { return model.baselines[0].regions[index]; }
     RvcRoadwayStateData section() const {
         RvcRoadwayStateData result;
         for (const CxDbObjectId id : {lane, ditch})

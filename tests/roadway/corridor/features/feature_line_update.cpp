@@ -16,7 +16,7 @@ struct FeatureLines : CorridorTest {
         main.groups.push_back({.name = "Right", .entries = {{.subassembly = RvcObjectReference(lane)}}});
         assembly.setMainBaseline(main);
     }
-    Imp::BASELINE& baseline() { return model.baselines[0]; }
+    CorridorBaseline& baseline() { return model.baselines[0]; }
     void addResult(uint32_t region, double station, double offset, std::string_view code) {
         RvcRoadwayStateData result;
         result.setAssemblyData(assembly);
@@ -95,7 +95,7 @@ TEST_F(FeatureLines, OfAssemblyOffsetsFollowTheirAlignment) {
     offset.groups.push_back({.name = "Left", .entries = {{.subassembly = RvcObjectReference(lane)}}});
     assembly.setOffsetBaselineAt(0, offset);
     addBaseline({{0, 100}});
-    Imp::ASSEMBLY_INFO& region = baseline().regions[0];
+    CorridorRegion& region = baseline().regions[0];
     region.assemblyData = assembly;
     for (const double station : {10.0, 60.0})
         addResult(0, station, -2, "Bed");

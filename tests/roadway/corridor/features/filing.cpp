@@ -29,7 +29,7 @@ Record read(Record record, uint16_t version = currentObjectVersion, FilerKind ki
 const std::vector<uint16_t> versions{1210, 999, 745, 550, 435, 406, 317, 222, 210, 205, 201};
 
 TEST(CorridorRecords, FeatureLinesComeBackWithoutTheirOffsets) {
-    Imp::BASELINE_FEATURE_LINES lines{.owner = {.isMain = false, .guid = Guid::create()}};
+    BaselineFeatureLines lines{.owner = {.isMain = false, .guid = Guid::create()}};
     lines.linesByCode["Edge"] = {{{{0, {1, 2, 3}, false, 5}, {10, {4, 5, 6}, true, 5}}}, {}};
     lines.linesByCode["Crown"];
     const auto again = read(lines);
@@ -40,7 +40,7 @@ TEST(CorridorRecords, FeatureLinesComeBackWithoutTheirOffsets) {
 }
 
 TEST(CorridorRecords, SurfacesOfAllVersionsAreRead) {
-    Imp::SURFACE_DEFINITION surface;
+    CorridorSurface surface;
     surface.name = "Top";
     surface.description = "Finished grade";
     surface.surfaceEntityId = CxDbObjectId(1, {0x2A});
@@ -62,10 +62,10 @@ TEST(CorridorRecords, SurfacesOfAllVersionsAreRead) {
 
 TEST(CorridorRecords, MasksAndSlopePatternsOfAllVersionsAreRead) {
     RvcFeatureLineReference line{{1, {.isMain = false, .guid = Guid::create()}, "Edge", 2}, true, {5, 10}};
-    Imp::MASK_DEFINITION along{.name = "Along", .references = {line, {}}};
-    Imp::MASK_DEFINITION around{.name = "Around", .flags = Imp::MASK_DEFINITION::isPolygon, .polygon = {{1, 2, 3}}};
-    Imp::MASK_DEFINITION extents{.name = "All", .flags = Imp::MASK_DEFINITION::isCorridorExtents};
-    const Imp::SLOPEPATTERN_DEFINITION pattern{.upper = line, .span = {1, 2}};
+    SurfaceMask along{.name = "Along", .references = {line, {}}};
+    SurfaceMask around{.name = "Around", .flags = SurfaceMask::isPolygon, .polygon = {{1, 2, 3}}};
+    SurfaceMask extents{.name = "All", .flags = SurfaceMask::isCorridorExtents};
+    const SlopePattern pattern{.upper = line, .span = {1, 2}};
     for (const uint16_t version : versions) {
         const auto reference = read(along, version).references.at(0);
         EXPECT_EQ(reference.address.line, 2u);

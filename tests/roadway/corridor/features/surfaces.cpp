@@ -7,7 +7,6 @@
 namespace {
 
 struct CorridorSurfaces : CorridorTest {
-    using Mask = Imp::MASK_DEFINITION;
     const CxDbObjectId lane{1, {101}};
     const CxDbObjectId shown = RvcDbSurfaceTin::create(drawing, "Top");
 
@@ -47,7 +46,7 @@ TEST_F(CorridorSurfaces, KeepTheirMasksUnderANewName) {
     EXPECT_EQ(corridor->renameSurfaceAt(0, "Datum"), Crvx::eInvalidInput);
     EXPECT_EQ(corridor->renameSurfaceAt(2, "Base"), Crvx::eInvalidInput);
     EXPECT_EQ(corridor->renameSurfaceAt(0, "Finished"), Crvx::eOk);
-    EXPECT_EQ(corridor->surfaceMaskAt("Finished", 0)->flags, Mask::outside | Mask::isCorridorExtents);
+    EXPECT_EQ(corridor->surfaceMaskAt("Finished", 0)->flags, SurfaceMask::outside | SurfaceMask::isCorridorExtents);
     EXPECT_EQ(open<RvcDbSurfaceTin>(shown, Access::read)->name(), "Finished");
 
     open<RvcDbSurfaceTin>(shown, Access::write)->setName("By hand"); // in the drawing
@@ -73,7 +72,7 @@ TEST_F(CorridorSurfaces, TakeCodesOfThreeKinds) {
         EXPECT_TRUE(corridor->setSurfaceCodeOption(1, kind, "Top", false));
         EXPECT_FALSE(corridor->setSurfaceCodeOption(1, kind, "Gone", false));
     }
-    EXPECT_EQ(corridor->surfaces()[1].pointCodes, (Imp::SURFACE_DEFINITION::Codes{{"Top", false}}));
+    EXPECT_EQ(corridor->surfaces()[1].pointCodes, (CorridorSurface::Codes{{"Top", false}}));
     EXPECT_TRUE(corridor->removeSurfaceCode(1, ofPoints, "Top"));
     EXPECT_FALSE(corridor->removeSurfaceCode(1, ofPoints, "Top"));
 }
@@ -87,7 +86,7 @@ TEST_F(CorridorSurfaces, ChangeTheirSignatureWithWhatTheyAreMadeFrom) {
     EXPECT_EQ(signature(), longer);
     model.surfaceMasks["Top"] = {{.name = "Off", .polygon = {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}}};
     EXPECT_EQ(signature(), longer);
-    model.surfaceMasks["Top"][0].flags = Mask::isPolygon;
+    model.surfaceMasks["Top"][0].flags = SurfaceMask::isPolygon;
     EXPECT_NE(signature(), longer);
 }
 

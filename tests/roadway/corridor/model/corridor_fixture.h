@@ -33,7 +33,7 @@ struct CorridorTest : testing::Test {
     /// As after a rebuild.
     void settle() {
         model.state = BuildState::upToDate;
-        for (Imp::BASELINE& baseline : model.baselines)
+        for (CorridorBaseline& baseline : model.baselines)
             baseline.buildState = BuildState::upToDate;
     }
     StationSpan spanOf(uint32_t baseline, uint32_t region) const {

@@ -44,7 +44,7 @@ TEST_F(CorridorTest, EveryChangeOfTheStructureMarksWhatIsOutOfDate) {
         EXPECT_TRUE(each.change()) << each.what;
         EXPECT_EQ(model.state, old) << each.what;
         std::vector<BuildState> states;
-        for (const Imp::BASELINE& baseline : model.baselines)
+        for (const CorridorBaseline& baseline : model.baselines)
             states.push_back(baseline.buildState);
         EXPECT_EQ(states, each.baselines) << each.what;
     }

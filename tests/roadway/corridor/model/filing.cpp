@@ -21,7 +21,7 @@ struct CorridorFiling : CorridorTest {
         addBaseline();
         model.setBaselineAdditionalStations(0, {{50, "Culvert"}});
         model.baselines[0].name = "Centre";
-        Imp::ASSEMBLY_INFO& region = model.baselines[0].regions[1];
+        CorridorRegion& region = model.baselines[0].regions[1];
         region.name = "Bend";
         region.assemblyData.addOffsetBaseline("Ditch", 8, 0);
         model.addOffsetBaselineInfo(0, 1, region.assemblyData.offsetBaselines()[0].guid, road.alignment, road.profile);

@@ -4,7 +4,6 @@
 
 namespace {
 
-using StationMap = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS;
 const CxDbObjectId lane(1);
 
 RvcRoadwayStateData result(double offset) {

@@ -9,7 +9,7 @@ TEST(StationParams, OverrulingValuesBeginWithTheOwnOne) {
     result.getSubassemblyData(lane)
         ->setRunParam("Width", ParamKind::real, false)
         ->setReference({CxDbObjectId(7), "Width"});
-    RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS stations;
+    StationMap stations;
     stations.setDataAtStation(100, result);
 
     const auto width = [&](bool ignoreRunParams = false) {

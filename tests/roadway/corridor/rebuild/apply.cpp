@@ -180,7 +180,7 @@ TEST_F(ApplyTest, AssemblyOffsetsRunAlongTheirOwnAlignment) {
     structure.addSubassembly(ditch, "Ditch", "Ditch");
     apply(50);
 
-    RvcImpCorridor::OFFSET_BASELINE_INFO offset(StationReferenceKind::plainStations, alignment, {50, 150});
+    OffsetBaseline offset(StationReferenceKind::plainStations, alignment, {50, 150});
     offset.key = structure.findOffsetBaseline("Ditch")->guid;
     offset.range.followsStart = false;
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);

@@ -42,10 +42,10 @@ struct ChangedInputs : RebuildTest {
     std::string marks() const {
         std::string text;
         const auto add = [&](BuildState state) { text += static_cast<char>('0' + static_cast<int>(state)); };
-        for (const Imp::BASELINE& baseline : model.baselines) {
+        for (const CorridorBaseline& baseline : model.baselines) {
             add(baseline.buildState);
             text += '(';
-            for (const Imp::ASSEMBLY_INFO& region : baseline.regions)
+            for (const CorridorRegion& region : baseline.regions)
                 add(region.stations.regionState);
             text += ')';
         }

@@ -107,7 +107,7 @@ TEST_F(Rebuild, RunsTheSubassembliesOfACopiedAssembly) {
     corridor->rebuildAll(false);
     const auto copy = open<RvcDbCorridor>(cloneObjects({id, assembly}).find(id), Access::write);
     copy->rebuildAll(true);
-    const Imp::ASSEMBLY_INFO& copied = copy->imp().baselines[0].regions[0];
+    const CorridorRegion& copied = copy->imp().baselines[0].regions[0];
     EXPECT_NE(copied.assemblyId, assembly);
     EXPECT_EQ(copied.dataAtStation(10)->getExtremePoints().right.x, 4);
 }

@@ -68,5 +68,5 @@ struct RebuildTest : CorridorTest {
         }
         return baseline;
     }
-    Imp::ASSEMBLY_INFO& region(uint32_t baseline, uint32_t index) { return model.baselines[baseline].regions[index]; }
+    CorridorRegion& region(uint32_t baseline, uint32_t index) { return model.baselines[baseline].regions[index]; }
 };

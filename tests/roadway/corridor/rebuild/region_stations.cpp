@@ -7,7 +7,7 @@ namespace {
 
 struct RegionStations : CorridorTest {
     const Opened<RvcDbAlignment> alignment = open<RvcDbAlignment>(road.alignment, Access::read);
-    Imp::ASSEMBLY_STATIONS stations{StationRange(StationReferenceKind::plainStations)};
+    RegionStations stations{StationRange(StationReferenceKind::plainStations)};
 };
 
 // The straight ends at 100, the clothoid at 150; the arc goes on to 230.
