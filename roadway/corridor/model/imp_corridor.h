@@ -318,7 +318,7 @@ public:
     void addAlignmentStationRecord(POINT_RECORD record);
     void clearAlignmentStationRecords();
 
-    // ---- Transitions by the GUID of their baseline, see transitions/corridor_transitions.cpp. Drawings keep them as
+    // ---- Transitions by the GUID of their baseline, see editing/corridor_transitions.cpp. Drawings keep them as
     // the text of an attribute
     /// Empty for a baseline without any.
     const RvcCorridorTransitionGroupVector& transitionGroupsForBaseline(const Guid& baseline) const;
