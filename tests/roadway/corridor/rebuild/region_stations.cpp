@@ -5,13 +5,13 @@
 
 namespace {
 
-struct RegionStations : CorridorTest {
+struct StationsOfARegion : CorridorTest {
     const Opened<RvcDbAlignment> alignment = open<RvcDbAlignment>(road.alignment, Access::read);
     RegionStations stations{StationRange(StationReferenceKind::plainStations)};
 };
 
 // The straight ends at 100, the clothoid at 150; the arc goes on to 230.
-TEST_F(RegionStations, AreSampledAlongEachKindOfCurve) {
+TEST_F(StationsOfARegion, AreSampledAlongEachKindOfCurve) {
     stations.tangentFrequency = 25;
     stations.spiralFrequency = 30;
     stations.curveFrequency = 40;
@@ -19,20 +19,20 @@ TEST_F(RegionStations, AreSampledAlongEachKindOfCurve) {
               (std::set<double>{45, 50, 75, 100, 120, 150, 160, 200, 210}));
 }
 
-TEST_F(RegionStations, ComeFromTheProfileToo) {
+TEST_F(StationsOfARegion, ComeFromTheProfileToo) {
     stations.tangentFrequency = stations.spiralFrequency = stations.curveFrequency = 1000;
     stations.profileCurveFrequency = 20; // its curve reaches from 90 to 150
     const auto profile = open<RvcDbVAlignment>(road.profile, Access::read);
     EXPECT_EQ(stations.computeStations(*alignment, profile.get(), {0, 230}), (std::set<double>{0, 100, 120, 140, 230}));
 }
 
-TEST_F(RegionStations, EndWithTheAlignmentAndSaySo) {
+TEST_F(StationsOfARegion, EndWithTheAlignmentAndSaySo) {
     EXPECT_EQ(*stations.computeStations(*alignment, nullptr, {200, 300}).rbegin(), 230);
     ASSERT_EQ(eventLog(&drawing).size(), 1u);
     EXPECT_EQ(eventLog(&drawing)[0].kind, RvcEvent::warning);
 }
 
-TEST_F(RegionStations, WarnWhereTheProfileDoesNotReach) {
+TEST_F(StationsOfARegion, WarnWhereTheProfileDoesNotReach) {
     const RvcDbVAlignment profile(road.alignment, {{20, 10}, {120, 12}});
     stations.computeStations(*alignment, &profile, {20, 120});
     EXPECT_TRUE(eventLog(&drawing).empty());
@@ -42,7 +42,7 @@ TEST_F(RegionStations, WarnWhereTheProfileDoesNotReach) {
 }
 
 /// A straight beside the first stretch of the road, from station 20 to 80, with a corner at 50.
-struct TargetStationsTest : RegionStations {
+struct TargetStationsTest : StationsOfARegion {
     const RvcDbAlignment target{AlignmentPath{{20, 5}, 0, 0, {{30}, {30, 0, 0, 0.001}}}};
     std::set<double> collected;
 
