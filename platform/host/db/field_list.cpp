@@ -2,6 +2,8 @@
 
 #include <limits>
 
+constinit const uint16_t oldestObjectVersion = 127, currentObjectVersion = 1210;
+
 namespace {
 
 constexpr uint32_t noPlace = std::numeric_limits<uint32_t>::max(); // stored for a null id

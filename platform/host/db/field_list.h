@@ -36,8 +36,8 @@
 /// What the list is walked for. It decides what is filed only where a class says so.
 enum class FilerKind { file = 0, copy = 1, undo = 2, bag = 3, idTranslation = 4, wblockClone = 5 };
 
-/// One number for all classes.
-constexpr uint16_t oldestObjectVersion = 127, currentObjectVersion = 1210;
+/// One number for all classes: the oldest that can be read, and the one that is written.
+extern const uint16_t oldestObjectVersion, currentObjectVersion;
 
 /// An id that an object names. Objects that are written out take along what they name by hard pointers.
 struct ObjectReference {

@@ -7,6 +7,7 @@
 #include <boost/crc.hpp>
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <map>
 
 namespace {
@@ -136,8 +137,9 @@ TEST_F(DrawingFile, ObjectsOfALaterVersionAreKeptAsProxiesAndReported) {
     const auto b = addSign("b");
     ASSERT_EQ(drawing.save(path), Crvx::eOk);
     std::string bytes = bytesOf(path);
-    const std::string version = "\xBA\x04";
-    bytes[bytes.rfind(version)] += 1; // that of the last object
+    const std::string version(reinterpret_cast<const char*>(&currentObjectVersion), sizeof currentObjectVersion);
+    const uint16_t later = currentObjectVersion + 1;
+    std::memcpy(&bytes[bytes.rfind(version)], &later, sizeof later); // that of the last object
     ASSERT_EQ(drawing.readBytes(withChecksum(bytes)), Crvx::eOk);
     EXPECT_EQ(open<TestSign>(signIn(drawing, b), Access::read).status(), Crvx::eProxy);
     EXPECT_EQ(versionReport(drawing).newer, 1u);
