@@ -3,6 +3,7 @@
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/entity.h"
 #include "platform/framework/object_reference.h"
+#include "platform/host/contain.h"
 #include "platform/host/rx/events.h"
 
 #include <algorithm>
@@ -96,9 +97,9 @@ public:
             return;
         }
         const BusyScope busy{*this, *busy_.insert(call.receiver).first};
-        deliver(call);
+        contain([&] { deliver(call); });
         while (const auto next = takeFor(call.receiver))
-            deliver(*next);
+            contain([&] { deliver(*next); });
     }
 
 private:

@@ -1,5 +1,6 @@
 #include "platform/windows/progress.h"
 
+#include "platform/host/contain.h"
 #include "platform/host/reset.h"
 
 #include <utility>
@@ -23,7 +24,7 @@ RvcProgress::RvcProgress(std::string title, size_t count)
 }
 
 RvcProgress::~RvcProgress() {
-    show(count_);
+    contain([&] { show(count_); });
     progress().running = outer_;
 }
 

@@ -1,5 +1,6 @@
 #include "platform/host/db/open.h"
 
+#include "platform/host/contain.h"
 #include "platform/host/db/drawing_file.h"
 #include "platform/host/db/proxy.h"
 #include "platform/host/rx/events.h"
@@ -29,14 +30,15 @@ OpenedObject ObjectKeeper::open(CxDbObjectId id, Access access, const CxRxClass*
 void ObjectKeeper::close(CxDbObject& object, Access access) {
     object.closeWaits_ = object.readers_ > 1;
     if (!object.closeWaits_) { // the last scope
-        if (std::exchange(object.unfinished_, false) && !object.erased_) {
-            Hold forWrite(object);
-            object.finished();
-        }
-        object.subClose();
+        if (std::exchange(object.unfinished_, false) && !object.erased_)
+            contain([&] {
+                Hold forWrite(object);
+                object.finished();
+            });
+        contain([&] { object.subClose(); });
     }
     object.writers_ -= access == Access::write;
-    if (--object.readers_ == 0 && (object.modified_ || object.fresh_)) tell(object);
+    if (--object.readers_ == 0 && (object.modified_ || object.fresh_)) contain([&] { tell(object); });
 }
 
 Crvx::ErrorStatus ObjectKeeper::raise(CxDbObject& object) {
@@ -74,7 +76,10 @@ void ObjectKeeper::tell(CxDbObject& object) {
         object.modified_ = false;
         return;
     }
-    if (!std::exchange(object.newsWaits_, true)) news().waiting.push_back(object.id_);
+    if (!object.newsWaits_) {
+        news().waiting.push_back(object.id_);
+        object.newsWaits_ = true;
+    }
     if (!news().isTold) tellWaiting();
 }
 
@@ -108,7 +113,7 @@ void ObjectKeeper::tellNow(CxDbObject& object) {
 void ObjectKeeper::tellErased(CxDbObject& object) {
     Hold whileTold(object, false);
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectErased(object, object.erased_); });
-    if (object.readers_ == 1 && std::exchange(object.closeWaits_, false)) object.subClose();
+    if (object.readers_ == 1 && std::exchange(object.closeWaits_, false)) contain([&] { object.subClose(); });
 }
 
 OpenedObject openObject(CxDbObjectId id, Access access, const CxRxClass* wanted, const OpenOptions& options) {

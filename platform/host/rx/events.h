@@ -1,6 +1,7 @@
 // Who wants to hear of changes in drawings derives from CxRxEventReactor and adds itself to the host's CxRxEvent.
 #pragma once
 
+#include "platform/host/contain.h"
 #include "platform/host/rx/object.h"
 
 #include <cstdint>
@@ -44,11 +45,11 @@ public:
     void add(CxRxEventReactor* reactor);
     void remove(CxRxEventReactor* reactor);
     /// Calls all in the order of their adding. One that is removed meanwhile is not called any more, one that is added
-    /// meanwhile hears from the next event on.
+    /// meanwhile hears from the next event on. An exception of one keeps the event from nobody else.
     template <class Event> void tell(Event&& event) {
         ++telling_;
         for (size_t i = 0, known = reactors_.size(); i < known; ++i)
-            if (reactors_[i]) event(*reactors_[i]);
+            if (CxRxEventReactor* reactor = reactors_[i]) contain([&] { event(*reactor); });
         if (--telling_ == 0) std::erase(reactors_, nullptr);
     }
 
