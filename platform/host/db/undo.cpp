@@ -1,5 +1,6 @@
 #include "platform/host/db/undo.h"
 
+#include "platform/host/contain.h"
 #include "platform/host/db/object_keeper.h"
 #include "platform/host/scope.h"
 
@@ -100,7 +101,9 @@ Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, 
     Crvx::ErrorStatus result = Crvx::eOk;
     for (const UndoEntry& entry : entries | std::views::reverse) {
         if (known.insert(entry.object).second) touched.push_back({entry.object, entry.object.isErased()});
-        if (const auto status = play(entry); status && !result) result = status;
+        auto status = Crvx::eOutOfMemory;
+        contain([&] { status = play(entry); });
+        if (!result) result = status;
     }
 
     target_ = &reactions;
@@ -113,7 +116,7 @@ Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, 
     ObjectKeeper::tellWaiting();
     if (&to != &reactions) return result; // a transaction is rolled back
     for (const CxDbObjectId id : known)
-        if (CxDbObject* object = objectBehind(id); object && !object->isErased()) object->undone();
+        if (CxDbObject* object = objectBehind(id); object && !object->isErased()) contain([&] { object->undone(); });
     return result;
 }
 
@@ -137,23 +140,25 @@ Crvx::ErrorStatus UndoStack::play(const UndoEntry& entry) {
 }
 
 void UndoStack::rollBack(uint64_t mark) {
-    const auto first = std::ranges::lower_bound(undo_.entries, mark, {}, &UndoEntry::serial);
-    const size_t steps = undo_.steps.size();
-    auto entries = takeFrom(undo_, first - undo_.entries.begin());
+    Log& log = *target_; // while undo plays, what the transaction changed stands in the redo
+    const auto first = std::ranges::lower_bound(log.entries, mark, {}, &UndoEntry::serial);
+    const size_t steps = log.steps.size();
+    auto entries = takeFrom(log, first - log.entries.begin());
     if (entries.empty()) return;
     // Those who hear of it may change something: that belongs to the step that the transaction was in.
-    if (undo_.steps.size() < steps) undo_.steps.push_back(undo_.entries.size());
+    if (log.steps.size() < steps) log.steps.push_back(log.entries.size());
     Log forgotten;
-    playBack(std::move(entries), forgotten, undo_);
+    playBack(std::move(entries), forgotten, log);
     dropEmptySteps();
 }
 
 void UndoStack::forget(CxDbObject& object, uint64_t mark) {
+    Log& log = *target_;
     Log forgotten;
     {
         const ValueScope playing(playing_, true);
         const ValueScope target(target_, &forgotten);
-        for (UndoEntry& entry : undo_.entries | std::views::reverse) {
+        for (UndoEntry& entry : log.entries | std::views::reverse) {
             if (entry.serial < mark) break;
             if (entry.object != object.objectId()) continue;
             play(entry);
@@ -166,10 +171,12 @@ void UndoStack::forget(CxDbObject& object, uint64_t mark) {
 }
 
 void UndoStack::dropEmptySteps() {
-    while (!undo_.entries.empty() && undo_.entries.back().kind == UndoEntry::Kind::forgotten)
-        undo_.entries.pop_back();
-    while (!undo_.steps.empty() && undo_.steps.back() >= undo_.entries.size()) {
-        undo_.steps.pop_back();
+    if (playing_) return; // the step that is being recorded may still fill
+    Log& log = undo_;
+    while (!log.entries.empty() && log.entries.back().kind == UndoEntry::Kind::forgotten)
+        log.entries.pop_back();
+    while (!log.steps.empty() && log.steps.back() >= log.entries.size()) {
+        log.steps.pop_back();
         command_ = 0;
     }
 }
@@ -210,7 +217,7 @@ Transaction::Transaction(CxDbDatabase& drawing) : stack_(drawing.undo()), mark_(
 }
 
 Transaction::~Transaction() {
-    if (!committed_) stack_.rollBack(mark_);
+    if (!committed_) contain([&] { stack_.rollBack(mark_); });
     // Without a change in it, what the command has filed before still serves. Code that runs at each station of a long
     // road would otherwise make the road be filed as often.
     if (stack_.mark() == mark_ && stack_.epoch_ == epoch_ + 1) stack_.epoch_ = epoch_;

@@ -156,6 +156,38 @@ TEST_F(Undo, ReactionsToARolledBackTransactionBelongToItsStep) {
     EXPECT_EQ(drawing.undo().undoCount(), 0u);
 }
 
+TEST_F(Undo, TransactionsAreRolledBackWhileUndoPlays) {
+    const auto watched = addSign("watched"), follower = addSign("follower");
+    struct Follower : CxRxEventReactor {
+        CxDbObjectId watched, follower;
+        bool isOn = true;
+        void objectModified(CxDbObject& object) override {
+            if (object.objectId() != watched || !isOn) return;
+            open<TestSign>(follower, Access::write)->setText("follows");
+            const Transaction failing(*object.database());
+            open<TestSign>(follower, Access::write)->setText("failed");
+            auto reverted = open<TestSign>(follower, Access::write, {.revertible = true});
+            reverted->setNumber(0, 5);
+            reverted.revert();
+        }
+    } reactor;
+    reactor.watched = watched, reactor.follower = follower;
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "edit");
+        setText(watched, "changed");
+    }
+    CxRxEvent::host().add(&reactor);
+    drawing.undo().undo();
+    EXPECT_EQ(textOf(follower), "follows");
+    EXPECT_EQ(open<TestSign>(follower, Access::read)->numbers[0], 1);
+    reactor.isOn = false;
+    drawing.undo().redo();
+    EXPECT_EQ(textOf(watched), "changed");
+    EXPECT_EQ(textOf(follower), "follower") << "the reaction belongs to the step";
+    CxRxEvent::host().remove(&reactor);
+}
+
 TEST_F(Undo, IdleTransactionsLetNothingBeFiledAgain) {
     registerClass({"CountedSign", "TestSign", "COUNTED", 25, 0, make<CountedSign>});
     const auto sign = drawing.add(std::make_unique<CountedSign>());
