@@ -107,7 +107,7 @@ std::optional<uint64_t> RvcDbSurfaceTin::signatureOfSource() const {
 
 bool RvcDbSurfaceTin::isOutOfDate() const {
     assertReadEnabled();
-    return isOutOfDate_;
+    return isOutOfDate_ || hasCorridorChanged_;
 }
 
 bool RvcDbSurfaceTin::rebuild() {
@@ -165,6 +165,8 @@ Crvx::ErrorStatus RvcDbSurfaceTin::subGetGeomExtents(CxDbExtents& extents) const
 void RvcDbSurfaceTin::fields(FieldList& file) {
     RvcDbSurface::fields(file);
     file.value(sourceSignature_);
-    file.value(isOutOfDate_);
+    bool isOutOfDate = isOutOfDate_ || (file.kind() == FilerKind::file && hasCorridorChanged_);
+    file.value(isOutOfDate);
+    if (file.reading()) isOutOfDate_ = isOutOfDate;
     file.value(surface_);
 }

@@ -89,5 +89,5 @@ private:
     RvcSurfaceTin surface_;
     uint64_t sourceSignature_ = 0; // of the last build
     bool isOutOfDate_ = false;
-    bool hasCorridorChanged_ = false; // in this command; not filed
+    bool hasCorridorChanged_ = false; // since the signatures were compared; out of date until then
 };

@@ -336,6 +336,28 @@ TEST_F(SampleRoadTest, FollowsEditsOnceItIsOpenedAgain) {
     EXPECT_LT(laneAt(425).distanceTo(inBay), 1e-9);
 }
 
+TEST_F(SampleRoadTest, ItsSurfacesFollowInTheSameCommand) {
+    build();
+    const auto corridor = [&] { return open<RvcDbCorridor>(sample.corridor, Access::write); };
+    corridor()->setRebuildAutomatic(true);
+    const CxDbObjectId surface = corridor()->surfaces()[0].surfaceEntityId;
+    const CxGePoint3d place = *open<RvcDbAlignment>(sample.road.alignment, Access::read)->pointAt(525, 1);
+    const auto elevation = [&] { return *open<RvcDbSurfaceTin>(surface, Access::read)->elevationAt(place); };
+    const double before = elevation();
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EDIT");
+        corridor()->setDescription("The surface hears of this and is called first.");
+        open<RvcDbVAlignment>(sample.road.profile, Access::write)
+            ->setPoints({{0, 100}, {250, 110, 160}, {450, 106}, {600, 106}});
+    }
+    EXPECT_NEAR(elevation() - before, 1.5, 0.01);
+    CxDbDatabase other;
+    { const CommandScope next(other, "NEXT"); }
+    EXPECT_EQ(drawing.undo().undoCount(), 1u);
+    EXPECT_EQ(other.undo().undoCount(), 0u);
+}
+
 TEST_F(SampleRoadTest, ShowsItsAssembliesBesideTheRoad) {
     drawDrawing(drawing, View());
     const Picture picture = drawDrawing(drawing, View());

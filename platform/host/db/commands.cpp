@@ -1,10 +1,13 @@
 #include "platform/framework/texts.h"
+#include "platform/host/contain.h"
 #include "platform/host/db/object_keeper.h"
 #include "platform/host/db/undo.h"
 #include "platform/host/reset.h"
 #include "platform/host/rx/events.h"
 
 #include <algorithm>
+#include <deque>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace {
@@ -15,24 +18,45 @@ struct Commands {
     uint64_t number = 0; // 0 while none runs
     std::string name;
     std::vector<CxDbObjectIdArray> objects; // of the outermost command and those inside it
-    CxDbObjectIdArray queue, nextQueue;
-    std::unordered_set<CxDbObjectId> queued, called;
+    std::deque<CxDbObjectId> queue;
+    std::unordered_set<CxDbObjectId> queued; // what stands in it
+    CxDbObjectIdArray postponed;             // to the next command in their drawing
 };
 
 Commands& commands() { return globalState<Commands>(); }
 
-/// The queue may grow meanwhile.
+void takeUpPostponed(const CxDbDatabase& drawing) {
+    for (const CxDbObjectId id : std::exchange(commands().postponed, {}))
+        if (id.database() == &drawing)
+            CommandScope::defer(id);
+        else if (id.isValid())
+            commands().postponed.push_back(id);
+}
+
+/// The queue grows while objects defer others, and themselves, anew.
 void workOffQueue() {
     Commands& now = commands();
-    for (size_t next = 0; next < now.queue.size(); ++next) {
-        const CxDbObjectId id = now.queue[next];
-        now.called.insert(id);
-        if (auto object = open<CxDbObject>(id, Access::read))
-            if (!object->commandEnded(now.name)) CommandScope::defer(id);
+    CxDbObjectIdArray postponed;
+    std::unordered_map<CxDbObjectId, size_t> calls;
+    for (const CxDbObjectId id : now.queue)
+        calls.try_emplace(id);
+    while (!now.queue.empty()) {
+        const CxDbObjectId id = now.queue.front();
+        now.queue.pop_front();
+        now.queued.erase(id);
+        // The objects of a round were deferred by those of the round before. So without a circle an object comes at
+        // most as often as there are objects that it can build on, itself included.
+        size_t& callsOfIt = calls[id];
+        bool isDone = callsOfIt < calls.size();
+        if (isDone) {
+            ++callsOfIt;
+            contain([&] {
+                if (const auto object = open<CxDbObject>(id, Access::read)) isDone = object->commandEnded(now.name);
+            });
+        }
+        if (!isDone && !std::ranges::count(postponed, id)) postponed.push_back(id);
     }
-    now.called.clear();
-    now.queue = std::exchange(now.nextQueue, {});
-    now.queued = {now.queue.begin(), now.queue.end()};
+    now.postponed.insert(now.postponed.end(), postponed.begin(), postponed.end());
 }
 
 } // namespace
@@ -52,7 +76,10 @@ CommandScope::~CommandScope() {
     Commands& now = commands();
     if (now.objects.size() == 1) {
         CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.commandEnding(drawing_); });
-        workOffQueue();
+        contain([&] {
+            takeUpPostponed(drawing_);
+            workOffQueue();
+        });
         now.number = 0;
         now.name.clear();
     }
@@ -71,9 +98,6 @@ bool CommandScope::worksOn(CxDbObjectId object) {
 bool CommandScope::defer(CxDbObjectId object) {
     Commands& now = commands();
     if (!isRunning()) return false;
-    if (now.called.contains(object)) {
-        if (!std::ranges::count(now.nextQueue, object)) now.nextQueue.push_back(object);
-    } else if (now.queued.insert(object).second)
-        now.queue.push_back(object);
+    if (now.queued.insert(object).second) now.queue.push_back(object);
     return true;
 }

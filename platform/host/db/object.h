@@ -92,7 +92,7 @@ public:
     /// Once, when its maker closes it after `add`, with all that belongs to it in place and open for write. Not for
     /// clones, reading and undo.
     virtual void finished() {}
-    /// After the command in which `CommandScope::defer` was asked for it; false: again after the next one.
+    /// After a command in which `CommandScope::defer` was asked for it; false: also after its drawing's next one.
     virtual bool commandEnded(std::string_view /*command*/) { return true; }
     /// After undo or redo of a step in which it was changed: all of the step is back, and everybody has heard of it.
     /// It is not open; what it changes belongs to the step. Not when a transaction is rolled back.

@@ -133,10 +133,10 @@ private:
     bool committed_ = false;
 };
 
-/// One lives while a command of the host program runs; an inner one belongs to the outer. The outermost works off the
-/// queue at its end, whether the command ended well, was cancelled or failed: each object that was deferred gets one
-/// call of `commandEnded`, inside the command's undo step. What an object defers for others then is still done in this
-/// run, what it defers for itself after the next command.
+/// One lives while a command of the host program runs; an inner one belongs to the outer. At its end, also when the
+/// command failed, the outermost calls `commandEnded` of deferred objects inside the command's undo step, until nobody
+/// defers any more. Objects that build on each other in a circle come as often as there are objects in the queue, then
+/// again after the next command in their drawing.
 class CommandScope {
 public:
     /// `objects`: those that the command was given. Without a name: the updates of a caller that is no command.
@@ -150,7 +150,7 @@ public:
     static bool isRunning();
     /// The object was given to the command that runs.
     static bool worksOn(CxDbObjectId object);
-    /// True: its `commandEnded` will come; an object stands in the queue once. False: no command runs, do the work now.
+    /// True: one call of its `commandEnded` will come for all until then. False: no command runs, do the work now.
     static bool defer(CxDbObjectId object);
 
 private:

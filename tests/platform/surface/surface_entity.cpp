@@ -79,6 +79,20 @@ TEST_F(SurfaceEntityTest, IsOutOfDateUntilItMayRebuild) {
     EXPECT_EQ(surface->elevationAt({5, 5, 0}), 5);
 }
 
+TEST_F(SurfaceEntityTest, IsOutOfDateInAFileSavedBeforeTheCommandEnds) {
+    const CxDbObjectId id = addSurface();
+    std::string bytes;
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<Source>(corridor, Access::write)->setDescription("5");
+        ASSERT_EQ(drawing.writeBytes(bytes), Crvx::eOk);
+    }
+    EXPECT_FALSE(open<RvcDbSurfaceTin>(id, Access::read)->isOutOfDate());
+    CxDbDatabase reopened;
+    ASSERT_EQ(reopened.readBytes(bytes), Crvx::eOk);
+    EXPECT_TRUE(open<RvcDbSurfaceTin>(reopened.getCxDbObjectId(id.handle()), Access::read)->isOutOfDate());
+}
+
 TEST_F(SurfaceEntityTest, IsFiledWithItsOperations) {
     const CxDbObjectId id = RvcDbSurfaceTin::create(drawing, "Ground");
     EXPECT_TRUE(RvcDbSurfaceTin::create(drawing, "GROUND").isNull());

@@ -1,3 +1,4 @@
+#include "platform/host/db/command_line.h"
 #include "platform/host/db/undo.h"
 #include "platform/host/rx/events.h"
 #include "tests/platform/host/db/sign.h"
@@ -128,18 +129,25 @@ public:
         text += std::string(command) + ";";
         for (const auto id : defersNext)
             CommandScope::defer(id);
-        return true;
+        return !waits;
     }
+    bool waits = false;
+};
+
+class Failing : public Deferred {
+    bool commandEnded(std::string_view) override { throw std::bad_alloc(); }
+    Crvx::ErrorStatus subClose() override { throw std::runtime_error("it does not close"); }
+    void finished() override { throw 5; }
 };
 
 } // namespace
 
-TEST_F(News, DeferredObjectsAreCalledOnceInsideTheCommandsStep) {
+TEST_F(News, DeferredObjectsAreCalledInsideTheCommandsStep) {
     registerClass({"Deferred", "TestSign", "DEFERRED", 25, 0, make<Deferred>});
     const auto a = drawing.add(std::make_unique<Deferred>())->objectId();
     const auto b = drawing.add(std::make_unique<Deferred>())->objectId();
     const auto c = drawing.add(std::make_unique<Deferred>())->objectId();
-    open<Deferred>(a, Access::write)->defersNext = {a, b};
+    open<Deferred>(a, Access::write)->defersNext = {b};
     EXPECT_FALSE(CommandScope::defer(a)) << "no command runs";
     drawing.undo().clear();
     {
@@ -162,6 +170,63 @@ TEST_F(News, DeferredObjectsAreCalledOnceInsideTheCommandsStep) {
     EXPECT_EQ(textOf(c), "");
     EXPECT_EQ(CommandScope::name(), "");
     EXPECT_EQ(drawing.undo().undoCount(), 1u);
-    { const CommandScope next(drawing, "next"); }
-    EXPECT_EQ(textOf(a), "GRADE;NEXT;") << "it had deferred itself";
+}
+
+TEST_F(News, DeferredObjectsAreCalledAsLongAsThereIsWorkForThem) {
+    registerClass({"Deferred", "TestSign", "DEFERRED", 25, 0, make<Deferred>});
+    CxRxEvent::host().remove(&listener); // it knows only signs
+    CxDbDatabase other;
+    CxDbObjectIdArray ids;
+    for (int i = 0; i < 4; ++i)
+        ids.push_back(drawing.add(std::make_unique<Deferred>())->objectId());
+    const auto runCommand = [&](CxDbDatabase& in, const CxDbObjectIdArray& deferred) {
+        for (const CxDbObjectId id : ids)
+            open<Deferred>(id, Access::write)->text.clear();
+        const CommandScope command(in, "e");
+        for (const CxDbObjectId id : deferred)
+            CommandScope::defer(id);
+    };
+    const auto textOf = [](CxDbObjectId id) { return open<Deferred>(id, Access::read)->text; };
+    const auto link = [&](size_t from, CxDbObjectIdArray to) {
+        open<Deferred>(ids[from], Access::write)->defersNext = std::move(to);
+    };
+
+    for (size_t i = 0; i < 3; ++i)
+        link(i, {ids[i + 1]});
+    runCommand(drawing, {ids[3], ids[2], ids[1], ids[0]});
+    EXPECT_EQ(textOf(ids[3]), "E;E;E;E;") << "each of the others came later than what builds on it";
+
+    link(3, {ids[0]}); // a circle
+    runCommand(drawing, ids);
+    EXPECT_EQ(textOf(ids[0]), "E;E;E;E;");
+    link(3, {});
+
+    open<Deferred>(ids[1], Access::write)->waits = true;
+    runCommand(drawing, {});
+    runCommand(other, {});
+    EXPECT_EQ(textOf(ids[1]), "") << "what waits is no business of another drawing";
+    runCommand(drawing, {});
+    EXPECT_EQ(textOf(ids[1]), "E;");
+}
+
+TEST_F(News, ExceptionsEndOnlyTheWorkThatThrowsThem) {
+    registerClass({"Deferred", "TestSign", "DEFERRED", 25, 0, make<Deferred>});
+    registerClass({"Failing", "Deferred", "FAILING", 25, 0, make<Failing>});
+    const PrintCapture printed;
+    const auto failing = drawing.add(std::make_unique<Failing>())->objectId();
+    const auto sound = drawing.add(std::make_unique<Deferred>())->objectId();
+    listener.react = [](TestSign&) { throw std::runtime_error("nor does it listen"); };
+    Listener second;
+    {
+        const CommandScope command(drawing, "e");
+        open<Deferred>(failing, Access::write)->setText("changed");
+        CommandScope::defer(failing);
+        CommandScope::defer(sound);
+    }
+    EXPECT_EQ(open<Deferred>(sound, Access::read)->text, "E;");
+    EXPECT_EQ(second.heard, " modified changed. ending modified E;.");
+    EXPECT_NE(printed.text().find("it does not close"), std::string::npos);
+    EXPECT_FALSE(CommandScope::isRunning());
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(open<Deferred>(sound, Access::read)->text, "");
 }
