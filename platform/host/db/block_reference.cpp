@@ -2,14 +2,40 @@
 
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/draw_context.h"
-#include "platform/host/scope.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+namespace {
+
+constexpr size_t deepest = 100;       // blocks in each other
+constexpr size_t mostShown = 5000000; // entities, those of nested blocks included
+
+/// What is gone through for one block reference of the drawing and for those inside it. Damaged drawings have blocks
+/// that show themselves, over others too, or others so many times that there is no end.
+struct Showing {
+    CxDbObjectIdArray blocks; // from the outermost inwards
+    size_t entities = 0;
+    std::unordered_map<CxDbObjectId, CxDbExtents> extents; // of nested references, in the coordinates around them
+};
+Showing showing;
+
+} // namespace
 
 template <class Work> void BlockReference::forEachEntity(Work work) const {
     const auto shown = open<CxDbBlockTableRecord>(block, Access::read);
-    if (!shown || isShowing_) return;
-    const ValueScope showing(isShowing_, true);
-    for (const CxDbObjectId id : shown->drawOrder())
+    if (!shown || showing.blocks.size() >= deepest || std::ranges::count(showing.blocks, block)) return;
+    struct Scope {
+        explicit Scope(CxDbObjectId block) { showing.blocks.push_back(block); }
+        ~Scope() {
+            showing.blocks.pop_back();
+            if (showing.blocks.empty()) showing = {};
+        }
+    } const scope(block);
+    for (const CxDbObjectId id : shown->drawOrder()) {
+        if (++showing.entities > mostShown) return;
         if (const auto entity = open<CxDbEntity>(id, Access::read)) work(*entity);
+    }
 }
 
 bool BlockReference::subWorldDraw(CxGiWorldDraw& out) {
@@ -19,9 +45,14 @@ bool BlockReference::subWorldDraw(CxGiWorldDraw& out) {
 }
 
 Crvx::ErrorStatus BlockReference::subGetGeomExtents(CxDbExtents& extents) const {
-    forEachEntity([&](const CxDbEntity& entity) {
-        if (const auto own = entity.getGeomExtents()) extents.addExt(own->transformed(placement));
-    });
+    const bool isNested = !showing.blocks.empty();
+    if (const auto known = showing.extents.find(objectId()); isNested && known != showing.extents.end())
+        extents = known->second;
+    else
+        forEachEntity([&](const CxDbEntity& entity) {
+            if (const auto own = entity.getGeomExtents()) extents.addExt(own->transformed(placement));
+        });
+    if (isNested) showing.extents.emplace(objectId(), extents);
     return extents.isEmpty() ? Crvx::eNoExtents : Crvx::eOk;
 }
 

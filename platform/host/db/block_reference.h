@@ -18,8 +18,7 @@ public:
     void fields(FieldList& file) override;
 
 private:
-    /// What it shows. Nothing while that is gone through already: a damaged drawing has blocks that show themselves.
+    /// Calls the work with all that it shows. A block that shows itself, over others too, is empty where it comes
+    /// again.
     template <class Work> void forEachEntity(Work work) const;
-
-    mutable bool isShowing_ = false;
 };
