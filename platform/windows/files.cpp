@@ -7,6 +7,7 @@
 #include "platform/windows/text.h"
 
 #include <algorithm>
+#include <chrono>
 #include <fcntl.h>
 #include <fstream>
 #include <sys/stat.h>
@@ -64,6 +65,38 @@ void giveRightsOf(const struct stat& replaced, int file) {
     const bool hasGroup = fchown(file, replaced.st_uid, replaced.st_gid) == 0 || fchown(file, -1, replaced.st_gid) == 0;
     if (!hasGroup) mode = (mode & 0707) | (mode & 0007) << 3; // for another group no more than for anybody
     fchmod(file, mode);
+}
+
+/// Where a file of this name is written. Letter case does not count where its folder is found, but in its own name:
+/// else another file would be replaced.
+fs::path placeToWrite(const RvcFilename& file) {
+    const fs::path found = file.local();
+    const bool isNamed = sameText(found.filename().string(), file.name()); // else a mapped folder stands for it
+    return isNamed ? found.parent_path() / file.name() : found;
+}
+
+/// Without this a name that was just given may be gone after a power failure.
+void syncFolder(const fs::path& folder) {
+    const int opened = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (opened < 0) return;
+    fsync(opened);
+    close(opened);
+}
+
+constexpr std::string_view unsaved = ".unsaved"; // ends the names of files that are still being written
+
+/// Removes what was written by processes that ended meanwhile: nobody writes for an hour.
+void removeUnsaved(const fs::path& folder) {
+    std::error_code error;
+    const auto anHourAgo = fs::file_time_type::clock::now() - std::chrono::hours(1);
+    for (auto entry = fs::directory_iterator(folder, error); !error && entry != fs::directory_iterator();
+         entry.increment(error)) {
+        const std::string name = entry->path().filename().string();
+        if (!name.starts_with('.') || !name.ends_with(unsaved)) continue;
+        if (!Guid::parse(std::string_view(name).substr(1, name.size() - 1 - unsaved.size()))) continue;
+        std::error_code unknown;
+        if (entry->last_write_time(unknown) < anHourAgo && !unknown) unlink(entry->path().c_str());
+    }
 }
 
 struct DocumentOpener {
@@ -150,7 +183,7 @@ bool RvcWin32Utils::copyFile(const RvcFilename& from, const RvcFilename& to) {
 }
 
 bool RvcWin32Utils::replaceFile(const RvcFilename& file, std::string_view content) {
-    fs::path target = file.local();
+    fs::path target = placeToWrite(file);
     std::error_code error;
     if (target.empty()) return false;
     if (fs::is_symlink(target, error)) target = fs::weakly_canonical(target, error);
@@ -159,14 +192,16 @@ bool RvcWin32Utils::replaceFile(const RvcFilename& file, std::string_view conten
     const bool exists = stat(target.c_str(), &replaced) == 0;
     if (exists && !mayBeReplaced(target, replaced)) return false;
 
-    const fs::path beside = target.parent_path() / ("." + Guid::create().plainText()); // however long its name is
+    const fs::path beside = target.parent_path() / ("." + Guid::create().text() + std::string(unsaved));
     const int stream = open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (stream < 0) return false;
     if (exists) giveRightsOf(replaced, stream);
     const bool written = writeAll(stream, content);
-    if (close(stream) == 0 && written && rename(beside.c_str(), target.c_str()) == 0) return true;
-    unlink(beside.c_str());
-    return false;
+    const bool isReplaced = close(stream) == 0 && written && rename(beside.c_str(), target.c_str()) == 0;
+    if (!isReplaced) unlink(beside.c_str());
+    if (isReplaced) syncFolder(target.parent_path());
+    removeUnsaved(target.parent_path());
+    return isReplaced;
 }
 
 bool RvcWin32Utils::removeFolder(const RvcFilename& folder) {
@@ -214,5 +249,5 @@ bool RvcWin32Utils::writeProfileValue(const RvcFilename& file, std::string_view 
         lines.insert(end, line);
     else
         *old = line;
-    return replaceFile(file, join(lines, "\r\n") + "\r\n");
+    return replaceFile(fileExists(file) ? file.local().string() : file, join(lines, "\r\n") + "\r\n");
 }

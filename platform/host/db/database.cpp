@@ -79,6 +79,20 @@ Crvx::ErrorStatus CxDbDatabase::read(const std::string& path) {
 Crvx::ErrorStatus CxDbDatabase::readBytes(std::string bytes) { return replaceBy(std::move(bytes), {}); }
 
 Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& name) {
+    // What is there now must not be lost to a file that cannot be read: that is first tried in a drawing of its own.
+    {
+        CxDbDatabase trial;
+        auto status = Crvx::eOk;
+        if (!fileName_.empty() || nextHandle_ != trial.nextHandle_) {
+            trial.fileName_ = name;
+            DrawingReader reader(trial, bytes);
+            status = reader.readHead();
+            if (!status) status = trial.fillFrom(reader);
+        }
+        trial.attachedBy_ = settings(); // nobody hears that it closes
+        if (status) return status;
+    }
+
     DrawingReader reader(*this, std::move(bytes));
     if (const auto status = reader.readHead()) return status;
 
@@ -145,7 +159,9 @@ Crvx::ErrorStatus CxDbDatabase::save(const std::string& path) {
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingSaving(*this, target); });
     std::string bytes;
     if (const auto status = writeBytes(bytes)) return status;
-    if (!RvcWin32Utils::replaceFile(target, bytes)) return Crvx::eCannotWrite;
+    // The file that was opened may be written in another letter case than its name here.
+    const RvcFilename file = target == fileName_ ? RvcFilename(target).local().string() : target;
+    if (!RvcWin32Utils::replaceFile(file, bytes)) return Crvx::eCannotWrite;
     fileName_ = target;
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.drawingSaved(*this, target); });
     return Crvx::eOk;

@@ -33,7 +33,7 @@ public:
     static CxDbDatabase* working();
 
     /// In place of all that was there, whose ids are no longer valid. The drawing takes the file's name. On failure it
-    /// is a standard drawing without a name: eCannotRead, eDamaged, or eUnreadableVersion for a file of a later format.
+    /// stays as it was: eCannotRead, eDamaged, or eUnreadableVersion for a file of a later version.
     Crvx::ErrorStatus read(const std::string& path);
     /// The same for the content of a file; the drawing has no name afterwards.
     Crvx::ErrorStatus readBytes(std::string bytes);

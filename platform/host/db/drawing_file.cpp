@@ -22,6 +22,15 @@ uint64_t packed(const ObjectReference& reference, uint32_t drawing) {
     return foreign ? 0 : reference.id.handle().value << 1 | uint64_t{reference.hard};
 }
 
+/// Whoever goes down from owners to what they own calls himself for each level: no file may make that endless.
+bool isTooDeep(const CxDbObject* owner) {
+    constexpr int deepest = 1000;
+    int level = 0;
+    for (; owner && level <= deepest; ++level)
+        owner = ObjectKeeper::find(owner->ownerId());
+    return level > deepest;
+}
+
 /// Classes are numbered in the order in which they first appear.
 class ClassList {
 public:
@@ -156,7 +165,7 @@ CxRxClass* DrawingReader::classFor(const FiledObject& filed) const {
 
 Crvx::ErrorStatus DrawingReader::place(const FiledObject& filed) {
     CxDbObject* owner = ObjectKeeper::find(drawing_.getCxDbObjectId({filed.owner}));
-    if (filed.type >= classes_.size() || (filed.owner && !owner)) return Crvx::eDamaged;
+    if (filed.type >= classes_.size() || (filed.owner && !owner) || isTooDeep(owner)) return Crvx::eDamaged;
     CxRxClass* type = classFor(filed);
     std::unique_ptr<CxDbObject> object(static_cast<CxDbObject*>(type->create().release()));
     if (auto* proxy = dynamic_cast<ProxyObject*>(object.get())) {
@@ -177,7 +186,8 @@ std::vector<ObjectReference> DrawingReader::referencesOf(const FiledObject& file
         uint64_t stored = 0;
         std::memcpy(&stored, filed.references.data() + i * sizeof stored, sizeof stored);
         references[i].hard = stored & 1;
-        if (stored >> 1) references[i].id = ObjectKeeper::idIn(drawing_, stored >> 1);
+        const uint64_t handle = stored >> 1;
+        if (handle && handle < nextHandle_) references[i].id = ObjectKeeper::idIn(drawing_, handle);
     }
     return references;
 }

@@ -1,9 +1,11 @@
 #include "platform/windows/files.h"
 
+#include "platform/windows/guid.h"
 #include "sample/scratch_folder.h"
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -63,6 +65,26 @@ TEST(Files, CopyNeverOverwritesAndReplaceIsAllOrNothing) {
     EXPECT_FALSE(replaceFile(folder / "missing" / "to.txt", "x"));
     EXPECT_EQ(entries(folder, "*").size(), 3u);
     EXPECT_TRUE(replaceFile(folder / std::string(255, 'n'), "x")) << "the longest name that there can be";
+}
+
+TEST(Files, ReplaceWritesExactlyTheGivenName) {
+    const ScratchFolder folder;
+    const RvcFilename old = folder.write("Jobs/Road.txt", "old");
+    EXPECT_TRUE(replaceFile(folder / "jobs" / "ROAD.txt", "new"));
+    EXPECT_EQ(readFile(old), "old");
+    EXPECT_EQ(readFile(folder / "Jobs" / "ROAD.txt"), "new");
+}
+
+TEST(Files, ReplaceRemovesWhatEndedSavesHaveLeft) {
+    const ScratchFolder folder;
+    const std::string left = "." + Guid::create().text() + ".unsaved";
+    const RvcFilename abandoned = folder.write(left, "half"), other = folder.write(".mine.unsaved", "kept");
+    const RvcFilename running = folder.write("." + Guid::create().text() + ".unsaved", "half");
+    for (const RvcFilename& file : {abandoned, other})
+        fs::last_write_time(file.local(), fs::file_time_type::clock::now() - std::chrono::hours(2));
+    EXPECT_TRUE(replaceFile(folder / "a.txt", "x"));
+    EXPECT_FALSE(fileExists(abandoned));
+    EXPECT_TRUE(fileExists(other) && fileExists(running));
 }
 
 TEST(Files, ReplaceLeavesWhatIsProtectedOrNoFile) {

@@ -133,6 +133,7 @@ TEST_F(DrawingFile, ObjectsOfALaterVersionAreKeptAsProxiesAndReported) {
         ASSERT_EQ(drawing.save(path), Crvx::eOk);
     }
     EXPECT_EQ(drawing.read(path), Crvx::eUnreadableVersion) << "nothing works without tables";
+    EXPECT_EQ(objectsOf<TestSign>(&drawing).size(), 1u) << "what was open stays open";
 
     const auto b = addSign("b");
     ASSERT_EQ(drawing.save(path), Crvx::eOk);
@@ -143,6 +144,40 @@ TEST_F(DrawingFile, ObjectsOfALaterVersionAreKeptAsProxiesAndReported) {
     ASSERT_EQ(drawing.readBytes(withChecksum(bytes)), Crvx::eOk);
     EXPECT_EQ(open<TestSign>(signIn(drawing, b), Access::read).status(), Crvx::eProxy);
     EXPECT_EQ(versionReport(drawing).newer, 1u);
+}
+
+TEST_F(DrawingFile, SavesUnderExactlyTheGivenName) {
+    addSign("a");
+    ASSERT_EQ(drawing.save(path), Crvx::eOk);
+    CxDbDatabase other;
+    ASSERT_EQ(other.read((folder / "ROAD.dwg").text()), Crvx::eOk) << "found without regard to case";
+    ASSERT_EQ(other.save(), Crvx::eOk);
+    EXPECT_EQ(RvcWin32Utils::entries(folder, "*").size(), 1u) << "the file that was opened";
+    ASSERT_EQ(other.save((folder / "road.dwg").text()), Crvx::eOk);
+    EXPECT_EQ(RvcWin32Utils::entries(folder, "*").size(), 2u) << "another name is another file";
+}
+
+TEST_F(DrawingFile, ReferencesOfDamagedFilesStayInTheDrawing) {
+    const CxDbDatabase other;
+    const auto a = addSign("a"), b = addSign("b", a);
+    std::string bytes;
+    ASSERT_EQ(drawing.writeBytes(bytes), Crvx::eOk);
+    const uint64_t toA = a.handle().value << 1 | 1, outside = other.modelSpace().value() << 1 | 1;
+    const auto asBytes = [](const uint64_t& number) {
+        return std::string_view(reinterpret_cast<const char*>(&number), sizeof number);
+    };
+    bytes.replace(bytes.rfind(asBytes(toA)), sizeof toA, asBytes(outside));
+    ASSERT_EQ(drawing.readBytes(withChecksum(bytes)), Crvx::eOk);
+    EXPECT_TRUE(open<TestSign>(signIn(drawing, b), Access::read)->post.isNull());
+}
+
+TEST_F(DrawingFile, OwnersMayNotStandTooDeepInEachOther) {
+    CxDbObjectId owner = addSign("0");
+    for (int level = 0; level < 2000; ++level)
+        owner = drawing.add(std::make_unique<TestSign>(), owner)->objectId();
+    std::string bytes;
+    ASSERT_EQ(drawing.writeBytes(bytes), Crvx::eOk);
+    EXPECT_EQ(CxDbDatabase().readBytes(bytes), Crvx::eDamaged);
 }
 
 namespace {
