@@ -30,16 +30,21 @@ bool callDllMain(void* library, uint32_t reason) {
 } // namespace
 
 Crvx::ErrorStatus CxRxDynamicLinker::load(const std::string& path) {
-    if (isLoaded(path) || std::ranges::count(loading_, path)) return Crvx::eOk;
-    Module module{path, dlopen(RvcFilename(path).local().c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE)};
+    if (std::ranges::count(builtIn, path)) return Crvx::eOk;
+    Module module{dlopen(RvcFilename(path).local().c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE)};
     if (!module.library) return Crvx::eCannotRead;
+    if (std::ranges::count(modules_, module.library, &Module::library) ||
+        std::ranges::count(loading_, module.library)) {
+        dlclose(module.library);
+        return Crvx::eOk;
+    }
     auto* version = exported<int32_t()>(module.library, "cxrxGetApiVersion");
     module.entryPoint = exported<int32_t(int32_t, void*)>(module.library, "cxrxEntryPoint");
     if (!version || version() != hostApiVersion || !module.entryPoint || !callDllMain(module.library, processAttach)) {
         dlclose(module.library);
         return Crvx::eCreationFailed;
     }
-    loading_.push_back(path);
+    loading_.push_back(module.library);
     const int32_t failure = start(module);
     loading_.pop_back();
     if (failure)
@@ -72,7 +77,11 @@ void CxRxDynamicLinker::unloadAll() {
 }
 
 bool CxRxDynamicLinker::isLoaded(std::string_view path) const {
-    return std::ranges::count(builtIn, path) || std::ranges::count(modules_, path, &Module::path);
+    if (std::ranges::count(builtIn, path)) return true;
+    const RvcFilename file{std::string(path)};
+    void* library = dlopen(file.local().c_str(), RTLD_NOW | RTLD_NOLOAD);
+    if (library) dlclose(library);
+    return library && std::ranges::count(modules_, library, &Module::library);
 }
 
 void CxRxDynamicLinker::send(HostMessage message, void* packet) {

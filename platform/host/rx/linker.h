@@ -39,14 +39,13 @@ public:
 
 private:
     struct Module {
-        std::string path;
-        void* library = nullptr;
+        void* library = nullptr; // one file has one, however its path is written
         int32_t (*entryPoint)(int32_t, void*) = nullptr;
     };
     static int32_t start(const Module& module);
     static void unload(const Module& module, bool started);
 
-    std::vector<Module> modules_;      // a module stands behind those that it asked for
-    std::vector<std::string> loading_; // so that modules may ask for each other
+    std::vector<Module> modules_; // a module stands behind those that it asked for
+    std::vector<void*> loading_;  // libraries; so that modules may ask for each other
     std::vector<std::string> applications_;
 };

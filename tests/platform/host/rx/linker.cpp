@@ -55,6 +55,17 @@ TEST_F(Linker, AModuleLoadsUnloadsAndLoadsAgain) {
     }
 }
 
+TEST_F(Linker, AModuleStartsOnceHoweverItsPathIsWritten) {
+    const std::string other = CODE_FILES "/./SIGN_module.rxm";
+    EXPECT_FALSE(linker.isLoaded(other));
+    ASSERT_EQ(linker.load(path), Crvx::eOk);
+    EXPECT_TRUE(linker.isLoaded(other));
+    ASSERT_EQ(linker.load(other), Crvx::eOk);
+    const auto* messages = static_cast<CxRxService*>(cxrxServiceDictionary()->at("MessageLog"));
+    { const CxDbDatabase closing; }
+    EXPECT_EQ(messages->dependencies(), 1);
+}
+
 TEST_F(Linker, RefusesWhatIsNoModuleForThisHost) {
     EXPECT_EQ(linker.load(path + ".missing"), Crvx::eCannotRead);
     setenv("SIGN_MODULE_VERSION", "0", 1);
