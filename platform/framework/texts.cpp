@@ -2,6 +2,7 @@
 
 #include "platform/host/reset.h"
 #include "platform/host/rx/object.h"
+#include "platform/windows/files.h"
 #include "platform/windows/unicode.h"
 
 #include <nlohmann/json.hpp>
@@ -11,7 +12,6 @@
 #include <cmath>
 #include <cstdio>
 #include <dlfcn.h>
-#include <fstream>
 #include <link.h>
 #include <map>
 #include <stdexcept>
@@ -22,8 +22,9 @@ namespace {
 using Texts = std::unordered_map<int32_t, std::string>;
 
 std::optional<Texts> readTexts(const std::filesystem::path& file) {
-    std::ifstream stream(file, std::ios::binary);
-    const auto document = nlohmann::json::parse(stream, nullptr, false);
+    const auto content = RvcWin32Utils::readFile(file.string());
+    if (!content) return std::nullopt;
+    const auto document = nlohmann::json::parse(*content, nullptr, false);
     if (!document.is_object()) return std::nullopt;
 
     Texts texts;

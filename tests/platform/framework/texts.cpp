@@ -47,6 +47,8 @@ TEST(ResourceModules, TextsByModuleAndNumber) {
         folder.write("TextsTest130.json", damaged);
         EXPECT_FALSE(TesResMgr::load("TextsTest130", folder.path())) << damaged;
     }
+    folder.write("Folder.json/a.txt", "");
+    EXPECT_FALSE(TesResMgr::load("Folder", folder.path()));
     EXPECT_EQ(resourceText("TextsTest130", 12), "Corridor");
     EXPECT_EQ(resourceText("TextsTest130", -3), "Überhöhung");
     EXPECT_EQ(resourceText("TextsTest130", 13), "");
