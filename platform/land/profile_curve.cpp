@@ -12,7 +12,7 @@
 namespace {
 
 constexpr double endTolerance = 0.0001;
-constexpr double sliver = 1e-7; // between curves that follow each other without a straight grade
+constexpr double sliver = 1e-7; // rounding, where curves follow each other without a straight grade
 constexpr double level = 1e-12; // a grade that only rounding keeps from being 0
 
 double gradeBetween(const ProfilePoint& a, const ProfilePoint& b) {
@@ -23,6 +23,7 @@ double gradeBetween(const ProfilePoint& a, const ProfilePoint& b) {
 
 bool ProfileCurve::areValid(std::span<const ProfilePoint> points) {
     if (points.size() < 2 || points.front().curveLength != 0 || points.back().curveLength != 0) return false;
+    if (!(points.back().station - points.front().station > sliver)) return false;
     for (const auto& [station, elevation, curveLength] : points)
         if (!std::isfinite(station) || !std::isfinite(elevation) || !(curveLength >= 0)) return false;
     for (size_t i = 1; i < points.size(); ++i) {
@@ -46,7 +47,8 @@ ProfileCurve::ProfileCurve(std::vector<ProfilePoint> points) {
             stretches_.push_back(
                 {point.station - half, point.elevation - before * half, before, (grade - before) / point.curveLength});
         }
-        if (next.station - next.curveLength / 2 > point.station + half + sliver)
+        const bool touchesCurve = half > 0 || next.curveLength > 0;
+        if (!touchesCurve || next.station - next.curveLength / 2 > point.station + half + sliver)
             stretches_.push_back({point.station + half, point.elevation + grade * half, grade, 0});
     }
 }

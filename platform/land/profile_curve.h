@@ -24,7 +24,7 @@ public:
     /// Invalid points give a profile without points.
     explicit ProfileCurve(std::vector<ProfilePoint> points);
 
-    /// At least two with rising stations, no curves that overlap or stand at an end, all values finite.
+    /// At least two, stations rising by over 1e-7 in all, no curves that overlap or stand at an end, all values finite.
     static bool areValid(std::span<const ProfilePoint> points);
 
     const std::vector<ProfilePoint>& points() const { return points_; }

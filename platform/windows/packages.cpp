@@ -89,7 +89,7 @@ bool extractAll(zip_t* archive, const std::vector<Entry>& entries, const fs::pat
         std::error_code error;
         fs::create_directories(entry.isFolder ? target : target.parent_path(), error);
         if (error) return false;
-        return entry.isFolder || (!fs::exists(target) && extractFile(archive, entry, target));
+        return entry.isFolder || (!fs::exists(target, error) && extractFile(archive, entry, target));
     });
 }
 

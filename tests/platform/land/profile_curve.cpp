@@ -34,6 +34,14 @@ TEST(ProfileCurve, ParabolasTouchBothGrades) {
     EXPECT_FALSE(ProfileCurve().elevationAt(0));
 }
 
+TEST(ProfileCurve, NeedsALength) {
+    EXPECT_FALSE(ProfileCurve::areValid(std::vector<ProfilePoint>{{100, 50}, {100 + 5e-8, 50}}));
+    std::vector<ProfilePoint> dense;
+    for (int i = 0; i < 5; ++i)
+        dense.push_back({5e-8 * i, 50});
+    EXPECT_EQ(ProfileCurve(dense).elevationAt(1e-7), 50);
+}
+
 TEST(ProfileCurve, SamplesTheStationsOfEachKind) {
     const ProfileCurve profile(hill);
     using Stations = std::vector<double>;

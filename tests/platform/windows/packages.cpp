@@ -52,7 +52,8 @@ TEST(Packages, RefusedAsAWhole) {
                                                    {good, {"C:\\b", ""}},
                                                    {good, {"link", "/etc", S_IFLNK | 0777}},
                                                    {good, {"A.ATC", "y"}},
-                                                   {good, {"a.atc/below", ""}}};
+                                                   {good, {"a.atc/below", ""}},
+                                                   {good, {std::string(256, 'n'), ""}}};
     for (const auto& entries : packages) {
         const RvcFilename package = makePackage(folder / "bad.pkt", entries);
         EXPECT_FALSE(extractPackage(package, folder / "out")) << entries.back().name;
