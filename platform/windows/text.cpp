@@ -203,12 +203,24 @@ std::u32string RvcWin32Utils::characters(std::string_view text) {
     return result;
 }
 
+RvcWin32Utils::EncodingMark RvcWin32Utils::encodingMark(std::string_view file, TextEncoding withoutMark) {
+    using namespace std::string_view_literals;
+    constexpr std::pair<std::string_view, TextEncoding> marks[] = {{"\0\0\xFE\xFF"sv, TextEncoding::utf32be},
+                                                                   {"\xFF\xFE"sv, TextEncoding::utf16le},
+                                                                   {"\xFE\xFF"sv, TextEncoding::utf16be},
+                                                                   {"\xEF\xBB\xBF"sv, TextEncoding::utf8}};
+    for (const auto& [mark, encoding] : marks)
+        if (file.starts_with(mark)) return {encoding, mark.size()};
+    return {withoutMark, 0};
+}
+
 std::string RvcWin32Utils::decode(std::string_view bytes, TextEncoding encoding, bool escapes) {
     switch (encoding) {
     case TextEncoding::ansi: return fromUnits(ansiUnits(bytes, escapes));
     case TextEncoding::utf8: return validUtf8(bytes);
     case TextEncoding::utf16le: return fromUnits(wideUnits(bytes, false));
     case TextEncoding::utf16be: return fromUnits(wideUnits(bytes, true));
+    case TextEncoding::utf32be: break;
     }
     return {};
 }
@@ -226,6 +238,8 @@ std::string RvcWin32Utils::encode(std::string_view text, TextEncoding encoding, 
                 bytes += encoding == TextEncoding::utf16le ? low : high;
                 bytes += encoding == TextEncoding::utf16le ? high : low;
             }
+            return;
+        case TextEncoding::utf32be: return;
         }
     };
     while (!text.empty()) {

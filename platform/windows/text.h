@@ -35,7 +35,14 @@ enum class TextEncoding {
     utf8 = 2,
     utf16le = 3,
     utf16be = 4,
+    utf32be = 6, ///< recognised, but not read
 };
+/// What a file says of its encoding by its first bytes.
+struct EncodingMark {
+    TextEncoding encoding;
+    size_t length; ///< in bytes; 0: it says nothing
+};
+EncodingMark encodingMark(std::string_view file, TextEncoding withoutMark = TextEncoding::ansi);
 /// Text from the bytes of a file; bytes that are no text become U+FFFD. With `escapes`, "\U+20AC" in ANSI text is that
 /// character. Other encodings read and write nothing.
 std::string decode(std::string_view bytes, TextEncoding encoding, bool escapes = false);

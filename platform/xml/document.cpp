@@ -25,8 +25,8 @@ std::string declaredEncoding(std::string_view data) {
 
 std::string utf8Of(std::string_view file) {
     using RvcWin32Utils::TextEncoding;
-    if (file.starts_with("\xFF\xFE")) return RvcWin32Utils::decode(file.substr(2), TextEncoding::utf16le);
-    if (file.starts_with("\xFE\xFF")) return RvcWin32Utils::decode(file.substr(2), TextEncoding::utf16be);
+    if (const auto mark = RvcWin32Utils::encodingMark(file); mark.length > 0)
+        return RvcWin32Utils::decode(file.substr(mark.length), mark.encoding);
     const std::string encoding =
         file.starts_with("<?xml") ? declaredEncoding(file.substr(0, std::min(file.find("?>"), file.size()))) : "";
     const bool isAnsi = encoding == "iso-8859-1" || encoding == "windows-1252";
@@ -65,8 +65,13 @@ void keepDeclaration(pugi::xml_document& document) {
     std::string data;
     while (const auto found = document.find_child([](auto node) { return node.type() == pugi::node_declaration; })) {
         if (data.empty())
-            for (const auto attribute : found.attributes())
-                data += formatText("%s%s=\"%s\"", data.empty() ? "" : " ", attribute.name(), attribute.value());
+            for (const auto attribute : found.attributes()) {
+                const std::string_view value = attribute.value();
+                const char quote = value.find('"') == std::string_view::npos ? '"' : '\'';
+                data += (data.empty() ? "" : " ") + std::string(attribute.name()) + '=' + quote;
+                std::ranges::remove_copy(value, std::back_inserter(data), quote);
+                data += quote;
+            }
         document.remove_child(found);
     }
     if (data.empty()) return;

@@ -83,6 +83,11 @@ TEST(XmlDocument, WritesWhatWasBuilt) {
     EXPECT_THROW(document.save(folder / "missing\\a.xml"), XmlError);
 }
 
+TEST(XmlDocument, DeclarationsWithQuotesInsideLoadAgain) {
+    const std::string text = R"(<?xml version="1.0" note='5" wide'?><a/>)";
+    EXPECT_EQ(parsed(text).text(), text);
+}
+
 TEST(XmlDocument, VariantsConvertLikeTheHost) {
     EXPECT_EQ(variantBool("TRUE"), true);
     EXPECT_EQ(variantBool("-1"), true);
