@@ -6,6 +6,7 @@
 
 namespace {
 constexpr double samePlace = 1e-7; // stations that are computed anew differ by their rounding
+constexpr double onLine = 1e-6;    // and points by more
 }
 
 RvcHAGeometryLocation::RvcHAGeometryLocation(double station, CxDbObjectId alignment)
@@ -55,8 +56,13 @@ void RvcHAGeometryLocation::bindTo(const AlignmentCurve& curve) {
 
 double RvcHAGeometryLocation::stationOn(const RvcDbAlignment& alignment) const {
     const AlignmentCurve& curve = alignment.curve();
-    if (curve.path().elements.size() == elementCount_ && alignment.objectId() == alignment_)
-        return curve.stationAt({element_, share_}).value_or(station_);
+    const bool hasElement = curve.path().elements.size() == elementCount_ && alignment.objectId() == alignment_;
+    const double atShare = hasElement ? curve.stationAt({element_, share_}).value_or(station_) : station_;
+    // Where the alignment passes the place more than once, the old station or element tells which one is meant.
+    for (const double station : {station_, atShare})
+        if (const auto there = curve.pointAt(station); there && there->planDistanceTo(point_) <= onLine) return station;
+    if (const auto there = curve.stationOf(point_, onLine)) return *there;
+    if (hasElement) return atShare;
     return std::clamp(curve.stationOffsetOf(point_)->station, curve.startStation(), curve.endStation());
 }
 

@@ -39,8 +39,8 @@ private:
     double station_;
 };
 
-/// Gives back exactly the station that it was given until its alignment changes. Then it stays on its element, at the
-/// same share of the length; when the number of elements has changed, at the place nearest to where it was.
+/// Gives back exactly the station that it was given until its alignment changes. Then it stays at its place; once the
+/// alignment has left that, at the same share of its element or, among other elements, at the nearest place.
 ///
 /// Without an alignment, or released by it (`RvcDbAlignment::releaseLocations`), it keeps its last station.
 class RvcHAGeometryLocation : public RvcHAStationReference {

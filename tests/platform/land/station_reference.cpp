@@ -40,6 +40,22 @@ TEST_F(StationReferenceTest, KeepsItsPlaceOnTheAlignment) {
     EXPECT_EQ(followed(onTangent), 0) << "never beyond the end";
 }
 
+TEST_F(StationReferenceTest, StaysWhereTheAlignmentHasNotMoved) {
+    setPath({{0, 0}, 0, 0, {{100}}});
+    RvcHAGeometryLocation middle(50, road), end(100, road);
+    setPath({{0, 0}, 0, 0, {{150}}});
+    EXPECT_EQ(followed(middle), 50) << "it was extended at its far end";
+    EXPECT_EQ(followed(end), 100);
+    setPath({{-20, 0}, 0, 0, {{170}}});
+    EXPECT_NEAR(followed(middle), 70, 1e-9) << "and at its near end";
+
+    const double round = 2 * std::numbers::pi / 0.01;
+    setPath({{0, 0}, 0, 0, {{round, 0.01, 0.01}}});
+    RvcHAGeometryLocation closing(round, road);
+    setPath({{0, 0}, 0, 1000, {{round, 0.01, 0.01}}});
+    EXPECT_NEAR(followed(closing), 1000 + round, 1e-9) << "not at the start, which is the same place";
+}
+
 TEST_F(StationReferenceTest, StaysOnceReleased) {
     RvcHAGeometryLocation released(50, road);
     const auto copy = released.clone();

@@ -50,7 +50,7 @@ TEST_F(CorridorTest, StationsFollowTheirAlignment) {
     longer.elements[0].length = 200; // ahead of the clothoid
     alignment->setPath(longer);
     EXPECT_EQ(model.relocateBaselineStationReferences(baseline, *alignment), Crvx::eOk);
-    EXPECT_NEAR(spanOf(baseline, 0).start, 40, 1e-9);
+    EXPECT_NEAR(spanOf(baseline, 0).start, 20, 1e-9) << "there the alignment has not moved";
     EXPECT_NEAR(spanOf(baseline, 0).end, 220, 1e-9);
     EXPECT_NEAR(model.baselines[baseline].addedStations.getStations()[0].station, 210, 1e-9);
 }

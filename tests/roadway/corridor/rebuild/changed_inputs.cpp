@@ -122,9 +122,9 @@ TEST_F(ChangedInputs, MarkALevelRoadToo) {
     corridor = open<RvcDbCorridor>(id, Access::write);
     corridor->setBaselineProfile(1, {});
     finish();
-    for (const double length : {400, 500}) { // the region ends at the same share of it
-        edit<RvcDbAlignment>(beside, [&](auto& line) { line.setPath({{0, 50}, 0, 0, {{length}}}); });
-        EXPECT_EQ(marks(), "0(000)1(1)") << length;
+    for (const double north : {60, 70}) {
+        edit<RvcDbAlignment>(beside, [&](auto& line) { line.setPath({{0, north}, 0, 0, {{300}}}); });
+        EXPECT_EQ(marks(), "0(000)1(1)") << north;
         corridor = open<RvcDbCorridor>(id, Access::write);
         finish();
     }
