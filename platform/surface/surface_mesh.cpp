@@ -1,5 +1,6 @@
 #include "platform/surface/surface_mesh.h"
 
+#include "platform/math/whole_number.h"
 #include "platform/surface/triangulation.h"
 
 #include <algorithm>
@@ -85,7 +86,7 @@ SurfaceMesh::SurfaceMesh(TriangleMesh mesh) : mesh_(std::move(mesh)) {
         all.add(point.inPlan());
     const double size = std::max({all.high.x - all.low.x, all.high.y - all.low.y, 1e-9});
     const auto onGrid = [&](double value, double low) {
-        return static_cast<int32_t>(((value - low) / size - 0.5) * GridPoint::limit);
+        return wholeNumber(((value - low) / size - 0.5) * GridPoint::limit, -GridPoint::limit, GridPoint::limit);
     };
     std::vector<std::pair<uint64_t, uint32_t>> order;
     for (uint32_t number = 0; number < triangles.size(); ++number) {

@@ -3,6 +3,7 @@
 #include "platform/host/ge/conic.h"
 #include "platform/host/ge/crossings.h"
 #include "platform/math/fuzzy.h"
+#include "platform/math/whole_number.h"
 
 #include <algorithm>
 #include <array>
@@ -338,7 +339,7 @@ CxGePoint3dArray pointsAlong(const CurvePath& path, double deviation) {
             [&](const Conic& conic) {
                 const double radius = std::max(conic.u.length(), conic.v.length());
                 const double widest = 2 * std::acos(std::clamp(1 - deviation / radius, 0.5, 1 - 1e-9));
-                return std::max(1, int(std::ceil(conic.sweep / widest)));
+                return wholeNumber(std::ceil(conic.sweep / widest), 1, 1000000);
             });
         for (int i = 1; i <= chords; ++i)
             points.push_back(pointAt(piece, i == chords ? 1 : double(i) / chords));

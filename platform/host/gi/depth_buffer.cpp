@@ -1,5 +1,7 @@
 #include "platform/host/gi/depth_buffer.h"
 
+#include "platform/math/whole_number.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -15,7 +17,7 @@ void DepthBuffer::add(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoin
     if (isEmpty()) depths_.resize(size_t(width_) * size_t(height_), -std::numeric_limits<float>::infinity());
     const auto [left, right] = std::minmax({a.x, b.x, c.x});
     const auto [top, bottom] = std::minmax({a.y, b.y, c.y});
-    const auto pixel = [](double place, int count) { return int(std::clamp(place, 0.0, double(count))); };
+    const auto pixel = [](double place, int count) { return wholeNumber(place, 0, count); };
     for (int y = pixel(top, height_); y < pixel(bottom + 1, height_); ++y)
         for (int x = pixel(left, width_); x < pixel(right + 1, width_); ++x) {
             const CxGePoint2d at{x + 0.5, y + 0.5};

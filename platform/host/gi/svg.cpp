@@ -2,6 +2,7 @@
 
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/depth_buffer.h"
+#include "platform/math/whole_number.h"
 #include "platform/windows/unicode.h"
 #include "platform/xml/document.h"
 
@@ -216,7 +217,7 @@ private:
             pen_ = b;
         };
         if (depths_.isEmpty()) return draw(start, end);
-        const int steps = std::max(1, int(std::hypot(along.x, along.y) * (end - start)));
+        const int steps = wholeNumber(std::hypot(along.x, along.y) * (end - start), 1, 1000000);
         std::optional<double> seenFrom;
         for (int i = 0; i <= steps; ++i) {
             const double share = start + (end - start) * i / steps;
