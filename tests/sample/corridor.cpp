@@ -358,6 +358,29 @@ TEST_F(SampleRoadTest, ItsSurfacesFollowInTheSameCommand) {
     EXPECT_EQ(other.undo().undoCount(), 0u);
 }
 
+TEST_F(SampleRoadTest, RebuildsItselfAgainAfterItsErasureIsUndone) {
+    build();
+    open<RvcDbCorridor>(sample.corridor, Access::write)->setRebuildAutomatic(true);
+    const auto& baseline = open<RvcDbCorridor>(sample.corridor, Access::read)->imp().baselines[0];
+    const auto raiseTheEnd = [&] {
+        open<RvcDbVAlignment>(sample.road.profile, Access::write)
+            ->setPoints({{0, 100}, {250, 110, 160}, {450, 106}, {600, 106}});
+    };
+    {
+        const CommandScope command(drawing, "ERASE");
+        raiseTheEnd();
+        open<RvcDbCorridor>(sample.corridor, Access::write)->erase();
+    }
+    drawing.undo().undo();
+    const uint64_t before = baseline.builds;
+    {
+        const CommandScope command(drawing, "EDIT");
+        raiseTheEnd();
+    }
+    EXPECT_GT(baseline.builds, before);
+    EXPECT_FALSE(open<RvcDbCorridor>(sample.corridor, Access::read)->isOutOfDate());
+}
+
 TEST_F(SampleRoadTest, ShowsItsAssembliesBesideTheRoad) {
     drawDrawing(drawing, View());
     const Picture picture = drawDrawing(drawing, View());

@@ -51,7 +51,10 @@ void workOffQueue() {
         if (isDone) {
             ++callsOfIt;
             contain([&] {
-                if (const auto object = open<CxDbObject>(id, Access::read)) isDone = object->commandEnded(now.name);
+                if (const auto object = open<CxDbObject>(id, Access::read))
+                    isDone = object->commandEnded(now.name);
+                else
+                    isDone = !id.isErased(); // undo may bring it back, and its work with it
             });
         }
         if (!isDone && !std::ranges::count(postponed, id)) postponed.push_back(id);

@@ -170,6 +170,10 @@ TEST_F(News, DeferredObjectsAreCalledInsideTheCommandsStep) {
     EXPECT_EQ(textOf(c), "");
     EXPECT_EQ(CommandScope::name(), "");
     EXPECT_EQ(drawing.undo().undoCount(), 1u);
+
+    open<Deferred>(c, Access::write, {.acceptErased = true})->erase(false);
+    { const CommandScope next(drawing, "next"); }
+    EXPECT_EQ(textOf(c), "NEXT;") << "its work had waited for it";
 }
 
 TEST_F(News, DeferredObjectsAreCalledAsLongAsThereIsWorkForThem) {
