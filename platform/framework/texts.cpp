@@ -3,6 +3,7 @@
 #include "platform/host/reset.h"
 #include "platform/host/rx/object.h"
 #include "platform/windows/files.h"
+#include "platform/windows/library_folder.h"
 #include "platform/windows/unicode.h"
 
 #include <nlohmann/json.hpp>
@@ -11,7 +12,6 @@
 #include <charconv>
 #include <cmath>
 #include <cstdio>
-#include <dlfcn.h>
 #include <link.h>
 #include <map>
 #include <stdexcept>
@@ -37,19 +37,12 @@ std::optional<Texts> readTexts(const std::filesystem::path& file) {
     return texts;
 }
 
-/// The folder of the product's own texts, beside this library.
-std::filesystem::path textFolder() {
-    Dl_info library;
-    if (!dladdr(reinterpret_cast<const void*>(&readTexts), &library)) return {};
-    return std::filesystem::path(library.dli_fname).parent_path() / "texts";
-}
-
 using Modules = std::map<std::string, Texts>; // by name in upper case
 
 Modules productModules() {
     Modules modules;
     std::error_code error;
-    for (auto file = std::filesystem::directory_iterator(textFolder(), error);
+    for (auto file = std::filesystem::directory_iterator(libraryFolder() / "texts", error);
          !error && file != std::filesystem::directory_iterator(); file.increment(error))
         if (auto texts = readTexts(file->path())) modules[upperCase(file->path().stem().string())] = std::move(*texts);
     return modules;
