@@ -1,0 +1,32 @@
+// Writes down what the solid kernel is asked to do, for those who look for a fault in it.
+#pragma once
+
+#include "platform/solid/body.h"
+
+#include <filesystem>
+#include <string_view>
+
+namespace Kgm {
+
+/// While one lives, each operation writes its input into the folder: "0001 loft 1.obj" and so on, which any viewer of
+/// three-dimensional models opens. The latest one counts. What cannot be written is missing.
+class Journal {
+public:
+    explicit Journal(std::filesystem::path folder);
+    ~Journal();
+    Journal(const Journal&) = delete;
+    Journal& operator=(const Journal&) = delete;
+
+private:
+    friend void noteInJournal(std::string_view operation, std::span<const Body> input);
+
+    std::filesystem::path folder_;
+    Journal* outer_;
+    int count_ = 0;
+};
+
+/// For the kernel's own sources; costs nothing without a journal.
+bool isJournalOpen();
+void noteInJournal(std::string_view operation, std::span<const Body> input);
+
+} // namespace Kgm

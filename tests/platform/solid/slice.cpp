@@ -1,0 +1,68 @@
+#include "platform/solid/body.h"
+
+#include <gtest/gtest.h>
+
+using namespace Kgm;
+
+namespace {
+
+/// A bar along the y axis, 10 wide and 2 high, with sections every 10; tags: 0 top, 1 right, 2 bottom, 3 left, and 10
+/// to 13 at the corners where these begin.
+Body bar(size_t sections = 3) {
+    std::vector<Wire> wires;
+    for (size_t k = 0; k < sections; ++k) {
+        const double y = 10.0 * double(k);
+        Wire wire = *makeWire(CxGePoint3dArray{{0, y, 0}, {10, y, 0}, {10, y, -2}, {0, y, -2}, {0, y, 0}});
+        for (int32_t i = 0; i < 4; ++i) {
+            wire.edges[size_t(i)].tags = {i};
+            wire.edges[size_t(i)].start.tags = wire.edges[size_t(i + 3) % 4].end.tags = {10 + i};
+        }
+        wires.push_back(std::move(wire));
+    }
+    return ruledLoft(wires, Loft::solid);
+}
+
+std::string text(const Wire& wire) {
+    std::ostringstream out;
+    for (const Edge& edge : wire.edges) {
+        const CxGePoint3d& place = edge.start.position;
+        out << place.x << "," << place.y << "," << place.z;
+        for (const int32_t tag : edge.start.tags)
+            out << " (" << tag << ")";
+        out << " -" << (edge.tags.empty() ? "" : std::to_string(edge.tags[0])) << "- ";
+    }
+    return out.str();
+}
+
+std::string only(const std::vector<Wire>& wires) { return wires.size() == 1 ? text(wires[0]) : "not one"; }
+
+} // namespace
+
+TEST(Slice, GivesAClosedOutlineWithItsTags) {
+    EXPECT_EQ(only(slice(bar(), {-5, 5}, {15, 5}, -9, 9)),
+              "0,5,0 (10) -3- 0,5,-2 (13) -2- 10,5,-2 (12) -1- 10,5,0 (11) -0- ");
+}
+
+TEST(Slice, GoesOnOverSectionsWithoutACornerThere) {
+    EXPECT_EQ(slice(bar(), {2, -5}, {8, 25}, -9, 9)[0].edges.size(), 4u);
+}
+
+TEST(Slice, AlongTheBorderTheOutlineCloses) {
+    EXPECT_EQ(only(slice(bar(), {-5, 5}, {6, 5}, -1, 9)), "6,5,-1 -- 6,5,0 -0- 0,5,0 (10) -3- 0,5,-1 -- ");
+}
+
+TEST(Slice, ASectionThatLiesInThePlaneIsTheOutline) {
+    for (const double y : {0.0, 10.0, 20.0})
+        EXPECT_EQ(slice(bar(), {-5, y}, {15, y}, -9, 9).size(), 1u) << y;
+    EXPECT_TRUE(slice(bar(), {-5, 20.1}, {15, 20.1}, -9, 9).empty());
+}
+
+TEST(Slice, ASheetGivesAnOpenWireFromItsFirstSide) {
+    std::vector<Wire> wires;
+    for (const double y : {0.0, 10.0, 20.0})
+        wires.push_back(*makeWire(CxGePoint3dArray{{0, y, 0}, {4, y, 1}, {8, y, 0}}));
+    const Body sheet = ruledLoft(wires, Loft::sheet);
+    for (const auto& [from, to] : {std::pair{CxGePoint2d{-1, 5}, CxGePoint2d{9, 5}}, {{9, 5}, {-1, 5}}})
+        EXPECT_EQ(only(slice(sheet, from, to, -9, 9)), "0,5,0 -- 4,5,1 -- ");
+    EXPECT_EQ(slice(sheet, {-1, 5}, {9, 5}, -9, 0.5).size(), 2u);
+}
