@@ -2,6 +2,7 @@
 #include "platform/framework/application.h"
 #include "platform/framework/display.h"
 #include "platform/framework/entity.h"
+#include "platform/framework/property_sets.h"
 #include "platform/framework/relations.h"
 
 [[maybe_unused]] static const bool registered = [] {
@@ -13,6 +14,8 @@
              {"TesDbDispRep", "CxDbObject", "TES_DISP_REP"},
              {"TesDispRepTData", "CxRxObject", "", 25, 0, make<TesDispRepTData>},
              {"TesObjRelGraphNotificationProtocol", "CxRxObject"},
+             {"PropertySetDefinition", "CxDbObject", "TES_PROPERTY_SET_DEF", 25, 0, make<PropertySetDefinition>},
+             {"PropertySet", "CxDbObject", "TES_PROPERTY_SET", 25, 0, make<PropertySet>},
          })
         registerClass(record);
     return true;
