@@ -1,6 +1,7 @@
 // The assembly as it lies in the drawing: where its subassemblies are, and how they look there.
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/packages/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -91,6 +92,7 @@ void RvcDbAssembly::updateSubassemblyLayouts() {
 }
 
 bool RvcDbAssembly::refreshSubassemblies() {
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
     const auto hasOtherCode = [](CxDbObjectId id) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
         return subassembly && subassembly->getCodeFileState() == RvcDbSubassembly::CodeFileState::changed;

@@ -64,9 +64,9 @@ void RvcSAFileInfoCache::unwatchSubassemblies(const CxDbDatabase& drawing) {
 }
 
 void RvcSAFileInfoCache::clearAllCache(bool force) {
-    const RvcFilename documents = RvcWin32Utils::documentsFolder();
-    if (!force && documents == documents_) return;
-    documents_ = documents;
+    const RvcFilename before = std::exchange(documents_, RvcWin32Utils::documentsFolder());
+    const bool hasMoved = !before.empty() && documents_ != before;
+    if (!force && !hasMoved) return;
     std::ranges::for_each(records_, endWatch);
     byText_.clear();
     byKey_.clear();
@@ -152,9 +152,11 @@ void RvcSAFileInfoCache::examine(Record& record) {
     } else if (!exists(known)) {
         RvcDotNetUtils::InvalidateZBRSubassembly(known);
         replaceActual(record, resolve(record.name));
-    } else if (record.digest && record.digest->written != codeWritten(known)) {
+    } else if (record.version && *record.version != codeWritten(known)) {
         RvcDotNetUtils::InvalidateZBRSubassembly(known);
     }
+    record.version.reset();
+    if (!record.actual->empty()) record.version = codeWritten(*record.actual);
 }
 
 /// Another file runs for the name from now on, or none. Where nothing is left the next resolution searches again.

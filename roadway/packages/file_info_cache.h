@@ -38,6 +38,10 @@ public:
 
     /// True at the first time: for those who tell the user that the file is missing.
     bool noteMissing(const RvcFilename& name) { return !std::exchange(of(name).isNotedMissing, true); }
+    /// True unless the user was told already that the code of a name runs from this place.
+    bool noteFound(const RvcFilename& name, const RvcFilename& place) {
+        return std::exchange(of(name).notedPlace, place) != place;
+    }
 
     /// Watches packages and code pairs for as long as the drawing is open that uses them.
     void watchCodeFile(const RvcFilename& name, CxDbDatabase& drawing);
@@ -64,8 +68,10 @@ private:
         std::optional<RvcFilename> actual;   // empty path: no file
         std::optional<Digest> digest;        // of the actual file
         std::optional<uint64_t> written;     // of the file of this name itself; 0: missing
+        std::optional<uint64_t> version;     // when the code was written that has run since
         bool isExamined = false;             // for changes since the last synchronisation
         bool isNotedMissing = false;
+        RvcFilename notedPlace;
         std::optional<bool> isGenerated; // the actual file: only such ones are watched
         std::optional<uint64_t> watch;
         std::set<const CxDbDatabase*> users; // of the watch

@@ -7,6 +7,7 @@
 #include "platform/land/curve_points.h"
 #include "platform/land/entity.h"
 #include "platform/windows/files.h"
+#include "roadway/packages/file_info_cache.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/tool_catalogue.h"
 
@@ -65,10 +66,12 @@ CxDbObjectId RvcDbSubassembly::createInDatabase(const std::string& className, co
                                                 const std::string& resourceModule, const RvcFilename& toolFile,
                                                 CxDbDatabase* database) {
     if (!database || className.empty() || assemblyPath.empty()) return {};
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
     const auto made = database->add(std::make_unique<RvcDbSubassembly>());
     if (!made) return {};
     made->setDatabaseDefaults(database);
     made->setAssemblyAndClassName({assemblyPath, className});
+    made->setSubassemblyName(className.substr(className.rfind('.') + 1));
     made->setResourceModule(resourceModule);
     const auto fill = [&] {
         if (!RvcWin32Utils::fileExists(toolFile)) {

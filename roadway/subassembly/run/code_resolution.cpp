@@ -53,10 +53,12 @@ bool isRunnable(const RvcDbSubassembly& subassembly, const RvcFilename& file) {
     return subassembly.codeKind() == SubassemblyCodeKind::macro && macroHost() && RvcDotNetUtils::isTrusted(file);
 }
 
-/// The first copy in the content folder that has the class: of the file itself, else the stock library.
-std::optional<RvcFilename> inContentFolder(const RvcDbSubassembly& subassembly, const RvcFilename& content,
-                                           const RvcFilename& file) {
-    for (const std::string& name : {file.name(), std::string(stockLibrary)})
+RvcFilename contentFolder() { return RvcWin32Utils::environment("RVCCONTENT_DIR").value_or(""); }
+
+/// The first file of this name in the content folder that has the class of the subassembly.
+std::optional<RvcFilename> inContentFolder(const RvcDbSubassembly& subassembly, const std::string& name) {
+    const RvcFilename content = contentFolder();
+    if (!content.empty())
         for (const RvcFilename& copy : RvcWin32Utils::findFiles(content, name))
             if (isRunnable(subassembly, copy)) return copy;
     return std::nullopt;
@@ -73,18 +75,40 @@ void tell(const RvcDbSubassembly& subassembly, const Status& status) {
     state->logEvent(status);
 }
 
+/// Packages and code pairs run from where the drawing says.
+bool isGenerated(const RvcFilename& file) {
+    return IsPKTFile(file) || IsXamlFile(cache().getActualSAFilenameForRunScript(file));
+}
+
+/// From now on the code of this name runs from the copy, and the user hears of it.
+void takeCopy(const RvcDbSubassembly& subassembly, const RvcFilename& name, const RvcFilename& copy) {
+    recordResolvedCodeFile(cache(), name, copy);
+    if (cache().noteFound(name, copy))
+        tell(subassembly, {Status::codeFound, 1, "", copy.text() + "!" + subassembly.imp().code.className, true});
+}
+
 /// Records where the code for a path lies; an empty place when it is nowhere.
 void search(const RvcDbSubassembly& subassembly, const RvcFilename& start) {
     const bool isThere = exists(start);
     cache().cacheCallbackPath(start, isThere ? start : RvcFilename());
-    const RvcFilename content = RvcWin32Utils::environment("RVCCONTENT_DIR").value_or("");
-    const bool isGenerated = IsPKTFile(start) || IsXamlFile(cache().getActualSAFilenameForRunScript(start));
-    if (isGenerated || content.empty() || (isThere && start.key().starts_with((content / "").key()))) return;
+    if (isGenerated(start) || (isThere && start.key().starts_with((contentFolder() / "").key()))) return;
+    if (const auto copy = inContentFolder(subassembly, start.name())) takeCopy(subassembly, start, *copy);
+}
 
-    if (const auto copy = inContentFolder(subassembly, content, start)) {
-        recordResolvedCodeFile(cache(), start, *copy);
-        tell(subassembly, {Status::codeFound, 1, "", copy->text() + "!" + subassembly.imp().code.className, true});
+/// The name under which the stock library stands in for one class, when neither the file nor a copy of it can run that
+/// class. The other classes of the file are not concerned.
+std::optional<RvcFilename> stockInstead(const RvcDbSubassembly& subassembly, const RvcFilename& file) {
+    const RvcFilename* place = cache().findCallbackPath(file);
+    if (subassembly.codeKind() != SubassemblyCodeKind::dotNet || isGenerated(file) ||
+        (place && !place->empty() && isRunnable(subassembly, *place)))
+        return std::nullopt;
+    const RvcFilename name = file.text() + "!" + subassembly.imp().code.className;
+    if (!cache().findCallbackPath(name)) {
+        const auto stock = inContentFolder(subassembly, stockLibrary);
+        if (!stock) return std::nullopt;
+        takeCopy(subassembly, name, *stock);
     }
+    return name;
 }
 
 /// What was found for a file holds for all its classes. So once a copy lacks one that the file itself has, all run from
@@ -130,7 +154,9 @@ const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly) {
             keepToFileOfAllClasses(subassembly, found.place, *known);
         else
             search(subassembly, found.place);
+        found.place = stockInstead(subassembly, found.place).value_or(found.place);
         place = cache().findCallbackPath(found.place);
+        if (place && !place->empty()) cache().findCallbackPath(*place); // notes which version is going to run
         noteNetworkLocation(place && !place->empty() ? *place : stored);
     }
     if (!place || place->empty()) return stored;

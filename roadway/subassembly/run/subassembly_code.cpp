@@ -31,6 +31,7 @@ bool RvcDbSubassembly::verifyCode(bool report, bool resolve) const { return ::ve
 
 Crvx::ErrorStatus RvcDbSubassembly::runInLayout() {
     assertWriteEnabled();
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges(); // the user may have put another file in place
     changed(Change::geometry);
     return runLayoutScript(*this);
 }

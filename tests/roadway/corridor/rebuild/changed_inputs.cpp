@@ -3,7 +3,6 @@
 #include "platform/land/feature_line_alignment.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/surface_definitions.h"
-#include "roadway/packages/file_info_cache.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {
@@ -270,7 +269,6 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     runsOfRebuild();
     EXPECT_EQ(runsOfRebuild(), 0);
     folder.write("Lane.dll", "stands for another class");
-    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
     EXPECT_EQ(runsOfRebuild(), 12 + 2);
     EXPECT_EQ(runsOfRebuild(), 0);
 }

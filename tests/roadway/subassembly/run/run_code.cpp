@@ -7,6 +7,7 @@
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
 #include "roadway/packages/change_tracker.h"
+#include "roadway/packages/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/section_code.h"
 #include "sample/scratch_folder.h"
@@ -81,6 +82,7 @@ TEST_F(RunCode, NewSubassembliesRunOnce) {
         RvcDbSubassembly::createInDatabase("Lane", code, "Texts.dll", "", &drawing), Access::read);
     ASSERT_TRUE(made);
     EXPECT_EQ(made->getPointOffset(0), 3);
+    EXPECT_EQ(made->subassemblyName(), "Lane") << "transitions find it by its name";
     EXPECT_EQ(RvcDbSubassembly::createInDatabase("Unknown", code, "", "", &drawing), CxDbObjectId());
     EXPECT_EQ(RvcDbSubassembly::createInDatabase("Lane", code, "", "", nullptr), CxDbObjectId());
     EXPECT_EQ(count(), before + 1);
@@ -198,6 +200,40 @@ TEST_F(RunCode, MovedFilesAreFoundInTheContentFolder) {
     EXPECT_TRUE(RvcWin32Utils::fileExists(lane->getAssemblyAndClassName().assemblyPath));
     ASSERT_EQ(events().size(), 1u);
     EXPECT_EQ(events()[0].kind, RvcEvent::information);
+}
+
+TEST_F(RunCode, ReplacedFilesAreNoticed) {
+    const std::filesystem::path library = programFolder() / "VTRStockSubassemblies.dll";
+    const std::string own = "content/Own.dll";
+    std::filesystem::copy_file(library, folder.path() / own);
+    lane->setAssemblyAndClassName({folder / own, "Subassembly.Lane"});
+    ASSERT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    folder.write(own, "no library");
+    std::filesystem::last_write_time(folder.path() / own, std::filesystem::file_time_type());
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk) << "stations touch no file";
+    RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
+}
+
+TEST_F(RunCode, FilesThatWereMissingServeNewSubassemblies) {
+    const RvcFilename late = folder / "content/Late.dll";
+    const auto make = [&] { return RvcDbSubassembly::createInDatabase("Lane", late, "", "", &drawing); };
+    EXPECT_TRUE(make().isNull());
+    RvcDotNetUtils::offer(folder.write("content/Late.dll", "stands for the class below"), {{"Lane", makeCode<Lane>}});
+    EXPECT_FALSE(make().isNull());
+}
+
+TEST_F(RunCode, TheStockLibraryStandsInForMissingClassesOnly) {
+    const RvcFilename stock = folder.write("content/VTRStockSubassemblies.dll", "stands for the classes below");
+    const RvcFilename own = folder.write("jobs/Own.dll", "stands for the classes below");
+    RvcDotNetUtils::trust((folder / "jobs").text());
+    RvcDotNetUtils::offer(stock, {{"Lane", makeCode<Lane>}, {"Kerb", makeCode<Lane>}});
+    RvcDotNetUtils::offer(own, {{"Lane", makeCode<Lane>}});
+    for (const auto& [name, file] : {std::pair("Kerb", stock), {"Lane", own}, {"Kerb", stock}}) {
+        lane->setAssemblyAndClassName({own, name});
+        EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+        EXPECT_EQ(resolveCodeFile(*lane).key(), file.key()) << name;
+    }
 }
 
 TEST_F(RunCode, AnOlderCopyHidesNoClass) {
