@@ -75,6 +75,8 @@ CxDbObjectIdArray RvcDbAssembly::getAttachedSubassemblies(CxDbObjectId subassemb
 // ---- Running the code in the layout
 
 void RvcDbAssembly::updateSubassemblyLayouts() {
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
+    if (state && state->imp().isTaken()) return;
     imp().endRun();
     changed(Change::drawnAnew); // who is built from it has heard of the reason
     RvcRoadwayStateData layout;

@@ -57,6 +57,7 @@ CxDbObjectIdArray RvcDbRoadwayState::getBaselineSubassemblyIds(std::string_view 
 }
 
 void RvcDbRoadwayState::reset() {
+    if (imp().isTaken()) return;
     RvcDbRuntimeState::reset();
     imp().data.clear();
     imp().context = {};

@@ -20,6 +20,14 @@ public:
     RvcVantrelRoadwayParams ownParams; // those that belong to no subassembly
     RunReports* reports = nullptr;     // null: events are posted one by one
 
+    /// While a subassembly draws, its record has to stay where it is.
+    struct Drawing {
+        bool isOn = false;
+        bool isDisturbed = false; // somebody tried to take the record away: the run fails
+    } drawing;
+    /// For those who need the state for themselves. True: they have to leave it alone.
+    bool isTaken() { return drawing.isDisturbed = drawing.isOn; }
+
     /// Of the subassembly that runs; null before one was made the current one.
     RvcSubassemblyData* currentRecord() { return data.getSubassemblyData(context.subassemblyId); }
     const RvcSubassemblyData* currentRecord() const { return data.getSubassemblyData(context.subassemblyId); }
@@ -60,7 +68,7 @@ public:
     std::optional<RvcSubassemblyRunStatus> getRunStatus(CxDbObjectId subassembly) const;
     /// In the order in which they run; an empty name is the main baseline.
     CxDbObjectIdArray getBaselineSubassemblyIds(std::string_view baseline) const;
-    /// All but the run mode and the own parameters.
+    /// All but the run mode and the own parameters. Nothing while a subassembly draws.
     void reset();
 
     // ---- The subassembly that runs. Its record takes points, links and shapes

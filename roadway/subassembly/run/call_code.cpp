@@ -3,6 +3,7 @@
 #include "platform/dotnet/loader.h"
 #include "platform/dotnet/macro_host.h"
 #include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
 #include "platform/windows/environment.h"
 #include "roadway/packages/change_tracker.h"
 #include "roadway/packages/file_info_cache.h"
@@ -84,8 +85,14 @@ LoadedMacro loadMacroProject(const RvcDbSubassembly& subassembly, const std::str
     };
     MacroHost* host = macroHost();
     if (!host) return refused(Status::noMacros);
-    if (subassembly.useEmbeddedProject()) return {macro, {}};
-
+    if (subassembly.useEmbeddedProject()) {
+        // Such a macro comes with the drawing, so that one has to be trusted. A name with a project in it leads
+        // elsewhere.
+        const CxDbDatabase* drawing = subassembly.database();
+        const bool isOwn = macro.find('!') == std::string::npos;
+        return isOwn && drawing && RvcDotNetUtils::isTrusted(drawing->fileName()) ? LoadedMacro{macro, {}}
+                                                                                  : refused(Status::macroFailed);
+    }
     const auto load = [&](const RvcFilename& project) {
         return RvcDotNetUtils::isTrusted(project) && host->hostLoadMacroProject(project.text()) == 0;
     };

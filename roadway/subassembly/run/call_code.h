@@ -18,7 +18,7 @@ struct CodeAnswer {
 CodeAnswer callCode(const RvcDbSubassembly& subassembly, RvcDbRoadwayState& state, std::string_view method);
 
 /// The macro under the name by which the host runs it, its project loaded from the content folder or from where the
-/// drawing says. Projects run from trusted folders only.
+/// drawing says. Projects run from trusted folders only, those that are part of a drawing from trusted drawings.
 struct LoadedMacro {
     std::string name;              // empty: it cannot be run
     RvcSubassemblyRunStatus event; // why

@@ -86,19 +86,22 @@ void follow(const RvcVantrelParamValue& declared, bool ordered, RvcVantrelParamV
     if (description != value.description()) value.describe(std::move(description));
 }
 
-/// A name of older code: the length of a slope for a rise of one.
-void splitSlopeWidth(RvcVantrelRoadwayParams& params, double length) {
+/// Removes what the code does not have any more.
+void removeOthers(RvcVantrelRoadwayParams& params, const std::vector<Parameter>& old,
+                  const std::vector<Parameter>& declared) {
+    for (const Parameter& parameter : old)
+        if (parameter.name != keptName && !find(declared, parameter.name))
+            params.deleteParam(parameter.name, parameter.kind);
+
+    // A name of older code, the length of a slope for a rise of one, became two. They take its value when they are new.
+    const Parameter* replaced = find(old, "DaylightSlopeWidth");
+    const auto length = replaced && !find(declared, replaced->name) ? replaced->value.get<double>() : std::nullopt;
+    if (!length || find(old, "DaylightSlope") || find(old, "DaylightWidth")) return;
     RvcVantrelParamValue* slope = params.getParam("DaylightSlope", ParamKind::real);
     RvcVantrelParamValue* width = params.getParam("DaylightWidth", ParamKind::real);
     if (!slope || !width) return;
-    if (length != 0) slope->set(1 / length);
-    width->set(length);
-}
-
-void remove(RvcVantrelRoadwayParams& params, const Parameter& old) {
-    params.deleteParam(old.name, old.kind);
-    const auto length = old.value.get<double>();
-    if (old.name == "DaylightSlopeWidth" && length) splitSlopeWidth(params, *length);
+    if (*length != 0) slope->set(1 / *length);
+    width->set(*length);
 }
 
 /// False: they are the old ones.
@@ -116,6 +119,7 @@ Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassem
     if (subassembly.hasNoCode()) return Crvx::eOk;
     RvcDbRoadwayState* state = roadwayStateOf(subassembly);
     if (!state) return Crvx::eNoState;
+    if (state->imp().isTaken()) return Crvx::eCodeFailed;
 
     state->imp().runMode = RunMode::layout;
     state->setSubassemblyId(subassembly.objectId());
@@ -134,7 +138,7 @@ Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassem
 std::optional<RvcVantrelRoadwayParams> declaredParams(const RvcDbSubassembly& subassembly,
                                                       RvcSubassemblyMetadataRequest request) {
     RvcDbRoadwayState* state = roadwayStateOf(subassembly);
-    if (!state || subassembly.hasNoCode()) return {};
+    if (!state || subassembly.hasNoCode() || state->imp().isTaken()) return {};
     const ValueScope<RvcCurrentRoadwayState> context(state->imp().context, {});
     std::optional<RvcVantrelRoadwayParams> declared;
     if (queryMetadata(subassembly, request) == Crvx::eOk) declared = state->currentRecord()->params();
@@ -156,15 +160,15 @@ void initParamsFromCode(RvcDbSubassembly& subassembly) {
         added.describe(std::move(description));
         *params.addParam(name, kind) = std::move(added);
     }
-    for (const Parameter& parameter : old)
-        if (parameter.name != keptName && !find(*declared, parameter.name)) remove(params, parameter);
+    removeOthers(params, old, *declared);
     store(subassembly, params);
 }
 
-bool readSubassemblyToolParams(RvcDbSubassembly& subassembly) {
-    if (!subassembly.isCodeFileChanged()) return false;
+ParamUpdate readSubassemblyToolParams(RvcDbSubassembly& subassembly) {
+    if (!subassembly.isCodeFileChanged()) return ParamUpdate::unchanged;
     const auto declared = declaredInputs(subassembly);
-    if (!declared || declared->empty()) return false;
+    if (!declared) return ParamUpdate::unknown;
+    if (declared->empty()) return ParamUpdate::unchanged;
     const bool ordered =
         std::ranges::any_of(*declared, [](const Parameter& row) { return row.value.description().order != 0; });
 
@@ -182,7 +186,6 @@ bool readSubassemblyToolParams(RvcDbSubassembly& subassembly) {
         follow(row.value, ordered, value);
         *params.addParam(row.name, row.kind) = std::move(value);
     }
-    for (const Parameter& parameter : old)
-        if (parameter.name != keptName && !find(*declared, parameter.name)) remove(params, parameter);
-    return store(subassembly, params);
+    removeOthers(params, old, *declared);
+    return store(subassembly, params) ? ParamUpdate::changed : ParamUpdate::unchanged;
 }

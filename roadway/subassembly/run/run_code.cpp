@@ -2,6 +2,7 @@
 
 #include "platform/dotnet/loader.h"
 #include "platform/host/db/database.h"
+#include "platform/host/scope.h"
 #include "roadway/packages/change_tracker.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/subassembly/attribute_ids.h"
@@ -29,18 +30,37 @@ bool canBeDrawn(const RvcSubassemblyData& section) {
            });
 }
 
-/// Calls the code. What it did to the drawing and to its section goes when it fails.
-Crvx::ErrorStatus draw(const RvcDbSubassembly& subassembly, RvcDbRoadwayState& state) {
-    Transaction transaction(*state.database());
-    CodeAnswer answer = callCode(subassembly, state, "Draw");
-    RvcSubassemblyData& section = *state.imp().data.getSubassemblyData(subassembly.objectId());
-    if (answer.status == Crvx::eOk && !canBeDrawn(section))
-        answer = {Crvx::eCodeFailed, {Status::codeFailed, 2, "", "It reports what cannot be drawn.", true}};
+CodeAnswer callDraw(const RvcDbSubassembly& subassembly, RvcDbRoadwayState& state) {
+    RvcImpRoadwayState::Drawing& drawing = state.imp().drawing;
+    const ValueScope others(drawing, {.isOn = true});
+    const auto failure = [](const char* reason) {
+        return CodeAnswer{Crvx::eCodeFailed, {Status::codeFailed, 2, "", reason, true}};
+    };
+    const CodeAnswer answer = callCode(subassembly, state, "Draw");
+    const CxDbObjectId id = subassembly.objectId();
+    const RvcSubassemblyData* section = state.imp().data.getSubassemblyData(id);
+    if (answer.status != Crvx::eOk) return answer;
+    if (drawing.isDisturbed || !section || state.imp().context.subassemblyId != id)
+        return failure("It uses the roadway state for something else while it draws.");
+    return canBeDrawn(*section) ? answer : failure("It reports what cannot be drawn.");
+}
+
+/// Prepares the run and calls the code. What that did to the drawing, to its section and to its parameters goes when it
+/// fails.
+Crvx::ErrorStatus draw(const RvcDbSubassembly& subassembly, RunMode mode, const std::string& baselineName = "",
+                       const RvcDbSubassembly::ParamSets& targets = {}) {
+    const auto prepare = [&] { return setUpRunParameters(subassembly, mode, baselineName, targets); };
+    RvcDbRoadwayState* state = prepare();
+    if (!state) return Crvx::eNoState;
+    if (subassembly.hasNoCode()) return Crvx::eInvalidInput;
+
+    Transaction transaction(*state->database());
+    const CodeAnswer answer = callDraw(subassembly, *state);
     if (answer.status == Crvx::eOk) {
         transaction.commit();
     } else {
-        section.clear();
-        state.logEvent(answer.event);
+        prepare();
+        state->logEvent(answer.event);
     }
     return answer.status;
 }
@@ -49,29 +69,28 @@ Crvx::ErrorStatus draw(const RvcDbSubassembly& subassembly, RvcDbRoadwayState& s
 
 Crvx::ErrorStatus runScript(const RvcDbSubassembly& subassembly, const std::string& baselineName,
                             const RvcDbSubassembly::ParamSets& targets) {
-    RvcDbRoadwayState* state = setUpRunParameters(subassembly, RunMode::corridor, baselineName, targets);
-    if (!state) return Crvx::eNoState;
-    return subassembly.hasNoCode() ? Crvx::eInvalidInput : draw(subassembly, *state);
+    return draw(subassembly, RunMode::corridor, baselineName, targets);
 }
 
 Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly) {
     if (subassembly.hasNoCode()) return Crvx::eInvalidInput;
+    RvcDbRoadwayState* state = roadwayStateOf(subassembly);
+    if (state && state->imp().isTaken()) return Crvx::eCodeFailed;
     adoptCodeFile(subassembly);
     const bool isOtherCode = subassembly.isCodeFileChanged();
-    if (isOtherCode) readSubassemblyToolParams(subassembly);
+    const bool isFollowed = isOtherCode && readSubassemblyToolParams(subassembly) != ParamUpdate::unknown;
 
-    RvcDbRoadwayState* state = setUpRunParameters(subassembly, RunMode::layout, "", {});
-    if (!state) {
+    const Crvx::ErrorStatus status = draw(subassembly, RunMode::layout);
+    if (status == Crvx::eNoState) {
         subassembly.imp().layoutData.setRunStatus({Status::noRoadwayState, 3, "", "", true});
-        return Crvx::eNoState;
+        return status;
     }
-    const Crvx::ErrorStatus status = draw(subassembly, *state);
     const RvcSubassemblyData& section = *state->imp().data.getSubassemblyData(subassembly.objectId());
     if (status == Crvx::eOk) {
         const std::string& version = state->imp().context.codeVersionText;
         if (!version.empty()) setValue(subassembly, attr::subassemblyCodeVersion, version);
         subassembly.resetRunData(section, {.outputs = true, .status = true}, true);
-        if (isOtherCode) {
+        if (isFollowed) {
             subassembly.recordCodeFileHash();
             RvcSAChangeTracker::Instance().addAutoUpgradedSA(subassembly.objectId());
         }

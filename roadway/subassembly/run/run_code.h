@@ -18,7 +18,8 @@
 /// At the station that the roadway state describes; the cross-section stays there. Targets are found by subassembly.
 Crvx::ErrorStatus runScript(const RvcDbSubassembly& subassembly, const std::string& baselineName,
                             const RvcDbSubassembly::ParamSets& targets);
-/// By itself: the cross-section becomes its layout. Open for write. The code file that is there now counts as run.
+/// By itself: the cross-section becomes its layout. Open for write. The code file that is there now counts as run, once
+/// it has also told its parameters.
 Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly);
 
 // ---- Finding the code
@@ -37,14 +38,15 @@ RvcDbSubassembly::CodeUpgrade convertStockMacroToDotNet(RvcDbSubassembly& subass
 enum class RvcSubassemblyMetadataRequest : uint32_t { logicalNames = 0, inputParameters = 1, outputParameters = 2 };
 /// The answer is in the record of the subassembly in the roadway state, as parameters; it had been emptied before.
 Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassemblyMetadataRequest request);
-/// The answer itself; none without code, or when that does not answer. The roadway state is empty then, but for the
-/// place that it describes: a layout run goes on there.
+/// The answer itself, with the texts that people read; none without code, or when that does not answer. The roadway
+/// state is as before then: a layout run goes on there.
 std::optional<RvcVantrelRoadwayParams> declaredParams(const RvcDbSubassembly& subassembly,
                                                       RvcSubassemblyMetadataRequest request);
 
 /// Takes over the input parameters that the code declares: new ones with their default, and those that it no longer has
 /// go. Values that are there stay. Nothing changes when the code does not answer.
 void initParamsFromCode(RvcDbSubassembly& subassembly);
+enum class ParamUpdate { unchanged, changed, unknown }; // unknown: the code does not answer
 /// The same after a change of the code file, and more closely: values that are of another type now are converted, and
-/// texts, order and choices follow the code. True when anything has changed.
-bool readSubassemblyToolParams(RvcDbSubassembly& subassembly);
+/// texts, order and choices follow the code.
+ParamUpdate readSubassemblyToolParams(RvcDbSubassembly& subassembly);

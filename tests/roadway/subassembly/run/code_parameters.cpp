@@ -66,11 +66,11 @@ void newDeclaration(Declaration& declare) {
 
 TEST_F(CodeParameters, FollowACodeFileThatHasChanged) {
     EXPECT_EQ(value("Count", ParamKind::integer)->description().order, 101) << "booleans first";
-    EXPECT_FALSE(readSubassemblyToolParams(*slope)) << "it is the code that was run last";
+    EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::unchanged) << "it is the code that was run last";
     declared = newDeclaration;
     replaceCode();
     const double& offset = RvcDbRoadwayState::getRoadwayState(&drawing)->imp().context.offset = 3.5;
-    EXPECT_TRUE(readSubassemblyToolParams(*slope));
+    EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::changed);
     EXPECT_EQ(offset, 3.5) << "where it is laid out";
 
     EXPECT_EQ(slope->getDoubleParam("Count"), 3);
@@ -87,7 +87,7 @@ TEST_F(CodeParameters, FollowACodeFileThatHasChanged) {
 TEST_F(CodeParameters, StayWhenTheCodeDoesNotAnswer) {
     declared = [](Declaration&) { throw std::runtime_error("No parameters today."); };
     replaceCode();
-    EXPECT_FALSE(readSubassemblyToolParams(*slope));
+    EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::unknown);
     slope->upgradeSubassemblyParams();
     EXPECT_EQ(slope->getIntParam("Count"), 3);
     EXPECT_TRUE(slope->isCodeFileChanged()) << "the next run tries again";

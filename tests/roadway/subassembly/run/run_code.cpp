@@ -6,6 +6,7 @@
 #include "platform/host/db/curve.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/packages/change_tracker.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
@@ -44,12 +45,23 @@ struct Thrower : Code {
     void draw(CrossSection&) const override { throw 7; }
 };
 
-/// Changes the drawing before it fails.
+/// Changes the drawing and its parameters before it fails.
 struct Vandal : Code {
     static inline CxDbObjectId left;
-    void draw(CrossSection&) const override {
+    void draw(CrossSection& section) const override {
         left = CxDbDatabase::working()->add(std::make_unique<CxDbPoint>())->objectId();
+        section.set(area, 7.0);
         throw std::runtime_error("No more.");
+    }
+};
+
+/// Uses the roadway state for something else while it draws.
+struct Intruder : Code {
+    static inline std::function<void()> intrude;
+    void draw(CrossSection& section) const override {
+        const auto begin = section.point(0, 0);
+        intrude();
+        section.link(begin, section.point(1, 0));
     }
 };
 
@@ -164,6 +176,27 @@ TEST_F(RunCode, FailuresLeaveTheDrawingAsItWas) {
     EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
     EXPECT_FALSE(Vandal::left.isNull());
     EXPECT_FALSE(Vandal::left.isAlive());
+    EXPECT_EQ(state->getParam<double>("Area", ParamKind::real), 10) << "from the last run that went well";
+}
+
+TEST_F(RunCode, CodeThatDisturbsItsOwnRunFails) {
+    const CxDbObjectId other = RvcDbSubassembly::createInDatabase("Lane", code, "", "", &drawing);
+    const CxDbObjectId assembly = drawing.add(std::make_unique<RvcDbAssembly>())->objectId();
+    RvcDotNetUtils::offer(code, {{"Lane", makeCode<Lane>}, {"Intruder", makeCode<Intruder>}});
+    lane->setAssemblyAndClassName({code, "Intruder"});
+    const std::function<void()> intrusions[] = {
+        [&] { state->reset(); },
+        [&] { open<RvcDbSubassembly>(other, Access::write)->runInLayout(); },
+        [&] { open<RvcDbSubassembly>(other, Access::write)->upgradeSubassemblyParams(); },
+        [&] { open<RvcDbAssembly>(assembly, Access::write)->updateSubassemblyLayouts(); },
+    };
+    for (const auto& intrusion : intrusions) {
+        Intruder::intrude = intrusion;
+        EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
+        EXPECT_EQ(lane->runInLayout(), Crvx::eCodeFailed);
+    }
+    Intruder::intrude = [] {};
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
 }
 
 TEST_F(RunCode, MissingFilesAreToldOnce) {
@@ -321,6 +354,16 @@ TEST_F(RunCode, MacrosRunFromTrustedProjects) {
     EXPECT_TRUE(host.calls[1].ends_with("Macros.dvb!Lane")) << host.calls[1];
     EXPECT_EQ(queryMetadata(*lane, RvcSubassemblyMetadataRequest::inputParameters), Crvx::eCodeFailed);
     EXPECT_TRUE(host.calls.back().ends_with("!Lane_GetInputParameters"));
+
+    // Macros inside a drawing are as good as the drawing
+    lane->setUseEmbeddedProject(true);
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
+    ASSERT_EQ(drawing.save((folder.path() / "content/Road.dwg").string()), Crvx::eOk);
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eOk);
+    EXPECT_EQ(host.calls.back(), "run Lane");
+    lane->setAssemblyAndClassName({copy, "Other.dvb!Lane"});
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
+    lane->setUseEmbeddedProject(false);
 
     lane->setAssemblyAndClassName({copy, ""});
     EXPECT_EQ(runScript(*lane, "", {}), Crvx::eInvalidInput);
