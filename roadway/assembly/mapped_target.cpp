@@ -39,10 +39,11 @@ std::string placeOf(const TesObjectReference& reference) {
            id.handle().getIntoAsciiBuffer();
 }
 
-std::string nameOf(const TesObjectReference& reference) {
+std::string nameOf(const TesObjectReference& reference, const std::string& old) {
     if (const auto profile = open<RvcDbVAlignment>(reference.id(), Access::read)) {
         const auto alignment = open<RvcDbEntity>(profile->alignmentId(), Access::read);
-        return (alignment ? alignment->name() : "") + "-" + profile->name();
+        if (alignment) return alignment->name() + "-" + profile->name();
+        return old.empty() ? profile->name() : old;
     }
     if (isPipeNetwork(reference.id()) && pipeNetworkHooks().name)
         return pipeNetworkHooks().name(reference.id()).value_or("");
@@ -62,6 +63,6 @@ bool RvcLogicalNameMappedTarget::refresh() {
     const auto known = std::ranges::find(targetClasses, type ? std::string_view(type->name()) : "", &TargetClass::name);
     if (known == std::end(targetClasses) || objectRef.id().isErased()) return true;
     targetType = known->type;
-    displayName = nameOf(objectRef);
+    displayName = nameOf(objectRef, displayName);
     return true;
 }

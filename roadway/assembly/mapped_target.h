@@ -21,8 +21,8 @@ struct RvcLogicalNameMappedTarget {
     int32_t targetType = alignment;
     std::string displayName;
 
-    /// Takes type and name from the object; of an object that can be no target, or is gone, both stay. False: there is
-    /// no reference.
+    /// Takes type and name from the object; of an object that can be no target, or is gone, both stay, of a profile
+    /// whose alignment is gone the name. False: there is no reference.
     bool refresh();
     /// Whatever their names.
     bool operator==(const RvcLogicalNameMappedTarget& other) const {

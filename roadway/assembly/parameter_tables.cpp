@@ -6,6 +6,7 @@
 #include "platform/framework/texts.h"
 #include "platform/host/rx/services.h"
 #include "platform/land/profile.h"
+#include "platform/surface/surface_entity.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/mapped_target.h"
 #include "roadway/common/texts.h"
@@ -26,7 +27,9 @@ constexpr int32_t textOfNoTarget = 1296;
 
 std::string targetText(const RvcVantrelParamValue& value) {
     constexpr int32_t emptyList = 1418, several = 1466;
-    if (RvcLogicalNameMappedTarget target{targetOf(value)}; target.refresh()) return target.displayName;
+    const TesObjectReference object = targetOf(value);
+    if (const auto surface = open<RvcDbSurfaceTin>(object.id(), Access::read)) return surface->name();
+    if (RvcLogicalNameMappedTarget target{object}; target.refresh()) return target.displayName;
     const auto* list = value.getIf<std::vector<TesObjectReference>>();
     return roadwayText(!list ? textOfNoTarget : list->empty() ? emptyList : several);
 }

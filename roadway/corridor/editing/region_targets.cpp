@@ -64,11 +64,9 @@ bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& ta
 bool RvcDbCorridor::setRegionTarget(const TargetPlace& place, std::string_view name, const RvcVantrelParamValue& target,
                                     bool clearFirst) {
     if (target.type() != typeOf(place.kind)) return false;
-    const RvcVantrelParamValue* old = regionTarget(place, name);
-    if (old ? *old == target : aimsAtNothing(target)) return imp().regionAt(place.baseline, place.region);
     const Targets* others = clearFirst ? nullptr : regionTargets(place);
     Targets targets = others ? *others : Targets(target.type());
-    targets.add(name) = target;
+    if (targets.find(name) || !aimsAtNothing(target)) targets.add(name) = target;
     return setRegionTargets(place, targets);
 }
 

@@ -123,6 +123,10 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     // Targets
     isUndone([&](auto& c) { return c.setRegionTarget({0, 1, lane, ParamKind::alignment}, "Width", target(other)); });
     isUndone([&](auto& c) {
+        const RvcVantrelParamValue nothing(ParamType::object);
+        return c.setRegionTarget({0, 1, lane, ParamKind::alignment}, "Height", nothing, true); // the others go
+    });
+    isUndone([&](auto& c) {
         return c.setRegionTarget({0, 1, lane, ParamKind::profile}, "Height", target(road.profile));
     });
     isUndone([&](auto& c) { return c.setRegionTarget({0, 0, lane, ParamKind::surface}, "Ground", target(other)); });

@@ -2,13 +2,18 @@
 #include "platform/base/event_log.h"
 #include "platform/base/name_templates.h"
 #include "platform/dotnet/loader.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/surface/surface_entity.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/assembly/mapped_target.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/run/section_code.h"
+#include "sample/road.h"
 #include "sample/scratch_folder.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 
@@ -116,6 +121,24 @@ TEST_F(CodeParameters, BecomeRows) {
 
     slope->setCodeKind(SubassemblyCodeKind::none);
     EXPECT_EQ(names(Usage::both), "");
+}
+
+TEST_F(CodeParameters, NameWhatTheyAimAt) {
+    RvcVantrelParamValue ground(ParamType::object);
+    ground.set(RvcDbSurfaceTin::create(drawing, "Ground"));
+    RvcParameterData row;
+    row.takeTargets(ground);
+    EXPECT_EQ(row.targetText, "Ground");
+
+    const SampleRoad road = addShortRoad(drawing);
+    open<RvcDbAlignment>(road.alignment, Access::write)->setName("Road");
+    open<RvcDbVAlignment>(road.profile, Access::write)->setName("Level");
+    RvcLogicalNameMappedTarget shown{TesObjectReference(road.profile)};
+    for (const bool erased : {false, true}) {
+        EXPECT_TRUE(shown.refresh());
+        EXPECT_EQ(shown.displayName, "Road-Level") << "also without the road";
+        if (!erased) open<RvcDbAlignment>(road.alignment, Access::write)->erase();
+    }
 }
 
 TEST_F(CodeParameters, AreListedByTheAssembly) {
