@@ -4,10 +4,12 @@
 namespace {
 
 constexpr Target ground{"Ground", Target::surface};
-constexpr Choice type{"Type", {"Cut", "Fill"}};
-constexpr Length least{"MinimumDistance", 0, 0}, most{"MaximumDistance", 1000, 3000}; // from the ground, upright
-constexpr Length layoutWidth{"LayoutWidth", 2, 6};
-constexpr Input<double> layoutGrade{"LayoutGrade", 0.5};
+constexpr Choice side = sideWithTexts(11805);
+constexpr Length layoutWidth{"LayoutWidth", 2, 6, {11809, 11810}};
+constexpr Input<double> layoutGrade{"LayoutGrade", 0.5, {11811, 11812}};
+constexpr Choice type{"Type", {{{"Cut", 11815}, {"Fill", 11816}}}, 0, {11813, 11814}};
+// From the ground, upright
+constexpr Length least{"MinimumDistance", 0, 0, {11817, 11818}}, most{"MaximumDistance", 1000, 3000, {11819, 11820}};
 
 struct ConditionalCutOrFill : Code {
     void targets(Declaration& declare) const override { declare(ground); }

@@ -14,22 +14,22 @@ struct Lane {
 };
 const Lane lanes[] = {
     {{"Left Edge", Target::offset},
-     {"LeftLaneWidth", 3.5, 12},
-     {"DefaultLeftSlope", -0.02},
-     {"BaseLeftSlope", -0.02},
-     {"Left Lane Slope"},
+     {"LeftLaneWidth", 3.5, 12, {11005, 11006}},
+     {"DefaultLeftSlope", -0.02, {11009, 11010}},
+     {"BaseLeftSlope", -0.02, {11011, 11012}},
+     {"Left Lane Slope", {11080}},
      AlignmentSide::left,
      -1},
     {{"Right Edge", Target::offset},
-     {"RightLaneWidth", 3.5, 12},
-     {"DefaultRightSlope", -0.02},
-     {"BaseRightSlope", -0.02},
-     {"Right Lane Slope"},
+     {"RightLaneWidth", 3.5, 12, {11007, 11008}},
+     {"DefaultRightSlope", -0.02, {11025, 11026}},
+     {"BaseRightSlope", -0.02, {11027, 11028}},
+     {"Right Lane Slope", {11081}},
      AlignmentSide::right,
      1},
 };
-constexpr Length pave1{"Pave1Depth", 0.04, 0.15}, pave2{"Pave2Depth", 0.08, 0.25}, base{"BaseDepth", 0.2, 0.65},
-    subBase{"SubBaseDepth", 0.3, 1};
+constexpr Length pave1{"Pave1Depth", 0.04, 0.15, {11013, 11014}}, pave2{"Pave2Depth", 0.08, 0.25, {11015, 11016}},
+    base{"BaseDepth", 0.2, 0.65, {11017, 11018}}, subBase{"SubBaseDepth", 0.3, 1, {11019, 11020}};
 
 struct CrownedLane : Code {
     void targets(Declaration& declare) const override { declare(lanes[0].edge, lanes[1].edge); }

@@ -3,10 +3,12 @@
 
 namespace {
 
-constexpr Input<double> gutterSlope{"GutterSlope", -0.06};
-constexpr Length gutterWidth{"GutterWidth", 0.3, 1}, height{"CurbHeight", 0.12, 0.4},
-    batter{"CurbFaceWidth", 0.02, 0.05}, width{"CurbWidth", 0.15, 0.5};
-constexpr Length depth{"Depth", 0.3, 1}; // below the edge of the lane
+constexpr Choice side = sideWithTexts(12505);
+constexpr Length gutterWidth{"GutterWidth", 0.3, 1, {12509, 12510}};
+constexpr Input<double> gutterSlope{"GutterSlope", -0.06, {12511, 12512}};
+constexpr Length height{"CurbHeight", 0.12, 0.4, {12513, 12514}}, batter{"CurbFaceWidth", 0.02, 0.05, {12515, 12516}},
+    width{"CurbWidth", 0.15, 0.5, {12517, 12518}};
+constexpr Length depth{"Depth", 0.3, 1, {12519, 12520}}; // below the edge of the lane
 
 const CodeList flangeCodes{"Flange"}, flowlineCodes{"Flowline_Gutter"}, topCodes{"Top_Curb"}, backCodes{"Back_Curb"},
     bottomCodes{"Bottom_Curb"}, top{"Top", "Curb"}, datum{"Datum"}, concrete{"Curb"};

@@ -7,27 +7,38 @@ namespace {
 using Point = CrossSection::Point;
 
 constexpr Target ground{"Ground", Target::surface}, rock{"Rock", Target::surface};
-constexpr Choice omitDaylight{"OmitDaylightLink", {"True", "False"}, 1};
+constexpr Choice side = sideWithTexts(10405);
+constexpr Choice omitDaylight{"OmitDaylightLink", {{{"True", 10411}, {"False", 10412}}}, 1, {10409, 10410}};
 // Slopes as height per length
-constexpr Input<double> cutSlope{"CutSlope", 0.5}, fillSlope{"FillSlope", 0.5};
-constexpr Input<double> foreSlope{"ForeSlopeSlope", 0.25}, backSlope{"BackSlopeSlope", 0.5};
-constexpr Length depth{"DitchDepth", 0.5, 1.5}, bottomWidth{"BottomWidth", 1, 3}, backWidth{"BackSlopeWidth", 1, 3};
-constexpr Length shallowRock{"RockCut1DepthLimit", 3, 10}; // a deeper cut takes the second slope
-constexpr Input<double> shallowSlope{"RockCut1Slope", 4}, deepSlope{"RockCut2Slope", 2};
-constexpr Length bench{"EGStrippingWidth", 1, 3}; // on top of the rock
-constexpr Input<double> soilSlope{"DaylightLinkSlope", 0.5};
+constexpr Input<double> cutSlope{"CutSlope", 0.5, {10413, 10414}}, fillSlope{"FillSlope", 0.5, {10415, 10416}};
+constexpr Input<double> foreSlope{"ForeSlopeSlope", 0.25, {10417, 10418}};
+constexpr Length depth{"DitchDepth", 0.5, 1.5, {10419, 10420}}, bottomWidth{"BottomWidth", 1, 3, {10421, 10422}};
+constexpr Input<double> backSlope{"BackSlopeSlope", 0.5, {10423, 10424}};
+constexpr Length backWidth{"BackSlopeWidth", 1, 3, {10425, 10426}};
+constexpr Length shallowRock{"RockCut1DepthLimit", 3, 10, {10427, 10428}}; // a deeper cut takes the second slope
+constexpr Input<double> shallowSlope{"RockCut1Slope", 4, {10429, 10430}}, deepSlope{"RockCut2Slope", 2, {10431, 10432}};
+constexpr Length bench{"EGStrippingWidth", 1, 3, {10433, 10434}}; // on top of the rock
+constexpr Input<double> soilSlope{"DaylightLinkSlope", 0.5, {10435, 10436}};
 
 /// A lining below links that are not too steep for it.
-constexpr Choice lined{"PlaceMaterial", {"AllLinks", "DaylightLinks", "FillLinks", "None"}, 3};
+constexpr Choice lined{"PlaceMaterial",
+                       {{{"AllLinks", 10439}, {"DaylightLinks", 10440}, {"FillLinks", 10441}, {"None", 10442}}},
+                       3,
+                       {10437, 10438}};
 struct Lining {
     Input<double> steepest;
     Length thickness;
     Input<std::string_view> material;
 };
-constexpr Lining linings[] = {
-    {{"SlopeLimit1", 0.33}, {"MaterialThickness1", 0.1, 0.35}, {"MaterialName1", "Sod"}},
-    {{"SlopeLimit2", 0.5}, {"MaterialThickness2", 0.2, 0.65}, {"MaterialName2", "Lining_Material"}},
-    {{"SlopeLimit3", 1}, {"MaterialThickness3", 0.3, 1}, {"MaterialName3", "Lining_Material"}}};
+constexpr Lining linings[] = {{{"SlopeLimit1", 0.33, {10443, 10444}},
+                               {"MaterialThickness1", 0.1, 0.35, {10445, 10446}},
+                               {"MaterialName1", "Sod", {10447, 10448}}},
+                              {{"SlopeLimit2", 0.5, {10449, 10450}},
+                               {"MaterialThickness2", 0.2, 0.65, {10451, 10452}},
+                               {"MaterialName2", "Lining_Material", {10453, 10454}}},
+                              {{"SlopeLimit3", 1, {10455, 10456}},
+                               {"MaterialThickness3", 0.3, 1, {10457, 10458}},
+                               {"MaterialName3", "Lining_Material", {10459, 10460}}}};
 enum Links { ditchLinks, cutLinks, fillLinks };
 
 const CodeList hingeCodes{"Hinge"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, rockCodes{"Bench_In"},

@@ -4,8 +4,10 @@
 namespace {
 
 constexpr Target ground{"Ground", Target::surface};
-constexpr Input<double> cutSlope{"CutSlope", 0.5}, fillSlope{"FillSlope", 0.5}; // height per length
-constexpr Length layoutWidth{"LayoutWidth", 3, 10};                             // while there is no ground
+constexpr Choice side = sideWithTexts(13105);
+// Height per length
+constexpr Input<double> cutSlope{"CutSlope", 0.5, {13109, 13110}}, fillSlope{"FillSlope", 0.5, {13111, 13112}};
+constexpr Length layoutWidth{"LayoutWidth", 3, 10, {13113, 13114}}; // while there is no ground
 
 const CodeList cutHinge{"Hinge", "Hinge_Cut"}, fillHinge{"Hinge", "Hinge_Fill"}, cutEnd{"Daylight", "Daylight_Cut"},
     fillEnd{"Daylight", "Daylight_Fill"}, soil{"Top", "Datum", "Slope_Link"};

@@ -4,9 +4,11 @@
 namespace {
 
 constexpr Target ground{"Ground", Target::surface};
-constexpr Input<double> foreSlope{"ForeSlopeSlope", 0.5}, backSlope{"BackSlopeSlope", 0.5}; // height per length
-constexpr Length depth{"DitchDepth", 0.5, 1.5}, bottomWidth{"BottomWidth", 0.5, 1.5},
-    backHeight{"BackSlopeHeight", 0.5, 1.5};
+constexpr Choice side = sideWithTexts(12905);
+constexpr Input<double> foreSlope{"ForeSlopeSlope", 0.5, {12909, 12910}}; // height per length
+constexpr Length depth{"DitchDepth", 0.5, 1.5, {12911, 12912}}, bottomWidth{"BottomWidth", 0.5, 1.5, {12913, 12914}};
+constexpr Input<double> backSlope{"BackSlopeSlope", 0.5, {12915, 12916}};
+constexpr Length backHeight{"BackSlopeHeight", 0.5, 1.5, {12917, 12918}};
 
 const CodeList hingeCodes{"Hinge_Cut"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, backCodes{"Ditch_Back"},
     soil{"Top", "Datum", "Ditch"};

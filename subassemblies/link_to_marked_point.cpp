@@ -5,10 +5,19 @@
 
 namespace {
 
-constexpr Input<std::string_view> pointName{"MarkedPointName", "Mark"}, surfaceCodes{"SurfaceCodes", "Top,Datum"};
-constexpr Choice omitLink{"OmitLink", {"False", "True"}};
-constexpr Output<std::string_view> beginOffset{"Begin Offset"}, beginElevation{"Begin Elevation"},
-    endOffset{"End Offset"}, endElevation{"End Elevation"};
+constexpr Input<std::string_view> pointName{"MarkedPointName", "Mark", {12105, 12106}},
+    surfaceCodes{"SurfaceCodes", "Top,Datum", {12107, 12108}};
+constexpr Choice omitLink{"OmitLink", {{{"False", 12112}, {"True", 12111}}}, 0, {12109, 12110}};
+constexpr Output<std::string_view> beginOffset{"Begin Offset", {12180}}, beginElevation{"Begin Elevation", {12181}},
+    endOffset{"End Offset", {12182}}, endElevation{"End Elevation", {12183}};
+
+/// Of a list like "Top, Datum".
+CodeList codesOf(std::string_view list) {
+    CodeList codes;
+    for (const std::string& code : RvcWin32Utils::split(list, ','))
+        codes.add(RvcWin32Utils::trimmed(code));
+    return codes;
+}
 
 struct LinkToMarkedPoint : Code {
     void inputs(Declaration& declare) const override { declare(pointName, surfaceCodes, omitLink); }
@@ -26,7 +35,7 @@ struct LinkToMarkedPoint : Code {
                                             {endElevation, end.elevation}})
             section.set<std::string_view>(output, formatText("%.3f", value));
         if (section[omitLink]) return;
-        section.link(begin, end, CodeList(RvcWin32Utils::split(section[surfaceCodes], ',')));
+        section.link(begin, end, codesOf(section[surfaceCodes]));
     }
 };
 

@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr Input<std::string_view> name{"PointName", "Mark"};
+constexpr Input<std::string_view> name{"PointName", "Mark", {13305, 13306}};
 
 const CodeList codes{"MarkedPoint"};
 

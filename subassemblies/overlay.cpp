@@ -7,8 +7,9 @@
 namespace {
 
 constexpr Target oldSurface{"Existing Pavement", Target::surface};
-constexpr Length overlayDepth{"OverlayDepth", 0.05, 0.15}, millDepth{"MillDepth", 0.04, 0.15},
-    levelDepth{"LevelDepth", 0.02, 0.05};
+constexpr Choice side = sideWithTexts(13505);
+constexpr Length overlayDepth{"OverlayDepth", 0.05, 0.15, {13509, 13510}},
+    millDepth{"MillDepth", 0.04, 0.15, {13511, 13512}}, levelDepth{"LevelDepth", 0.02, 0.05, {13513, 13514}};
 
 /// The names of one lane's parameters; a crown has two of them.
 struct Lane {
@@ -18,32 +19,32 @@ struct Lane {
     Output<int32_t> control;
     int direction;
 };
-constexpr Lane single[] = {{{"Width", 3.5, 12},
-                            {"DefaultSlope", -0.02},
-                            {"SlopeTolerance", 0.005},
-                            {"EG Slope"},
-                            {"Corrected Cross Slope"},
-                            {"Minimum Level Depth"},
-                            {"Minimum Clearance"},
-                            {"Control Point Index"},
+constexpr Lane single[] = {{{"Width", 3.5, 12, {13515, 13516}},
+                            {"DefaultSlope", -0.02, {13517, 13518}},
+                            {"SlopeTolerance", 0.005, {13519, 13520}},
+                            {"EG Slope", {13580}},
+                            {"Corrected Cross Slope", {13581}},
+                            {"Minimum Level Depth", {13582}},
+                            {"Minimum Clearance", {13583}},
+                            {"Control Point Index", {13584}},
                             1}};
-constexpr Lane crown[] = {{{"LeftWidth", 3.5, 12},
-                           {"LeftDefaultSlope", -0.02},
-                           {"LeftSlopeTolerance", 0.005},
-                           {"Left EG Slope"},
-                           {"Left Corrected Cross Slope"},
-                           {"Left Minimum Level Depth"},
-                           {"Left Minimum Clearance"},
-                           {"Left Control Point Index"},
+constexpr Lane crown[] = {{{"LeftWidth", 3.5, 12, {13521, 13522}},
+                           {"LeftDefaultSlope", -0.02, {13523, 13524}},
+                           {"LeftSlopeTolerance", 0.005, {13525, 13526}},
+                           {"Left EG Slope", {13585}},
+                           {"Left Corrected Cross Slope", {13586}},
+                           {"Left Minimum Level Depth", {13587}},
+                           {"Left Minimum Clearance", {13588}},
+                           {"Left Control Point Index", {13589}},
                            -1},
-                          {{"RightWidth", 3.5, 12},
-                           {"RightDefaultSlope", -0.02},
-                           {"RightSlopeTolerance", 0.005},
-                           {"Right EG Slope"},
-                           {"Right Corrected Cross Slope"},
-                           {"Right Minimum Level Depth"},
-                           {"Right Minimum Clearance"},
-                           {"Right Control Point Index"},
+                          {{"RightWidth", 3.5, 12, {13527, 13528}},
+                           {"RightDefaultSlope", -0.02, {13529, 13530}},
+                           {"RightSlopeTolerance", 0.005, {13531, 13532}},
+                           {"Right EG Slope", {13590}},
+                           {"Right Corrected Cross Slope", {13591}},
+                           {"Right Minimum Level Depth", {13592}},
+                           {"Right Minimum Clearance", {13593}},
+                           {"Right Control Point Index", {13594}},
                            1}};
 
 const CodeList top{"Top", "Overlay"}, crownCodes{"Crown", "Crown_Overlay"}, edgeCodes{"ETW", "ETW_Overlay"},

@@ -5,17 +5,23 @@
 namespace {
 
 constexpr Target edgeTarget{"Shoulder Edge", Target::offset};
-constexpr Length width{"ShoulderWidth", 1.5, 5};
-constexpr Input<double> slope{"ShoulderSlope", -0.04};
-constexpr Choice superelevationSlope{"UseSuperelevationSlope", {"No", "SO", "SI"}}; // outside or inside shoulder
-constexpr Choice holdSlope{"HoldDaylightSlope", {"False", "True"}, 1};              // else the width is held
-constexpr Input<double> sideSlope{"DaylightSlope", 0.25};                           // fall per length
-constexpr Length sideWidth{"DaylightWidth", 4, 12};
-constexpr Choice leanSubBase{"SuperelevateSubBase", {"No", "Yes"}, 1}; // along with the surface
-constexpr Input<double> subBaseSlope{"SubbaseSlope", -0.04};
-constexpr Length pave1{"Pave1Depth", 0.04, 0.15}, pave2{"Pave2Depth", 0.08, 0.25}, base{"BaseDepth", 0.2, 0.65},
-    subBase{"SubbaseDepth", 0.3, 1};
-constexpr Output<double> slopeUsed{"Daylight Slope"}, endOffset{"Daylight Offset"}, endElevation{"Daylight Elevation"};
+constexpr Choice side = sideWithTexts(11205);
+constexpr Length width{"ShoulderWidth", 1.5, 5, {11209, 11210}};
+// SO and SI: the slope of the outside or inside shoulder
+constexpr Choice superelevationSlope{
+    "UseSuperelevationSlope", {{{"No", 11213}, {"SO", 11214}, {"SI", 11215}}}, 0, {11211, 11212}};
+constexpr Input<double> slope{"ShoulderSlope", -0.04, {11216, 11217}};
+// Else the width is held
+constexpr Choice holdSlope{"HoldDaylightSlope", {{{"False", 11221}, {"True", 11220}}}, 1, {11218, 11219}};
+constexpr Input<double> sideSlope{"DaylightSlope", 0.25, {11222, 11223}}; // fall per length
+constexpr Length sideWidth{"DaylightWidth", 4, 12, {11224, 11225}};
+// Along with the surface
+constexpr Choice leanSubBase{"SuperelevateSubBase", {{{"No", 11229}, {"Yes", 11228}}}, 1, {11226, 11227}};
+constexpr Input<double> subBaseSlope{"SubbaseSlope", -0.04, {11230, 11231}};
+constexpr Length pave1{"Pave1Depth", 0.04, 0.15, {11232, 11233}}, pave2{"Pave2Depth", 0.08, 0.25, {11234, 11235}},
+    base{"BaseDepth", 0.2, 0.65, {11236, 11237}}, subBase{"SubbaseDepth", 0.3, 1, {11238, 11239}};
+constexpr Output<double> slopeUsed{"Daylight Slope", {11240}}, endOffset{"Daylight Offset", {11241}},
+    endElevation{"Daylight Elevation", {11242}};
 
 const CodeList footCodes{"Daylight_Sub"}, unpaved{"Top"}, datum{"SubBase", "Datum"}, material{"SubBase"};
 

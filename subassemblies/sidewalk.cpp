@@ -4,8 +4,10 @@
 namespace {
 
 constexpr Target outerEdge{"Sidewalk Edge", Target::offset};
-constexpr Length width{"Width", 2, 6}, depth{"Depth", 0.1, 0.35};
-constexpr Input<double> slope{"Slope", 0.02};
+constexpr Choice side = sideWithTexts(12705);
+constexpr Length width{"Width", 2, 6, {12709, 12710}};
+constexpr Input<double> slope{"Slope", 0.02, {12711, 12712}};
+constexpr Length depth{"Depth", 0.1, 0.35, {12713, 12714}};
 
 const CodeList innerCodes{"Sidewalk_In"}, outerCodes{"Sidewalk_Out"}, top{"Top", "Sidewalk"}, datum{"Datum"},
     material{"Sidewalk"};

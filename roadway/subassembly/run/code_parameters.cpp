@@ -1,5 +1,7 @@
 // The parameters that subassembly code declares, and those that a subassembly has.
+#include "platform/framework/texts.h"
 #include "platform/host/scope.h"
+#include "roadway/packages/code_files.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/call_code.h"
 #include "roadway/subassembly/run/run_code.h"
@@ -10,6 +12,8 @@
 #include <cmath>
 #include <limits>
 #include <set>
+
+using namespace RvcZBRSubassemblyPathUtils;
 
 namespace {
 
@@ -43,14 +47,31 @@ const Parameter* find(const std::vector<Parameter>& parameters, std::string_view
 /// What the code declares now; none when it does not answer.
 std::optional<std::vector<Parameter>> declaredInputs(const RvcDbSubassembly& subassembly) {
     const auto declared = declaredParams(subassembly, RvcSubassemblyMetadataRequest::inputParameters);
-    if (!declared) return {};
-    std::vector<Parameter> inputs = inputsOf(*declared);
-    for (Parameter& input : inputs) {
-        ParamDescription description = input.value.description();
-        description.displayName = localisedText(description.displayName, subassembly.getResourceModule());
-        input.value.describe(std::move(description));
-    }
-    return inputs;
+    return declared ? std::optional(inputsOf(*declared)) : std::nullopt;
+}
+
+/// The table of texts whose numbers the code names. It lies beside the code file, that of the stock library with the
+/// product's own.
+RvcFilename textModuleOf(const RvcDbSubassembly& subassembly) {
+    const RvcFilename& code = resolveCodeFile(subassembly);
+    RvcFilename module = subassembly.getResourceModule();
+    if (module.empty()) module = IsVTRStockSubassemblyFilePattern(code) ? RvcFilename(std::string(stockTexts)) : code;
+    if (!TesResMgr::isLoaded(module.title())) TesResMgr::load(module.title(), code.folder().local());
+    return module;
+}
+
+/// Puts texts in the place of their numbers, and the name where there is no text.
+void showTexts(const RvcFilename& module, const std::string& name, RvcVantrelParamValue& parameter) {
+    const auto show = [&](std::string& text, const std::string& otherwise) {
+        text = localisedText(text, module);
+        if (text.empty()) text = otherwise;
+    };
+    ParamDescription description = parameter.description();
+    show(description.displayName, name);
+    show(description.description, "");
+    for (ParamChoice& choice : description.choices)
+        show(choice.text, choice.name);
+    parameter.describe(std::move(description));
 }
 
 int32_t truncated(double value) {
@@ -76,6 +97,7 @@ void convert(const RvcVantrelParamValue& from, RvcVantrelParamValue& to) {
 void follow(const RvcVantrelParamValue& declared, bool ordered, RvcVantrelParamValue& value) {
     ParamDescription description = value.description();
     description.displayName = declared.description().displayName;
+    description.description = declared.description().description;
     if (ordered) description.order = declared.description().order;
     if (declared.usage) value.usage = declared.usage;
     if (const auto& choices = declared.description().choices; !choices.empty()) {
@@ -140,9 +162,14 @@ std::optional<RvcVantrelRoadwayParams> declaredParams(const RvcDbSubassembly& su
     RvcDbRoadwayState* state = roadwayStateOf(subassembly);
     if (!state || subassembly.hasNoCode() || state->imp().isTaken()) return {};
     const ValueScope<RvcCurrentRoadwayState> context(state->imp().context, {});
-    std::optional<RvcVantrelRoadwayParams> declared;
-    if (queryMetadata(subassembly, request) == Crvx::eOk) declared = state->currentRecord()->params();
-    state->reset();
+    const ValueScope<RvcRoadwayStateData> sections(state->imp().data, {});
+    if (queryMetadata(subassembly, request) != Crvx::eOk) return {};
+    const RvcVantrelRoadwayParams answer = state->currentRecord()->params();
+    const RvcFilename module = textModuleOf(subassembly);
+    RvcVantrelRoadwayParams declared = answer;
+    for (const ParamKind kind : valueKinds)
+        for (const auto& [name, value] : answer.map(kind).values())
+            showTexts(module, name, *declared.getParam(name, kind));
     return declared;
 }
 

@@ -1,6 +1,7 @@
 #include "roadway/subassembly/run/section_code.h"
 
 #include "platform/base/units.h"
+#include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/common/pivot_side.h"
@@ -11,28 +12,35 @@
 
 namespace Subassembly {
 
-RvcVantrelParamValue& Declaration::add(std::string_view name, ParamKind kind, uint32_t usage) {
+/// As drawings keep it: the number of the text, or the text itself.
+static std::string textOr(int32_t number, std::string_view otherwise) {
+    return number ? std::to_string(number) : std::string(otherwise);
+}
+
+RvcVantrelParamValue& Declaration::add(std::string_view name, ParamKind kind, uint32_t usage, const Texts& texts) {
     RvcVantrelParamValue& value = *record_.setRunParam(name, kind, false);
     value.usage = usage;
     ParamDescription description = value.description();
-    description.displayName = name;
+    description.displayName = textOr(texts.name, name);
+    description.description = textOr(texts.description, "");
     description.order = ++count_;
     value.describe(std::move(description));
     return value;
 }
 
 void Declaration::add(const Length& length) {
-    add(length.name, ParamKind::real, Usage::input).set(drawingLength(drawing_, length.metres, length.feet));
+    add(length.name, ParamKind::real, Usage::input, length.texts)
+        .set(drawingLength(drawing_, length.metres, length.feet));
 }
 
 void Declaration::add(const Choice& choice) {
-    RvcVantrelParamValue& value = add(choice.name, ParamKind::integer, Usage::input);
+    RvcVantrelParamValue& value = add(choice.name, ParamKind::integer, Usage::input, choice.texts);
     value.set(choice.otherwise);
     ParamDescription description = value.description();
-    for (const std::string_view text : choice.values)
-        if (!text.empty())
+    for (const auto& [name, text] : choice.values)
+        if (!name.empty())
             description.choices.push_back(
-                {std::string(text), std::string(text), static_cast<int32_t>(description.choices.size())});
+                {std::string(name), textOr(text, name), static_cast<int32_t>(description.choices.size())});
     value.describe(std::move(description));
 }
 

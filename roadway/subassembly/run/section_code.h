@@ -18,6 +18,9 @@
 //
 // and its file offers it as {"Subassembly.Lane", makeCode<Lane>}, see platform/dotnet/subassembly_code.h.
 //
+// What people read about a parameter stands in a table beside the code file: `texts` has its numbers there. A parameter
+// without any is shown by its name.
+//
 // Code that cannot draw throws; the message goes to the event log, and nothing of what it has drawn is kept.
 #pragma once
 
@@ -39,24 +42,39 @@ namespace Subassembly {
 
 // ---- Parameters. They are constants: a class declares them, and reads them from its cross-section.
 
+/// Numbers of the display name and the description; 0: there is none.
+struct Texts {
+    int32_t name = 0, description = 0;
+};
 /// A value that the user gives: bool, int32_t, double or std::string_view.
 template <class Value> struct Input {
     std::string_view name;
     Value otherwise = {}; ///< until the user gives one
+    Texts texts = {};
 };
 /// A length that the user gives, in drawing units. Until then it is one of these two: the first in metric drawings.
 struct Length {
     std::string_view name;
     double metres, feet;
+    Texts texts = {};
 };
 /// One of up to four named values, as its number in the list.
 struct Choice {
+    struct Named {
+        constexpr Named(const char* name = "", int32_t text = 0) : name(name), text(text) {}
+        std::string_view name;
+        int32_t text;
+    };
     std::string_view name;
-    std::array<std::string_view, 4> values;
+    std::array<Named, 4> values;
     int32_t otherwise = 0;
+    Texts texts = {};
 };
 /// A value that the code gives.
-template <class Value> struct Output { std::string_view name; };
+template <class Value> struct Output {
+    std::string_view name;
+    Texts texts = {};
+};
 /// Something in the drawing that the user can aim the subassembly at, for each region of a corridor.
 struct Target {
     enum Kind : int32_t { surface = 1, alignment = 2, profile = 3, offset = 4, elevation = 5 };
@@ -64,7 +82,10 @@ struct Target {
     Kind kind;
 };
 
-/// Of nearly every subassembly. What it draws is mirrored on the left.
+/// Nearly every subassembly has one. What it draws is mirrored on the left. Its four texts follow each other.
+constexpr Choice sideWithTexts(int32_t first) {
+    return {"Side", {{{"Right", first + 2}, {"Left", first + 3}}}, 0, {first, first + 1}};
+}
 inline constexpr Choice side{"Side", {"Right", "Left"}};
 /// 1 in the layouts of subassemblies that lean with the superelevation: assemblies flag their ends.
 inline constexpr Output<int32_t> turnsWithRoad{"SupportAOR"};
@@ -84,7 +105,7 @@ private:
     void add(const Length& length);
     void add(const Choice& choice);
     void add(const Target& target);
-    RvcVantrelParamValue& add(std::string_view name, ParamKind kind, uint32_t usage);
+    RvcVantrelParamValue& add(std::string_view name, ParamKind kind, uint32_t usage, const Texts& texts = {});
 
     RvcSubassemblyData& record_;
     const CxDbDatabase* drawing_;
@@ -190,10 +211,10 @@ template <> inline constexpr ParamKind paramKindOf<int32_t> = ParamKind::integer
 template <> inline constexpr ParamKind paramKindOf<double> = ParamKind::real;
 
 template <class Value> void Declaration::add(const Input<Value>& input) {
-    add(input.name, paramKindOf<Value>, Usage::input).set(input.otherwise);
+    add(input.name, paramKindOf<Value>, Usage::input, input.texts).set(input.otherwise);
 }
 template <class Value> void Declaration::add(const Output<Value>& output) {
-    add(output.name, paramKindOf<Value>, Usage::output);
+    add(output.name, paramKindOf<Value>, Usage::output, output.texts);
 }
 
 template <class Value> using Held = std::conditional_t<std::same_as<Value, std::string_view>, std::string, Value>;

@@ -12,6 +12,8 @@ TEST_F(StockLibrary, RunsFromItsFile) {
     ASSERT_TRUE(lane);
     EXPECT_EQ(lane->getPointOffset(1), -3.5);
     EXPECT_EQ(lane->getDoubleParam("LeftLaneWidth"), 3.5);
+    const auto* width = lane->subassemblyData().findParam("LeftLaneWidth", ParamKind::real).value;
+    EXPECT_EQ(width->description().displayName, "Left Lane Width");
 
     setLinearUnit(drawing, unit::foot);
     const CxDbObjectId other = RvcDbSubassembly::createInDatabase("Subassembly.CrownedLane", library, "", "", &drawing);

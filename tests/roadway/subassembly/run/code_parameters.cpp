@@ -95,7 +95,38 @@ TEST_F(CodeParameters, StayWhenTheCodeDoesNotAnswer) {
     EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::unknown);
     slope->upgradeSubassemblyParams();
     EXPECT_EQ(slope->getIntParam("Count"), 3);
-    EXPECT_TRUE(slope->isCodeFileChanged()) << "the next run tries again";
+    EXPECT_EQ(slope->runInLayout(), Crvx::eOk) << "it still draws";
+    EXPECT_TRUE(slope->isCodeFileChanged()) << "the next run asks again";
+    declared = newDeclaration;
+    EXPECT_EQ(slope->runInLayout(), Crvx::eOk);
+    EXPECT_EQ(slope->getDoubleParam("New"), 7);
+}
+
+TEST_F(CodeParameters, KeepTheSlopeThatTheUserGave) {
+    declared = [](Declaration& declare) {
+        declare(Input<double>{"DaylightSlopeWidth", 4}, Input<double>{"DaylightSlope", 0.5},
+                Input<double>{"DaylightWidth", 9});
+    };
+    slope->upgradeSubassemblyParams();
+    declared = newDeclaration;
+    replaceCode();
+    EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::changed);
+    EXPECT_EQ(slope->getDoubleParam("DaylightSlope"), 0.5);
+    EXPECT_EQ(slope->getDoubleParam("DaylightWidth"), 9);
+}
+
+TEST_F(CodeParameters, AreDescribedByTheTableBesideTheCode) {
+    folder.write("Slope.json", R"({"5": "Type of slope", "6": "Flat"})");
+    declared = [](Declaration& declare) {
+        declare(Choice{"Kind", {{{"Thin", 6}, {"Thick", 7}}}, 0, {5, 8}}, Input<double>{"Length", 1, {9}});
+    };
+    replaceCode();
+    EXPECT_EQ(readSubassemblyToolParams(*slope), ParamUpdate::changed);
+    const ParamDescription kind = value("Kind", ParamKind::integer)->description();
+    EXPECT_EQ(kind.displayName, "Type of slope");
+    EXPECT_EQ(kind.choices[0].text, "Flat");
+    EXPECT_EQ(kind.choices[1].text, "Thick") << "a number without a text";
+    EXPECT_EQ(value("Length", ParamKind::real)->description().displayName, "Length");
 }
 
 TEST_F(CodeParameters, BecomeRows) {
