@@ -15,7 +15,7 @@ struct ConditionalCutOrFill : Code {
     void targets(Declaration& declare) const override { declare(ground); }
     void inputs(Declaration& declare) const override { declare(side, layoutWidth, layoutGrade, type, least, most); }
 
-    /// In a layout its branches lie apart.
+    /// In a layout its branches lie apart, and each says when it is drawn.
     void draw(CrossSection& section) const override {
         const auto begin = section.point(0, 0);
         const bool isFill = section[type] == 1;
@@ -24,12 +24,13 @@ struct ConditionalCutOrFill : Code {
             const auto end = section.point(width, isFill ? -rise : rise);
             section.link(begin, end);
             section.attachAt(end);
+            section.explainBy(CrossSection::Scheme::slope);
             return;
         }
         section.attachAt(begin);
-        const auto above = section.ground(ground, 0);
-        const double distance = isFill ? -above.value_or(0) : above.value_or(0);
-        if (!above || distance < section[least] || distance > section[most]) section.leaveOutFollowing();
+        const double distance = std::abs(section.ground(ground, 0).value_or(0));
+        if (section.isInCut(ground) != !isFill || distance < section[least] || distance > section[most])
+            section.leaveOutFollowing();
     }
 };
 

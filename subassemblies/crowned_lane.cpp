@@ -53,8 +53,7 @@ struct CrownedLane : Code {
             double baseRise;
         };
         const auto edge = [&](const Lane& lane) {
-            const auto target = section.offsetOf(lane.edge, lane.direction);
-            const double width = target ? std::max(lane.direction * *target, 0.0) : section[lane.width];
+            const double width = section.width(lane.edge, lane.width, lane.direction);
             const auto superelevation = section.superelevation(lane.side);
             const double slope = superelevation ? superelevation->outsideLane : section[lane.slope];
             section.set(lane.slopeUsed, slope);
@@ -67,7 +66,7 @@ struct CrownedLane : Code {
         const Pavement::End middle = pavement.below(section, crown, Pavement::crown);
         for (const auto& [point, baseRise] : {left, right}) {
             const auto links = pavement.fill(section, middle, pavement.below(section, point, Pavement::lane, baseRise));
-            section.addCode(links.bottom, "Datum");
+            section.addCode(links.bottom, formation);
         }
     }
 };

@@ -43,7 +43,7 @@ enum Links { ditchLinks, cutLinks, fillLinks };
 
 const CodeList hingeCodes{"Hinge"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, rockCodes{"Bench_In"},
     benchCodes{"Bench_Out"}, cutEnd{"Daylight", "Daylight_Cut"}, fillEnd{"Daylight", "Daylight_Fill"},
-    soil{"Top", "Datum", "Slope_Link"};
+    soil{"Top", formation, "Slope_Link"};
 
 void line(CrossSection& section, const Point& from, const Point& to, uint32_t link, double slope) {
     const auto lining = std::ranges::find_if(
@@ -78,10 +78,19 @@ struct DaylightRockCut : Code {
     }
 
     void draw(CrossSection& section) const override {
-        Point end = section.point(0, 0, hingeCodes);
-        if (section.isOnRoad() && section.ground(ground, 0).value_or(0) <= 0)
-            return daylight(section, end, -section[fillSlope], fillEnd, fillLinks);
+        const Point hinge = section.point(0, 0, hingeCodes);
+        const bool isFill = section.isOnRoad() && !section.isInCut(ground).value_or(false);
+        if (!isFill)
+            cut(section, hinge);
+        else if (section[omitDaylight] == 0)
+            return;
+        else
+            daylight(section, hinge, -section[fillSlope], fillEnd, fillLinks);
+        section.join(hinge, formation);
+    }
 
+private:
+    static void cut(CrossSection& section, Point end) {
         end = lead(section, end, section[depth] / section[foreSlope], -section[depth], inCodes, ditchLinks);
         end = lead(section, end, end.offset + section[bottomWidth], end.elevation, outCodes, ditchLinks);
         end = lead(section, end, end.offset + section[backWidth],
@@ -90,19 +99,17 @@ struct DaylightRockCut : Code {
         if (rockAbove <= 0) return daylight(section, end, section[cutSlope], cutEnd, cutLinks);
 
         const double slope = section[rockAbove > section[shallowRock] ? deepSlope : shallowSlope];
-        const auto top = section.meet(rock, end, slope);
-        if (!top) throw std::runtime_error("The slope does not reach the top of the rock.");
-        end = lead(section, end, top->offset, top->elevation, rockCodes, cutLinks);
+        const Point top = section.reach(rock, end, slope);
+        end = lead(section, end, top.offset, top.elevation, rockCodes, cutLinks);
         end = lead(section, end, end.offset + section[bench], end.elevation, benchCodes, cutLinks);
         daylight(section, end, section[soilSlope], cutEnd, cutLinks);
     }
 
     static void daylight(CrossSection& section, const Point& from, double slope, const CodeList& codes, Links kind) {
         if (section[omitDaylight] == 0) return;
-        const auto end =
-            section.isOnRoad() ? section.meet(ground, from, slope) : Point{from.offset + 2, from.elevation + 2 * slope};
-        if (!end) throw std::runtime_error("The slope does not reach the ground.");
-        lead(section, from, end->offset, end->elevation, codes, kind);
+        const Point end = section.isOnRoad() ? section.reach(ground, from, slope)
+                                             : Point{from.offset + 2, from.elevation + 2 * slope};
+        lead(section, from, end.offset, end.elevation, codes, kind);
     }
 };
 

@@ -10,21 +10,22 @@ constexpr Input<double> cutSlope{"CutSlope", 0.5, {13109, 13110}}, fillSlope{"Fi
 constexpr Length layoutWidth{"LayoutWidth", 3, 10, {13113, 13114}}; // while there is no ground
 
 const CodeList cutHinge{"Hinge", "Hinge_Cut"}, fillHinge{"Hinge", "Hinge_Fill"}, cutEnd{"Daylight", "Daylight_Cut"},
-    fillEnd{"Daylight", "Daylight_Fill"}, soil{"Top", "Datum", "Slope_Link"};
+    fillEnd{"Daylight", "Daylight_Fill"}, soil{"Top", formation, "Slope_Link"};
 
 struct DaylightSlope : Code {
     void targets(Declaration& declare) const override { declare(ground); }
     void inputs(Declaration& declare) const override { declare(side, cutSlope, fillSlope, layoutWidth); }
 
+    /// Points 0 and 1 are its beginning and its end. In a layout it goes up behind a ditch, else down.
     void draw(CrossSection& section) const override {
-        const bool isCut = section.ground(ground, 0).value_or(0) > 0;
+        const bool isCut = section.isInCut(ground).value_or(section.hangsAt("Ditch_Back"));
         const double slope = isCut ? section[cutSlope] : -section[fillSlope];
         const auto hinge = section.point(0, 0, isCut ? cutHinge : fillHinge);
         const double width = section[layoutWidth];
         const auto end =
-            section.isOnRoad() ? section.meet(ground, hinge, slope) : CrossSection::Point{width, width * slope};
-        if (!end) throw std::runtime_error("The slope does not reach the ground.");
-        section.link(hinge, section.point(end->offset, end->elevation, isCut ? cutEnd : fillEnd), soil);
+            section.isOnRoad() ? section.reach(ground, hinge, slope) : CrossSection::Point{width, width * slope};
+        section.link(hinge, section.point(end.offset, end.elevation, isCut ? cutEnd : fillEnd), soil);
+        section.join(hinge, formation);
     }
 };
 

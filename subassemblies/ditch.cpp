@@ -11,19 +11,21 @@ constexpr Input<double> backSlope{"BackSlopeSlope", 0.5, {12915, 12916}};
 constexpr Length backHeight{"BackSlopeHeight", 0.5, 1.5, {12917, 12918}};
 
 const CodeList hingeCodes{"Hinge_Cut"}, inCodes{"Ditch_In"}, outCodes{"Ditch_Out"}, backCodes{"Ditch_Back"},
-    soil{"Top", "Datum", "Ditch"};
+    soil{"Top", formation, "Ditch"};
 
 struct Ditch : Code {
     void targets(Declaration& declare) const override { declare(ground); }
     void inputs(Declaration& declare) const override {
         declare(side, foreSlope, depth, bottomWidth, backSlope, backHeight);
     }
-    /// What follows hangs from the end of the ditch, on a fill from its beginning.
+    /// Points 0 to 3 run from the road to the end of the ditch. On a fill only the first is there, so that what hangs
+    /// from the last point goes on from the road.
     void draw(CrossSection& section) const override {
+        if (!section.isInCut(ground).value_or(true)) {
+            section.point(0, 0);
+            return;
+        }
         const auto hinge = section.point(0, 0, hingeCodes);
-        section.attachAt(hinge);
-        if (section.ground(ground, 0).value_or(0) < 0) return;
-
         const auto in = section.point(section[depth] / section[foreSlope], -section[depth], inCodes);
         const auto out = section.point(in.offset + section[bottomWidth], in.elevation, outCodes);
         const auto back = section.point(out.offset + section[backHeight] / section[backSlope],
@@ -31,7 +33,7 @@ struct Ditch : Code {
         section.link(hinge, in, soil);
         section.link(in, out, soil);
         section.link(out, back, soil);
-        section.attachAt(back);
+        section.join(hinge, formation);
     }
 };
 

@@ -5,10 +5,18 @@
 namespace {
 
 constexpr Target edge{"Lane Edge", Target::offset};
-constexpr Input<double> slope{"DefaultSlope", -0.02};
-constexpr Length width{"Width", 3.5, 12}, pave1{"Pave1Depth", 0.04, 0.15}, pave2{"Pave2Depth", 0.08, 0.25},
-    base{"BaseDepth", 0.2, 0.65}, subBase{"SubBaseDepth", 0.3, 1};
-constexpr Output<double> slopeUsed{"Lane Slope"};
+constexpr Choice side = sideWithTexts(12305);
+constexpr Length width{"Width", 3.5, 12, {12309, 12310}};
+constexpr Input<double> slope{"DefaultSlope", -0.02, {12311, 12312}};
+constexpr Length pave1{"Pave1Depth", 0.04, 0.15, {12313, 12314}}, pave2{"Pave2Depth", 0.08, 0.25, {12315, 12316}},
+    base{"BaseDepth", 0.2, 0.65, {12317, 12318}}, subBase{"SubBaseDepth", 0.3, 1, {12319, 12320}};
+constexpr Output<double> slopeUsed{"Lane Slope", {12380}};
+
+/// The inner edge is the crown of the road where the lane hangs from the baseline. Beside another lane it is no edge.
+const Pavement::Codes& innerCodes(const CrossSection& section) {
+    if (section.isOnBaseline()) return Pavement::crown;
+    return section.hangsAt("ETW") ? Pavement::joint : Pavement::lane;
+}
 
 struct Lane : Code {
     void targets(Declaration& declare) const override { declare(edge); }
@@ -22,14 +30,16 @@ struct Lane : Code {
         const double lean = superelevation ? superelevation->outsideLane : section[slope];
         if (superelevation) section.turnWithRoad();
         section.set(slopeUsed, lean);
-        const double end = section.offsetOf(edge).value_or(section[width]);
-        const auto inner = section.point(0, 0, Pavement::lane[0]);
+        const double end = section.width(edge, width);
+        const Pavement::Codes& codes = innerCodes(section);
+        const auto inner = section.point(0, 0, codes[0]);
         const auto outer = section.point(end, end * lean, Pavement::lane[0]);
 
         const Pavement pavement({section[pave1], section[pave2], section[base], section[subBase]});
-        const auto innerEnd = pavement.below(section, inner, Pavement::lane);
+        const auto innerEnd = pavement.below(section, inner, codes);
         section.addCode(pavement.fill(section, innerEnd, pavement.below(section, outer, Pavement::lane)).bottom,
-                        "Datum");
+                        formation);
+        section.join(pavement.bottom(innerEnd), formation);
     }
 };
 

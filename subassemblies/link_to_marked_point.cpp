@@ -23,11 +23,13 @@ struct LinkToMarkedPoint : Code {
     void inputs(Declaration& declare) const override { declare(pointName, surfaceCodes, omitLink); }
     void outputs(Declaration& declare) const override { declare(beginOffset, beginElevation, endOffset, endElevation); }
 
-    /// Where nobody has marked the point there is no link; in a layout it shows its direction.
+    /// In a layout it shows its direction.
     void draw(CrossSection& section) const override {
         const auto begin = section.point(0, 0);
         const auto mark = section.isOnRoad() ? section.marked(section[pointName]) : CrossSection::Point{1, 0};
-        if (!mark) return;
+        if (!mark)
+            throw std::runtime_error(formatText(
+                "No subassembly that is drawn before this one has marked the point \"%s\".", section[pointName]));
         const auto end = section.point(mark->offset, mark->elevation);
         for (const auto& [output, value] : {std::pair(beginOffset, begin.offset),
                                             {beginElevation, begin.elevation},

@@ -92,6 +92,7 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
         std::array<Edge, lanes.size()> edges;
         // The bottom of the overlay at the crown: courses that level lift it, milling alone lowers it
         double base = oldCrown - cut + least;
+        const Lane* controlling = nullptr; // null: the crown holds all lanes at their height
         for (size_t i = 0; i < lanes.size(); ++i) {
             const Lane& lane = lanes[i];
             const double width = section[lane.width], offset = lane.direction * width;
@@ -102,12 +103,15 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
             edges[i] = {offset, oldEdge, newSlope * width};
 
             const double wanted = oldEdge - cut + least - edges[i].rise;
-            const bool edgeControls = levels ? wanted > base : wanted < base;
-            if (edgeControls) base = wanted;
+            if (levels ? wanted > base : wanted < base) {
+                base = wanted;
+                controlling = &lane;
+            }
             section.set(lane.oldSlope, oldSlope);
             section.set(lane.newSlope, newSlope);
-            section.set(lane.control, int32_t{edgeControls});
         }
+        for (const Lane& lane : lanes)
+            section.set(lane.control, int32_t{controlling == &lane});
 
         const auto column = [&](const Edge& edge, const CodeList& codes) -> Column {
             const double height = base + edge.rise;

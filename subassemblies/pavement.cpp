@@ -13,6 +13,7 @@ constexpr size_t base = 3;
 const Pavement::Codes Pavement::crown{{{"Crown"}, {"Crown_Pave1"}, {"Crown_Pave2"}, {"Crown_Base"}, {"Crown_Sub"}}};
 const Pavement::Codes Pavement::lane{{{"ETW"}, {"ETW_Pave1"}, {"ETW_Pave2"}, {"ETW_Base"}, {"ETW_Sub"}}};
 const Pavement::Codes Pavement::shoulder{{{"EPS"}, {"EPS_Pave1"}, {"EPS_Pave2"}, {"EPS_Base_In"}, {"EPS_Sub_In"}}};
+const Pavement::Codes Pavement::joint{};
 
 Pavement::Pavement(const std::array<double, 4>& depths) {
     double bottom = 0;

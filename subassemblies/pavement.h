@@ -12,6 +12,7 @@ public:
     /// The names of the points at an end: the surface, then the bottom of each layer.
     using Codes = std::array<CodeList, 5>;
     static const Codes crown, lane, shoulder;
+    static const Codes joint; ///< no names: the same pavement goes on there
 
     /// Depths from the top down.
     explicit Pavement(const std::array<double, 4>& depths);

@@ -23,7 +23,7 @@ constexpr Length pave1{"Pave1Depth", 0.04, 0.15, {11232, 11233}}, pave2{"Pave2De
 constexpr Output<double> slopeUsed{"Daylight Slope", {11240}}, endOffset{"Daylight Offset", {11241}},
     endElevation{"Daylight Elevation", {11242}};
 
-const CodeList footCodes{"Daylight_Sub"}, unpaved{"Top"}, datum{"SubBase", "Datum"}, material{"SubBase"};
+const CodeList footCodes{"Daylight_Sub"}, unpaved{"Top"}, bottom{"SubBase", formation}, material{"SubBase"};
 
 double surfaceSlope(const CrossSection& section) {
     const auto slopes = section[superelevationSlope] ? section.superelevation() : std::nullopt;
@@ -43,7 +43,7 @@ struct ShoulderWidening : Code {
     void draw(CrossSection& section) const override {
         const double lean = surfaceSlope(section), bottomLean = section[leanSubBase] ? lean : section[subBaseSlope];
         const double depth = section[pave1] + section[pave2] + section[base] + section[subBase];
-        const double end = section.offsetOf(edgeTarget).value_or(section[width]);
+        const double end = section.width(edgeTarget, width);
         const auto inner = section.point(0, 0, Pavement::lane[0]);
         const auto edge = section.point(end, end * lean, Pavement::shoulder[0]);
 
@@ -66,9 +66,10 @@ struct ShoulderWidening : Code {
         for (size_t i = links.outside.size(); i-- > 0;)
             subBaseLinks.push_back(links.outside[i]);
         subBaseLinks.push_back(section.link(edge, foot, unpaved));
-        subBaseLinks.push_back(section.link(corner, foot, datum));
+        subBaseLinks.push_back(section.link(corner, foot, bottom));
         subBaseLinks.push_back(section.link(pavement.bottom(innerEnd), corner));
         section.shape(subBaseLinks, material);
+        section.join(corner, formation);
     }
 };
 

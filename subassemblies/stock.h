@@ -7,5 +7,9 @@
 
 using namespace Subassembly;
 
+/// The code of all links on which the road is built. They form one line from where the ground is reached on the left to
+/// where it is reached on the right.
+constexpr const char* formation = "Datum";
+
 extern const SubassemblyClass conditionalCutOrFill, crownedLane, curbAndGutter, daylightRockCut, daylightSlope, ditch,
     lane, linkToMarkedPoint, markPoint, shoulderWidening, sidewalk, trenchPipe, trenchPipeInRock, overlays[6];

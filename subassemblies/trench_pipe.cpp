@@ -6,15 +6,21 @@ namespace {
 using Point = CrossSection::Point;
 
 constexpr Target ground{"Ground", Target::surface}, rock{"Rock", Target::surface};
-constexpr Input<double> slope{"Sideslope", 4}, rockSlope{"SideslopeRock", 10}; // height per length
-constexpr Length bedding{"BeddingDepth", 0.15, 0.5};                           // below the pipes
-// Selected material beside and above them
-constexpr Length depth{"SBMDepth", 0.4, 1.3}, coverDepth{"SBMCover", 0.3, 1};
-constexpr Length width{"Width", 1, 3}; // of the bottom at each pipe
-constexpr Input<double> firstPipe{"PipeNetworkOffset1", 0}, secondPipe{"PipeNetworkOffset2", 0};
+/// What both trenches have. Each has texts of its own, in the same order.
+struct Parameters {
+    int32_t first;                                                     // text
+    Input<double> slope{"Sideslope", 4, {first, first + 1}};           // height per length
+    Length bedding{"BeddingDepth", 0.15, 0.5, {first + 2, first + 3}}; // below the pipes
+    // Selected material above and beside them
+    Length cover{"SBMCover", 0.3, 1, {first + 4, first + 5}}, depth{"SBMDepth", 0.4, 1.3, {first + 6, first + 7}};
+    Length width{"Width", 1, 3, {first + 8, first + 9}}; // of the bottom at each pipe
+    Input<double> firstPipe{"PipeNetworkOffset1", 0, {first + 10, first + 11}};
+    Input<double> secondPipe{"PipeNetworkOffset2", 0, {first + 12, first + 13}};
+};
+constexpr Input<double> rockSlope{"SideslopeRock", 10, {11619, 11620}};
 constexpr double layoutHeight = 2;
 
-const CodeList bottomCodes{"Trench_Bottom"}, daylightCodes{"Trench_Daylight"}, walls{"Trench", "Datum"},
+const CodeList bottomCodes{"Trench_Bottom"}, daylightCodes{"Trench_Daylight"}, walls{"Trench", formation},
     selected{"Trench_Bedding"}, backfill{"Trench_Backfill"};
 
 /// One side, from the bottom up. In rock its upper part may have a corner.
@@ -24,19 +30,21 @@ struct Wall {
 };
 
 template <bool isInRock> struct TrenchPipe : Code {
+    static constexpr Parameters own{isInRock ? 11605 : 11405};
+
     void targets(Declaration& declare) const override {
         declare(ground);
         if (isInRock) declare(rock);
     }
     void inputs(Declaration& declare) const override {
-        declare(slope, bedding, coverDepth, depth, width, firstPipe, secondPipe);
+        declare(own.slope, own.bedding, own.cover, own.depth, own.width, own.firstPipe, own.secondPipe);
         if (isInRock) declare(rockSlope);
     }
 
     void draw(CrossSection& section) const override {
-        const auto [first, second] = std::minmax({section[firstPipe], section[secondPipe]});
-        const Wall left = raise(section, first - section[width] / 2, -1);
-        const Wall right = raise(section, second + section[width] / 2, 1);
+        const auto [first, second] = std::minmax({section[own.firstPipe], section[own.secondPipe]});
+        const Wall left = raise(section, first - section[own.width] / 2, -1);
+        const Wall right = raise(section, second + section[own.width] / 2, 1);
 
         const uint32_t bottom = section.link(left.bottom, right.bottom, walls);
         const uint32_t pipes = fill(section, bottom, {left.bottom, left.pipes}, {right.bottom, right.pipes}, selected);
@@ -46,22 +54,22 @@ template <bool isInRock> struct TrenchPipe : Code {
 
 private:
     static Wall raise(CrossSection& section, double offset, int towards) {
-        const double steep = section[isInRock ? rockSlope : slope], bottom = -section[bedding];
+        const double steep = section[isInRock ? rockSlope : own.slope], bottom = -section[own.bedding];
         const auto at = [&](double elevation, const CodeList& codes) {
             return section.point(offset + towards * (elevation - bottom) / steep, elevation, codes);
         };
-        Wall wall{at(bottom, bottomCodes), at(section[depth], {}), at(section[depth] + section[coverDepth], {}), {}};
+        Wall wall{
+            at(bottom, bottomCodes), at(section[own.depth], {}), at(section[own.depth] + section[own.cover], {}), {}};
         wall.upper = {wall.cover};
         const auto goOn = [&](const Point& to, const CodeList& codes) {
             wall.upper.push_back(section.point(to.offset, to.elevation, codes));
         };
         if (const auto top = isInRock ? section.meet(rock, wall.cover, steep, towards) : std::nullopt) goOn(*top, {});
         const Point& last = wall.upper.back();
-        const auto top = section.isOnRoad() ? section.meet(ground, last, section[slope], towards)
-                                            : Point{last.offset + towards * layoutHeight / section[slope],
-                                                    last.elevation + layoutHeight};
-        if (!top) throw std::runtime_error("The trench does not reach the ground.");
-        goOn(*top, daylightCodes);
+        const double soil = section[own.slope];
+        goOn(section.isOnRoad() ? section.reach(ground, last, soil, towards)
+                                : Point{last.offset + towards * layoutHeight / soil, last.elevation + layoutHeight},
+             daylightCodes);
         return wall;
     }
 

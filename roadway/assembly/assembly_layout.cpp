@@ -19,8 +19,10 @@ PlanVector attachmentPoint(CxDbObjectId parentId, int32_t pointIndex, bool proje
     return {isEmpty && projecting ? parent->getDefaultLoop().offset : 0, 0};
 }
 
-/// Where a subassembly hangs among those that were laid out before it.
-void describeLayout(RvcCurrentRoadwayState& context, const RvcRoadwayStateData& layout, CxDbObjectId id) {
+/// Shows a subassembly those that were laid out before it, and where it hangs among them.
+void describeLayout(RvcImpRoadwayState& state, const RvcRoadwayStateData& layout, CxDbObjectId id) {
+    state.data = layout;
+    RvcCurrentRoadwayState& context = state.context;
     const auto place = layout.offsetElevationAbove({}, id).value_or(RvcRoadwayStateData::Shift());
     const RvcAssemblyBaseline& main = layout.getAssemblyData().getMainBaseline();
     const RvcAssemblyReferencePair& entry = *layout.getAssemblyData().findSubassemblyEntry(id);
@@ -84,12 +86,12 @@ void RvcDbAssembly::updateSubassemblyLayouts() {
     for (const CxDbObjectId id : getSubassemblyIdsByGroup()) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::write);
         if (!subassembly) continue;
-        if (auto* state = RvcDbRoadwayState::getRoadwayState(database()))
-            describeLayout(state->imp().context, layout, id);
+        if (state) describeLayout(state->imp(), layout, id);
         subassembly->runInLayout();
         subassembly->changed(Change::drawnAnew); // the assembly hears of it, maybe much later
         layout.setSubassemblyData(id, subassembly->subassemblyData());
     }
+    if (state) state->reset();
     isLayoutOutOfDate_ = false;
 }
 

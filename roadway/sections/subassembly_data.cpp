@@ -224,7 +224,9 @@ const RvcSubassemblyPointData* RvcSubassemblyData::attachmentPoint(int32_t point
     constexpr int32_t first = -2;
     if (isAttachPointSet() && attachPointIndex_ < pointCount()) return point(attachPointIndex_);
     if (pointIndex >= 0) return point(pointIndex);
-    return point(pointIndex == first ? 0 : pointCount() - 1);
+    if (pointIndex == first) return point(0);
+    const auto last = std::ranges::find_if_not(points_.rbegin(), points_.rend(), &Point::isHidden);
+    return last == points_.rend() ? nullptr : &*last;
 }
 
 // ---- Marks

@@ -119,6 +119,26 @@ TEST_F(SampleRoadTest, CrossSectionsAgreeWithHandCalculation) {
     }
 }
 
+// In the open country and between the curbs of the village it leads from daylight to daylight.
+TEST_F(SampleRoadTest, FormationIsOneLine) {
+    build();
+    const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::read);
+    for (const auto& region : corridor->imp().baselines[0].regions)
+        for (const auto& [station, result] : region.stationData()) {
+            RvcRoadwayStateData placed = result;
+            placed.transformAllSubassemblies();
+            std::map<std::pair<double, double>, int> links; // that end at a place
+            for (const CxDbObjectId id : placed.getBaselineSubassemblyIds("")) {
+                const RvcSubassemblyData& section = *placed.getSubassemblyData(id);
+                for (const uint32_t link : section.getLinksWithCode("Datum"))
+                    for (const CxGePoint3d& end : section.linkPointLocations(link))
+                        ++links[{std::round(end.y * 1e6), std::round(end.z * 1e6)}];
+            }
+            const auto isEnd = [](const auto& place) { return place.second % 2 == 1; };
+            EXPECT_EQ(std::ranges::count_if(links, isEnd), 2) << station;
+        }
+}
+
 TEST_F(SampleRoadTest, IsTheSameRoadWhenItIsOpenedAgain) {
     build();
     const auto read = reopened(drawing);

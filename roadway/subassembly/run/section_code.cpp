@@ -10,6 +10,45 @@
 
 #include <stdexcept>
 
+namespace {
+
+struct LinkEnds {
+    bool hasLinks = false;
+    std::optional<double> lowest; // of those at the offset
+};
+LinkEnds linkEndsAt(const RvcSubassemblyData& section, double offset, std::string_view code) {
+    LinkEnds ends;
+    for (const RvcSubassemblyLinkData& link : section.links()) {
+        if (!link.codes.contains(code) || link.pointIndices.empty()) continue;
+        ends.hasLinks = true;
+        for (const uint32_t index : {link.pointIndices.front(), link.pointIndices.back()}) {
+            const auto* point = section.point(index);
+            if (point && std::abs(point->y - offset) <= CxGeContext::gTol.equalPoint)
+                ends.lowest = std::min(ends.lowest.value_or(point->z), point->z);
+        }
+    }
+    return ends;
+}
+
+/// Among those before a subassembly that hang from the same baseline as it does.
+std::optional<double> endOfLinksOnBaseline(const RvcRoadwayStateData& sections, CxDbObjectId last,
+                                           const PlanVector& hinge, std::string_view code) {
+    std::optional<double> lowest;
+    for (const RvcAssemblySAGroup& group : sections.getAssemblyData().findSubassembly(last).baseline->groups)
+        for (const RvcAssemblyReferencePair& entry : group.entries) {
+            if (entry.subassembly.id() == last) return lowest;
+            const auto* section =
+                entry.parent.isEmpty() ? sections.getSubassemblyData(entry.subassembly.id()) : nullptr;
+            if (!section) continue;
+            const LinkEnds ends = linkEndsAt(*section, hinge.x - entry.offset, code);
+            const double shift = entry.elevation - hinge.y;
+            if (ends.lowest) lowest = std::min(lowest.value_or(*ends.lowest + shift), *ends.lowest + shift);
+        }
+    return lowest;
+}
+
+} // namespace
+
 namespace Subassembly {
 
 /// As drawings keep it: the number of the text, or the text itself.
@@ -83,19 +122,77 @@ uint32_t CrossSection::shape(std::span<const uint32_t> links, const CodeList& co
     return index;
 }
 
+/// Where links with a code end that were drawn before, straight above or below the point at which the subassembly
+/// hangs: in the section from which it hangs, or in the first one up the chain that has such links. On the baseline
+/// those that hang there too count.
+std::optional<double> CrossSection::endOfLinksBefore(std::string_view code) const {
+    if (!state_) return std::nullopt;
+    const RvcRoadwayStateData& sections = state_->imp().data;
+    const RvcAssemblyData& assembly = sections.getAssemblyData();
+    const CxDbObjectId own = state_->imp().context.subassemblyId;
+
+    PlanVector hinge; // as the section sees it that is looked at
+    CxDbObjectId id = own;
+    for (size_t steps = sections.records().size(); steps > 0; --steps) {
+        const RvcAssemblyReferencePair* entry = assembly.findSubassemblyEntry(id);
+        if (!entry) return std::nullopt;
+        hinge = hinge + PlanVector{entry->offset, entry->elevation};
+        id = entry->parent.id();
+        if (id.isNull()) return endOfLinksOnBaseline(sections, own, hinge, code);
+        const RvcSubassemblyData* section = sections.getSubassemblyData(id);
+        if (!section) return std::nullopt;
+        if (const auto* point = section->attachmentPoint(entry->pointIndex))
+            hinge = hinge + PlanVector{point->y, point->z};
+        const LinkEnds ends = linkEndsAt(*section, hinge.x, code);
+        if (ends.hasLinks) return ends.lowest ? std::optional(*ends.lowest - hinge.y) : std::nullopt;
+    }
+    return std::nullopt;
+}
+
+void CrossSection::join(const Point& begin, std::string_view code) {
+    const std::optional<double> end = endOfLinksBefore(code);
+    if (!end || std::abs(*end - begin.elevation) <= CxGeContext::gTol.equalPoint) return;
+    const Point foot = point(begin.offset, *end);
+    record_.point(foot.index)->setHidden(true); // nothing hangs there
+    link(foot, begin, {std::string(code)});
+}
+
+bool CrossSection::hangsAt(std::string_view code) const {
+    if (!state_) return false;
+    const RvcRoadwayStateData& sections = state_->imp().data;
+    const auto* entry = sections.getAssemblyData().findSubassemblyEntry(state_->imp().context.subassemblyId);
+    const auto* parent = entry ? sections.getSubassemblyData(entry->parent.id()) : nullptr;
+    const auto* point = parent ? parent->attachmentPoint(entry->pointIndex) : nullptr;
+    return point && point->codes.contains(code);
+}
+
+void CrossSection::explainBy(Scheme scheme) {
+    record_.setLayoutKind(static_cast<uint32_t>(scheme));
+    record_.setRunStatus({RvcSubassemblyRunStatus::layoutScheme});
+}
+
 void CrossSection::leaveOutFollowing() { record_.setRunStatus({RvcSubassemblyRunStatus::stopDependents}); }
 
-/// Marks are point parameters in the frame of the baseline.
+/// Marks are point parameters in the coordinates of the drawing, which all baselines share.
 void CrossSection::mark(std::string_view name, const Point& point) {
+    if (!frame_) return;
+    CxGePoint3d place = AlignmentCurve::offsetPoint(*frame_, place_.offset + direction_ * point.offset);
+    place.z = place_.elevation + point.elevation;
     auto* parameter = record_.setRunParam(name, ParamKind::point, false);
     parameter->usage = Usage::output;
-    parameter->set(CxGePoint3d{0, place_.offset + direction_ * point.offset, place_.elevation + point.elevation});
+    parameter->set(place);
 }
 
 std::optional<CrossSection::Point> CrossSection::marked(std::string_view name) const {
-    const auto place = state_ ? state_->getPointParam(name, true) : std::nullopt;
+    const auto place = state_ && frame_ ? state_->getPointParam(name, true) : std::nullopt;
     if (!place) return std::nullopt;
-    return Point{direction_ * (place->y - place_.offset), place->z - place_.elevation, noIndex};
+    return Point{offsetOf(*place), place->z - place_.elevation, noIndex};
+}
+
+/// Straight across the road.
+double CrossSection::offsetOf(const CxGePoint3d& place) const {
+    const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
+    return direction_ * ((place - frame_->point).dot(right) - place_.offset);
 }
 
 std::optional<CrossSlopes> CrossSection::superelevation(AlignmentSide side) const {
@@ -135,8 +232,12 @@ std::optional<double> CrossSection::offsetOf(const Target& target, int towards) 
     if (aim.isEmpty()) return std::nullopt;
     const TargetPoint found = closestPointOnEitherSide(aim, place_.alignment, place_.station, sideTowards(towards));
     if (found.status != Crvx::eOk) return std::nullopt;
-    const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
-    return direction_ * ((found.point - frame_->point).dot(right) - place_.offset);
+    return offsetOf(found.point);
+}
+
+double CrossSection::width(const Target& edge, const Length& otherwise, int towards) const {
+    const std::optional<double> offset = offsetOf(edge, towards);
+    return offset ? std::max(towards * *offset, 0.0) : (*this)[otherwise];
 }
 
 std::optional<double> CrossSection::elevationOf(const Target& target) const {
@@ -163,6 +264,21 @@ std::optional<CrossSection::Point> CrossSection::meet(const Target& surface, con
         RvcDbRoadwayState::slopeToSurface(object(surface).id(), place_.alignment, start, toRight, slope);
     if (!hit) return std::nullopt;
     return Point{direction_ * (hit->offset - place_.offset), hit->elevation - place_.elevation, noIndex};
+}
+
+std::optional<bool> CrossSection::isInCut(const Target& ground) const {
+    const std::optional<double> above = this->ground(ground, 0);
+    return above ? std::optional(*above > CxGeContext::gTol.equalPoint) : std::nullopt;
+}
+
+CrossSection::Point CrossSection::reach(const Target& surface, const Point& from, double slope, int towards) const {
+    if (const auto end = meet(surface, from, slope, towards)) return *end;
+    // Rounding may put a beginning that lies on the surface behind it
+    const auto level = ground(surface, from.offset);
+    if (level && std::abs(*level - from.elevation) <= CxGeContext::gTol.equalPoint) return from;
+    const char* reason = object(surface).isEmpty() ? "No surface is chosen for \"%s\"."
+                                                   : "The slope does not reach the surface that is chosen for \"%s\".";
+    throw std::runtime_error(formatText(reason, surface.name));
 }
 
 bool Code::run(std::string_view method, CxDbObject& roadwayState) {

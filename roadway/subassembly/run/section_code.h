@@ -144,12 +144,22 @@ public:
         return shape(std::span(links.begin(), links.size()), codes);
     }
     void addCode(uint32_t link, std::string_view code) { record_.addLinkCode(link, code); }
+    /// Leads links with a code on from the subassemblies before: where those end above or below a point of this one, an
+    /// upright link joins them. So the formation of a road is one line, however deep its parts are.
+    void join(const Point& begin, std::string_view code);
+    /// The subassembly begins on the line from which offsets are measured.
+    bool isOnBaseline() const { return std::abs(place_.offset) <= CxGeContext::gTol.equalPoint; }
+    /// It hangs from a point that has this code.
+    bool hangsAt(std::string_view code) const;
     /// What follows hangs here, whatever point it was given.
     void attachAt(const Point& point) { record_.setAttachPoint(true, point.index); }
     /// Nothing is drawn at this station of all that hangs from here.
     void leaveOutFollowing();
+    /// In a layout, where that alone does not show what the subassembly does: people see this beside it.
+    enum class Scheme : uint32_t { in = 0, out = 2, upOrDown = 3, slope = 4, branches = 5 };
+    void explainBy(Scheme scheme);
 
-    /// Gives a point a name under which subassemblies after this one find it.
+    /// Gives a point a name under which subassemblies after this one find it, on whatever baseline they hang.
     void mark(std::string_view name, const Point& point);
     std::optional<Point> marked(std::string_view name) const;
 
@@ -162,6 +172,9 @@ public:
     /// How far out a target lies, straight across the road; `towards` -1 looks for one on the other side, where offsets
     /// are negative. None: nothing was chosen, or it does not reach this station.
     std::optional<double> offsetOf(const Target& target, int towards = 1) const;
+    /// As wide as a target lies away, else as the user says. A target behind the point where the subassembly hangs
+    /// leaves no width: nothing folds back over what is there.
+    double width(const Target& edge, const Length& otherwise, int towards = 1) const;
     /// The elevation of a target there; of a profile the one at its station beside the road.
     std::optional<double> elevationOf(const Target& target) const;
 
@@ -173,13 +186,20 @@ public:
 
     /// The elevation of a surface at an offset. None: no surface was chosen, or it has none there.
     std::optional<double> ground(const Target& surface, double offset) const;
+    /// The ground lies above the point where the subassembly hangs. On level ground it does not: there is nothing to
+    /// cut. None without ground.
+    std::optional<bool> isInCut(const Target& ground) const;
     /// Where a slope, as rise per length, leads from a point to a surface; with `towards` -1 back to the road. Only
     /// offset and elevation are set.
     std::optional<Point> meet(const Target& surface, const Point& from, double slope, int towards = 1) const;
+    /// The same for a slope that has to end there: throws when it does not, and says why.
+    Point reach(const Target& surface, const Point& from, double slope, int towards = 1) const;
 
 private:
     TesObjectReference object(const Target& target) const;
     AlignmentSide sideTowards(int towards) const;
+    std::optional<double> endOfLinksBefore(std::string_view code) const;
+    double offsetOf(const CxGePoint3d& place) const;
 
     RvcSubassemblyData& record_;
     const RvcDbRoadwayState* state_;

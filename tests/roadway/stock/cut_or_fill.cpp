@@ -15,6 +15,12 @@ TEST_F(CutOrFill, BranchesFollowTheGround) {
     EXPECT_FALSE(following(99, {{"Type", 0}, {"MinimumDistance", 2.0}}));
 }
 
+TEST(ConditionalCutOrFill, SaysInALayoutWhenItsBranchIsDrawn) {
+    const auto layout = drawn("Subassembly.ConditionalCutOrFill", {});
+    EXPECT_EQ(layout.getRunStatus().code, RvcSubassemblyRunStatus::layoutScheme);
+    EXPECT_EQ(layout.layoutKind(), 4u);
+}
+
 TEST_F(CutOrFill, RockIsCutSteeperThanSoil) {
     const auto rock = RvcDbSurfaceTin::create(drawing, "Rock");
     const std::vector<CxGePoint3d> corners{{0, -50, 98}, {100, -50, 98}, {100, 50, 98}, {0, 50, 98}};

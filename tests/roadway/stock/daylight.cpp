@@ -15,10 +15,37 @@ TEST_F(OnGround, DitchesAreDugInCutsOnly) {
     const auto cut = beside("Subassembly.Ditch", 0, 98.5);
     EXPECT_TRUE(liesAt(cut, "Ditch_In", 1, -0.5));
     EXPECT_TRUE(liesAt(cut, "Ditch_Out", 1.5, -0.5));
-    EXPECT_EQ(cut.attachmentPoint(0), cut.point(3)) << "what follows begins behind the ditch";
+    EXPECT_EQ(cut.attachmentPoint(-1), cut.point(3)) << "what follows begins behind the ditch";
+    EXPECT_EQ(cut.attachmentPoint(2), cut.point(2)) << "but a drain lies on its bottom";
     const auto fill = beside("Subassembly.Ditch", 1, 103.5);
     EXPECT_EQ(fill.linkCount(), 0u);
-    EXPECT_EQ(fill.attachmentPoint(3), fill.point(0));
+    EXPECT_EQ(fill.attachmentPoint(-1), fill.point(0));
+    EXPECT_TRUE(fill.getAllPointCodes().empty());
+}
+
+TEST_F(OnGround, NothingIsCutWhereTheGroundIsAsHighAsTheRoad) {
+    EXPECT_EQ(beside("Subassembly.Ditch", 0, 100.5).linkCount(), 0u);
+    EXPECT_TRUE(liesAt(beside("Subassembly.DaylightSlope", 0, 100.5), "Daylight_Fill", 0, 0));
+    EXPECT_TRUE(liesAt(beside("Subassembly.DaylightRockCut", 0, 100.5), "Daylight_Fill", 0, 0));
+    const auto branch = [&](int type) {
+        return beside("Subassembly.ConditionalCutOrFill", 0, 100.5, {{"Type", type}}).getRunStatus();
+    };
+    EXPECT_TRUE(branch(0).stopsDependents());
+    EXPECT_FALSE(branch(1).stopsDependents());
+}
+
+TEST_F(OnGround, SlopesSayWhyTheyDoNotEnd) {
+    const auto reason = [&](std::vector<GivenInput> inputs) -> std::string {
+        try {
+            drawn("Subassembly.DaylightSlope", inputs, {.alignment = alignment, .station = 40, .elevation = 110});
+            return "";
+        } catch (const std::runtime_error& error) {
+            return error.what();
+        }
+    };
+    EXPECT_EQ(reason({}), "No surface is chosen for \"Ground\".");
+    EXPECT_EQ(reason({{"Ground", ground}, {"FillSlope", 0.01}}),
+              "The slope does not reach the surface that is chosen for \"Ground\".");
 }
 
 TEST(DaylightSlope, ShowsItsSlopeWithoutGround) {

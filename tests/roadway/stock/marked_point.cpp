@@ -19,7 +19,15 @@ TEST(LinkToMarkedPoint, LeadsToTheMarkOfAnotherSubassembly) {
         EXPECT_TRUE(offered->create()->run("GetInputParameters", state));
         EXPECT_TRUE(offered->create()->run("Draw", state));
     };
-    run("Subassembly.MarkPoint", drawing.layers(), 8, 101);
+    EXPECT_THROW(run("Subassembly.LinkToMarkedPoint2", drawing.materials(), 3, 100), std::runtime_error);
+    // On a line of its own, which runs 5 to the right of the other one and has other stations
+    const CxDbObjectId road = context.alignmentId;
+    context.alignmentId =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-50, -5}, 0, 0, {{200}}}))->objectId();
+    context.station = 50;
+    run("Subassembly.MarkPoint", drawing.layers(), 3, 101);
+    context.alignmentId = road;
+    context.station = 0;
     run("Subassembly.LinkToMarkedPoint2", drawing.linetypes(), 3, 100);
     const RvcSubassemblyData& link = *state.imp().data.getSubassemblyData(drawing.linetypes());
     ASSERT_EQ(link.linkCount(), 1u);

@@ -26,6 +26,17 @@ TEST_F(Overlay, MillingAloneCutsDownToTheRightSlope) {
     EXPECT_NEAR(lane.shapeArea(lane.getShapesWithCode("Mill")[0]), 4 * (0.04 + 0.52) / 2, 1e-7);
 }
 
+// Both edges of the old pavement lie higher than the crown would have them, the right one most.
+TEST_F(Overlay, OnePointHoldsBothLanes) {
+    const auto crown =
+        beside("Subassembly.Overlay_Level_Crown", 0, 100, {{"Existing Pavement", ground}, {"LeftDefaultSlope", -0.2}});
+    const auto control = [&](std::string_view name) {
+        return crown.findParam(name, ParamKind::integer).value->get<int32_t>();
+    };
+    EXPECT_EQ(control("Left Control Point Index"), 0);
+    EXPECT_EQ(control("Right Control Point Index"), 1);
+}
+
 TEST_F(Overlay, GoodSlopesStay) {
     const auto crown =
         beside("Subassembly.Overlay_Mill_Level_Crown", 0, 100,

@@ -38,4 +38,13 @@ TEST(OffsetTargets, WidenLanesWhereTheyReach) {
     const auto turningLane = drawn("Subassembly.Lane", {{"Lane Edge", aimingAt(right)}},
                                    {.alignment = alignment, .station = 25, .offset = 3.5});
     EXPECT_NEAR(turningLane.point(1)->y, 1.5, 1e-9);
+
+    // The edge lies 5 away, inside of where these begin
+    for (const auto& [name, target] : {std::pair("Subassembly.Lane", "Lane Edge"),
+                                       {"Subassembly.ShoulderWidening", "Shoulder Edge"},
+                                       {"Subassembly.Sidewalk", "Sidewalk Edge"}}) {
+        const auto folded =
+            drawn(name, {{target, aimingAt(right)}}, {.alignment = alignment, .station = 25, .offset = 7});
+        EXPECT_EQ(folded.point(1)->y, 0) << name;
+    }
 }
