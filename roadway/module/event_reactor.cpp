@@ -14,6 +14,7 @@ void RvcRoadwayEventReactor::drawingSaving(CxDbDatabase& drawing, const std::str
     const auto placesOf = [&](const RvcFilename& file) -> std::string {
         if (!RvcWin32Utils::fileExists(file)) return {};
         const std::vector<std::string> places = RvcWin32Utils::express(file, folders);
+        recordPathVariableUsage(places, file);
         return places.empty() ? std::string() : jsonToString(places, false);
     };
 
