@@ -10,8 +10,9 @@
 
 /// A subassembly package with these files, in place of the one that was there.
 inline RvcFilename writePackage(const ScratchFolder& folder,
-                                const std::vector<std::pair<std::string, std::string>>& files) {
-    const RvcFilename name = folder / "Road.pkt";
+                                const std::vector<std::pair<std::string, std::string>>& files,
+                                std::string_view fileName = "Road.pkt") {
+    const RvcFilename name = folder / fileName;
     std::filesystem::remove(name.local());
     zip_t* archive = zip_open(name.local().c_str(), ZIP_CREATE, nullptr);
     for (const auto& [file, content] : files)

@@ -1,0 +1,52 @@
+#include "roadway/codefiles/change_warnings.h"
+
+#include "platform/base/event_log.h"
+#include "platform/base/name_templates.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/command_line.h"
+#include "roadway/codefiles/subassembly_groups.h"
+#include "roadway/common/events.h"
+#include "roadway/common/texts.h"
+#include "roadway/packages/change_tracker.h"
+
+#include <algorithm>
+
+using namespace RvcZBRSubassemblyPathUtils;
+
+namespace {
+
+std::string namesOf(const std::set<CxDbObjectId>& ids) {
+    std::vector<std::string> names;
+    for (const CxDbObjectId id : ids)
+        names.push_back(nameOf(id));
+    std::ranges::sort(names);
+    return join(names);
+}
+
+void print(int32_t text) { cxutPrintf("%s\n", roadwayText(text).c_str()); }
+
+/// Tells of the subassemblies whose code is in this state now.
+void report(const std::set<CxDbObjectId>& ids, CodeFileState state, RvcEvent::Kind kind, int32_t header, int32_t item) {
+    CxDbObjectIdArray concerned;
+    for (const CxDbObjectId id : ids) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+        if (subassembly && subassembly->getCodeFileState() == state) concerned.push_back(id);
+    }
+    if (concerned.empty()) return;
+    print(header);
+    for (const SubassembliesAtCallback& group : GroupSubassembliesByCallback(concerned)) {
+        const auto users = group.consumingAssembliesAndCorridors();
+        postEvent(rebuildEvent(kind, formatText(roadwayText(item), group.displayText, namesOf(users.assemblies),
+                                                namesOf(users.corridors))),
+                  group.subassemblies.front().database());
+    }
+}
+
+} // namespace
+
+void issueWarnings(const RvcSAChangeTracker& tracker) {
+    constexpr int32_t missingItem = 1804, missing = 1805, upgradedItem = 1806, upgraded = 1807, onNetwork = 1808;
+    report(tracker.missing(), CodeFileState::missing, RvcEvent::warning, missing, missingItem);
+    report(tracker.autoUpgraded(), CodeFileState::asStored, RvcEvent::information, upgraded, upgradedItem);
+    if (tracker.isNetworkLocationDetected()) print(onNetwork);
+}

@@ -1,0 +1,9 @@
+// Telling the user what an operation has found out about the code of subassemblies.
+#pragma once
+
+class RvcSAChangeTracker;
+
+/// For the end of an operation, as what RvcSAChangeTracker::stopTracking calls: says on the command line that code is
+/// missing, has changed or lies on a network, and in the event log which code and where it is used. Code that was found
+/// again meanwhile is not worth a word.
+void issueWarnings(const RvcSAChangeTracker& tracker);
