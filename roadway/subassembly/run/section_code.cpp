@@ -230,7 +230,10 @@ AlignmentSide CrossSection::sideTowards(int towards) const {
 std::optional<double> CrossSection::offsetOf(const Target& target, int towards) const {
     const TesObjectReference aim = frame_ ? object(target) : TesObjectReference();
     if (aim.isEmpty()) return std::nullopt;
-    const TargetPoint found = closestPointOnEitherSide(aim, place_.alignment, place_.station, sideTowards(towards));
+    // From the baseline, or from the hinge where that lies on the other side of it
+    const double from = direction_ * towards * place_.offset < 0 ? place_.offset : 0;
+    const TargetPoint found =
+        closestPointOnTargetCached(aim, place_.alignment, place_.station, from, sideTowards(towards));
     if (found.status != Crvx::eOk) return std::nullopt;
     return offsetOf(found.point);
 }

@@ -39,6 +39,13 @@ TEST(OffsetTargets, WidenLanesWhereTheyReach) {
                                    {.alignment = alignment, .station = 25, .offset = 3.5});
     EXPECT_NEAR(turningLane.point(1)->y, 1.5, 1e-9);
 
+    // A lane does not swing across to a line on the other side
+    for (const auto& [side, width] : {std::pair(0, 3.5), {1, -3.0}}) {
+        const auto lane = drawn("Subassembly.Lane", {{"Side", side}, {"Lane Edge", aimingAt(left)}},
+                                {.alignment = alignment, .station = 25});
+        EXPECT_NEAR(lane.point(1)->y, width, 1e-9);
+    }
+
     // The edge lies 5 away, inside of where these begin
     for (const auto& [name, target] : {std::pair("Subassembly.Lane", "Lane Edge"),
                                        {"Subassembly.ShoulderWidening", "Shoulder Edge"},
