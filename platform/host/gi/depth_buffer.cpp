@@ -11,10 +11,11 @@ DepthBuffer::DepthBuffer(const CxGePoint2d& size, double slack)
       height_(std::max(1, int(size.y))),
       slack_(slack) {}
 
-void DepthBuffer::add(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c) {
+/// Calls with each pixel whose middle a face covers, and its depth there, until that answers false.
+template <class Visit>
+void DepthBuffer::forEachPixel(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c, Visit&& visit) const {
     const double area = (b.inPlan() - a.inPlan()).cross(c.inPlan() - a.inPlan());
     if (!(std::abs(area) > 0)) return;
-    if (isEmpty()) depths_.resize(size_t(width_) * size_t(height_), -std::numeric_limits<float>::infinity());
     const auto [left, right] = std::minmax({a.x, b.x, c.x});
     const auto [top, bottom] = std::minmax({a.y, b.y, c.y});
     const auto pixel = [](double place, int count) { return wholeNumber(place, 0, count); };
@@ -24,9 +25,28 @@ void DepthBuffer::add(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoin
             const double ofA = (b.inPlan() - at).cross(c.inPlan() - at) / area;
             const double ofB = (c.inPlan() - at).cross(a.inPlan() - at) / area;
             if (ofA < 0 || ofB < 0 || ofA + ofB > 1) continue;
-            float& depth = depths_[size_t(y) * size_t(width_) + size_t(x)];
-            depth = std::max(depth, float(a.z * ofA + b.z * ofB + c.z * (1 - ofA - ofB)));
+            const double depth = a.z * ofA + b.z * ofB + c.z * (1 - ofA - ofB);
+            if (!visit(size_t(y) * size_t(width_) + size_t(x), float(depth))) return;
         }
+}
+
+void DepthBuffer::add(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c) {
+    if (isEmpty()) depths_.resize(size_t(width_) * size_t(height_), -std::numeric_limits<float>::infinity());
+    forEachPixel(a, b, c, [&](size_t pixel, float depth) {
+        depths_[pixel] = std::max(depths_[pixel], depth);
+        return true;
+    });
+}
+
+bool DepthBuffer::isHidden(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c) const {
+    constexpr float rounding = 1e-3f;
+    bool coversAny = false, isSeen = false;
+    forEachPixel(a, b, c, [&](size_t pixel, float depth) {
+        coversAny = true;
+        isSeen = depth >= depths_[pixel] - rounding;
+        return !isSeen;
+    });
+    return coversAny && !isSeen;
 }
 
 bool DepthBuffer::isSeen(const CxGePoint3d& point) const {

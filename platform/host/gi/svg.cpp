@@ -260,6 +260,11 @@ private:
                 faces.push_back({{a, b, c}, seen[0].z + seen[1].z + seen[2].z, shaded(colour, shade)});
             }
         }
+        // Sorting alone cannot tell which of two long faces lies before the other.
+        std::erase_if(faces, [&](const Face& face) {
+            return depths_.isHidden(toWindow_ * face.corners[0], toWindow_ * face.corners[1],
+                                    toWindow_ * face.corners[2]);
+        });
         std::ranges::stable_sort(faces, {}, &Face::depth);
         for (const auto& face : faces) {
             const std::string colour = colourText(face.colour);

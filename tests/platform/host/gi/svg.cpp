@@ -66,6 +66,19 @@ TEST(Svg, FacesHideWhatLiesBehind) {
     EXPECT_EQ(countOf("Z", shaded), 2u);
 }
 
+TEST(Svg, FacesHideOthersThatAreNearerOnTheWhole) {
+    Recording recording{above(View::shaded)};
+    DrawContext out(recording);
+    const auto drawTriangle = [&](uint32_t colour, const std::array<CxGePoint3d, 3>& corners) {
+        out.traits.trueColor = CxCmColor::rgb(colour);
+        out.shell(corners, std::array{3, 0, 1, 2});
+    };
+    drawTriangle(0x00FF00, {{{0, 0, 0}, {10, 0, 10}, {0, 10, 0}}});
+    const std::string one = toSvg(recording.picture, recording.view);
+    drawTriangle(0xFF0000, {{{6, 1, 5}, {8, 1, 7}, {6, 3, 5}}}); // just below it, where it rises highest
+    EXPECT_EQ(toSvg(recording.picture, recording.view), one);
+}
+
 TEST(Svg, WordsAreEscaped) {
     CxDbMText text;
     text.contents = "cut & <fill>\nBöschung";
