@@ -19,10 +19,12 @@ enum Heading {
     standardStyles = 3392,
     nameTemplates = 3393,
     frequencies = 3730,
+    solidExport = 3730,
     highlight = 3737,
     matching = 3740,
     featureLines = 3742,
     cleanup = 3743,
+    rehabilitation = 4367,
 };
 
 AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
@@ -55,6 +57,31 @@ AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t dis
     AttributeDefinition row = definition(id, name, displayName, description, ValueKind::nameTemplate, nameTemplates);
     row.ofClass = ofClass;
     row.counterGroup = 3728;
+    return row;
+}
+
+/// What the name of a layer for solids can be made of.
+AttributeDefinition solidField(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind) {
+    AttributeDefinition row = definition(id, name, displayName, -1, kind, solidExport);
+    row.isField = true;
+    return row;
+}
+
+AttributeDefinition solidLayers() {
+    AttributeDefinition row =
+        nameTemplate(attr::solidLayerTemplate, "CorridorToSolidsLayerNameTemplate", 1790, 1329, "RvcDbCorridor");
+    row.counterGroup = 3730;
+    return row;
+}
+
+AttributeDefinition rehab(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
+                          ValueKind kind) {
+    return definition(id, name, displayName, description, kind, rehabilitation);
+}
+
+AttributeDefinition millAndLevelChoice() {
+    AttributeDefinition row = rehab(attr::millAndLevel, "RehabMillAndLevelType", 1741, 1752, ValueKind::choice);
+    row.choices = {{0, {1732}}, {1, {1731}}, {2, {1733}}};
     return row;
 }
 
@@ -116,6 +143,32 @@ const AttributeDefinition definitions[] = {
     definition(attr::matchSurfaces, "CorrRegionMatchSurfaces", 1768, 1771, yesNo, matching),
     definition(attr::matchWidths, "CorrRegionMatchWidths", 1769, 1772, yesNo, matching),
     definition(attr::matchElevations, "CorrRegionMatchElevations", 1770, 1773, yesNo, matching),
+
+    rehab(attr::leftLanes, "RehabLeftLaneNumber", 1734, 1745, ValueKind::integer),
+    rehab(attr::rightLanes, "RehabRightLaneNumber", 1735, 1746, ValueKind::integer),
+    rehab(attr::laneWidth, "RehabLaneWidth", 1758, 1759, ValueKind::distance),
+    rehab(attr::lanesShareSlope, "RehabAllLanesUseSameIdealCrossSlope", 1736, 1747, yesNo),
+    rehab(attr::idealSlope, "RehabIdealCrossSlope", 1737, 1748, ValueKind::slope),
+    rehab(attr::slopeTolerance, "RehabSlopeTolerance", 1738, 1749, ValueKind::slope),
+    rehab(attr::usesSuperelevation, "RehabSuperElevation", 1739, 1750, yesNo),
+    rehab(attr::gradientLimit, "RehabRelativeGradientLimit", 1740, 1751, ValueKind::percentSlope),
+    rehab(attr::laneBreakLimit, "RehabLaneBreakSlopeLimit", 1757, 1756, ValueKind::slope),
+    millAndLevelChoice(),
+    rehab(attr::overlayDepth, "RehabOverlayDepth", 1742, 1753, ValueKind::elevation),
+    rehab(attr::leastLevelDepth, "RehabMinLevelDepth", 1743, 1754, ValueKind::elevation),
+    rehab(attr::leastMillDepth, "RehabMinMillDepth", 1744, 1755, ValueKind::elevation),
+
+    solidLayers(),
+    solidField(attr::solidRegionStart, "CorridorToSolidsRegionStartStation", 1792, ValueKind::station),
+    solidField(attr::solidRegionEnd, "CorridorToSolidsRegionEndStation", 1793, ValueKind::station),
+    solidField(attr::solidCodeNames, "CorridorToSolidsCodeNames", 1794, ValueKind::text),
+    solidField(attr::solidShapeIndex, "CorridorToSolidsShapeIndex", 1795, ValueKind::integer),
+    solidField(attr::solidRegionName, "CorridorToSolidsRegionName", 1791, ValueKind::text),
+    definition(attr::solidColour, "CorridorToSolidsShapeColor", 1796, -1, ValueKind::colour, solidExport),
+    solidField(attr::solidSubassemblyName, "CorridorToSolidsSubassemblyName", 1797, ValueKind::text),
+    solidField(attr::solidCorridorName, "CorridorToSolidsCorridorName", 1798, ValueKind::text),
+    solidField(attr::solidLinkCodes, "CorridorToSolidsLinkCodeNames", 1799, ValueKind::text),
+    solidField(attr::solidSide, "CorridorToSolidsSubassemblySide", 1800, ValueKind::text),
 };
 const RvcAttributeInitializer initializer("RvcCsiCorridor", definitions);
 
@@ -203,7 +256,32 @@ const SettingDefault matchingDefaults[] = {
     {attr::matchSurfaces, true},   {attr::matchWidths, true},  {attr::matchElevations, true},
 };
 
+const SettingDefault rehabDefaults[] = {
+    {attr::leftLanes, 1},
+    {attr::rightLanes, 1},
+    {attr::laneWidth, defaults::ByUnit{3.6, 12}},
+    {attr::lanesShareSlope, true},
+    {attr::idealSlope, -0.02},
+    {attr::slopeTolerance, 0.005},
+    {attr::usesSuperelevation, false},
+    {attr::gradientLimit, defaults::ByUnit{0.3, 0.5}},
+    {attr::laneBreakLimit, 0.005},
+    {attr::millAndLevel, 0},
+    {attr::overlayDepth, defaults::ByUnit{0.1, 0.3}},
+    {attr::leastLevelDepth, defaults::ByUnit{0.1, 0.3}},
+    {attr::leastMillDepth, defaults::ByUnit{0.1, 0.3}},
+};
+
+const SettingDefault solidDefaults[] = {
+    {attr::solidColour, defaults::ColourIndex{256}},
+    {attr::solidLayerTemplate, defaults::Template{"${0404A612}"}},
+};
+
 template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
+
+bool fillRehab(RvcDbSettings* settings) {
+    return fillSettings(settings, frequencyDefaults) && fillSettings(settings, rehabDefaults);
+}
 
 const CommandGroup::Command commands[] = {
     {corridorSettings, fill<folderDefaults>},
@@ -219,7 +297,7 @@ const CommandGroup::Command commands[] = {
     {"RvcCreatePointsFromCorridor"},
     {"RvcCreatePolylineFromCorridor"},
     {"RvcCreateProfileFromCorridor", fill<profileDefaults>},
-    {"RvcCreateRehabCorridor", fill<frequencyDefaults>}, // toCome: lanes, slopes, depths
+    {"RvcCreateRehabCorridor", fillRehab}, // toCome: grid, slider, clipping
     {"RvcCreateSimpleCorridor", fill<frequencyDefaults>},
     {"RvcDeleteCorrRegions"},
     {"RvcDeleteCorrSections"},
@@ -234,7 +312,7 @@ const CommandGroup::Command commands[] = {
     {"RvcEditCorridorRegion"},
     {"RvcEditCorridorStyle"},
     {"RvcEditCorridorTransition"},
-    {"RvcExportCorridorToSolids"}, // toCome: layer, colour
+    {"RvcExportCorridorToSolids", fill<solidDefaults>},
     {"RvcExportGoogleEarth"},
     {"RvcFeatureLinesFromCorridor", fill<featureLineDefaults>},
     {"RvcForceUpdateAllCorridors"},

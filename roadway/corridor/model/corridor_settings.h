@@ -11,6 +11,7 @@ class RvcDbSettings;
 
 /// Where all its commands look.
 constexpr std::string_view corridorSettings = "RvcCorridor";
+constexpr std::string_view exportToSolids = "RvcCorridor\\RvcExportCorridorToSolids";
 
 namespace attr {
 
@@ -55,6 +56,35 @@ constexpr uint32_t cleansTangentsInside = 0x0304C06A;
 constexpr uint32_t cleansTangentsOutside = 0x0304C07C;
 constexpr uint32_t cleansCurvesInside = 0x0304C06B;
 constexpr uint32_t cleansCurvesOutside = 0x0304C07B;
+
+// Roads that renew an old pavement
+constexpr uint32_t leftLanes = 0x0104C06D;
+constexpr uint32_t rightLanes = 0x0104C06E;
+constexpr uint32_t laneWidth = 0x0204C07A;
+constexpr uint32_t lanesShareSlope = 0x0304C070;
+constexpr uint32_t idealSlope = 0x0204C06F;
+constexpr uint32_t slopeTolerance = 0x0204C072;
+constexpr uint32_t usesSuperelevation = 0x0304C073;
+constexpr uint32_t gradientLimit = 0x0204C074; // percent
+constexpr uint32_t laneBreakLimit = 0x0204C079;
+constexpr uint32_t millAndLevel = 0x0D04C075; // 0 both, 1 level only, 2 mill only
+constexpr uint32_t overlayDepth = 0x0204C076;
+constexpr uint32_t leastLevelDepth = 0x0204C077;
+constexpr uint32_t leastMillDepth = 0x0204C078;
+
+// Solids that are exported: what they begin with, and the fields of which their layers' names are made
+constexpr uint32_t solidLayerTemplate = 0x0404A60A;
+constexpr uint32_t solidColour = 0x0E04A611;
+constexpr uint32_t solidRegionStart = 0x0204A60B;
+constexpr uint32_t solidRegionEnd = 0x0204A60C;
+constexpr uint32_t solidCodeNames = 0x0404A60D;
+constexpr uint32_t solidShapeCodes = 0x0404D20F; // a field without a row of its own here
+constexpr uint32_t solidShapeIndex = 0x0104A60E;
+constexpr uint32_t solidRegionName = 0x0404A610;
+constexpr uint32_t solidSubassemblyName = 0x0404A612;
+constexpr uint32_t solidCorridorName = 0x0404A613;
+constexpr uint32_t solidLinkCodes = 0x0404A614;
+constexpr uint32_t solidSide = 0x0404A615;
 
 // How a selected region is marked
 constexpr uint32_t marksBaseline = 0x0304C040;
