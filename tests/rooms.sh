@@ -6,6 +6,7 @@ roadhost
 sample subassemblies
 roadway/module
 roadway/quantities roadway/intersection roadway/sectioneditor roadway/codefiles
+roadway/solids
 roadway/corridor/display
 roadway/corridor/rebuild
 roadway/corridor/features

@@ -26,3 +26,6 @@ struct RoadwayStopwatches {
 
 /// Those of the process.
 RoadwayStopwatches& roadwayStopwatches();
+/// Prints how long cutting corridors has taken, a line for each kind of work; then they begin anew.
+void reportSectionSolidTimes();
+void resetSectionSolidTimers();

@@ -5,6 +5,8 @@
 #include "roadway/roadwaystate/region_search.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
+struct RegionSolids;
+
 /// The outermost points of one cross-section. On a side without points it is the line that the section is drawn from.
 struct BoundaryPoints {
     CxGePoint2d right, left;
@@ -56,6 +58,7 @@ public:
         struct {
             std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
             RvcCorridorRegionSearch::Trees searchTrees;
+            std::shared_ptr<const RegionSolids> solids; // see roadway/solids
         } inPlan;
     };
     Findings& findings() const { return findings_; }

@@ -1,0 +1,56 @@
+// What stands in the way when cross-sections become solids.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+#include "roadway/sections/code_list.h"
+
+#include <string>
+#include <vector>
+
+/// A defect in the boundary of a shape. Only errors keep the shape from being closed.
+struct BoundaryDefect {
+    enum Code : uint32_t {
+        linkMissing = 1,
+        tooFewPoints = 2,
+        gap = 3,
+        noLinks = 4,
+        notClosed = 5,
+        repeatedPoint = 6,
+    };
+    static constexpr uint32_t noLink = 0xFFFFFFFF;
+
+    Code code{};
+    uint32_t link = noLink;
+
+    bool isError() const { return code == gap || code == noLinks || code == notClosed; }
+    bool operator==(const BoundaryDefect&) const = default;
+};
+
+/// A shape, link or point that is left out at one station: what it belongs to ends there.
+struct SectionProblem {
+    CxDbObjectId subassembly;
+    uint32_t element = 0;
+    double station = 0;
+    std::vector<BoundaryDefect> defects;
+};
+
+/// A stretch of road that gives no solid.
+struct SweepProblem {
+    CxDbObjectId subassembly;
+    CodeList codes;
+    double station = 0; // where it begins
+    std::string reason; // one sentence
+};
+
+struct SolidProblems {
+    bool hasNoSections = false;
+    std::vector<SectionProblem> sections;
+    std::vector<SweepProblem> sweeps;
+
+    bool empty() const { return !hasNoSections && sections.empty() && sweeps.empty(); }
+};
+
+/// For users, a line for each: what is missing, from which station on, and why.
+std::vector<std::string> sentencesOf(const SolidProblems& problems);
+/// For people who look for a fault: a block in "<" and ">" for each problem.
+std::string reportOf(const SolidProblems& problems);

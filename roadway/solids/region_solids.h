@@ -1,0 +1,60 @@
+// What the cross-sections of a region sweep along the road: each shape a solid, each link that bounds no shape a sheet.
+//
+// Shapes of one subassembly with the same codes belong together from station to station, in their order. Where their
+// number changes, or one of them is missing at a station, all of them end, and new ones begin at the next station that
+// has some. So the solids between two stations depend on these two alone, however the road is cut into regions.
+#pragma once
+
+#include "platform/solid/body.h"
+#include "roadway/corridor/model/section_walk.h"
+#include "roadway/solids/problems.h"
+
+#include <memory>
+
+/// What has been swept, and by what.
+struct SweptBody {
+    FeatureLineOwner owner; // the assembly baseline
+    CxDbObjectId subassembly;
+    ElementKind kind = ElementKind::shape;
+    CodeList codes;
+    uint32_t index = 0; // of a shape or a point the first one's, of a link its place among the free ones
+    /// Counts the bodies of the same kind and codes on the same assembly baseline, from 0.
+    uint32_t occurrence = 0;
+    StationSpan span;
+    Kgm::Body body; // in the drawing
+};
+
+/// The main assembly baseline comes first; along each, bodies are ordered by subassembly.
+struct RegionSolids {
+    std::vector<SweptBody> bodies;
+    SolidProblems problems;
+};
+
+/// Gives codes numbers, so that they can be found again on what is cut out of a solid.
+class CodeNumbers {
+public:
+    Kgm::Tags of(const CodeList& codes);
+    /// Of numbers that it has given.
+    CodeList codesOf(const Kgm::Tags& numbers) const;
+
+private:
+    std::vector<std::string> names_;
+};
+
+struct SweepOptions {
+    StationSpan span = everywhere;
+    SectionWalk::Results further; // at stations where the region has no results
+    /// Tags all edges and vertices with the codes of their links and points.
+    CodeNumbers* codes = nullptr;
+    /// Points on no link sweep a strip that hangs one unit down.
+    bool withPoints = false;
+    bool withoutHoles = false;
+};
+RegionSolids sweepRegion(const CorridorBaseline& baseline, uint32_t region, const SweepOptions& options);
+
+/// All solids of a region, kept until its results or its place change.
+std::shared_ptr<const RegionSolids> solidsOfRegion(const CorridorBaseline& baseline, uint32_t region);
+
+/// The places of links that bound no shape, neither its outside nor a hole, and of points that lie on no link.
+std::vector<uint32_t> collectFreeLinkIndices(const RvcSubassemblyData& section);
+std::vector<uint32_t> collectFreePointIndices(const RvcSubassemblyData& section);

@@ -1,0 +1,100 @@
+#include "roadway/solids/shape_boundary.h"
+
+#include <algorithm>
+
+namespace {
+
+class Chain {
+public:
+    Chain(const RvcSubassemblyData& section, std::vector<BoundaryDefect>& defects)
+        : section_(section),
+          defects_(defects) {}
+
+    /// False: the link does not go on where the chain ends.
+    bool add(uint32_t index, bool isFirst) {
+        const auto* link = std::as_const(section_).link(index);
+        if (!link) return note(BoundaryDefect::linkMissing, index);
+        std::vector<uint32_t> points(link->pointIndices.begin(), link->pointIndices.end());
+        if (points.size() < 2) return note(BoundaryDefect::tooFewPoints, index);
+        if (!isFirst && !join(points)) {
+            note(BoundaryDefect::gap, index);
+            return false;
+        }
+        dropRepeated(points, index);
+        if (points.size() < 2) return note(BoundaryDefect::tooFewPoints, index);
+        last_ = points.back();
+        links_.push_back({index, std::move(points)});
+        return true;
+    }
+
+    std::vector<BoundaryLink> close() {
+        if (links_.empty()) {
+            note(BoundaryDefect::noLinks);
+            return {};
+        }
+        const uint32_t first = links_.front().points.front();
+        uint32_t& last = links_.back().points.back();
+        if (first != last && !isSamePlace(first, last)) {
+            note(BoundaryDefect::notClosed);
+            return {};
+        }
+        last = first;
+        return std::move(links_);
+    }
+
+private:
+    /// True, because the chain goes on.
+    bool note(BoundaryDefect::Code code, uint32_t link = BoundaryDefect::noLink) {
+        defects_.push_back({code, link});
+        return true;
+    }
+
+    bool isSamePlace(uint32_t a, uint32_t b) const {
+        const auto *first = section_.point(a), *second = section_.point(b);
+        return first && second && first->position().isEqualTo(second->position());
+    }
+
+    /// Turns the link so that it begins where the chain ends, and lets it begin with the same point.
+    bool join(std::vector<uint32_t>& points) const {
+        if (points.front() != last_ && points.back() != last_) {
+            if (isSamePlace(points.front(), last_))
+                points.front() = last_;
+            else if (isSamePlace(points.back(), last_))
+                points.back() = last_;
+            else
+                return false;
+        }
+        if (points.front() != last_) std::ranges::reverse(points);
+        return true;
+    }
+
+    void dropRepeated(std::vector<uint32_t>& points, uint32_t link) {
+        std::vector<uint32_t> kept;
+        for (const uint32_t point : points) {
+            if (!section_.point(point) || (!kept.empty() && kept.back() == point)) continue;
+            if (!kept.empty() && isSamePlace(kept.back(), point))
+                note(BoundaryDefect::repeatedPoint, link);
+            else
+                kept.push_back(point);
+        }
+        points = std::move(kept);
+    }
+
+    const RvcSubassemblyData& section_;
+    std::vector<BoundaryDefect>& defects_;
+    std::vector<BoundaryLink> links_;
+    uint32_t last_ = BoundaryDefect::noLink;
+};
+
+} // namespace
+
+std::vector<BoundaryLink> chainShapeLinks(const RvcSubassemblyData& section, std::span<const uint32_t> links,
+                                          std::vector<BoundaryDefect>& defects) {
+    Chain chain(section, defects);
+    bool isFirst = true;
+    for (const uint32_t link : links) {
+        if (!chain.add(link, isFirst)) return {};
+        isFirst = false;
+    }
+    return chain.close();
+}

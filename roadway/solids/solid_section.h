@@ -1,0 +1,23 @@
+// Cross-sections that a line in plan cuts out of a corridor at any angle.
+#pragma once
+
+#include "roadway/corridor/model/baseline.h"
+
+#include <span>
+
+/// A straight piece of a line in plan.
+struct CutLinePiece {
+    CxGePoint2d start, end;
+    double offset = 0; // along the whole line, of the start
+};
+/// Vertices on a straight way become one piece. Empty with fewer than two.
+std::vector<CutLinePiece> cutLinePieces(std::span<const CxGePoint2d> vertices, double startOffset = 0);
+
+/// The section of what one assembly baseline of a region sweeps between two stations, ends included; the empty name is
+/// the main one. Both ends are to lie beyond the line.
+///
+/// Each subassembly has the points, links and shapes that the line cuts, with their codes, as if the assembly had been
+/// applied there: offsets count along the line, elevations are those of the drawing. None: the line cuts nothing.
+std::optional<RvcRoadwayStateData> cutRegion(const CorridorBaseline& baseline, uint32_t region,
+                                             std::string_view assemblyBaseline, const StationSpan& stations,
+                                             std::span<const CutLinePiece> line);
