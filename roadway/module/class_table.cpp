@@ -9,6 +9,7 @@
 #include "roadway/intersection/intersection.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sectioneditor/editor_data.h"
+#include "roadway/solids/solid_manager.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_styles.h"
 #include "roadway/subassembly/subassembly.h"
@@ -149,8 +150,9 @@ constexpr ClassRecord table[] = {
     stored("RvcDbAssocIxCorridor", "RvcDbAssocActionBody", "RVC_ASSOC_INTERSECTIONCORRIDOR_ACTION_BODY", ofStyles,
            toCome),
     // Solids
-    stored("RvcDbCorridorSolidMgr", "CxDbObject", "RVC_CORRIDOR_SOLID", ofRecords, toCome),
-    internal("TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr", "TesObjRelGraphNotificationProtocol", toCome),
+    stored("RvcDbCorridorSolidMgr", "CxDbObject", "RVC_CORRIDOR_SOLID", ofRecords, make<RvcDbCorridorSolidMgr>),
+    internal("TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr", "TesObjRelGraphNotificationProtocol",
+             noFactory),
     // Quantities
     stored("RvcDbQuantityTakeoffCriteria", "RvcDbStyle", "RVC_QUANTITY_TAKEOFF_CRITERIA", ofStyles, toCome, 1360, 1031),
     // Rehabilitation

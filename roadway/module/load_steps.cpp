@@ -13,6 +13,7 @@
 #include "roadway/module/land_answers.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/sections/code_names.h"
+#include "roadway/solids/solid_manager.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <exception>
@@ -49,6 +50,13 @@ void removeExtensions() {
     withdrawApplication(roadwayAppName());
 }
 
+/// What becomes of corridors and their solids is told to the object that keeps these in step.
+void followCorridorsWithSolids() {
+    desc<RvcDbCorridorSolidMgr>()->addX(desc<TesObjRelGraphNotificationProtocol>(),
+                                        std::make_unique<TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr>());
+}
+void leaveSolidsAlone() { desc<RvcDbCorridorSolidMgr>()->delX(desc<TesObjRelGraphNotificationProtocol>()); }
+
 /// The number under which the land library knows them.
 void registerAutomaticLines() { registerFeatureLineKind(desc<RvcDbAutoCorridorFeatureLine>(), 4); }
 
@@ -73,6 +81,7 @@ constexpr Step steps[] = {
     {"offer corridors to the project store", toCome},
     {"offer points of corridors", toCome},
     {"register automatic corridor feature lines", registerAutomaticLines},
+    {"keep exported solids in step with corridors", followCorridorsWithSolids, leaveSolidsAlone},
     {"follow dragging in the editor", toCome},
     {"watch subassembly code files", [] { RvcSAFileInfoCache::Instance(); },
      [] { RvcSAFileInfoCache::Instance().clearAllCache(true); }},
@@ -90,6 +99,12 @@ void followAttachedDrawings(CxDbDatabase& drawing, CxDbObjectIdArray&) {
         if (const auto corridor = open<RvcDbCorridor>(id, Access::write)) corridor->followAttachedTargets();
 }
 
+void findRegionsOfSolids(CxDbDatabase& drawing, CxDbObjectIdArray&) {
+    const UndoPause unrecorded(drawing);
+    const CxDbObjectId manager = RvcDbCorridorSolidMgr::getManagerId(drawing, false);
+    if (const auto solids = open<RvcDbCorridorSolidMgr>(manager, Access::write)) solids->resolveGuids();
+}
+
 struct DrawingStep {
     std::string_view what;
     void (*run)(CxDbDatabase& drawing, CxDbObjectIdArray& touched);
@@ -97,6 +112,7 @@ struct DrawingStep {
 
 constexpr DrawingStep drawingSteps[] = {
     {"rebuild the corridor surfaces that are gone", restoreCorridorSurfaces},
+    {"find the regions that exported solids belong to", findRegionsOfSolids},
     {"let corridors follow attached drawings", followAttachedDrawings},
     {"erase the grids that section editors left behind", toCome},
     {"bring section corridors up to date", toCome},

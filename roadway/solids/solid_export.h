@@ -1,0 +1,49 @@
+// Exporting a corridor to solids of the drawing.
+//
+//     RvcCorridorSolidExportRequest request(corridor);
+//     request.selectAll();
+//     const CxDbObjectIdArray solids = exportSolids(request);
+#pragma once
+
+#include "roadway/solids/solid_generation.h"
+
+#include <map>
+
+/// Narrows a selection. Codes are searched for in the codes of an element, joined by "_": "Top" is also found in
+/// "TopSoil".
+struct SolidFilter {
+    std::optional<StationSpan> span = {};
+    CxDbObjectId subassembly = {};                      // null: all
+    std::set<std::string> required = {}, excluded = {}; // all of the first, none of the second
+};
+
+/// What is to be exported, and how it is to look. Nothing is selected at first.
+class RvcCorridorSolidExportRequest {
+public:
+    explicit RvcCorridorSolidExportRequest(CxDbObjectId corridor);
+
+    void selectAll(const SolidFilter& filter = {});
+    // False, and nothing is selected: there is no such place, or the filter leaves nothing.
+    bool selectBaseline(uint32_t baseline, const SolidFilter& filter = {});
+    /// A region that has results, counted among these. Whole it takes the place of what was selected of the region;
+    /// with a filter it comes to that.
+    bool selectGroup(uint32_t baseline, uint32_t group, const SolidFilter& filter = {});
+
+    // For all that is selected
+    void useNamedLayer(const std::string& layer);
+    void useLayerTemplate(const std::string& layerTemplate);
+
+    CxDbObjectId corridorId;
+    RvcCorridorSolidSettings settings;
+    bool exportShapes = true, exportLinks = true;
+    std::vector<RvcCorridorSolidRecord> results; // of the last export
+
+private:
+    const RvcCorridorSolidBaselineEntry* fullBaselineEntry(uint32_t baseline);
+
+    std::map<uint32_t, RvcCorridorSolidBaselineEntry> fullEntries_;
+};
+
+/// Gives the new entities in the order of the results. Without a drawing they go to that of the corridor. They do not
+/// follow the corridor: see `RvcDbCorridorSolidMgr::keep`.
+CxDbObjectIdArray exportSolids(RvcCorridorSolidExportRequest& request, CxDbDatabase* drawing = nullptr);

@@ -1,0 +1,277 @@
+#include "roadway/solids/solid_generation.h"
+
+#include "platform/base/layers.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/settings.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/tables.h"
+#include "platform/solid/solid_entity.h"
+#include "roadway/common/text_file.h"
+#include "roadway/common/texts.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/corridor_settings.h"
+#include "roadway/solids/region_solids.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/styles/element_styles.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <algorithm>
+
+// ---- Into the drawing
+
+namespace {
+
+template <class Entity> CxDbObjectId addEntity(CxDbDatabase& drawing, const GeneratedSolid& solid) {
+    auto entity = std::make_unique<Entity>();
+    if (entity->setBody(solid.body) != Crvx::eOk) return {};
+    entity->setDatabaseDefaults(&drawing);
+    entity->setColor(solid.colour);
+    const bool isNewLayer = open<ObjectDictionary>(drawing.layers(), Access::read)->find(solid.layer).isNull();
+    const CxDbObjectId layer = provideLayer(solid.layer, &drawing);
+    if (isNewLayer)
+        if (const auto record = open<LayerRecord>(layer, Access::write); record && record->name != "0") {
+            record->assertWriteEnabled();
+            record->colour = solid.layerColour.isByLayer() ? CxCmColor::index(7) : solid.layerColour;
+        }
+    entity->setLayer(layer);
+    const auto added = drawing.add(std::move(entity));
+    return added ? added->objectId() : CxDbObjectId();
+}
+
+} // namespace
+
+bool GeneratedSolid::addTo(CxDbDatabase& drawing) {
+    record.solidId = isSolid ? addEntity<CxDb3dSolid>(drawing, *this) : addEntity<CxDbBody>(drawing, *this);
+    return !record.solidId.isNull();
+}
+
+// ---- What can be selected
+
+namespace {
+
+/// That of a style's fill or line; one that follows its layer has the layer's.
+std::optional<CxCmColor> colourOf(CxDbObjectId styleId, int component) {
+    const auto style = open<RvcDbStyle>(styleId, Access::read);
+    const DisplayStyle* look = style ? std::as_const(*style).displayComponent(component, StyleView::model) : nullptr;
+    if (!look) return {};
+    if (look->colour != CxCmColor().colorIndex()) return CxCmColor::index(look->colour);
+    const auto layer = open<LayerRecord>(look->layer, Access::read);
+    return layer ? std::optional(layer->colour) : std::nullopt;
+}
+
+/// By the first code that has one.
+std::optional<CxCmColor> codeColour(const RvcRoadwayStyleSetData& styles, ElementKind kind, const CodeList& codes) {
+    const int component = kind == ElementKind::shape ? int(RvcDbRoadwayShapeStyle::fill) : 0;
+    for (const std::string& code : codes)
+        if (const RvcCodeStyleEntry* entry = styles.of(kind).find(code))
+            if (const auto colour = colourOf(entry->styleId, component)) return colour;
+    return {};
+}
+
+std::string sideText(CxDbObjectId subassembly) {
+    const auto opened = open<RvcDbSubassembly>(subassembly, Access::read);
+    const SubassemblySide side = opened ? opened->side(true) : SubassemblySide::undetermined;
+    return roadwayText(side == SubassemblySide::left ? 1722 : side == SubassemblySide::right ? 1723 : 1724);
+}
+
+auto& stylesOf(RvcCorridorSolidSubassemblyEntry& entry, ElementKind kind) {
+    return kind == ElementKind::link ? entry.linkStyles : entry.shapeStyles;
+}
+const auto& stylesOf(const RvcCorridorSolidSubassemblyEntry& entry, ElementKind kind) {
+    return kind == ElementKind::link ? entry.linkStyles : entry.shapeStyles;
+}
+
+const RvcCorridorSolidStyle* styleFor(const std::vector<RvcCorridorSolidSubassemblyEntry>& entries,
+                                      const SweptBody& swept) {
+    const auto entry = std::ranges::find(entries, swept.subassembly, &RvcCorridorSolidSubassemblyEntry::subassemblyId);
+    if (entry == entries.end()) return nullptr;
+    const auto& styles = stylesOf(*entry, swept.kind);
+    const auto style =
+        std::ranges::find(styles, RvcCorridorSolidStyle::keyOf(swept.codes), &RvcCorridorSolidStyle::codesKey);
+    return style == styles.end() ? nullptr : &*style;
+}
+
+} // namespace
+
+std::string solidLayerTemplate(const RvcDbCorridor& corridor) {
+    commandSettings(corridor.database(), exportToSolids); // made with its defaults when it is missing
+    return setting<std::string>(corridor.database(), exportToSolids, attr::solidLayerTemplate, {});
+}
+
+std::vector<RvcCorridorSolidSubassemblyEntry>
+buildSubassemblyEntries(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
+                        const RvcCorridorSolidStyle& defaultStyle,
+                        const std::vector<RvcCorridorSolidSubassemblyEntry>& oldEntries) {
+    const auto codeSet = open<RvcDbRoadwayStyleSet>(corridor.codeSetStyleId(), Access::read);
+    const RvcRoadwayStyleSetData styles = codeSet ? codeSet->styles() : RvcRoadwayStyleSetData();
+    std::vector<RvcCorridorSolidSubassemblyEntry> entries;
+    for (const SweptBody& swept : solidsOfRegion(corridor.imp().baselines[baseline], region)->bodies) {
+        if (styleFor(entries, swept)) continue;
+        auto entry = std::ranges::find(entries, swept.subassembly, &RvcCorridorSolidSubassemblyEntry::subassemblyId);
+        if (entry == entries.end()) {
+            entry = entries.emplace(entries.end());
+            entry->subassemblyId = swept.subassembly;
+        }
+        RvcCorridorSolidStyle style = defaultStyle;
+        if (const RvcCorridorSolidStyle* old = styleFor(oldEntries, swept))
+            style = *old;
+        else if (const auto colour = codeColour(styles, swept.kind, swept.codes))
+            style.solidColor = style.secondColor = *colour;
+        else
+            style.secondColor = style.solidColor;
+        style.subassemblyName = nameOf(swept.subassembly);
+        style.codesKey = RvcCorridorSolidStyle::keyOf(swept.codes);
+        style.extraText = sideText(swept.subassembly);
+        style.corridorName = corridor.name();
+        style.exported = true;
+        stylesOf(*entry, swept.kind).push_back(std::move(style));
+    }
+    return entries;
+}
+
+RvcCorridorSolidBaselineEntry buildBaselineEntry(const RvcDbCorridor& corridor, uint32_t baseline,
+                                                 const RvcCorridorSolidStyle& defaultStyle,
+                                                 const SolidBaselines& oldEntries) {
+    RvcCorridorSolidBaselineEntry entry;
+    entry.baselineIndex = baseline;
+    const CorridorBaseline& source = corridor.imp().baselines[baseline];
+    const std::vector<RegionRange> ranges = source.regionRanges();
+    const auto oldBaseline = std::ranges::find(oldEntries, baseline, &RvcCorridorSolidBaselineEntry::baselineIndex);
+    for (uint32_t i = 0; i < ranges.size(); ++i) {
+        if (source.regions[i].stationData().empty()) continue;
+        std::vector<RvcCorridorSolidSubassemblyEntry> old;
+        if (oldBaseline != oldEntries.end())
+            for (const RvcCorridorSolidRegionGroup& group : oldBaseline->groups)
+                if (!group.regions.empty() && group.regions.front().regionIndex == i && old.empty())
+                    old = group.regions.front().subassemblies;
+        RvcCorridorSolidRegionEntry region;
+        region.span = ranges[i];
+        region.regionIndex = i;
+        region.color = defaultStyle.solidColor;
+        region.text = defaultStyle.layerNameTemplate;
+        region.subassemblies = buildSubassemblyEntries(corridor, baseline, i, defaultStyle, old);
+        RvcCorridorSolidRegionGroup& group = entry.groups.emplace_back();
+        group.span = region.span;
+        group.name = source.regions[i].name;
+        group.regions.push_back(std::move(region));
+    }
+    return entry;
+}
+
+// ---- The solids
+
+namespace {
+
+/// What the names of layers can be made of.
+RvcAttributeBin layerFields(const RvcCorridorSolidStyle& style, const RvcCorridorSolidRegionGroup& group,
+                            uint32_t index) {
+    RvcAttributeBin fields;
+    for (RvcAttribute field :
+         {RvcAttribute(attr::solidRegionStart, group.span.start), RvcAttribute(attr::solidRegionEnd, group.span.end),
+          RvcAttribute(attr::solidShapeIndex, static_cast<int32_t>(index)),
+          RvcAttribute(attr::solidRegionName, group.name),
+          RvcAttribute(attr::solidSubassemblyName, style.subassemblyName),
+          RvcAttribute(attr::solidCodeNames, style.codesKey), RvcAttribute(attr::solidShapeCodes, style.codesKey),
+          RvcAttribute(attr::solidLinkCodes, style.codesKey), RvcAttribute(attr::solidSide, style.extraText),
+          RvcAttribute(attr::solidCorridorName, style.corridorName)})
+        fields.attributes().set(std::move(field));
+    return fields;
+}
+
+class Generator {
+public:
+    Generator(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings)
+        : corridor_(corridor),
+          settings_(settings) {}
+
+    GeneratedSolids run() {
+        for (const RvcCorridorSolidBaselineEntry& entry : settings_.selection.baselines) {
+            if (entry.baselineIndex >= corridor_.baselineCount()) continue;
+            const CorridorBaseline& baseline = corridor_.imp().baselines[entry.baselineIndex];
+            if (!open<RvcDbAlignment>(baseline.alignmentId, Access::read)) continue;
+            for (const RvcCorridorSolidRegionGroup& group : entry.groups)
+                for (const RvcCorridorSolidRegionEntry& region : group.regions)
+                    if (region.state != SolidChoice::none && region.regionIndex < baseline.regions.size())
+                        addRegion(entry.baselineIndex, group, region);
+        }
+        if (settings_.recordDebugInfo && !settings_.debugOutputFilePath.empty() && !report_.empty())
+            CxCStdioFile(RvcFilename(settings_.debugOutputFilePath), CxCStdioFile::Mode::append).WriteString(report_);
+        return std::move(result_);
+    }
+
+private:
+    /// All of it, or a part with sections at both ends.
+    std::shared_ptr<const RegionSolids> sweep(uint32_t baselineIndex, const RvcCorridorSolidRegionEntry& entry) const {
+        const CorridorBaseline& baseline = corridor_.imp().baselines[baselineIndex];
+        const StationSpan whole = baseline.regionRanges()[entry.regionIndex];
+        const bool isWhole =
+            entry.span.start <= whole.start + corridorTolerance && entry.span.end >= whole.end - corridorTolerance;
+        if (isWhole && !settings_.plainLoft) return solidsOfRegion(baseline, entry.regionIndex);
+        SweepOptions options;
+        options.span = {std::max(entry.span.start, whole.start), std::min(entry.span.end, whole.end)};
+        options.withoutHoles = settings_.plainLoft;
+        for (const double station : {options.span.start, options.span.end})
+            if (!baseline.regions[entry.regionIndex].dataAtStation(station))
+                if (auto applied = corridor_.getAppliedAssemblyAtStation(baselineIndex, station, true))
+                    if (applied->region == entry.regionIndex)
+                        options.further.emplace(station, std::move(applied->result));
+        return std::make_shared<const RegionSolids>(sweepRegion(baseline, entry.regionIndex, options));
+    }
+
+    void addRegion(uint32_t baselineIndex, const RvcCorridorSolidRegionGroup& group,
+                   const RvcCorridorSolidRegionEntry& entry) {
+        const auto solids = sweep(baselineIndex, entry);
+        RvcCorridorSolidRecord common;
+        common.baselineIndex = baselineIndex;
+        common.regionIndex = entry.regionIndex;
+        common.assemblyId = corridor_.regionAssembly(baselineIndex, entry.regionIndex).value_or(CxDbObjectId());
+        common.corridorId = corridor_.objectId();
+        common.resolveGuids(corridor_);
+        report_ += reportOf(solids->problems);
+        if (!solids->problems.hasNoSections) result_.regions.insert(common.regionGuid);
+        for (const SweepProblem& problem : solids->problems.sweeps) {
+            RvcCorridorSolidRecord& failed = result_.failed.emplace_back(common);
+            failed.subassemblyId = problem.subassembly;
+            failed.codes = problem.codes;
+        }
+        for (const SweptBody& swept : solids->bodies) {
+            const RvcCorridorSolidStyle* style =
+                swept.kind == ElementKind::point ? nullptr : styleFor(entry.subassemblies, swept);
+            if (style && style->exported) add(common, swept, *style, group);
+        }
+    }
+
+    void add(const RvcCorridorSolidRecord& common, const SweptBody& swept, const RvcCorridorSolidStyle& style,
+             const RvcCorridorSolidRegionGroup& group) {
+        GeneratedSolid& solid = result_.solids.emplace_back();
+        RvcCorridorSolidRecord& record = solid.record = common;
+        record.codes = swept.codes;
+        record.occurrenceIndex = swept.occurrence;
+        record.onMainBaseline = swept.owner.isMain;
+        if (!swept.owner.isMain) {
+            record.keyObjectId = swept.owner.alignmentId;
+            record.keyGuid = swept.owner.guid;
+        }
+        record.isLink = swept.kind == ElementKind::link;
+        record.subassemblyId = swept.subassembly;
+        record.span = swept.span;
+        solid.body = swept.body;
+        solid.colour = style.solidColor;
+        solid.layerColour = style.secondColor;
+        solid.layer = style.layerMode == RvcCorridorSolidStyle::named
+                          ? style.layerName
+                          : expandTemplate(style.layerNameTemplate, layerFields(style, group, swept.index));
+        solid.isSolid = settings_.shapesAsSolids && !record.isLink;
+    }
+
+    const RvcDbCorridor& corridor_;
+    const RvcCorridorSolidSettings& settings_;
+    GeneratedSolids result_;
+    std::string report_;
+};
+
+} // namespace
+
+GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings) {
+    return Generator(corridor, settings).run();
+}

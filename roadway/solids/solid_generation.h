@@ -1,0 +1,43 @@
+// From a selection of a corridor to solids that can be put into a drawing.
+#pragma once
+
+#include "platform/solid/body.h"
+#include "roadway/solids/solid_record.h"
+#include "roadway/solids/solid_settings.h"
+
+#include <set>
+
+class CxDbDatabase;
+
+/// A solid with its looks, not yet in a drawing.
+struct GeneratedSolid {
+    RvcCorridorSolidRecord record;
+    Kgm::Body body;
+    CxCmColor colour, layerColour; // the second for a layer that is made for it
+    std::string layer;
+    bool isSolid = false; // shown by a CxDb3dSolid, else by a CxDbBody
+
+    /// Adds its entity, and notes it in the record. False: there is none.
+    bool addTo(CxDbDatabase& drawing);
+};
+
+struct GeneratedSolids {
+    std::vector<GeneratedSolid> solids;
+    /// The regions for which all was made that can be made: what else was made from them before is made no more.
+    std::set<Guid> regions;
+    /// What failed this time: earlier solids of the same subassembly and codes are to stay.
+    std::vector<RvcCorridorSolidRecord> failed;
+};
+GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings);
+
+/// All that a baseline can give, as an entry in which everything is selected. Regions without results are left out.
+/// Looks are taken over from old entries for the same things, else from the code set style.
+RvcCorridorSolidBaselineEntry buildBaselineEntry(const RvcDbCorridor& corridor, uint32_t baseline,
+                                                 const RvcCorridorSolidStyle& defaultStyle,
+                                                 const SolidBaselines& oldEntries = {});
+std::vector<RvcCorridorSolidSubassemblyEntry>
+buildSubassemblyEntries(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
+                        const RvcCorridorSolidStyle& defaultStyle,
+                        const std::vector<RvcCorridorSolidSubassemblyEntry>& oldEntries);
+/// The template for layers that the drawing's settings hold.
+std::string solidLayerTemplate(const RvcDbCorridor& corridor);

@@ -1,0 +1,184 @@
+#include "roadway/solids/solid_manager.h"
+
+#include "platform/host/db/database.h"
+#include "platform/host/db/tables.h"
+#include "platform/solid/solid_entity.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/solids/solid_properties.h"
+
+#include <algorithm>
+
+CxDbObjectId RvcDbCorridorSolidMgr::getManagerId(CxDbDatabase& drawing, bool create) {
+    constexpr std::string_view name = "RvcDbCorridorSolidMgr";
+    const CxDbObjectId known = open<ObjectDictionary>(drawing.namedObjects(), Access::read)->find(name);
+    if (!known.isNull() || !create) return known;
+    const auto objects = open<ObjectDictionary>(drawing.namedObjects(), Access::write);
+    const auto made = objects->set(name, std::make_unique<RvcDbCorridorSolidMgr>());
+    return made ? made->objectId() : CxDbObjectId();
+}
+
+void RvcDbCorridorSolidMgr::keep(CxDbObjectId corridor, const RvcCorridorSolidSettings& settings,
+                                 std::vector<RvcCorridorSolidRecord> solids) {
+    assertWriteEnabled();
+    const auto [kept, isNew] = settingsByCorridor_.try_emplace(corridor, settings);
+    if (!isNew) {
+        kept->second.shapesAsSolids = settings.shapesAsSolids;
+        kept->second.plainLoft = settings.plainLoft;
+        SolidBaselines& baselines = kept->second.selection.baselines;
+        const SolidBaselines& added = settings.selection.baselines;
+        baselines.insert(baselines.end(), added.begin(), added.end());
+    }
+    auto& records = solidsByCorridor_[corridor];
+    std::ranges::move(solids, std::back_inserter(records));
+}
+
+const std::vector<RvcCorridorSolidRecord>& RvcDbCorridorSolidMgr::solidsOf(CxDbObjectId corridor) const {
+    static const std::vector<RvcCorridorSolidRecord> none;
+    assertReadEnabled();
+    const auto kept = solidsByCorridor_.find(corridor);
+    return kept == solidsByCorridor_.end() ? none : kept->second;
+}
+
+void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings) const {
+    RvcCorridorSolidSelection& selection = settings.selection;
+    selection.defaultStyle.layerNameTemplate = solidLayerTemplate(corridor);
+    resolveEntryIndices(selection.baselines, corridor);
+    dropStaleEntries(selection.baselines, corridor);
+    if (selection.refreshFlag == 0 && allEntriesFullySelected(selection.baselines)) {
+        const SolidBaselines old = std::exchange(selection.baselines, {});
+        for (uint32_t i = 0; i < corridor.baselineCount(); ++i)
+            selection.baselines.push_back(buildBaselineEntry(corridor, i, selection.defaultStyle, old));
+        resolveEntryGuids(selection.baselines, corridor);
+        return;
+    }
+    for (RvcCorridorSolidBaselineEntry& baseline : selection.baselines) {
+        const std::vector<RegionRange> ranges = corridor.imp().baselines[baseline.baselineIndex].regionRanges();
+        for (RvcCorridorSolidRegionGroup& group : baseline.groups)
+            for (RvcCorridorSolidRegionEntry& region : group.regions) {
+                if (region.rangeMode != RvcCorridorSolidRegionEntry::wholeRegion) continue;
+                region.span = group.span = ranges[region.regionIndex];
+                if (region.state == SolidChoice::full)
+                    region.subassemblies = buildSubassemblyEntries(corridor, baseline.baselineIndex, region.regionIndex,
+                                                                   selection.defaultStyle, region.subassemblies);
+            }
+    }
+}
+
+namespace {
+
+/// Gives an entity that is there another shape. False: it cannot be changed.
+bool reshape(CxDbObjectId entity, const Kgm::Body& body) {
+    const auto opened = open<BodyEntity>(entity, Access::write);
+    return opened && opened->setBody(body) == Crvx::eOk;
+}
+
+bool isMadeNoMore(const RvcCorridorSolidRecord& record, const GeneratedSolids& generated,
+                  const RvcDbCorridor& corridor) {
+    const auto baseline = corridor.baselineIndexFromGuid(record.baselineGuid);
+    if (!baseline || !corridor.regionIndexFromGuid(*baseline, record.regionGuid)) return true;
+    return generated.regions.contains(record.regionGuid) &&
+           std::ranges::none_of(generated.failed, [&](const RvcCorridorSolidRecord& failed) {
+               return failed.regionGuid == record.regionGuid && failed.subassemblyId == record.subassemblyId &&
+                      failed.codes == record.codes;
+           });
+}
+
+} // namespace
+
+void RvcDbCorridorSolidMgr::corridorChanged(CxDbObjectId id) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    const auto settings = settingsByCorridor_.find(id);
+    if (!corridor || settings == settingsByCorridor_.end()) return;
+    assertWriteEnabled();
+    refreshSelection(*corridor, settings->second);
+
+    GeneratedSolids generated = generateSolids(*corridor, settings->second);
+    std::vector<RvcCorridorSolidRecord> old = std::move(solidsByCorridor_[id]), kept;
+    for (GeneratedSolid& solid : generated.solids) {
+        const auto known = std::ranges::find_if(
+            old, [&](const RvcCorridorSolidRecord& record) { return record.sameSolid(solid.record); });
+        if (known == old.end()) {
+            if (!solid.addTo(*database())) continue;
+        } else {
+            solid.record.solidId = known->solidId;
+            if (!reshape(known->solidId, solid.body)) solid.record = *known;
+            old.erase(known); // each belongs to one new solid
+        }
+        kept.push_back(std::move(solid.record));
+    }
+    CxDbObjectIdArray superfluous;
+    for (RvcCorridorSolidRecord& record : old) {
+        if (isMadeNoMore(record, generated, *corridor)) {
+            superfluous.push_back(record.solidId);
+            continue;
+        }
+        record.resolveIndices(*corridor);
+        kept.push_back(std::move(record));
+    }
+    applyCorridorSolidProperties(*corridor, kept, *database());
+    solidsByCorridor_[id] = std::move(kept);
+    for (const CxDbObjectId solid : superfluous)
+        if (const auto entity = open<CxDbEntity>(solid, Access::write)) entity->erase();
+}
+
+void RvcDbCorridorSolidMgr::solidErased(CxDbObjectId solid) {
+    for (auto& [corridor, solids] : solidsByCorridor_) {
+        const auto record = std::ranges::find(solids, solid, &RvcCorridorSolidRecord::solidId);
+        if (record == solids.end()) continue;
+        assertWriteEnabled();
+        solids.erase(record);
+        if (solids.empty()) {
+            settingsByCorridor_.erase(corridor);
+            solidsByCorridor_.erase(corridor);
+        }
+        return;
+    }
+}
+
+void RvcDbCorridorSolidMgr::resolveGuids() {
+    for (auto& [id, settings] : settingsByCorridor_)
+        if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read))
+            resolveEntryGuids(settings.selection.baselines, *corridor);
+    for (auto& [id, solids] : solidsByCorridor_)
+        if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read))
+            for (RvcCorridorSolidRecord& record : solids) {
+                record.corridorId = id.id();
+                record.resolveGuids(*corridor);
+            }
+}
+
+void RvcDbCorridorSolidMgr::collectReferences(ReferenceCollector& references) const {
+    for (const auto& [corridor, solids] : solidsByCorridor_) {
+        references.add(corridor);
+        for (const RvcCorridorSolidRecord& record : solids)
+            references.add(record.solidId);
+    }
+}
+
+void RvcDbCorridorSolidMgr::fields(FieldList& file) {
+    CxDbObject::fields(file);
+    for (int copy = 0; copy < 2; ++copy) { // drawings hold all of it twice
+        file.map(settingsByCorridor_);
+        file.map(solidsByCorridor_);
+    }
+}
+
+void TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr::notify(CxDbObject* target, const RelatedChange& change) {
+    if (target->isUndoing() || change.source.isUndoing() || target->isCxDbObjectIdsInFlux()) return;
+    auto& manager = static_cast<RvcDbCorridorSolidMgr&>(*target);
+    const CxRxClass* type = change.source.isA();
+    if (type == desc<RvcDbCorridor>()) {
+        const auto& corridor = static_cast<const RvcDbCorridor&>(change.source);
+        if (change.kind != RelatedChange::Kind::modified || corridor.isOutOfDate()) return;
+        if (const WriteAccess access(manager); access) manager.corridorChanged(corridor.objectId());
+    } else if (change.kind == RelatedChange::Kind::erased &&
+               (type == desc<CxDb3dSolid>() || type == desc<CxDbBody>())) {
+        if (const WriteAccess access(manager); access) manager.solidErased(change.source.objectId());
+    }
+}
+
+void TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr::collectDependencies(const CxDbObject* target,
+                                                                                  ReferenceCollector& references) {
+    static_cast<const RvcDbCorridorSolidMgr*>(target)->collectReferences(references);
+}

@@ -1,0 +1,45 @@
+// Keeps exported solids in step with their corridors.
+#pragma once
+
+#include "platform/framework/object_reference.h"
+#include "platform/framework/relations.h"
+#include "roadway/solids/solid_generation.h"
+
+#include <map>
+
+/// One a drawing, made when solids are first kept. When a corridor has been rebuilt its solids get their new shape and
+/// stay the same entities, with their layers and property sets; those that it gives no more are erased, new ones are
+/// added. What could not be made this time stays as it is.
+class RvcDbCorridorSolidMgr : public CxDbObject {
+public:
+    /// Null: there is none, and `create` is false.
+    static CxDbObjectId getManagerId(CxDbDatabase& drawing, bool create);
+
+    /// From now on the solids of an export follow their corridor. Needs write access, as what follows.
+    void keep(CxDbObjectId corridor, const RvcCorridorSolidSettings& settings,
+              std::vector<RvcCorridorSolidRecord> solids);
+    /// In the order of making. Empty: none is kept.
+    const std::vector<RvcCorridorSolidRecord>& solidsOf(CxDbObjectId corridor) const;
+
+    void corridorChanged(CxDbObjectId corridor);
+    /// Forgets it; with the last solid of a corridor also what had been selected.
+    void solidErased(CxDbObjectId solid);
+    /// After reading a drawing, before anything changes: files name baselines and regions by their places only.
+    void resolveGuids();
+
+    void collectReferences(ReferenceCollector& references) const;
+    void fields(FieldList& file) override;
+
+private:
+    void refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings) const;
+
+    std::map<RvcObjectReference, RvcCorridorSolidSettings> settingsByCorridor_;
+    std::map<RvcObjectReference, std::vector<RvcCorridorSolidRecord>> solidsByCorridor_;
+};
+
+/// Tells the manager what becomes of its corridors and solids.
+class TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr : public TesObjRelGraphNotificationProtocol {
+public:
+    void notify(CxDbObject* target, const RelatedChange& change) override;
+    void collectDependencies(const CxDbObject* target, ReferenceCollector& references) override;
+};

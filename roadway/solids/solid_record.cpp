@@ -1,0 +1,46 @@
+#include "roadway/solids/solid_record.h"
+
+#include "roadway/corridor/model/corridor.h"
+
+bool RvcCorridorSolidRecord::sameSolid(const RvcCorridorSolidRecord& other) const {
+    const auto identity = [](const RvcCorridorSolidRecord& record) {
+        return std::tie(record.codes, record.isLink, record.baselineGuid, record.onMainBaseline, record.keyObjectId,
+                        record.keyGuid, record.regionGuid, record.occurrenceIndex, record.assemblyId,
+                        record.subassemblyId);
+    };
+    return identity(*this) == identity(other);
+}
+
+void RvcCorridorSolidRecord::resolveGuids(const RvcDbCorridor& corridor) {
+    if (!baselineGuid.isNull() && !regionGuid.isNull()) return;
+    const auto baseline = corridor.getBaselineGuid(baselineIndex);
+    const auto region = corridor.getRegionGuid(baselineIndex, regionIndex);
+    baselineGuid = baseline && region ? *baseline : Guid();
+    regionGuid = baseline && region ? *region : Guid();
+}
+
+void RvcCorridorSolidRecord::resolveIndices(const RvcDbCorridor& corridor) {
+    const auto baseline = corridor.baselineIndexFromGuid(baselineGuid);
+    const auto region = baseline ? corridor.regionIndexFromGuid(*baseline, regionGuid) : std::nullopt;
+    if (!region) return;
+    baselineIndex = *baseline;
+    regionIndex = *region;
+}
+
+void RvcCorridorSolidRecord::fields(FieldList& file) {
+    file.value(codes);
+    file.value(baselineIndex);
+    file.value(regionIndex);
+    file.value(occurrenceIndex);
+    file.value(isLink);
+    file.value(onMainBaseline);
+    file.softPointer(keyObjectId);
+    file.value(keyGuid);
+    file.softPointer(assemblyId);
+    file.softPointer(subassemblyId);
+    file.softPointer(solidId);
+    if (file.kind() != FilerKind::undo) return;
+    file.softPointer(corridorId);
+    file.value(baselineGuid);
+    file.value(regionGuid);
+}

@@ -1,0 +1,160 @@
+#include "roadway/solids/solid_settings.h"
+
+#include "platform/framework/registry.h"
+#include "platform/framework/texts.h"
+#include "roadway/corridor/model/corridor.h"
+
+#include <algorithm>
+
+std::string RvcCorridorSolidStyle::keyOf(const CodeList& codes) { return join(codes.names(), "_"); }
+
+void RvcCorridorSolidStyle::fields(FieldList& file) {
+    file.value(solidColor);
+    file.value(secondColor);
+    file.value(layerMode);
+    file.value(layerNameTemplate);
+    file.value(layerName);
+    file.value(subassemblyName);
+    file.value(codesKey);
+    file.value(extraText);
+    file.value(corridorName);
+    file.value(exported);
+}
+
+void RvcCorridorSolidSubassemblyEntry::fields(FieldList& file) {
+    file.softPointer(subassemblyId);
+    file.valueAs<uint32_t>(state);
+    file.list(shapeStyles);
+    file.list(linkStyles);
+}
+
+void RvcCorridorSolidRegionEntry::fields(FieldList& file) {
+    file.value(span.start);
+    file.value(span.end);
+    file.value(regionIndex);
+    file.valueAs<uint32_t>(state);
+    file.value(rangeMode);
+    file.value(color);
+    file.value(text);
+    file.list(subassemblies);
+    if (file.kind() == FilerKind::undo) file.value(regionGuid);
+}
+
+void RvcCorridorSolidRegionGroup::fields(FieldList& file) {
+    file.value(span.start);
+    file.value(span.end);
+    file.value(name);
+    file.valueAs<uint32_t>(state);
+    file.value(spare);
+    file.value(color);
+    file.value(text);
+    file.list(regions);
+}
+
+void RvcCorridorSolidBaselineEntry::fields(FieldList& file) {
+    file.value(baselineIndex);
+    file.valueAs<uint32_t>(state);
+    file.list(groups);
+    if (file.kind() == FilerKind::undo) file.value(baselineGuid);
+}
+
+void RvcCorridorSolidSelection::fields(FieldList& file) {
+    file.value(defaultStyle);
+    file.list(baselines);
+    file.value(refreshFlag);
+    file.softPointers(extraIds);
+}
+
+RvcCorridorSolidSettings::RvcCorridorSolidSettings() {
+    const RegistryKey sections(RegistryKey::Root::user, "TES\\CorridorSection");
+    const RegistryKey kernel(RegistryKey::Root::user, "TES\\CorridorSection\\Kgm");
+    addLoftedSolids = sections.number("AddLoftedSolidsToDatabase") != 0;
+    addSlicedSolids = sections.number("AddSlicedSolidsToDatabase") != 0;
+    reportComputationTime = sections.number("ReportComputationTime") != 0;
+    recordDebugInfo = sections.number("RecordDebugInfo") != 0;
+    debugOutputFilePath = sections.text("DebugOutPutFilePath");
+    recordJournalForLoft = kernel.number("RecordJournalForLoft") != 0;
+    recordJournalForSlice = kernel.number("RecordJournalForSlice") != 0;
+    journalDir = kernel.text("JournalDir", "C:\\Temp\\");
+}
+
+void RvcCorridorSolidSettings::fields(FieldList& file) {
+    file.value(relationFlag);
+    file.value(addLoftedSolids);
+    file.value(addSlicedSolids);
+    file.value(reportComputationTime);
+    file.value(spareFlag);
+    file.value(recordDebugInfo);
+    file.value(debugOutputFilePath);
+    file.value(recordJournalForLoft);
+    file.value(recordJournalForSlice);
+    file.value(journalDir);
+    file.value(shapesAsSolids);
+    file.value(plainLoft);
+    file.value(selection);
+}
+
+void pruneUnselectedEntries(SolidBaselines& baselines) {
+    const auto dropUnselected = [](auto& entries) {
+        std::erase_if(entries, [](const auto& entry) { return entry.state == SolidChoice::none; });
+    };
+    const auto isLeftOut = [](const RvcCorridorSolidStyle& style) { return !style.exported; };
+    dropUnselected(baselines);
+    for (auto& baseline : baselines) {
+        dropUnselected(baseline.groups);
+        for (auto& group : baseline.groups) {
+            dropUnselected(group.regions);
+            for (auto& region : group.regions) {
+                dropUnselected(region.subassemblies);
+                for (auto& subassembly : region.subassemblies) {
+                    // A narrowed region does not take up again what is left out here.
+                    if (std::erase_if(subassembly.shapeStyles, isLeftOut) +
+                        std::erase_if(subassembly.linkStyles, isLeftOut))
+                        region.state = group.state = SolidChoice::part;
+                }
+            }
+        }
+    }
+}
+
+void dropStaleEntries(SolidBaselines& baselines, const RvcDbCorridor& corridor) {
+    for (auto& baseline : baselines) {
+        const uint32_t count = corridor.regionCount(baseline.baselineIndex).value_or(0);
+        for (auto& group : baseline.groups)
+            std::erase_if(group.regions, [&](const auto& region) { return region.regionIndex >= count; });
+        std::erase_if(baseline.groups, [](const auto& group) { return group.regions.empty(); });
+    }
+    std::erase_if(baselines, [](const auto& baseline) { return baseline.groups.empty(); });
+}
+
+void resolveEntryGuids(SolidBaselines& baselines, const RvcDbCorridor& corridor) {
+    for (auto& baseline : baselines) {
+        if (baseline.baselineGuid.isNull())
+            baseline.baselineGuid = corridor.getBaselineGuid(baseline.baselineIndex).value_or(Guid());
+        for (auto& group : baseline.groups)
+            for (auto& region : group.regions)
+                if (region.regionGuid.isNull())
+                    region.regionGuid =
+                        corridor.getRegionGuid(baseline.baselineIndex, region.regionIndex).value_or(Guid());
+    }
+}
+
+void resolveEntryIndices(SolidBaselines& baselines, const RvcDbCorridor& corridor) {
+    for (auto& baseline : baselines) {
+        if (baseline.baselineGuid.isNull()) continue; // not known yet
+        const auto index = corridor.baselineIndexFromGuid(baseline.baselineGuid);
+        baseline.baselineIndex = index.value_or(corridor.baselineCount());
+        if (!index) continue;
+        for (auto& group : baseline.groups)
+            for (auto& region : group.regions)
+                region.regionIndex = corridor.regionIndexFromGuid(*index, region.regionGuid)
+                                         .value_or(corridor.regionCount(*index).value_or(0));
+    }
+}
+
+bool allEntriesFullySelected(const SolidBaselines& baselines) {
+    const auto isFull = [](const auto& entry) { return entry.state == SolidChoice::full; };
+    return std::ranges::all_of(baselines, [&](const auto& baseline) {
+        return isFull(baseline) && std::ranges::all_of(baseline.groups, isFull);
+    });
+}

@@ -1,0 +1,126 @@
+// What of a corridor becomes solids in the drawing, and how these look.
+#pragma once
+
+#include "platform/host/db/entity.h"
+#include "roadway/common/station_range.h"
+#include "roadway/sections/elements.h"
+
+#include <string>
+#include <vector>
+
+class RvcDbCorridor;
+
+/// The shapes, or the free links, of one subassembly that carry the same codes.
+struct RvcCorridorSolidStyle {
+    enum LayerMode : uint32_t { fromTemplate = 0, named = 1 };
+
+    CxCmColor solidColor;
+    CxCmColor secondColor; // of a layer that is made for the solid
+    uint32_t layerMode = fromTemplate;
+    std::string layerNameTemplate, layerName;
+    std::string subassemblyName;
+    std::string codesKey;  // the codes, joined by "_"
+    std::string extraText; // the side of the subassembly
+    std::string corridorName;
+    bool exported = true;
+
+    static std::string keyOf(const CodeList& codes);
+    bool operator==(const RvcCorridorSolidStyle&) const = default;
+    void fields(FieldList& file);
+};
+
+/// How much of an entry is selected. Only entries that are full as a whole take up what comes new to their corridor.
+enum class SolidChoice : uint32_t { none = 0, part = 1, full = 2 };
+
+struct RvcCorridorSolidSubassemblyEntry {
+    CxDbObjectId subassemblyId;
+    std::vector<RvcCorridorSolidStyle> shapeStyles, linkStyles;
+    SolidChoice state = SolidChoice::full;
+
+    void fields(FieldList& file);
+};
+
+struct RvcCorridorSolidRegionEntry {
+    enum RangeMode : uint32_t { wholeRegion = 0, ownRange = 1 };
+
+    StationSpan span;
+    uint32_t regionIndex = 0;
+    Guid regionGuid; // null after reading a drawing, until `resolveEntryGuids`
+    std::vector<RvcCorridorSolidSubassemblyEntry> subassemblies;
+    SolidChoice state = SolidChoice::full;
+    uint32_t rangeMode = wholeRegion;
+    CxCmColor color;
+    std::string text;
+
+    void fields(FieldList& file);
+};
+
+/// One region each, as they are made here; drawings may hold more.
+struct RvcCorridorSolidRegionGroup {
+    StationSpan span;
+    std::string name;
+    std::vector<RvcCorridorSolidRegionEntry> regions;
+    SolidChoice state = SolidChoice::full;
+    uint32_t spare = 0;
+    CxCmColor color;
+    std::string text;
+
+    void fields(FieldList& file);
+};
+
+struct RvcCorridorSolidBaselineEntry {
+    uint32_t baselineIndex = 0;
+    Guid baselineGuid; // as that of a region
+    std::vector<RvcCorridorSolidRegionGroup> groups;
+    SolidChoice state = SolidChoice::full;
+
+    void fields(FieldList& file);
+};
+
+struct RvcCorridorSolidSelection {
+    std::vector<RvcCorridorSolidBaselineEntry> baselines;
+    RvcCorridorSolidStyle defaultStyle; // what new entries begin with
+    uint32_t refreshFlag = 1;           // 0: a corridor whose entries are all full is selected anew when it changes
+    std::vector<CxDbObjectId> extraIds; // kept for others
+
+    void fields(FieldList& file);
+};
+
+/// The switches in front are for looking for faults; the user's registry sets them.
+struct RvcCorridorSolidSettings {
+    RvcCorridorSolidSettings();
+
+    bool relationFlag = false; // kept for others, as are the next four
+    bool addLoftedSolids, addSlicedSolids, reportComputationTime;
+    bool spareFlag = true;
+    bool recordDebugInfo; // what cannot be made is written to the file
+    std::string debugOutputFilePath;
+    bool recordJournalForLoft, recordJournalForSlice; // kept for others
+    std::string journalDir;
+    bool shapesAsSolids = false; // else all become bodies
+    bool plainLoft = false;      // without holes
+    RvcCorridorSolidSelection selection;
+
+    void fields(FieldList& file);
+};
+
+using SolidBaselines = std::vector<RvcCorridorSolidBaselineEntry>;
+
+/// Removes what is not selected, and styles that are not exported.
+void pruneUnselectedEntries(SolidBaselines& baselines);
+/// Removes what the corridor has no more.
+void dropStaleEntries(SolidBaselines& baselines, const RvcDbCorridor& corridor);
+/// Notes by their GUIDs which baselines and regions the entries mean. Those that are known already stay.
+void resolveEntryGuids(SolidBaselines& baselines, const RvcDbCorridor& corridor);
+/// Finds these again after a change. What is gone gets a place that no baseline and no region has.
+void resolveEntryIndices(SolidBaselines& baselines, const RvcDbCorridor& corridor);
+/// All baselines and all regions.
+bool allEntriesFullySelected(const SolidBaselines& baselines);
+
+/// Calls with every style of a region entry.
+template <class Visit> void forEachStyle(RvcCorridorSolidRegionEntry& region, Visit&& visit) {
+    for (RvcCorridorSolidSubassemblyEntry& subassembly : region.subassemblies)
+        for (const ElementKind kind : {ElementKind::shape, ElementKind::link})
+            for (auto& style : kind == ElementKind::shape ? subassembly.shapeStyles : subassembly.linkStyles)
+                visit(kind, style);
+}

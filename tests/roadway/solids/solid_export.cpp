@@ -1,0 +1,151 @@
+#include "roadway/solids/solid_export.h"
+
+#include "platform/framework/property_sets.h"
+#include "platform/host/db/tables.h"
+#include "platform/solid/solid_entity.h"
+#include "roadway/solids/solid_manager.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+/// Two regions of 20, each with a layer 4 wide and a slope beside it.
+struct SolidExport : RebuildTest {
+    struct Pavement : Subassembly::Code {
+        void draw(Subassembly::CrossSection& section) const override {
+            const auto crown = section.point(0, 0), edge = section.point(4, 0);
+            const auto below = section.point(4, -depth), base = section.point(0, -depth);
+            section.shape({section.link(crown, edge, {"Top"}), section.link(edge, below), section.link(below, base),
+                           section.link(base, crown)},
+                          {"Pave1"});
+            if (hasSlope) section.link(edge, section.point(6, -1), {"Slope"});
+        }
+        inline static double depth;
+        inline static bool hasSlope;
+    };
+
+    SolidExport() {
+        RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Pavement>}});
+        Pavement::depth = 0.5;
+        Pavement::hasSlope = true;
+        const CxDbObjectId assembly = addAssembly();
+        open<RvcDbSubassembly>(objectsOf<RvcDbSubassembly>(&drawing)[0], Access::write)->setName("Pavement");
+        addRoad({assembly, assembly});
+        corridor->rebuildAll(false);
+        corridor.close();
+    }
+
+    /// As a command would: all that depends on the corridor hears of it.
+    void rebuildWith(double depth, bool hasSlope) {
+        Pavement::depth = depth;
+        Pavement::hasSlope = hasSlope;
+        corridor = open<RvcDbCorridor>(id, Access::write);
+        corridor->rebuildAll(true);
+        corridor.close();
+    }
+    static double volumeOf(CxDbObjectId solid) { return open<BodyEntity>(solid, Access::read)->body().volume(); }
+    static std::string propertyOf(CxDbObjectId solid, std::string_view name) {
+        const auto entity = open<CxDbEntity>(solid, Access::read);
+        for (const CxDbObjectId set : propertySets(*entity))
+            if (std::string text = open<PropertySet>(set, Access::read)->text(name); !text.empty()) return text;
+        return {};
+    }
+    const std::vector<RvcCorridorSolidRecord>& kept() {
+        return open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::read)
+            ->solidsOf(id);
+    }
+    void exportAndKeep() {
+        RvcCorridorSolidExportRequest request(id);
+        request.selectAll();
+        exportSolids(request);
+        open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
+            ->keep(id, request.settings, request.results);
+    }
+};
+
+TEST_F(SolidExport, MakesSolidsOfShapesAndBodiesOfLinks) {
+    RvcCorridorSolidExportRequest request(id);
+    EXPECT_TRUE(exportSolids(request).empty()) << "nothing is selected";
+    request = RvcCorridorSolidExportRequest(id);
+    request.selectAll();
+    const CxDbObjectIdArray solids = exportSolids(request);
+    ASSERT_EQ(solids.size(), 4u);
+    EXPECT_EQ(solids[0].runtimeClass(), desc<CxDb3dSolid>());
+    EXPECT_EQ(solids[1].runtimeClass(), desc<CxDbBody>());
+    EXPECT_NEAR(volumeOf(solids[0]), 4 * 0.5 * 20, 1e-6);
+    EXPECT_EQ(propertyOf(solids[0], "Code Names"), "Pave1");
+    EXPECT_EQ(propertyOf(solids[2], "Start Station"), "0+020.00");
+    EXPECT_EQ(propertyOf(solids[2], "Volume"), "40.000");
+    const auto entity = open<CxDbEntity>(solids[0], Access::read);
+    EXPECT_EQ(open<LayerRecord>(entity->layerId(), Access::read)->name, "Pavement");
+}
+
+TEST_F(SolidExport, CanBeNarrowed) {
+    const struct {
+        const char* what;
+        SolidFilter filter;
+        size_t count;
+    } cases[] = {
+        {"part of the road", {.span = StationSpan{5, 15}}, 2},
+        {"a code", {.required = {"Pave"}}, 2},
+        {"without a code", {.excluded = {"Pave"}}, 2},
+        {"another subassembly", {.subassembly = id}, 0},
+    };
+    for (const auto& [what, filter, count] : cases) {
+        SCOPED_TRACE(what);
+        RvcCorridorSolidExportRequest request(id);
+        request.selectAll(filter);
+        request.useNamedLayer("Works");
+        const CxDbObjectIdArray solids = exportSolids(request);
+        ASSERT_EQ(solids.size(), count);
+        if (filter.span) {
+            EXPECT_NEAR(volumeOf(solids[0]), 4 * 0.5 * 10, 1e-6);
+        }
+        for (const CxDbObjectId solid : solids)
+            EXPECT_EQ(open<LayerRecord>(open<CxDbEntity>(solid, Access::read)->layerId(), Access::read)->name, "Works");
+    }
+}
+
+TEST_F(SolidExport, SolidsFollowTheirCorridor) {
+    exportAndKeep();
+    const std::vector<RvcCorridorSolidRecord> before = kept();
+    ASSERT_EQ(before.size(), 4u);
+    rebuildWith(1, false);
+    const std::vector<RvcCorridorSolidRecord> after = kept();
+    ASSERT_EQ(after.size(), 2u);
+    EXPECT_EQ(after[0].solidId, before[0].solidId) << "it is the same entity";
+    EXPECT_NEAR(volumeOf(after[0].solidId), 80, 1e-6);
+    EXPECT_EQ(propertyOf(after[0].solidId, "Volume"), "80.000");
+    EXPECT_TRUE(before[1].solidId.isErased());
+
+    open<CxDbEntity>(after[0].solidId, Access::write)->erase();
+    EXPECT_EQ(kept().size(), 1u);
+    open<CxDbEntity>(after[1].solidId, Access::write)->erase();
+    rebuildWith(2, true);
+    EXPECT_TRUE(kept().empty()) << "nobody wants them any more";
+}
+
+TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
+    exportAndKeep();
+    const CxDbObjectId solid = kept()[0].solidId;
+    rebuildWith(0, true);
+    EXPECT_NEAR(volumeOf(solid), 40, 1e-6);
+    rebuildWith(1, true);
+    EXPECT_EQ(kept().size(), 4u);
+    EXPECT_NEAR(volumeOf(solid), 80, 1e-6);
+}
+
+TEST_F(SolidExport, TheDrawingRemembersWhichSolidsItKeeps) {
+    exportAndKeep();
+    const auto read = reopened(drawing);
+    const auto manager = open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(*read, false), Access::write);
+    ASSERT_TRUE(manager);
+    manager->resolveGuids();
+    const auto& solids = manager->solidsOf(read->getCxDbObjectId(id.handle()));
+    ASSERT_EQ(solids.size(), 4u);
+    EXPECT_EQ(solids[3].solidId.handle(), kept()[3].solidId.handle());
+    EXPECT_EQ(solids[3].regionGuid, kept()[3].regionGuid);
+    EXPECT_TRUE(solids[3].isLink);
+}
+
+} // namespace
