@@ -20,6 +20,7 @@ int sample(std::span<const std::string> arguments);
 int rebuild(std::span<const std::string> arguments);
 int section(std::span<const std::string> arguments);
 int draw(std::span<const std::string> arguments);
+int solids(std::span<const std::string> arguments);
 
 constexpr Command commands[] = {
     {"tour", "", "makes the sample road, builds it, opens it again and shows a cross-section", tour},
@@ -28,6 +29,8 @@ constexpr Command commands[] = {
     {"section", "DRAWING STATION", "prints the cross-sections at a station, a line for each point", section},
     {"draw", "DRAWING PICTURE.svg [plan | model | assemblies]",
      "writes a picture of the road from above or in space, or of its assemblies", draw},
+    {"solids", "DRAWING", "turns corridors into solids, prints what each is made of and its volume, and saves them",
+     solids},
 };
 
 /// Both print, and answer the exit code.

@@ -17,11 +17,16 @@ namespace {
 struct Look {
     std::string_view code;
     uint32_t colour;
+    std::string_view material = {}; // of layers
 };
 constexpr Look areas[] = {{"SubBase", 0x664D33},  {"Pave", 0x5C5C5C},  {"Curb", 0xADADAD},
                           {"Sidewalk", 0x858585}, {"Ditch", 0x336633}, {"Slope_Link", 0x4D6633}};
-constexpr Look layers[] = {{"Pave1", 0x333333},   {"Pave2", 0x5C5C5C}, {"Base", 0x997A4D},
-                           {"SubBase", 0x664D33}, {"Curb", 0xADADAD},  {"Sidewalk", 0x858585}};
+constexpr Look layers[] = {{"Pave1", 0x333333, "Asphalt, surface course"},
+                           {"Pave2", 0x5C5C5C, "Asphalt, binder course"},
+                           {"Base", 0x997A4D, "Crushed stone"},
+                           {"SubBase", 0x664D33, "Gravel"},
+                           {"Curb", 0xADADAD, "Concrete"},
+                           {"Sidewalk", 0x858585, "Paving stones"}};
 constexpr Look lines[] = {{"ETW", 0xFFFFFF},           {"EPS", 0xADADAD},
                           {"Hinge", 0x858585},         {"Ditch_In", 0x858585},
                           {"Ditch_Out", 0x858585},     {"Back_Curb", 0x858585},
@@ -73,6 +78,7 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     for (const Look& layer : layers) {
         RvcCodeStyleEntry entry = codes.of(ElementKind::shape).unmatched;
         entry.styleId = findStyle(styles::shape, layer.code, &drawing, true);
+        entry.extraText = layer.material;
         setColour(entry.styleId, RvcDbRoadwayShapeStyle::fill, layer.colour);
         codes.of(ElementKind::shape).add(layer.code, entry);
     }
