@@ -1,5 +1,7 @@
 #include "platform/base/application.h"
 
+#include "platform/host/reset.h"
+
 namespace {
 
 /// In the order of their making. Static objects of modules come and go, so the list must outlive all of them.
@@ -15,7 +17,25 @@ std::vector<ApplicationPart*> partsOf(std::string_view application) {
     return found;
 }
 
+struct Drags {
+    int depth = 0;
+};
+
+void tellReactors(void (RvcEdInputContextReactor::*what)()) {
+    const std::vector<TesAppDbx*> applications = startedApplications();
+    for (const TesAppDbx* application : applications)
+        if (auto* reactor = application->inputContextReactor()) (reactor->*what)();
+}
+
 } // namespace
+
+DragScope::DragScope() {
+    if (globalState<Drags>().depth++ == 0) tellReactors(&RvcEdInputContextReactor::beginDragSequence);
+}
+
+DragScope::~DragScope() {
+    if (--globalState<Drags>().depth == 0) tellReactors(&RvcEdInputContextReactor::endDragSequence);
+}
 
 ApplicationPart::ApplicationPart(std::string_view application) : application_(application) { parts().push_back(this); }
 

@@ -21,6 +21,16 @@ public:
     virtual void endDragSequence() {}
 };
 
+/// The host program holds one while the user drags something. It tells the reactors of all modules when a drag begins
+/// and when it ends; a scope inside another belongs to that drag.
+class DragScope {
+public:
+    DragScope();
+    ~DragScope();
+    DragScope(const DragScope&) = delete;
+    DragScope& operator=(const DragScope&) = delete;
+};
+
 /// Installs what is registered under the application's name, in the order in which it was made.
 void announceApplication(std::string_view name);
 /// Takes it back in reverse order. Both may be repeated.

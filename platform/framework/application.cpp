@@ -14,6 +14,7 @@ struct LabelType {
     CxRxClass* label;
 };
 struct LabelTypes : std::vector<LabelType> {};
+struct StartedApplications : std::vector<TesAppDbx*> {};
 
 /// Drawings for which a step of the modules runs.
 template <HostMessage step> struct DrawingsIn : std::multiset<const CxDbDatabase*> {};
@@ -48,18 +49,20 @@ std::vector<CxRxClass*> labelTypes() {
     return labels;
 }
 
+const std::vector<TesAppDbx*>& startedApplications() { return globalState<StartedApplications>(); }
+
 int32_t TesAppDbx::dispatch(HostMessage message, void* packet) {
     auto* drawing = static_cast<CxDbDatabase*>(packet);
     switch (message) {
     case HostMessage::load: return load();
     case HostMessage::install: return registerDisplayRepresentations();
-    case HostMessage::startServices: return startServices();
+    case HostMessage::startServices: return start();
     case HostMessage::drawingRead: initialise(*drawing); return Crvx::eOk;
     case HostMessage::drawingClosing: {
         const StepScope<HostMessage::drawingClosing> step(*drawing);
         return onDrawingUnload();
     }
-    case HostMessage::stopServices: return stopServices();
+    case HostMessage::stopServices: return stop();
     case HostMessage::unload: return unload();
     }
     return Crvx::eNotImplemented;
@@ -73,6 +76,17 @@ Crvx::ErrorStatus TesAppDbx::load() {
     for (const ClassRecord& record : classes())
         registerClass(record);
     return onLoad();
+}
+
+Crvx::ErrorStatus TesAppDbx::start() {
+    const auto status = startServices();
+    if (status == Crvx::eOk) globalState<StartedApplications>().push_back(this);
+    return status;
+}
+
+Crvx::ErrorStatus TesAppDbx::stop() {
+    std::erase(globalState<StartedApplications>(), this);
+    return stopServices();
 }
 
 void TesAppDbx::initialise(CxDbDatabase& drawing) {

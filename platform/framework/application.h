@@ -13,6 +13,7 @@
 #include <vector>
 
 class RvcEdInputContextReactor;
+class TesAppDbx;
 
 /// What people call the objects of a class; the class name when it has no such text.
 std::string displayName(const CxRxClass* objects);
@@ -20,6 +21,9 @@ std::string displayName(const CxRxClass* objects);
 /// Classes of labels that users may add. They go with the application that registered them.
 void registerLabelType(std::string_view application, CxRxClass* label);
 std::vector<CxRxClass*> labelTypes();
+
+/// Of the modules whose services are started, in the order of starting.
+const std::vector<TesAppDbx*>& startedApplications();
 
 /// A module makes one and hands it every message of the host; what the module does stands in the overridden steps.
 class TesAppDbx : public CxRxService {
@@ -60,6 +64,8 @@ public:
 
 private:
     Crvx::ErrorStatus load();
+    Crvx::ErrorStatus start();
+    Crvx::ErrorStatus stop();
     void initialise(CxDbDatabase& drawing);
     Crvx::ErrorStatus unload();
 

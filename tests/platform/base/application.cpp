@@ -25,4 +25,30 @@ TEST(BaseApplication, ExtensionsComeAndGoWithTheirApplication) {
     EXPECT_EQ(door->extension(protocol), nullptr);
 }
 
+struct DragCounter : RvcEdInputContextReactor {
+    int begun = 0, ended = 0;
+    void beginDragSequence() override { ++begun; }
+    void endDragSequence() override { ++ended; }
+};
+struct Dragged : RvcAppDbx {
+    Dragged() : RvcAppDbx("RvcDragged130", "RvcDragged") {}
+    mutable DragCounter drags;
+    RvcEdInputContextReactor* inputContextReactor() const override { return &drags; }
+};
+
+TEST(BaseApplication, ModulesHearOfDragsWhileTheirServicesRun) {
+    Dragged module;
+    { const DragScope unheard; }
+    module.dispatch(HostMessage::startServices, nullptr);
+    {
+        const DragScope drag, sameDrag;
+        EXPECT_EQ(module.drags.begun, 1);
+        EXPECT_EQ(module.drags.ended, 0);
+    }
+    module.dispatch(HostMessage::stopServices, nullptr);
+    { const DragScope unheard; }
+    EXPECT_EQ(module.drags.begun, 1);
+    EXPECT_EQ(module.drags.ended, 1);
+}
+
 } // namespace
