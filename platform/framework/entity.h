@@ -103,6 +103,8 @@ public:
     virtual void dropMarkers(int64_t /*viewKey*/) {}
     /// Appends the styles of the piece that was drawn under the marker. 283: it has none.
     virtual Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const;
+    /// The lines of the piece that was drawn under the marker, see marker_geometry.h. Empty: it has none.
+    virtual std::vector<CxGePoint3dArray> linesAt(int64_t /*marker*/) const { return {}; }
 
 protected:
     /// For `objectsAt`: a living style of the class, once. False: it is none.
