@@ -139,6 +139,13 @@ bool IRvcAttributeBin::setAttribute(const RvcAttribute&, const RvcAttributeConte
 void IRvcAttributeBin::listAttributeIds(std::vector<uint32_t>&) const {}
 CxDbDatabase* IRvcAttributeBin::attributeDatabase() const { return nullptr; }
 
+void IRvcAttributeBin::listProperties(std::vector<ObjectProperty>& properties) const {
+    std::vector<uint32_t> ids;
+    listAttributeIds(ids);
+    for (const uint32_t id : ids)
+        properties.push_back({id});
+}
+
 std::optional<AttributeDefinition> IRvcAttributeBin::getAttributeDefinition(uint32_t id,
                                                                             const RvcAttributeContext&) const {
     const AttributeDefinition* definition = attributeDefinition(id);

@@ -166,6 +166,12 @@ struct RvcAttributeContext {
     bool fromUpdate = false;                  // written by an update, not by a user
 };
 
+/// An attribute of an object or, when the context names one, of a part of it.
+struct ObjectProperty {
+    uint32_t id = 0;
+    RvcAttributeContext context = {};
+};
+
 /// Whatever answers attributes. Derived classes ask their base for the ids that they don't know.
 class IRvcAttributeBin {
 public:
@@ -183,6 +189,17 @@ public:
                                                                       const RvcAttributeContext& context = {}) const;
     /// Null: callers take the working one.
     virtual CxDbDatabase* attributeDatabase() const;
+
+    /// Appends what a property panel shows, see properties.h: by default all that `listAttributeIds` gives. Objects
+    /// that have parts add the attributes of these.
+    virtual void listProperties(std::vector<ObjectProperty>& properties) const;
+    /// People may read the attribute, but not change it.
+    virtual bool isReadOnly(uint32_t /*id*/, const RvcAttributeContext& /*context*/ = {}) const { return false; }
+    /// Appends the attributes that may stand as fields in a name template, which is named by its own attribute.
+    virtual void listTemplateFields(uint32_t /*nameTemplate*/, std::vector<uint32_t>& /*fields*/,
+                                    const RvcAttributeContext& /*context*/ = {}) const {}
+    /// Appends the attributes that may stand as fields in the texts of labels of a kind, like attr::pointLabel.
+    virtual void listLabelFields(uint32_t /*labelKind*/, std::vector<uint32_t>& /*fields*/) const {}
 };
 
 /// Answers from its bucket and writes to it; also alone, as a value.

@@ -18,6 +18,7 @@
              {"RvcDbViewportConfig", "RvcDbStyle", "RVC_VIEWPORT_CONFIG", 25, 0, make<RvcDbViewportConfig>},
              {"RvcAppDbx", "TesAppDbx"},
              {"CxDbPropertyFilterCustomizationPERvc", "CxDbPropertyFilterCustomizationPE"},
+             {"RvcAttrPropertySource", "CxRxObject"},
              {"RvcBaseProtocols", "CxRxObject"},
              {"RvcBaseProtocolsCxRxObject", "RvcBaseProtocols"},
              {"RvcBaseProtocolsRvcDbLabeling", "RvcBaseProtocolsCxRxObject"},
