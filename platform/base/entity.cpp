@@ -1,5 +1,6 @@
 #include "platform/base/entity.h"
 
+#include "platform/base/anchor.h"
 #include "platform/base/attribute_definitions.h"
 #include "platform/base/attribute_ids.h"
 #include "platform/base/name_templates.h"
@@ -81,6 +82,8 @@ bool RvcDbEntity::setAttribute(const RvcAttribute& attribute, const RvcAttribute
 void RvcDbEntity::listAttributeIds(std::vector<uint32_t>& ids) const {
     ids.insert(ids.end(), {attr::name, attr::description});
 }
+
+std::optional<AnchorPlacement> RvcDbEntity::getAnchorPlacement(const RvcFeatureAnchorDefinition&) const { return {}; }
 
 Crvx::ErrorStatus RvcDbEntity::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
     if (addressee != desc<RvcDbEntity>()) return RvcDbBridgeImpl::applyPartialUndo(file, addressee);

@@ -11,7 +11,9 @@
 #include <string>
 #include <string_view>
 
+class RvcFeatureAnchorDefinition;
 class TesStreamCxGi;
+struct AnchorPlacement;
 
 /// What a change means to others.
 namespace Change {
@@ -68,6 +70,8 @@ public:
     virtual double drawingScale(const TesStreamCxGi&) const { return 1; }
     /// Under which its name templates are counted, see CounterGroup.
     virtual int counterGroup() const { return 0; }
+    /// Where a label stands that has this anchor, see anchor.h. None: the entity has no such place.
+    virtual std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const;
 
     /// The number for the next name, and whatever was stored, defined or not.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;

@@ -13,6 +13,9 @@ class TesStreamCxGi;
 struct LabelComponent : RvcAttributeBucket {
     enum Kind : int32_t { text, line } kind = text;
     std::string name;
+    /// An attribute under which the labelled object answers a list of objects: the contents come once for each, in a
+    /// line of their own, and its fields are asked with that object in the context. 0: they come once.
+    uint32_t repeatedFor = 0;
 
     LabelComponent() = default;
     LabelComponent(Kind kind, std::string name) : kind(kind), name(std::move(name)) {}

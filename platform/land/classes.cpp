@@ -31,7 +31,7 @@
              {"RvcImpNoteLabel", "RvcImpLabel"},
              {"RvcDbSectionLabeling", "RvcDbLabeling"},
              {"RvcImpSectionLabeling", "RvcImpLabeling"},
-             {"RvcDbViewLabeling", "RvcDbDispRep"},
+             {"RvcDbViewLabeling", "RvcDbDispRep", "RVC_DISP_REP_LABELING", 25, 0, make<RvcDbViewLabeling>},
              {"RvcDbSurface", "RvcDbEntity"},
              {"RvcDbSurfaceTin", "RvcDbSurface", "RVC_SURFACE_TIN", 25, 0, make<RvcDbSurfaceTin>},
          })

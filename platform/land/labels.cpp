@@ -1,8 +1,42 @@
 #include "platform/land/labels.h"
 
+#include "platform/base/attribute_ids.h"
+#include "platform/base/label_place.h"
+#include "platform/base/label_style.h"
 #include "platform/base/name_templates.h"
+#include "platform/base/text_note.h"
 #include "platform/framework/relations.h"
+#include "platform/host/db/database.h"
+#include "platform/host/reset.h"
 #include "platform/land/entity.h"
+
+namespace {
+
+/// What a style asks about the label of an object: its place is the label's own matter, the rest that of the object.
+class LabelAnswers : public IRvcAttributeBin {
+public:
+    LabelAnswers(const RvcDbFeatureLabel& label, const IRvcAttributeBin& feature, const AnchorPlacement& placement)
+        : label_(label),
+          feature_(feature),
+          placement_(placement) {}
+
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const override {
+        if (attribute.id() == attr::labelDirection) return attribute.set(placement_.direction) == Crvx::eOk;
+        if (LabelPlace::at(placement_.point).getAttribute(attribute, label_.imp().attributes())) return true;
+        RvcAttributeContext question = context;
+        question.marker.reset(); // that of the label means nothing to its object
+        question.asking = &label_.imp().anchor;
+        return feature_.getAttribute(attribute, question);
+    }
+    CxDbDatabase* attributeDatabase() const override { return label_.database(); }
+
+private:
+    const RvcDbFeatureLabel& label_;
+    const IRvcAttributeBin& feature_;
+    const AnchorPlacement placement_;
+};
+
+} // namespace
 
 void RvcImpLabeling::collectReferences(ReferenceCollector& references) const {
     RvcImpEnt::collectReferences(references);
@@ -34,6 +68,45 @@ void RvcDbLabeling::onRelated(const RelatedChange& change) {
     updateLabel();
 }
 
+Crvx::ErrorStatus RvcDbLabeling::subGetGeomExtents(CxDbExtents& extents) const {
+    Recording recording;
+    const DrawContext out(recording);
+    TesStreamCxGi stream(&out);
+    drawLabels(stream);
+    for (const Primitive& drawn : recording.picture)
+        for (const CxGePoint3d& point : drawn.points)
+            extents.addPoint(point);
+    return recording.picture.empty() ? Crvx::eNoExtents : Crvx::eOk;
+}
+
+std::optional<CxGePoint3d> RvcDbLabel::draggedPlace() const {
+    const auto place = placement();
+    if (!place) return {};
+    return place->point + valueOf(*this, attr::dragOffset, CxGeVector3d());
+}
+
+void RvcDbLabel::drag(const CxGeVector3d& offset) {
+    setValue(*this, attr::dragOffset, valueOf(*this, attr::dragOffset, CxGeVector3d()) + offset);
+    updateLabel();
+}
+
+Crvx::ErrorStatus RvcDbLabel::subGetGripPoints(const GripRequest&, std::vector<Grip>& grips) const {
+    const auto place = draggedPlace();
+    if (!place) return Crvx::eInvalidInput;
+    grips.push_back({*place, {}});
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbLabel::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {
+    if (!grips.empty() && !offset.isZero()) drag(offset);
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbLabel::subTransformBy(const CxGeMatrix3d& transform) {
+    if (const auto place = draggedPlace()) drag(transform * *place - *place);
+    return Crvx::eOk;
+}
+
 void RvcImpFeatureLabel::collectReferences(ReferenceCollector& references) const {
     RvcImpLabel::collectReferences(references);
     references.add(feature);
@@ -42,6 +115,7 @@ void RvcImpFeatureLabel::collectReferences(ReferenceCollector& references) const
 void RvcImpFeatureLabel::fields(FieldList& file) {
     RvcImpLabel::fields(file);
     file.softPointer(feature);
+    file.value(anchor);
 }
 
 CxDbObjectId RvcDbFeatureLabel::featureId() const {
@@ -53,6 +127,43 @@ void RvcDbFeatureLabel::setFeatureId(CxDbObjectId feature) {
     storeField(*this, imp().feature, feature, Change::settings);
 }
 
+void RvcDbFeatureLabel::setAnchor(RvcFeatureAnchorDefinition anchor) {
+    storeField(*this, imp().anchor, std::move(anchor), Change::settings);
+    updateLabel();
+}
+
+std::optional<AnchorPlacement> RvcDbFeatureLabel::placement() const {
+    const auto feature = open<RvcDbEntity>(featureId(), Access::read);
+    return feature ? feature->getAnchorPlacement(imp().anchor) : std::nullopt;
+}
+
+void RvcDbFeatureLabel::drawLabels(TesStreamCxGi& out) const {
+    const auto feature = open<RvcDbEntity>(featureId(), Access::read);
+    const auto style = open<RvcDbLabelStyle>(labelStyle(), Access::read);
+    const auto place = placement();
+    if (feature && style && place) style->draw(out, LabelAnswers(*this, *feature, *place), drawingScale(out), 0);
+}
+
+Crvx::ErrorStatus RvcDbFeatureLabel::subTransformBy(const CxGeMatrix3d& transform) {
+    return CommandScope::worksOn(featureId()) ? Crvx::eOk : RvcDbBridgeImpl::subTransformBy(transform);
+}
+
+bool RvcDbFeatureLabel::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    switch (attribute.id()) {
+    case attr::featureLabelStyle: return attribute.set(labelStyle()) == Crvx::eOk;
+    case attr::labelledName: return attribute.set(nameOf(featureId())) == Crvx::eOk;
+    }
+    return RvcDbBridgeImpl::getAttribute(attribute, context);
+}
+
+bool RvcDbFeatureLabel::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    if (attribute.id() != attr::featureLabelStyle) return RvcDbBridgeImpl::setAttribute(attribute, context);
+    const CxDbObjectId style = attribute.get<CxDbObjectId>().value_or(CxDbObjectId());
+    if (!style.isAlive() || !style.runtimeClass()->derivesFrom(desc<RvcDbLabelStyle>())) return false;
+    setLabelStyle(style);
+    return true;
+}
+
 bool RvcDbFeatureLabel::getFeatureName(std::string& name) const {
     name = nameOf(featureId());
     return !name.empty();
@@ -62,6 +173,21 @@ void RvcImpNoteLabel::fields(FieldList& file) {
     RvcImpLabel::fields(file);
     file.value(text);
     file.value(position);
+}
+
+void RvcDbNoteLabel::setNote(std::string text, const CxGePoint3d& position) {
+    storeField(*this, imp().text, std::move(text));
+    storeField(*this, imp().position, position);
+    updateLabel();
+}
+
+std::optional<AnchorPlacement> RvcDbNoteLabel::placement() const {
+    assertReadEnabled();
+    return AnchorPlacement{imp().position};
+}
+
+void RvcDbNoteLabel::drawLabels(TesStreamCxGi& out) const {
+    if (valueOf(*this, attr::labelVisible, true)) TesTextItem{imp().text, *draggedPlace()}.draw(out);
 }
 
 void RvcImpSectionLabeling::collectReferences(ReferenceCollector& references) const {
@@ -81,6 +207,17 @@ void RvcImpSectionLabeling::fields(FieldList& file) {
     file.value(placeMode);
 }
 
+int RvcDbViewLabeling::prepare(TesDispRepTData&, RvcDbLabeling& label) { return isVisible(label) ? ready : notShown; }
+
+void RvcDbViewLabeling::drawPrepared(TesDispRepTData& data, RvcDbLabeling& label) { label.drawLabels(*data.stream); }
+
 CxDbObjectIdArray labelsOf(CxDbObjectId labelled, const CxRxClass* labels) {
     return dependentsOf(labelled, labels ? labels : desc<RvcDbLabeling>());
+}
+
+std::function<std::optional<DisplayFilter>(CxDbDatabase&)>& displayFilter() {
+    struct Filter {
+        std::function<std::optional<DisplayFilter>(CxDbDatabase&)> ask;
+    };
+    return globalState<Filter>().ask;
 }

@@ -1,8 +1,14 @@
 // What all labels have in common. Modules derive their own from these.
+//
+// A label keeps what it names, the style that says how it looks, and what the user has changed on it. Where it stands
+// and what it says it asks the labelled object each time it is drawn, so it always tells how things are.
 #pragma once
 
+#include "platform/base/anchor.h"
 #include "platform/base/display.h"
 #include "platform/base/entity.h"
+
+#include <functional>
 
 class RvcImpLabeling : public RvcImpEnt {
 public:
@@ -22,14 +28,35 @@ public:
     virtual void updateLabel() { recordGraphicsModified(); }
     /// Also when one changes that the label depends on.
     void onRelated(const RelatedChange& change) override;
+
+    virtual void drawLabels(TesStreamCxGi&) const {}
+    /// The box around what it draws.
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
 };
 
 class RvcImpLabel : public RvcImpLabeling {};
-class RvcDbLabel : public RvcDbBridgeImpl<RvcDbLabeling, RvcImpLabel> {};
+/// A single label. Its settings (attr::dragOffset, labelFlipped, labelVisible) are attributes of the entity.
+class RvcDbLabel : public RvcDbBridgeImpl<RvcDbLabeling, RvcImpLabel> {
+public:
+    /// Where it belongs, before the user drags it. None: what it names is gone, and nothing is drawn.
+    virtual std::optional<AnchorPlacement> placement() const { return {}; }
+
+    /// One at the label, to drag it by.
+    Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
+    Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
+    /// Drags the label as far as it would have moved.
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+
+protected:
+    void drag(const CxGeVector3d& offset);
+    /// None: as `placement`.
+    std::optional<CxGePoint3d> draggedPlace() const;
+};
 
 class RvcImpFeatureLabel : public RvcImpLabel {
 public:
     CxDbObjectId feature;
+    RvcFeatureAnchorDefinition anchor;
 
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
@@ -39,8 +66,18 @@ class RvcDbFeatureLabel : public RvcDbBridgeImpl<RvcDbLabel, RvcImpFeatureLabel>
 public:
     CxDbObjectId featureId() const;
     void setFeatureId(CxDbObjectId feature);
+    /// The place of the object at which the label stands.
+    void setAnchor(RvcFeatureAnchorDefinition anchor);
     /// False: the object has no name.
     virtual bool getFeatureName(std::string& name) const;
+
+    std::optional<AnchorPlacement> placement() const override;
+    void drawLabels(TesStreamCxGi& out) const override;
+    /// A label that moves together with its object is not dragged away from it.
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+    /// attr::featureLabelStyle, and attr::labelledName to read.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
 };
 
 class RvcImpNoteLabel : public RvcImpLabel {
@@ -53,7 +90,14 @@ public:
     virtual CxDbObjectId anchorId() const { return {}; }
     void fields(FieldList& file) override;
 };
-class RvcDbNoteLabel : public RvcDbBridgeImpl<RvcDbLabel, RvcImpNoteLabel> {};
+/// Text that somebody has written at a place.
+class RvcDbNoteLabel : public RvcDbBridgeImpl<RvcDbLabel, RvcImpNoteLabel> {
+public:
+    void setNote(std::string text, const CxGePoint3d& position);
+
+    std::optional<AnchorPlacement> placement() const override;
+    void drawLabels(TesStreamCxGi& out) const override;
+};
 
 class RvcImpSectionLabeling : public RvcImpLabeling {
 public:
@@ -68,8 +112,21 @@ public:
 /// All labels of one section in one section view.
 class RvcDbSectionLabeling : public RvcDbBridgeImpl<RvcDbLabeling, RvcImpSectionLabeling> {};
 
-/// Draws labels of one class.
-class RvcDbViewLabeling : public RvcDbDispRep {};
+/// Draws labels of all classes that have no representation of their own.
+class RvcDbViewLabeling : public RvcDbDispRepOf<RvcDbLabeling> {
+protected:
+    virtual bool isVisible(const RvcDbLabeling&) const { return true; }
+    int prepare(TesDispRepTData& data, RvcDbLabeling& label) override;
+    void drawPrepared(TesDispRepTData& data, RvcDbLabeling& label) override;
+};
 
 /// Labels of this class that name the object, in handle order.
 CxDbObjectIdArray labelsOf(CxDbObjectId labelled, const CxRxClass* labels = nullptr);
+
+/// A user interface that shows one object at a time sets it: marks and notes then know whether they are meant.
+struct DisplayFilter {
+    bool active = false;
+    CxDbObjectId object;
+};
+/// Unset or empty: everything is shown.
+std::function<std::optional<DisplayFilter>(CxDbDatabase&)>& displayFilter();
