@@ -10,30 +10,48 @@
 #include "platform/host/reset.h"
 #include "platform/land/entity.h"
 
+#include <algorithm>
+
 namespace {
 
 /// What a style asks about the label of an object: its place is the label's own matter, the rest that of the object.
 class LabelAnswers : public IRvcAttributeBin {
 public:
-    LabelAnswers(const RvcDbFeatureLabel& label, const IRvcAttributeBin& feature, const AnchorPlacement& placement)
-        : label_(label),
-          feature_(feature),
-          placement_(placement) {}
+    const RvcDbLabeling& label;
+    const IRvcAttributeBin& feature;
+    const RvcFeatureAnchorDefinition& anchor;
+    const RvcAttributeBucket& settings;
+    AnchorPlacement placement;
+    CxGeVector3d fromAnchor = {}; // to where the label of a group stands
+
+    LabelAnswers(const RvcDbLabeling& label, const IRvcAttributeBin& feature, const RvcFeatureAnchorDefinition& anchor,
+                 const RvcAttributeBucket& settings, const AnchorPlacement& placement)
+        : label(label),
+          feature(feature),
+          anchor(anchor),
+          settings(settings),
+          placement(placement) {}
 
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const override {
-        if (attribute.id() == attr::labelDirection) return attribute.set(placement_.direction) == Crvx::eOk;
-        if (LabelPlace::at(placement_.point).getAttribute(attribute, label_.imp().attributes())) return true;
+        switch (attribute.id()) {
+        case attr::labelDirection: return attribute.set(placement.direction) == Crvx::eOk;
+        case attr::groupAnchor: return attribute.set(placement.point) == Crvx::eOk;
+        case attr::groupPlace: return placeOfGroupLabel(attribute);
+        }
+        if (LabelPlace::at(placement.point).getAttribute(attribute, settings)) return true;
         RvcAttributeContext question = context;
         question.marker.reset(); // that of the label means nothing to its object
-        question.asking = &label_.imp().anchor;
-        return feature_.getAttribute(attribute, question);
+        question.asking = &anchor;
+        return feature.getAttribute(attribute, question);
     }
-    CxDbDatabase* attributeDatabase() const override { return label_.database(); }
+    CxDbDatabase* attributeDatabase() const override { return label.database(); }
 
 private:
-    const RvcDbFeatureLabel& label_;
-    const IRvcAttributeBin& feature_;
-    const AnchorPlacement placement_;
+    bool placeOfGroupLabel(RvcAttribute& attribute) const {
+        RvcAttribute place(attr::labelAnchor);
+        LabelPlace::at(placement.point + fromAnchor).getAttribute(place, settings);
+        return attribute.set(place.get<CxGePoint3d>().value_or(placement.point)) == Crvx::eOk;
+    }
 };
 
 } // namespace
@@ -141,7 +159,9 @@ void RvcDbFeatureLabel::drawLabels(TesStreamCxGi& out) const {
     const auto feature = open<RvcDbEntity>(featureId(), Access::read);
     const auto style = open<RvcDbLabelStyle>(labelStyle(), Access::read);
     const auto place = placement();
-    if (feature && style && place) style->draw(out, LabelAnswers(*this, *feature, *place), drawingScale(out), 0);
+    if (!feature || !style || !place) return;
+    const LabelAnswers answers(*this, *feature, imp().anchor, imp().attributes(), *place);
+    style->draw(out, answers, drawingScale(out), 0);
 }
 
 Crvx::ErrorStatus RvcDbFeatureLabel::subTransformBy(const CxGeMatrix3d& transform) {
@@ -194,6 +214,14 @@ void RvcImpSectionLabeling::collectReferences(ReferenceCollector& references) co
     RvcImpLabeling::collectReferences(references);
     references.add(section);
     references.add(view);
+    for (const Edited& label : edited)
+        references.add(label.style);
+}
+
+void RvcImpSectionLabeling::Edited::fields(FieldList& file) {
+    file.value(anchor);
+    file.hardPointer(style);
+    file.value(settings);
 }
 
 void RvcImpSectionLabeling::fields(FieldList& file) {
@@ -205,6 +233,62 @@ void RvcImpSectionLabeling::fields(FieldList& file) {
     file.value(spacing);
     file.value(placeDistance);
     file.value(placeMode);
+    file.list(edited);
+}
+
+void RvcDbSectionLabeling::setSection(const TesObjectReference& section, const TesObjectReference& view) {
+    storeField(*this, imp().section, section, Change::settings);
+    storeField(*this, imp().view, view, Change::settings);
+    updateLabel();
+}
+
+std::vector<RvcFeatureAnchorDefinition> RvcDbSectionLabeling::anchors() const {
+    assertReadEnabled();
+    std::vector<RvcFeatureAnchorDefinition> all;
+    imp().anchors(all);
+    return all;
+}
+
+const RvcImpSectionLabeling::Edited* RvcDbSectionLabeling::editedAt(const RvcFeatureAnchorDefinition& anchor) const {
+    assertReadEnabled();
+    const auto found = std::ranges::find(imp().edited, anchor, &RvcImpSectionLabeling::Edited::anchor);
+    return found == imp().edited.end() ? nullptr : &*found;
+}
+
+RvcImpSectionLabeling::Edited& RvcDbSectionLabeling::editAt(const RvcFeatureAnchorDefinition& anchor) {
+    assertWriteEnabled();
+    updateLabel();
+    if (const auto* edited = editedAt(anchor)) return const_cast<RvcImpSectionLabeling::Edited&>(*edited);
+    return imp().edited.emplace_back(RvcImpSectionLabeling::Edited{anchor});
+}
+
+CxDbObjectId RvcDbSectionLabeling::labelStyleOf(const RvcFeatureAnchorDefinition& anchor) const {
+    const auto* edited = editedAt(anchor);
+    return edited && !edited->style.isNull() ? edited->style : labelStyle();
+}
+
+void RvcDbSectionLabeling::setLabelStyleOf(const RvcFeatureAnchorDefinition& anchor, CxDbObjectId style) {
+    editAt(anchor).style = style;
+}
+
+void RvcDbSectionLabeling::setLabelAttributeOf(const RvcFeatureAnchorDefinition& anchor, const RvcAttribute& setting) {
+    editAt(anchor).settings.set(setting);
+}
+
+void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {
+    const auto section = open<RvcDbEntity>(imp().section.id(), Access::read);
+    if (!section) return;
+    const double scale = drawingScale(out);
+    const RvcLabel unchanged;
+    for (const RvcFeatureAnchorDefinition& anchor : anchors()) {
+        const auto place = section->getAnchorPlacement(anchor);
+        const auto style = open<RvcDbLabelStyle>(labelStyleOf(anchor), Access::read);
+        if (!place || !style) continue;
+        const auto* edited = editedAt(anchor);
+        LabelAnswers answers(*this, *section, anchor, edited ? edited->settings : unchanged, *place);
+        if (imp().placeMode == RvcImpSectionLabeling::above) answers.fromAnchor = {0, imp().placeDistance * scale, 0};
+        style->draw(out, answers, scale, 0);
+    }
 }
 
 int RvcDbViewLabeling::prepare(TesDispRepTData&, RvcDbLabeling& label) { return isVisible(label) ? ready : notShown; }

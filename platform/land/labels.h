@@ -7,6 +7,7 @@
 #include "platform/base/anchor.h"
 #include "platform/base/display.h"
 #include "platform/base/entity.h"
+#include "platform/base/label_properties.h"
 
 #include <functional>
 
@@ -101,16 +102,46 @@ public:
 
 class RvcImpSectionLabeling : public RvcImpLabeling {
 public:
+    /// Label places above the labelled point, or at it.
+    enum PlaceMode : int32_t { above = 1, atPoint = 2 };
+
     TesObjectReference section, view;
     std::optional<double> lowOffset, highOffset; // the limits in force
     double spacing = 100, placeDistance = 0;
-    int32_t placeMode = 1;
+    int32_t placeMode = above;
+
+    /// What a user has changed on a single label. It is found again by its anchor.
+    struct Edited {
+        RvcFeatureAnchorDefinition anchor = RvcFeatureAnchorDefinition();
+        CxDbObjectId style = {}; // null: that of the group
+        RvcLabel settings = RvcLabel();
+        void fields(FieldList& file);
+    };
+    std::vector<Edited> edited;
+
+    /// Appends the places of the section that get a label.
+    virtual Crvx::ErrorStatus anchors(std::vector<RvcFeatureAnchorDefinition>&) const { return Crvx::eNotApplicable; }
 
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 };
-/// All labels of one section in one section view.
-class RvcDbSectionLabeling : public RvcDbBridgeImpl<RvcDbLabeling, RvcImpSectionLabeling> {};
+/// All labels of one section in one section view. Labels are numbered in the order of their anchors.
+class RvcDbSectionLabeling : public RvcDbBridgeImpl<RvcDbLabeling, RvcImpSectionLabeling> {
+public:
+    void setSection(const TesObjectReference& section, const TesObjectReference& view);
+    std::vector<RvcFeatureAnchorDefinition> anchors() const;
+    CxDbObjectId labelStyleOf(const RvcFeatureAnchorDefinition& anchor) const;
+    /// Null: the label has that of the group again.
+    void setLabelStyleOf(const RvcFeatureAnchorDefinition& anchor, CxDbObjectId style);
+    /// attr::dragOffset and others of a single label.
+    void setLabelAttributeOf(const RvcFeatureAnchorDefinition& anchor, const RvcAttribute& setting);
+
+    void drawLabels(TesStreamCxGi& out) const override;
+
+private:
+    const RvcImpSectionLabeling::Edited* editedAt(const RvcFeatureAnchorDefinition& anchor) const;
+    RvcImpSectionLabeling::Edited& editAt(const RvcFeatureAnchorDefinition& anchor);
+};
 
 /// Draws labels of all classes that have no representation of their own.
 class RvcDbViewLabeling : public RvcDbDispRepOf<RvcDbLabeling> {

@@ -22,6 +22,18 @@ public:
 
 class TowerLabel : public RvcDbFeatureLabel {};
 
+/// One label for each floor.
+struct ImpTowerLabels : RvcImpSectionLabeling {
+    Crvx::ErrorStatus anchors(std::vector<RvcFeatureAnchorDefinition>& all) const override {
+        for (const double offset : {1.0, 2.0}) {
+            setValue(all.emplace_back(7), attr::offset, offset);
+            if (offset == 2) all.emplace_back(8); // no such place
+        }
+        return Crvx::eOk;
+    }
+};
+struct TowerLabels : RvcDbBridgeImpl<RvcDbSectionLabeling, ImpTowerLabels> {};
+
 struct LabelTest : testing::Test {
     CxDbDatabase drawing;
     const WorkingDatabase working{&drawing};
@@ -97,6 +109,33 @@ TEST_F(LabelTest, IsDraggedByItselfOnly) {
     EXPECT_TRUE(grips.at(0).point.isEqualTo({16, 22, 0}, 1e-9));
     open<RvcDbLabel>(label, Access::write)->subMoveGripPointsAt(grips, {0, 8, 0});
     EXPECT_TRUE(placeOf(label).isEqualTo({16, 30, 0}, 1e-9));
+}
+
+TEST_F(LabelTest, AGroupLabelsEveryPlaceThatItFinds) {
+    const auto style = open<RvcDbLabelStyle>(
+        findStyle(styles::label(attr::sectionPointLabel), "Floors", &drawing, true), Access::write);
+    LabelComponent offset(LabelComponent::text, "Offset");
+    offset.set({attr::labelContents, "Floor"});
+    offset.set({attr::textPlace, 6});
+    style->addComponent(offset, attr::groupPlace);
+
+    registerClass({.name = "TowerLabels", .parent = "RvcDbSectionLabeling"});
+    TowerLabels group;
+    group.setLabelStyle(style->objectId());
+    group.setSection(TesObjectReference(tower), {});
+    group.imp().placeDistance = 3;
+    const auto places = [&] {
+        CxGePoint3dArray all;
+        for (const Primitive& text : drawOne(group))
+            all.push_back(text.points[0]);
+        return all;
+    };
+    ASSERT_EQ(places().size(), 2u);
+    EXPECT_TRUE(places()[0].isEqualTo({11, 23, 0}, 1e-9));
+    EXPECT_TRUE(places()[1].isEqualTo({12, 23, 0}, 1e-9));
+    group.setLabelAttributeOf(group.anchors()[1], {attr::dragOffset, CxGeVector3d{5, 0, 0}});
+    EXPECT_TRUE(places()[0].isEqualTo({11, 23, 0}, 1e-9));
+    EXPECT_TRUE(places()[1].isEqualTo({17, 23, 0}, 1e-9));
 }
 
 TEST_F(LabelTest, NotesStandWhereTheyWereWritten) {
