@@ -114,6 +114,9 @@ void RvcDbFeatureLineStyle::createDisplayComponents() {
         addDisplayComponent(0, view).colour = 3;
 }
 
+void RvcDbProfileStyle::createDisplayComponents() { addDisplayComponent(0, StyleView::profile).colour = 1; }
+void RvcDbSectionStyle::createDisplayComponents() { addDisplayComponent(0, StyleView::section).colour = 34; }
+
 void RvcDbStyle::collectStyleReferences(ReferenceCollector& references) const {
     for (const RvcAttribute& each : attributes().values())
         if (typeOf(each.id()) == AttributeType::style)
@@ -168,6 +171,7 @@ const StyleClass featureLine{"RvcDbFeatureLineStyle", 60001};
 const StyleClass surface{"RvcDbSurfaceStyle", 60002};
 const StyleClass alignment{"RvcDbAlignmentStyle", 60003};
 const StyleClass profile{"RvcDbProfileStyle", 60004};
+const StyleClass section{"RvcDbSectionStyle", 60010};
 const StyleClass alignmentLabelSet{"RvcDbAlignmentLabelSet", 60005};
 const StyleClass profileLabelSet{"RvcDbProfileLabelSet", 60006};
 const StyleClass slopePattern{"RvcDbSlopePatternStyle", 60007};

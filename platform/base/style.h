@@ -30,7 +30,7 @@ struct HatchStyle {
 
 /// For which kind of picture a component is.
 namespace StyleView {
-constexpr int plan = 0, model = 1, section = 3;
+constexpr int plan = 0, model = 1, profile = 2, section = 3;
 } // namespace StyleView
 
 /// A name, a description, attributes, and for each (component, view) how it is displayed. A component that is missing
@@ -113,13 +113,22 @@ public:
 };
 class RvcDbSurfaceStyle : public RvcDbStyle {};
 class RvcDbAlignmentStyle : public RvcDbStyle {};
-class RvcDbProfileStyle : public RvcDbStyle {};
+/// Of profiles in profile views.
+class RvcDbProfileStyle : public RvcDbStyle {
+public:
+    void createDisplayComponents() override;
+};
+/// Of surfaces in section views.
+class RvcDbSectionStyle : public RvcDbStyle {
+public:
+    void createDisplayComponents() override;
+};
 class RvcDbAlignmentLabelSet : public RvcDbStyle {};
 class RvcDbProfileLabelSet : public RvcDbStyle {};
 class RvcDbTableStyle : public RvcDbStyle {};
 
 namespace styles {
-extern const StyleClass marker, featureLine, surface, alignment, profile, alignmentLabelSet, profileLabelSet,
+extern const StyleClass marker, featureLine, surface, alignment, profile, section, alignmentLabelSet, profileLabelSet,
     slopePattern, table3777, table3778;
 /// A collection for each kind of label.
 StyleClass label(uint32_t labelKind);

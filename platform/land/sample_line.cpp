@@ -7,6 +7,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/land/hooks.h"
 #include "platform/land/section.h"
+#include "platform/land/section_view.h"
 
 #include <algorithm>
 
@@ -30,6 +31,7 @@ void addSurfaceSection(RvcDbSampleLine& line, const RvcSampledObjectInfo& source
     if (source.kind != RvcSampledObjectInfo::surface || !source.sampled || line.hasSection(source)) return;
     const auto section = line.database()->add(std::make_unique<RvcDbSection>());
     section->take(source, line);
+    if (section->styleId().isNull()) section->setStyleId(defaultStyle(styles::section, line.database(), true));
     section->setLayer(provideLayer(objectLayer(line.database(), desc<RvcDbSection>()), line.database()));
     section->imp().update(&line);
     line.addSection(section->objectId());
@@ -188,6 +190,17 @@ bool RvcDbSampleLine::hasSection(const RvcSampledObjectInfo& source) const {
 void RvcDbSampleLine::addSection(CxDbObjectId section) {
     assertWriteEnabled();
     sections_.push_back(section);
+}
+
+CxDbObjectIdArray RvcDbSampleLine::sectionViews() const { return dependentsOf(objectId(), desc<RvcDbSectionView>()); }
+
+CxDbObjectId RvcDbSampleLine::sectionViewAt(const CxGePoint2d& point) const {
+    for (const CxDbObjectId id : sectionViews()) {
+        const auto frame = open<RvcDbSectionView>(id, Access::read)->frame();
+        const CxGePoint2d shown = frame ? frame->fromDrawing(point) : CxGePoint2d();
+        if (frame && frame->contains(shown.x, shown.y)) return id;
+    }
+    return {};
 }
 
 CurvePath RvcDbSampleLine::geometry() const { return planLine()->geometry(); }

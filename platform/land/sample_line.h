@@ -101,6 +101,9 @@ public:
     /// Of the same object and, of a corridor, of the same surface.
     bool hasSection(const RvcSampledObjectInfo& source) const;
     void addSection(CxDbObjectId section);
+    /// The views that show the line, in handle order; and the one of them that lies at a point of the drawing.
+    CxDbObjectIdArray sectionViews() const;
+    CxDbObjectId sectionViewAt(const CxGePoint2d& point) const;
 
     CurvePath geometry() const override;
     void finished() override;

@@ -129,6 +129,17 @@ std::optional<CxGeVector3d> RvcDbSection::directionAt(double offset) const {
     return CxGeVector3d{along.x, along.y, 0}.normalized(0);
 }
 
+std::optional<std::pair<double, double>> RvcDbSection::elevationRange() const {
+    assertReadEnabled();
+    std::optional<std::pair<double, double>> range;
+    for (const CxGePoint2dArray& line : imp().lines())
+        for (const CxGePoint2d& point : line) {
+            if (!range) range = {point.y, point.y};
+            range = {std::min(range->first, point.y), std::max(range->second, point.y)};
+        }
+    return range;
+}
+
 void RvcDbSection::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     const bool isLine = change.source.objectId() == imp().sampleLineId;

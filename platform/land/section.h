@@ -31,7 +31,11 @@ private:
     std::vector<CxGePoint2dArray> lines_;
 };
 
+struct SectionContext;
+
 /// The section of a surface. Sections of corridors derive from it.
+///
+/// A section draws itself into every section view of its line.
 class RvcDbSection : public RvcDbBridgeImpl<RvcDbGeo, RvcImpSection> {
 public:
     /// Source, key, style and mode, as the line's group has them.
@@ -43,6 +47,11 @@ public:
     virtual std::optional<double> elevationAt(double offset) const;
     /// In the section: offsets are x, elevations y.
     virtual std::optional<CxGeVector3d> directionAt(double offset) const;
+
+    /// The lowest and the highest elevation that it shows. None: it is empty.
+    virtual std::optional<std::pair<double, double>> elevationRange() const;
+    /// Whether it is the section of a corridor: then it fills in what it shows of that. See section_view.h.
+    virtual bool describeCorridor(SectionContext&) const { return false; }
 
     /// Follows its line and its source.
     void onRelated(const RelatedChange& change) override;

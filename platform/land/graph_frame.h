@@ -1,0 +1,86 @@
+// The frame in which section and profile views show their content: a grid over a place of the drawing.
+//
+// Along it run offsets or stations, upwards run elevations, which may be stretched.
+#pragma once
+
+#include "platform/base/style.h"
+
+#include <optional>
+#include <span>
+#include <string>
+#include <utility>
+
+class TesStreamCxGi;
+
+/// Lower first.
+using ValueRange = std::pair<double, double>;
+
+/// A point of the drawing, and whether it lies in the frame that was asked for it.
+struct ViewPoint {
+    CxGePoint2d point;
+    bool inside = false;
+};
+
+struct GraphFrame {
+    CxGePoint2d place; // of the lower left corner, in the drawing
+    ValueRange along, elevations;
+    double verticalFactor = 1; // of heights in the drawing
+
+    /// Edges count as inside.
+    bool contains(double at, double elevation) const;
+    /// Never fails: what lies outside has its point outside.
+    ViewPoint toDrawing(double at, double elevation) const;
+    /// Back again: (offset or station, elevation).
+    CxGePoint2d fromDrawing(const CxGePoint2d& point) const;
+    /// The corners in the drawing, counter-clockwise from the place.
+    CxGePoint2dArray corners() const;
+    /// What is seen of a line of (offset or station, elevation): its pieces in the drawing, in its direction.
+    std::vector<CxGePoint3dArray> clip(std::span<const CxGePoint2d> line) const;
+};
+
+/// Multiples of 1, 2 or 5 times a power of ten, none closer than that.
+double gridStep(double closest);
+
+/// How a view looks. Its components are shown in all kinds of pictures.
+class RvcDbGraphViewStyle : public RvcDbStyle {
+public:
+    enum Component { border, grid, axisTexts, centreLine, title, componentCount };
+
+    /// attr::verticalFactor.
+    double verticalFactor() const;
+    /// Texts and grid steps are this many times as large as on a cross-section.
+    virtual double plotScale() const { return 1; }
+
+    void createDisplayComponents() override;
+
+protected:
+    virtual double usualVerticalFactor() const { return 1; }
+};
+/// Cross-sections are plotted undistorted.
+class RvcDbSectionViewStyle : public RvcDbGraphViewStyle {};
+/// At 1:1000 along the road, at 1:100 upwards.
+class RvcDbProfileViewStyle : public RvcDbGraphViewStyle {
+public:
+    double plotScale() const override { return 10; }
+
+protected:
+    double usualVerticalFactor() const override { return 10; }
+};
+
+namespace styles {
+extern const StyleClass sectionView, profileView;
+}
+
+/// What stands around and behind the content of a view.
+struct GraphPaper {
+    const GraphFrame& frame;
+    const RvcDbGraphViewStyle& style;
+    std::string title;
+    std::optional<double> centre;                // gets an upright line
+    std::string (*textAt)(double, CxDbDatabase*) = nullptr; // of an offset or station
+
+    void draw(TesStreamCxGi& out) const;
+};
+
+/// The elevations from one grid line to another around these, with some air above and below.
+ValueRange roundedElevations(const ValueRange& elevations, const RvcDbGraphViewStyle& style);

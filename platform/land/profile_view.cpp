@@ -1,0 +1,166 @@
+#include "platform/land/profile_view.h"
+
+#include "platform/base/display.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/units.h"
+#include "platform/framework/relations.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+
+#include <algorithm>
+
+CxDbObjectIdArray RvcDbProfileView::ofAlignment(CxDbObjectId alignment) {
+    return dependentsOf(alignment, desc<RvcDbProfileView>());
+}
+
+CxDbObjectId RvcDbProfileView::alignmentId() const {
+    assertReadEnabled();
+    return alignment_;
+}
+
+CxGePoint2d RvcDbProfileView::place() const {
+    assertReadEnabled();
+    return place_;
+}
+
+void RvcDbProfileView::setPlace(const CxGePoint2d& place) {
+    storeField(*this, place_, place, Change::state);
+    recordGraphicsModified();
+    if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read)) cxdbQueueForRegen(alignment->profiles());
+}
+
+/// Stations and elevations of a profile, close enough together for its curves to look round.
+static CxGePoint2dArray lineOf(const ProfileCurve& profile) {
+    constexpr int piecesOfCurve = 32;
+    CxGePoint2dArray line;
+    for (const ProfilePoint& point : profile.points()) {
+        const int pieces = point.curveLength > 0 ? piecesOfCurve : 0;
+        for (int i = 0; i <= pieces; ++i) {
+            const double share = pieces ? double(i) / pieces - 0.5 : 0;
+            const double station = point.station + share * point.curveLength;
+            line.push_back({station, profile.elevationAt(station).value_or(point.elevation)});
+        }
+    }
+    return line;
+}
+
+std::optional<GraphFrame> RvcDbProfileView::frame() const {
+    assertReadEnabled();
+    const auto alignment = open<RvcDbAlignment>(alignment_, Access::read);
+    const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
+    if (!alignment || !style) return {};
+    std::optional<ValueRange> elevations;
+    for (const CxDbObjectId id : alignment->profiles())
+        for (const CxGePoint2d& point : lineOf(open<RvcDbVAlignment>(id, Access::read)->curve())) {
+            if (!elevations) elevations = {point.y, point.y};
+            elevations = {std::min(elevations->first, point.y), std::max(elevations->second, point.y)};
+        }
+    return GraphFrame{place_,
+                      {alignment->startStation(), alignment->endStation()},
+                      roundedElevations(elevations.value_or(ValueRange()), *style),
+                      style->verticalFactor()};
+}
+
+std::optional<ValueRange> RvcDbProfileView::elevationRangeAt(double station) const {
+    const auto shown = frame();
+    if (!shown || !shown->contains(station, shown->elevations.first)) return {};
+    return shown->elevations;
+}
+
+std::optional<ViewPoint> RvcDbProfileView::toDrawing(double station, double elevation) const {
+    const auto shown = frame();
+    return shown ? std::optional(shown->toDrawing(station, elevation)) : std::nullopt;
+}
+
+std::optional<CxGePoint2d> RvcDbProfileView::fromDrawing(const CxGePoint2d& point) const {
+    const auto shown = frame();
+    return shown ? std::optional(shown->fromDrawing(point)) : std::nullopt;
+}
+
+std::string RvcDbProfileView::title() const {
+    std::string own = name();
+    return own.empty() ? nameOf(alignment_) : own;
+}
+
+static std::string stationText(double station, CxDbDatabase*) {
+    ValueFormat format{.kind = ValueKind::station, .precision = 0};
+    return formatValue(station, format);
+}
+
+void RvcDbProfileView::drawPaper(TesStreamCxGi& out) const {
+    const auto shown = frame();
+    const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
+    if (shown && style) GraphPaper{*shown, *style, title(), {}, stationText}.draw(out);
+}
+
+Crvx::ErrorStatus RvcDbProfileView::subGetGeomExtents(CxDbExtents& extents) const {
+    const auto shown = frame();
+    if (!shown) return Crvx::eNoExtents;
+    for (const CxGePoint2d& corner : shown->corners())
+        extents.addPoint({corner.x, corner.y, 0});
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbProfileView::subTransformBy(const CxGeMatrix3d& transform) {
+    setPlace((transform * CxGePoint3d{place_.x, place_.y, 0}).inPlan());
+    return Crvx::eOk;
+}
+
+void RvcDbProfileView::onRelated(const RelatedChange& change) {
+    LandEntity::onRelated(change);
+    if (change.source.objectId() != alignment_) return;
+    recordGraphicsModified();
+    if (change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
+    if (const WriteAccess write(*this); write) erase();
+}
+
+void RvcDbProfileView::collectReferences(ReferenceCollector& references) const {
+    LandEntity::collectReferences(references);
+    references.add(alignment_);
+}
+
+void RvcDbProfileView::fields(FieldList& file) {
+    LandEntity::fields(file);
+    file.hardPointer(alignment_);
+    file.value(place_.x);
+    file.value(place_.y);
+}
+
+namespace {
+
+class RvcDbDispRepProfileView : public RvcDbDispRepOf<RvcDbProfileView> {
+protected:
+    void drawPrepared(TesDispRepTData& data, RvcDbProfileView& view) override { view.drawPaper(*data.stream); }
+};
+
+/// A profile is seen in the profile views of its alignment only.
+class RvcDbDispRepProfile : public RvcDbDispRepOf<RvcDbVAlignment> {
+protected:
+    void drawPrepared(TesDispRepTData& data, RvcDbVAlignment& profile) override {
+        TesStreamCxGi& out = *data.stream;
+        const auto style = open<RvcDbStyle>(profile.styleId(), Access::read);
+        const DisplayStyle* look = style ? shownComponent(out, *style, 0, StyleView::profile) : nullptr;
+        if (!look) return;
+        const TraitsScope scope = out.pushDisplayStyle(*look);
+        for (const CxDbObjectId id : RvcDbProfileView::ofAlignment(profile.alignmentId())) {
+            const auto view = open<RvcDbProfileView>(id, Access::read);
+            const auto frame = view && out.isLayerVisible(*view) ? view->frame() : std::nullopt;
+            if (!frame) continue;
+            for (const CxGePoint3dArray& piece : frame->clip(lineOf(profile.curve())))
+                out.polyline(piece);
+        }
+    }
+};
+
+[[maybe_unused]] const bool registered = [] {
+    registerClass({"RvcDbProfileView", "RvcDbEntity", "RVC_PROFILE_VIEW", 25, 0, make<RvcDbProfileView>});
+    registerClass({"RvcDbProfileViewStyle", "RvcDbGraphViewStyle", "RVC_PROFILE_VIEW_STYLE", 25, 0,
+                   make<RvcDbProfileViewStyle>});
+    registerClass({"RvcDbDispRepProfileView", "RvcDbDispRep", "RVC_DISP_REP_PROFILE_VIEW", 25, 0,
+                   make<RvcDbDispRepProfileView>});
+    registerClass(
+        {"RvcDbDispRepProfile", "RvcDbDispRep", "RVC_DISP_REP_PROFILE", 25, 0, make<RvcDbDispRepProfile>});
+    return true;
+}();
+
+} // namespace

@@ -1,0 +1,49 @@
+// A longitudinal section on paper: the profiles of an alignment over a grid of stations and elevations.
+//
+// The view draws frame, grid and title. Profiles draw themselves into every view of their alignment.
+#pragma once
+
+#include "platform/land/graph_frame.h"
+#include "platform/land/entity.h"
+
+class RvcDbProfileView : public LandEntity {
+public:
+    /// The place is that of its lower left corner.
+    explicit RvcDbProfileView(CxDbObjectId alignment = {}, const CxGePoint2d& place = {})
+        : alignment_(alignment),
+          place_(place) {}
+
+    /// In handle order.
+    static CxDbObjectIdArray ofAlignment(CxDbObjectId alignment);
+
+    CxDbObjectId alignmentId() const;
+    CxGePoint2d place() const;
+    void setPlace(const CxGePoint2d& place);
+
+    /// As long as its alignment and as high as the profiles. None: there is no alignment. Ask once and convert many
+    /// points with the answer.
+    std::optional<GraphFrame> frame() const;
+    /// None beyond the ends of the view.
+    std::optional<ValueRange> elevationRangeAt(double station) const;
+    std::optional<ViewPoint> toDrawing(double station, double elevation) const;
+    /// (station, elevation)
+    std::optional<CxGePoint2d> fromDrawing(const CxGePoint2d& point) const;
+
+    /// Its own name, else that of its alignment.
+    std::string title() const;
+    void drawPaper(TesStreamCxGi& out) const;
+
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+    /// Goes with its alignment.
+    void onRelated(const RelatedChange& change) override;
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+
+protected:
+    const StyleClass* styleClass() const override { return &styles::profileView; }
+
+private:
+    CxDbObjectId alignment_;
+    CxGePoint2d place_;
+};

@@ -1,0 +1,248 @@
+#include "platform/land/section_view.h"
+
+#include "platform/base/display.h"
+#include "platform/base/layers.h"
+#include "platform/base/settings.h"
+#include "platform/base/units.h"
+#include "platform/framework/relations.h"
+#include "platform/host/db/database.h"
+#include "platform/land/section.h"
+
+#include <algorithm>
+
+void SectionDisplay::fields(FieldList& file) {
+    file.softPointer(section);
+    file.value(draw);
+    file.value(overrideStyle);
+    file.hardPointer(style);
+}
+
+static void fileRange(FieldList& file, std::optional<ValueRange>& range) {
+    bool isSet = range.has_value();
+    file.value(isSet);
+    if (!isSet) return range.reset();
+    ValueRange values = range.value_or(ValueRange());
+    file.value(values.first);
+    file.value(values.second);
+    range = values;
+}
+
+CxDbObjectId RvcDbSectionView::sampleLineId() const {
+    assertReadEnabled();
+    return line_;
+}
+
+CxGePoint2d RvcDbSectionView::place() const {
+    assertReadEnabled();
+    return place_;
+}
+
+template <class V> void RvcDbSectionView::change(V& field, V value) {
+    storeField(*this, field, std::move(value), Change::state);
+    recordGraphicsModified();
+    if (const auto line = open<RvcDbSampleLine>(line_, Access::read)) cxdbQueueForRegen(line->sections());
+}
+
+void RvcDbSectionView::setPlace(const CxGePoint2d& place) { change(place_, place); }
+void RvcDbSectionView::setOffsetRange(std::optional<ValueRange> range) { change(offsets_, range); }
+void RvcDbSectionView::setElevationRange(std::optional<ValueRange> range) { change(elevations_, range); }
+void RvcDbSectionView::setSections(std::vector<SectionDisplay> sections) { change(sections_, std::move(sections)); }
+
+const std::vector<SectionDisplay>& RvcDbSectionView::sections() const {
+    assertReadEnabled();
+    return sections_;
+}
+
+SectionDisplay RvcDbSectionView::displayOf(CxDbObjectId section) const {
+    const auto found = std::ranges::find(sections(), section, &SectionDisplay::section);
+    return found == sections_.end() ? SectionDisplay{section} : *found;
+}
+
+std::optional<ValueRange> RvcDbSectionView::elevationsOfSections() const {
+    const auto line = open<RvcDbSampleLine>(line_, Access::read);
+    std::optional<ValueRange> all;
+    for (const CxDbObjectId id : line->sections()) {
+        const auto section = open<RvcDbSection>(id, Access::read);
+        const auto own = section && displayOf(id).draw ? section->elevationRange() : std::nullopt;
+        if (!own) continue;
+        all = all ? ValueRange{std::min(all->first, own->first), std::max(all->second, own->second)} : *own;
+    }
+    return all;
+}
+
+std::optional<GraphFrame> RvcDbSectionView::frame() const {
+    assertReadEnabled();
+    const auto line = open<RvcDbSampleLine>(line_, Access::read);
+    const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
+    if (!line || !style || !line->isPlaced()) return {};
+    const ValueRange wholeLine{-line->width(AlignmentSide::left), line->width(AlignmentSide::right)};
+    const ValueRange elevations =
+        elevations_ ? *elevations_ : roundedElevations(elevationsOfSections().value_or(ValueRange()), *style);
+    return GraphFrame{place_, offsets_.value_or(wholeLine), elevations, style->verticalFactor()};
+}
+
+std::optional<ValueRange> RvcDbSectionView::offsetRange() const {
+    const auto shown = frame();
+    return shown ? std::optional(shown->along) : std::nullopt;
+}
+
+std::optional<ValueRange> RvcDbSectionView::elevationRange() const {
+    const auto shown = frame();
+    return shown ? std::optional(shown->elevations) : std::nullopt;
+}
+
+std::optional<ViewPoint> RvcDbSectionView::toDrawing(double offset, double elevation) const {
+    const auto shown = frame();
+    return shown ? std::optional(shown->toDrawing(offset, elevation)) : std::nullopt;
+}
+
+std::optional<CxGePoint2d> RvcDbSectionView::fromDrawing(const CxGePoint2d& point) const {
+    const auto shown = frame();
+    return shown ? std::optional(shown->fromDrawing(point)) : std::nullopt;
+}
+
+std::optional<CxGeVector3d> RvcDbSectionView::parameters() const {
+    const auto shown = frame();
+    if (!shown) return {};
+    const CxGePoint2d origin = shown->toDrawing(0, 0).point;
+    return CxGeVector3d{origin.x, origin.y, shown->verticalFactor};
+}
+
+std::string RvcDbSectionView::title() const {
+    if (std::string own = name(); !own.empty()) return own;
+    const auto line = open<RvcDbSampleLine>(line_, Access::read);
+    const auto alignment = open<RvcDbAlignment>(line ? line->alignmentId() : CxDbObjectId(), Access::read);
+    return alignment ? alignment->stationText(line->station(), 0.01) : "";
+}
+
+static std::string offsetText(double offset, CxDbDatabase*) {
+    ValueFormat format;
+    format.precision = offset == std::round(offset) ? 0 : 1;
+    return formatValue(offset, format);
+}
+
+void RvcDbSectionView::drawPaper(TesStreamCxGi& out) const {
+    const auto shown = frame();
+    const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
+    if (shown && style) GraphPaper{*shown, *style, title(), 0.0, offsetText}.draw(out);
+}
+
+Crvx::ErrorStatus RvcDbSectionView::subGetGeomExtents(CxDbExtents& extents) const {
+    const auto shown = frame();
+    if (!shown) return Crvx::eNoExtents;
+    for (const CxGePoint2d& corner : shown->corners())
+        extents.addPoint({corner.x, corner.y, 0});
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbSectionView::subTransformBy(const CxGeMatrix3d& transform) {
+    setPlace((transform * CxGePoint3d{place_.x, place_.y, 0}).inPlan());
+    return Crvx::eOk;
+}
+
+void RvcDbSectionView::onRelated(const RelatedChange& change) {
+    LandEntity::onRelated(change);
+    if (change.source.objectId() != line_) return;
+    recordGraphicsModified();
+    if (change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
+    if (const WriteAccess write(*this); write) erase();
+}
+
+void RvcDbSectionView::collectReferences(ReferenceCollector& references) const {
+    LandEntity::collectReferences(references);
+    references.add(line_);
+    for (const SectionDisplay& each : sections_)
+        references.add(each.style);
+}
+
+void RvcDbSectionView::fields(FieldList& file) {
+    LandEntity::fields(file);
+    file.hardPointer(line_);
+    file.value(place_.x);
+    file.value(place_.y);
+    fileRange(file, offsets_);
+    fileRange(file, elevations_);
+    file.list(sections_);
+}
+
+std::optional<SectionContext> sectionContext(CxDbObjectId sectionView) {
+    const auto view = open<RvcDbSectionView>(sectionView, Access::read);
+    const auto line = open<RvcDbSampleLine>(view ? view->sampleLineId() : CxDbObjectId(), Access::read);
+    if (!line) return {};
+    SectionContext context{.station = line->station(), .alignment = line->alignmentId()};
+    for (const CxDbObjectId id : line->sections()) {
+        const auto section = open<RvcDbSection>(id, Access::read);
+        if (!section) continue;
+        const SectionDisplay display = view->displayOf(id);
+        context.codeSetStyle = display.overrideStyle ? display.style : section->styleId();
+        if (section->describeCorridor(context)) return context;
+    }
+    return {};
+}
+
+CxDbObjectIdArray addSectionViews(CxDbObjectId id, const CxGePoint2d& place, size_t viewsPerColumn) {
+    const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
+    CxDbObjectIdArray views;
+    if (!group || viewsPerColumn == 0) return views;
+    CxDbDatabase* drawing = group->database();
+    const double gap = plotSize(drawing, 30, 1.2);
+    CxGePoint2d next = place;
+    double columnEnd = place.x;
+    for (const CxDbObjectId line : group->sampleLines()) {
+        if (!open<RvcDbSampleLine>(line, Access::read)->sectionViews().empty()) continue;
+        if (!views.empty() && views.size() % viewsPerColumn == 0) next = {columnEnd + gap, place.y};
+        const auto view = drawing->add(std::make_unique<RvcDbSectionView>(line, next));
+        view->setLayer(provideLayer(objectLayer(drawing, desc<RvcDbSectionView>()), drawing));
+        views.push_back(view->objectId());
+        const auto frame = view->frame();
+        if (!frame) continue;
+        const CxGePoint2d corner = frame->corners()[2];
+        columnEnd = std::max(columnEnd, corner.x);
+        next.y = corner.y + gap;
+    }
+    return views;
+}
+
+namespace {
+
+class RvcDbDispRepSectionView : public RvcDbDispRepOf<RvcDbSectionView> {
+protected:
+    void drawPrepared(TesDispRepTData& data, RvcDbSectionView& view) override { view.drawPaper(*data.stream); }
+};
+
+/// Only the section itself: the views draw what stands around it.
+class RvcDbDispRepSection : public RvcDbDispRepOf<RvcDbSection> {
+protected:
+    void drawPrepared(TesDispRepTData& data, RvcDbSection& section) override {
+        TesStreamCxGi& out = *data.stream;
+        const auto line = open<RvcDbSampleLine>(section.imp().sampleLineId, Access::read);
+        if (!line) return;
+        for (const CxDbObjectId id : line->sectionViews()) {
+            const auto view = open<RvcDbSectionView>(id, Access::read);
+            const SectionDisplay display = view->displayOf(section.objectId());
+            const auto frame = display.draw && out.isLayerVisible(*view) ? view->frame() : std::nullopt;
+            const CxDbObjectId styleId = display.overrideStyle ? display.style : section.styleId();
+            const auto style = open<RvcDbStyle>(styleId, Access::read);
+            const DisplayStyle* look = style ? shownComponent(out, *style, 0, StyleView::section) : nullptr;
+            if (!frame || !look) continue;
+            const TraitsScope scope = out.pushDisplayStyle(*look);
+            for (const CxGePoint2dArray& stretch : section.imp().lines())
+                for (const CxGePoint3dArray& piece : frame->clip(stretch))
+                    out.polyline(piece);
+        }
+    }
+};
+
+[[maybe_unused]] const bool registered = [] {
+    registerClass({"RvcDbSectionStyle", "RvcDbStyle", "RVC_SECTION_STYLE", 25, 0, make<RvcDbSectionStyle>});
+    registerClass({"RvcDbDispRepSection", "RvcDbDispRep", "RVC_DISP_REP_SECTION", 25, 0, make<RvcDbDispRepSection>});
+    registerClass({"RvcDbSectionView", "RvcDbEntity", "RVC_SECTION_VIEW", 25, 0, make<RvcDbSectionView>});
+    registerClass({"RvcDbGraphViewStyle", "RvcDbStyle"});
+    registerClass({"RvcDbSectionViewStyle", "RvcDbGraphViewStyle", "RVC_SECTION_VIEW_STYLE", 25, 0,
+                   make<RvcDbSectionViewStyle>});
+    registerClass({"RvcDbDispRepSectionView", "RvcDbDispRep", "RVC_DISP_REP_SECTION_VIEW", 25, 0,
+                   make<RvcDbDispRepSectionView>});
+    return true;
+}();
+
+} // namespace

@@ -1,0 +1,89 @@
+// A cross-section on paper: what the sections of a sample line show, over a grid of offsets and elevations.
+//
+// The view draws frame, grid and title. The sections of its line are entities of their own and draw themselves into
+// every view of it (see RvcDbSection).
+#pragma once
+
+#include "platform/land/graph_frame.h"
+#include "platform/land/sample_line.h"
+
+/// How a view shows one section.
+struct SectionDisplay {
+    CxDbObjectId section;
+    bool draw = true, overrideStyle = false;
+    CxDbObjectId style; // counts when it overrides that of the section
+
+    bool operator==(const SectionDisplay&) const = default;
+    void fields(FieldList& file);
+};
+
+class RvcDbSectionView : public LandEntity {
+public:
+    /// The place is that of its lower left corner.
+    explicit RvcDbSectionView(CxDbObjectId sampleLine = {}, const CxGePoint2d& place = {})
+        : line_(sampleLine),
+          place_(place) {}
+
+    CxDbObjectId sampleLineId() const;
+    CxGePoint2d place() const;
+    void setPlace(const CxGePoint2d& place);
+
+    /// As wide as its line and as high as what its sections show, unless somebody has set a range. None: its line has
+    /// no place. Looks at all sections of the line: ask once and convert many points with the answer.
+    std::optional<GraphFrame> frame() const;
+    std::optional<ValueRange> offsetRange() const;
+    std::optional<ValueRange> elevationRange() const;
+    /// None: the range follows the sections again.
+    void setOffsetRange(std::optional<ValueRange> range);
+    void setElevationRange(std::optional<ValueRange> range);
+    std::optional<ViewPoint> toDrawing(double offset, double elevation) const;
+    /// (offset, elevation)
+    std::optional<CxGePoint2d> fromDrawing(const CxGePoint2d& point) const;
+    /// An offset and an elevation are drawn at (x + offset, y + elevation * z).
+    std::optional<CxGeVector3d> parameters() const;
+
+    /// The first entry of a section decides; without one it is drawn in its own style.
+    const std::vector<SectionDisplay>& sections() const;
+    void setSections(std::vector<SectionDisplay> sections);
+    SectionDisplay displayOf(CxDbObjectId section) const;
+
+    /// Its own name, else the station of its line.
+    std::string title() const;
+    void drawPaper(TesStreamCxGi& out) const;
+
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+    /// Goes with its line.
+    void onRelated(const RelatedChange& change) override;
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+
+protected:
+    const StyleClass* styleClass() const override { return &styles::sectionView; }
+
+private:
+    std::optional<ValueRange> elevationsOfSections() const;
+    /// Stores a value and has the sections drawn anew.
+    template <class V> void change(V& field, V value);
+
+    CxDbObjectId line_;
+    CxGePoint2d place_;
+    std::optional<ValueRange> offsets_, elevations_;
+    std::vector<SectionDisplay> sections_;
+};
+
+/// What a section view shows of a corridor. The corridor module tells it through its class of sections.
+struct SectionContext {
+    double station = 0; // of the sample line
+    CxDbObjectId alignment;
+    CxDbObjectId corridor;
+    uint32_t baselineIndex = 0;
+    std::string offsetName; // of an offset of the assembly; "": the baseline itself
+    CxDbObjectId offsetAlignment;
+    CxDbObjectId codeSetStyle;
+};
+/// None: the object is no section view, or its line does not cut a corridor.
+std::optional<SectionContext> sectionContext(CxDbObjectId sectionView);
+
+/// Makes a view for each line of a group, in columns from bottom to top. Lines that have one already are left out.
+CxDbObjectIdArray addSectionViews(CxDbObjectId group, const CxGePoint2d& place, size_t viewsPerColumn);
