@@ -2,6 +2,7 @@
 
 #include "platform/base/attribute.h"
 #include "platform/base/attribute_ids.h"
+#include "platform/framework/texts.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -134,6 +135,10 @@ void RvcAttributeInitializer::run(std::string_view name) {
 const AttributeDefinition* attributeDefinition(uint32_t id) {
     const auto found = registry().rows.find(id);
     return found == registry().rows.end() ? nullptr : &found->second;
+}
+
+std::string displayTextOf(const AttributeDefinition& definition) {
+    return definition.displayText.empty() ? resourceText(definition.displayName) : definition.displayText;
 }
 
 uint32_t attributeId(std::string_view name) {

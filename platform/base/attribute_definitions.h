@@ -53,7 +53,11 @@ struct AttributeDefinition {
     // Objects set these in the copy that they hand out
     bool applies = true;
     CxDbObjectId reference = {};
+    std::string displayText = {}, descriptionText = {}; // in place of the texts by number: "Baseline 2 name"
 };
+
+/// What people call the attribute; "": it is not for them.
+std::string displayTextOf(const AttributeDefinition& definition);
 
 /// Registers a table: a static object of the module that owns the rows.
 class RvcAttributeInitializer {

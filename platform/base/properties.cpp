@@ -21,7 +21,7 @@ std::vector<PropertyGroup> RvcAttrPropertySource::properties(const IRvcAttribute
     for (const ObjectProperty& property : listed) {
         if (property.id == attr::nextNumber) continue; // it counts on with every question
         const auto definition = object.getAttributeDefinition(property.id, property.context);
-        std::string name = definition ? resourceText(definition->displayName) : "";
+        std::string name = definition ? displayTextOf(*definition) : "";
         RvcAttribute value(property.id);
         if (name.empty() || !object.getAttribute(value, property.context)) continue;
 

@@ -76,7 +76,7 @@ struct GraphPaper {
     const GraphFrame& frame;
     const RvcDbGraphViewStyle& style;
     std::string title;
-    std::optional<double> centre;                // gets an upright line
+    std::optional<double> centre;                           // gets an upright line
     std::string (*textAt)(double, CxDbDatabase*) = nullptr; // of an offset or station
 
     void draw(TesStreamCxGi& out) const;

@@ -154,12 +154,11 @@ protected:
 
 [[maybe_unused]] const bool registered = [] {
     registerClass({"RvcDbProfileView", "RvcDbEntity", "RVC_PROFILE_VIEW", 25, 0, make<RvcDbProfileView>});
-    registerClass({"RvcDbProfileViewStyle", "RvcDbGraphViewStyle", "RVC_PROFILE_VIEW_STYLE", 25, 0,
-                   make<RvcDbProfileViewStyle>});
-    registerClass({"RvcDbDispRepProfileView", "RvcDbDispRep", "RVC_DISP_REP_PROFILE_VIEW", 25, 0,
-                   make<RvcDbDispRepProfileView>});
     registerClass(
-        {"RvcDbDispRepProfile", "RvcDbDispRep", "RVC_DISP_REP_PROFILE", 25, 0, make<RvcDbDispRepProfile>});
+        {"RvcDbProfileViewStyle", "RvcDbGraphViewStyle", "RVC_PROFILE_VIEW_STYLE", 25, 0, make<RvcDbProfileViewStyle>});
+    registerClass(
+        {"RvcDbDispRepProfileView", "RvcDbDispRep", "RVC_DISP_REP_PROFILE_VIEW", 25, 0, make<RvcDbDispRepProfileView>});
+    registerClass({"RvcDbDispRepProfile", "RvcDbDispRep", "RVC_DISP_REP_PROFILE", 25, 0, make<RvcDbDispRepProfile>});
     return true;
 }();
 

@@ -3,8 +3,8 @@
 // The view draws frame, grid and title. Profiles draw themselves into every view of their alignment.
 #pragma once
 
-#include "platform/land/graph_frame.h"
 #include "platform/land/entity.h"
+#include "platform/land/graph_frame.h"
 
 class RvcDbProfileView : public LandEntity {
 public:

@@ -238,10 +238,10 @@ protected:
     registerClass({"RvcDbDispRepSection", "RvcDbDispRep", "RVC_DISP_REP_SECTION", 25, 0, make<RvcDbDispRepSection>});
     registerClass({"RvcDbSectionView", "RvcDbEntity", "RVC_SECTION_VIEW", 25, 0, make<RvcDbSectionView>});
     registerClass({"RvcDbGraphViewStyle", "RvcDbStyle"});
-    registerClass({"RvcDbSectionViewStyle", "RvcDbGraphViewStyle", "RVC_SECTION_VIEW_STYLE", 25, 0,
-                   make<RvcDbSectionViewStyle>});
-    registerClass({"RvcDbDispRepSectionView", "RvcDbDispRep", "RVC_DISP_REP_SECTION_VIEW", 25, 0,
-                   make<RvcDbDispRepSectionView>});
+    registerClass(
+        {"RvcDbSectionViewStyle", "RvcDbGraphViewStyle", "RVC_SECTION_VIEW_STYLE", 25, 0, make<RvcDbSectionViewStyle>});
+    registerClass(
+        {"RvcDbDispRepSectionView", "RvcDbDispRep", "RVC_DISP_REP_SECTION_VIEW", 25, 0, make<RvcDbDispRepSectionView>});
     return true;
 }();
 

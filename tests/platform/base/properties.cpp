@@ -27,7 +27,10 @@ public:
     std::optional<AttributeDefinition> getAttributeDefinition(uint32_t id,
                                                               const RvcAttributeContext& context) const override {
         auto definition = RvcDbEntity::getAttributeDefinition(id, context);
-        if (id == attr::offset) definition->category = 3393;
+        if (id == attr::offset) {
+            definition->category = 3393;
+            definition->displayText = "Post " + std::to_string(*context.first);
+        }
         return definition;
     }
 };
@@ -54,7 +57,7 @@ TEST(Properties, AClassHasAListWhileItsApplicationIsAnnounced) {
     EXPECT_TRUE(propertiesOf(fence).empty());
     announceApplication("Fences");
     EXPECT_EQ(inWords(propertiesOf(fence)),
-              "General: Name = North;\nName Templates: Offset is 1.500; Offset is 3.000;\n");
+              "General: Name = North;\nName Templates: Post 1 is 1.500; Post 2 is 3.000;\n");
     withdrawApplication("Fences");
     EXPECT_TRUE(propertiesOf(fence).empty());
 }
