@@ -66,6 +66,18 @@ void RvcDbSampleLineGroup::addSource(const RvcSampledObjectInfo& source) {
     }
 }
 
+const std::vector<MaterialList>& RvcDbSampleLineGroup::materialLists() const {
+    assertReadEnabled();
+    return materials_;
+}
+
+void RvcDbSampleLineGroup::setMaterialLists(std::vector<MaterialList> lists) {
+    if (lists == materials_) return;
+    assertWriteEnabled();
+    changed(Change::settings);
+    materials_ = std::move(lists);
+}
+
 CxDbObjectIdArray RvcDbSampleLineGroup::sampleLines() const {
     assertReadEnabled();
     return livingOf(lines_);
@@ -98,6 +110,7 @@ void RvcDbSampleLineGroup::fields(FieldList& file) {
     file.hardPointer(alignment_);
     file.list(sources_);
     file.softPointers(lines_);
+    if (file.version() >= 1211) file.list(materials_);
 }
 
 CxDbObjectId RvcDbSampleLine::groupId() const {

@@ -4,18 +4,8 @@
 // made here, those of corridors by the corridor module (see `LandHooks`).
 #pragma once
 
-#include "platform/framework/object_reference.h"
 #include "platform/land/alignment.h"
-
-/// The reference decides when there is one.
-struct RvcSampledObjectRef {
-    CxDbObjectId id;
-    std::optional<TesObjectReference> reference;
-
-    CxDbObjectId objectId() const { return reference ? reference->id() : id; }
-    bool operator==(const RvcSampledObjectRef&) const = default;
-    void fields(FieldList& file);
-};
+#include "platform/land/material_list.h"
 
 /// A source of a group.
 struct RvcSampledObjectInfo {
@@ -42,6 +32,10 @@ public:
     /// Every line gets its section of the new source.
     void addSource(const RvcSampledObjectInfo& source);
 
+    /// What the group reports, see earthwork.h.
+    const std::vector<MaterialList>& materialLists() const;
+    void setMaterialLists(std::vector<MaterialList> lists);
+
     /// In the order of adding; living ones.
     CxDbObjectIdArray sampleLines() const;
     /// By line, then as each line got them.
@@ -58,6 +52,7 @@ private:
     CxDbObjectId alignment_;
     RvcSampledObjectInfoVector sources_;
     CxDbObjectIdArray lines_; // each adds itself
+    std::vector<MaterialList> materials_;
 };
 
 /// Straight across the alignment of its group. Its sections are cut anew when it changes, and go with it.

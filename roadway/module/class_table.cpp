@@ -7,6 +7,7 @@
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/intersection.h"
+#include "roadway/quantities/criteria.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/solids/solid_manager.h"
@@ -154,7 +155,8 @@ constexpr ClassRecord table[] = {
     internal("TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr", "TesObjRelGraphNotificationProtocol",
              noFactory),
     // Quantities
-    stored("RvcDbQuantityTakeoffCriteria", "RvcDbStyle", "RVC_QUANTITY_TAKEOFF_CRITERIA", ofStyles, toCome, 1360, 1031),
+    stored("RvcDbQuantityTakeoffCriteria", "RvcDbStyle", "RVC_QUANTITY_TAKEOFF_CRITERIA", ofStyles,
+           make<RvcDbQuantityTakeoffCriteria>, 1360, 1031),
     // Rehabilitation
     stored("RvcDbRehabWarningMarker", "RvcDbEntity", "RVC_GENERAL_REHAB_WARNING_MARKER", ofEntities, toCome),
     stored("RvcDbDispRepRehabWarningMarker", "RvcDbDispRep", "RVC_DISP_REP_REHAB_WARNING_MARKER", none, toCome),

@@ -1,0 +1,225 @@
+#include "platform/land/earthwork.h"
+
+#include "platform/framework/texts.h"
+#include "platform/land/hooks.h"
+#include "platform/land/section.h"
+#include "platform/math/polygon.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+using Data = RvcDbQuantityTakeoffCriteriaData;
+using SectionLines = std::vector<CxGePoint2dArray>;
+
+namespace {
+
+bool isUpperBound(int32_t condition) { return condition == Data::below || condition == Data::added; }
+
+/// Elevations of a straight piece at the two ends of an interval that lies within it.
+using Ends = std::array<double, 2>;
+
+std::optional<Ends> endsWithin(const SectionLines& lines, double from, double to) {
+    const double middle = (from + to) / 2;
+    for (const CxGePoint2dArray& line : lines) {
+        if (line.size() < 2 || middle < line.front().x || middle > line.back().x) continue;
+        const auto after = std::ranges::lower_bound(line, middle, {}, &CxGePoint2d::x);
+        const CxGePoint2d& b = *after;
+        const CxGePoint2d& a = *std::prev(after);
+        const auto at = [&](double x) { return a.y + (b.y - a.y) * (x - a.x) / (b.x - a.x); };
+        return Ends{at(from), at(to)};
+    }
+    return {};
+}
+
+/// Of all pairs of straight pieces, where along the interval (0 to 1) they cross; with both ends, in order.
+std::vector<double> crossings(const std::vector<Ends>& pieces) {
+    std::vector<double> places{0, 1};
+    for (size_t i = 0; i < pieces.size(); ++i)
+        for (size_t k = i + 1; k < pieces.size(); ++k) {
+            const double before = pieces[i][0] - pieces[k][0], after = pieces[i][1] - pieces[k][1];
+            if (before * after < 0) places.push_back(before / (before - after));
+        }
+    std::ranges::sort(places);
+    return places;
+}
+
+double lowest(const std::vector<Ends>& pieces, double place) {
+    double elevation = std::numeric_limits<double>::max();
+    for (const Ends& piece : pieces)
+        elevation = std::min(elevation, std::lerp(piece[0], piece[1], place));
+    return elevation;
+}
+
+double highest(const std::vector<Ends>& pieces, double place) {
+    double elevation = std::numeric_limits<double>::lowest();
+    for (const Ends& piece : pieces)
+        elevation = std::max(elevation, std::lerp(piece[0], piece[1], place));
+    return elevation;
+}
+
+/// The sections of one sample line.
+class LineSections {
+public:
+    explicit LineSections(const RvcDbSampleLine& line) {
+        for (const CxDbObjectId id : line.sections())
+            if (auto section = open<RvcDbSection>(id, Access::read)) sections_.push_back(std::move(section));
+    }
+
+    /// Empty: the line has no section of it.
+    SectionLines surface(const MaterialBoundary& boundary) const {
+        for (const auto& section : sections_)
+            if (isOf(*section, boundary)) return section->imp().lines();
+        return {};
+    }
+
+    double shapeArea(const MaterialBoundary& boundary) const {
+        double area = 0;
+        for (const auto& section : sections_) {
+            if (!isOf(*section, boundary)) continue;
+            ShapeLines boundaries, outlines;
+            if (landHooks().sectionShapes(section->objectId(), boundary.name, boundaries, outlines) != Crvx::eOk)
+                continue;
+            for (const auto& [shape, loops] : outlines)
+                for (const std::vector<CxGePoint2d>& loop : loops) {
+                    CxGePoint3dArray points;
+                    for (const CxGePoint2d& point : loop)
+                        points.push_back({point.x, point.y, 0});
+                    area += std::abs(RvcGeUtils::polygonArea(points, false));
+                }
+        }
+        return area;
+    }
+
+private:
+    static bool isOf(const RvcDbSection& section, const MaterialBoundary& boundary) {
+        return section.imp().source.objectId() == boundary.object.objectId() &&
+               section.imp().surfaceKey == boundary.surfaceKey;
+    }
+
+    std::vector<decltype(open<RvcDbSection>(CxDbObjectId(), Access::read))> sections_;
+};
+
+/// Surfaces of one group bound one area; that of a material is the sum of its groups and its shapes.
+double areaOf(const MaterialResult& result, const LineSections& sections, bool turned) {
+    double area = 0;
+    for (const MaterialResult::Group& group : result.groups) {
+        std::vector<SectionLines> under, over;
+        for (const MaterialBoundary& surface : group.surfaces)
+            (isUpperBound(surface.condition) != turned ? under : over).push_back(sections.surface(surface));
+        area += areaBetween(under, over);
+    }
+    if (turned) return area; // a shape is built once
+    for (const MaterialBoundary& shape : result.shapes)
+        area += (isUpperBound(shape.condition) ? 1 : -1) * sections.shapeArea(shape);
+    return area;
+}
+
+} // namespace
+
+double areaBetween(const std::vector<SectionLines>& under, const std::vector<SectionLines>& over) {
+    if (under.empty() || over.empty()) return 0;
+    std::vector<double> corners;
+    for (const auto* side : {&under, &over})
+        for (const SectionLines& lines : *side)
+            for (const CxGePoint2dArray& line : lines)
+                for (const CxGePoint2d& point : line)
+                    corners.push_back(point.x);
+    std::ranges::sort(corners);
+    corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+
+    double area = 0;
+    for (size_t i = 1; i < corners.size(); ++i) {
+        std::vector<Ends> upper, lower;
+        const auto collect = [&](const std::vector<SectionLines>& surfaces, std::vector<Ends>& pieces) {
+            return std::ranges::all_of(surfaces, [&](const SectionLines& lines) {
+                const auto ends = endsWithin(lines, corners[i - 1], corners[i]);
+                if (ends) pieces.push_back(*ends);
+                return ends.has_value();
+            });
+        };
+        if (!collect(under, upper) || !collect(over, lower)) continue;
+        std::vector<Ends> all = upper;
+        all.insert(all.end(), lower.begin(), lower.end());
+        const std::vector<double> places = crossings(all);
+        const double width = corners[i] - corners[i - 1];
+        for (size_t k = 1; k < places.size(); ++k) {
+            const auto height = [&](double place) { return lowest(upper, place) - highest(lower, place); };
+            const double mean = (height(places[k - 1]) + height(places[k])) / 2;
+            area += std::max(mean, 0.0) * (places[k] - places[k - 1]) * width; // no pieces cross within
+        }
+    }
+    return area;
+}
+
+std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list) {
+    std::vector<std::pair<double, CxDbObjectId>> lines;
+    for (const CxDbObjectId id : group.sampleLines())
+        if (const auto line = open<RvcDbSampleLine>(id, Access::read); line && line->isPlaced())
+            lines.emplace_back(line->station(), id);
+    std::ranges::stable_sort(lines, {}, &std::pair<double, CxDbObjectId>::first);
+
+    struct Part {
+        const MaterialResult* result;
+        bool turned; // under what it lies above, and the other way round
+    };
+    std::vector<Part> parts;
+    std::vector<EarthworkMaterial> materials;
+    for (const MaterialResult& result : list.materials) {
+        const auto& material = result.material;
+        if (material.kind != Data::both) {
+            materials.push_back({.name = material.name, .isFill = material.kind == Data::fill});
+            parts.push_back({&result, false});
+            continue;
+        }
+        constexpr int32_t cutText = 1386, fillText = 1387;
+        for (const auto& [text, isFill] : {std::pair(cutText, false), {fillText, true}}) {
+            materials.push_back({.name = material.name + resourceText("RvcRoadway130", text), .isFill = isFill});
+            parts.push_back({&result, isFill});
+        }
+    }
+
+    for (const auto& [station, id] : lines) {
+        const LineSections sections(*open<RvcDbSampleLine>(id, Access::read));
+        for (size_t i = 0; i < parts.size(); ++i) {
+            EarthworkMaterial& material = materials[i];
+            const auto& criteria = parts[i].result->material;
+            EarthworkStation now{.station = station, .area = areaOf(*parts[i].result, sections, parts[i].turned)};
+            if (!material.stations.empty()) {
+                const EarthworkStation& before = material.stations.back();
+                const double factor = material.isFill ? criteria.fillFactor : criteria.cutFactor;
+                now.volume = (before.area + now.area) / 2 * (station - before.station) * factor;
+                now.cumulated = before.cumulated + now.volume;
+            }
+            material.stations.push_back(now);
+        }
+    }
+    for (size_t i = 0; i < parts.size(); ++i)
+        if (!materials[i].isFill) materials[i].reusable = materials[i].volume() * parts[i].result->material.reUseFactor;
+    return materials;
+}
+
+void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const XmlNode& parent) {
+    if (list >= group.materialLists().size()) return;
+    const MaterialList& materials = group.materialLists()[list];
+    const auto number = [](double value) { return formatText("%.12g", value); };
+    const XmlNode top = parent.add("SampleLineGroup");
+    top.setAttribute("name", group.name());
+    if (const auto alignment = open<RvcDbAlignment>(group.alignmentId(), Access::read))
+        top.setAttribute("alignment", alignment->name());
+    top.setAttribute("materialList", materials.name);
+    for (const EarthworkMaterial& material : computeEarthwork(group, materials)) {
+        const XmlNode element = top.add("Material");
+        element.setAttribute("name", material.name);
+        element.setAttribute("type", material.isFill ? "fill" : "cut");
+        element.setAttribute("volume", number(material.volume()));
+        if (!material.isFill) element.setAttribute("reusableVolume", number(material.reusable));
+        for (const EarthworkStation& at : material.stations) {
+            const XmlNode section = element.add("Section");
+            section.setAttribute("station", number(at.station));
+            section.setAttribute("area", number(at.area));
+            section.setAttribute("volume", number(at.volume));
+            section.setAttribute("cumulativeVolume", number(at.cumulated));
+        }
+    }
+}

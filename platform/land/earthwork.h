@@ -1,0 +1,35 @@
+// How much of each material lies between the sample lines of a group.
+//
+// On each line a material fills the area under every surface that it lies below and over every one that it lies above,
+// and the shapes of corridors that belong to it. Between two lines it has the average of both areas times the distance
+// along the alignment.
+#pragma once
+
+#include "platform/land/sample_line.h"
+#include "platform/xml/document.h"
+
+struct EarthworkStation {
+    double station = 0, area = 0;
+    double volume = 0; // since the line before, times the factor of the material
+    double cumulated = 0;
+};
+
+struct EarthworkMaterial {
+    std::string name;
+    bool isFill = false;
+    double reusable = 0; // what can be built in again of a cut
+    std::vector<EarthworkStation> stations;
+
+    double volume() const { return stations.empty() ? 0 : stations.back().cumulated; }
+};
+
+/// Materials that are cut and fill come twice. Lines without a place on their alignment are left out.
+std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list);
+
+/// The area between two sets of lines, under the first and over the second, where all of them are known. Lines are
+/// (offset, elevation) from left to right.
+double areaBetween(const std::vector<std::vector<CxGePoint2dArray>>& under,
+                   const std::vector<std::vector<CxGePoint2dArray>>& over);
+
+/// Appends the quantities of one material list of the group; nothing when it has no such list.
+void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const XmlNode& parent);

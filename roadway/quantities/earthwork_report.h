@@ -1,0 +1,26 @@
+// The quantities of a sample line group as an XML document, to be read through a style sheet.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+#include "platform/xml/document.h"
+
+#include <string>
+
+class RvcEarthworkXmlReport {
+public:
+    /// Complete when it is made. The style sheet is what the document refers to; "": none. Throws std::runtime_error
+    /// "Open object error: " with the status when the object is no sample line group.
+    RvcEarthworkXmlReport(CxDbObjectId sampleLineGroup, size_t materialList, const std::string& styleSheet);
+
+    void removeStylesheet();
+    /// Throws when the file cannot be written.
+    void save(const std::string& path) const;
+
+    const XmlDocument& document() const { return document_; }
+
+private:
+    void writeHeader(const std::string& styleSheet);
+    void writeSettings();
+
+    XmlDocument document_;
+};

@@ -1,0 +1,258 @@
+#include "roadway/quantities/name_mapping.h"
+
+#include "platform/framework/texts.h"
+#include "platform/land/sample_line.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/common/texts.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/quantities/criteria.h"
+
+#include <algorithm>
+
+using Mapping = RvcDbQuantityTakeoffCriteriaNameMapping;
+using Data = RvcDbQuantityTakeoffCriteriaData;
+
+namespace {
+
+template <class Items> auto* itemAt(Items& items, int32_t index) {
+    return index >= 0 && index < std::ssize(items) ? &items[static_cast<size_t>(index)] : nullptr;
+}
+
+/// The name by which criteria know a source of a sample line group; "": it is no surface.
+std::string surfaceName(const RvcSampledObjectInfo& source) {
+    if (const auto surface = open<RvcDbSurface>(source.object.objectId(), Access::read)) return surface->name();
+    if (source.kind != RvcSampledObjectInfo::corridorSurface) return {};
+    const auto corridor = open<RvcDbCorridor>(source.object.objectId(), Access::read);
+    const auto index = corridor ? corridor->surfaceIndexFromGuid(source.surfaceKey) : std::nullopt;
+    return index ? corridor->surfaces()[*index].name : std::string();
+}
+
+bool hasShape(const RvcSampledObjectInfo& source, std::string_view code) {
+    if (source.kind != RvcSampledObjectInfo::corridor) return false;
+    const auto corridor = open<RvcDbCorridor>(source.object.objectId(), Access::read);
+    return corridor && corridor->usesShapeCode(code);
+}
+
+/// Names and values of the entries of a list.
+template <class Entries, class Member> std::vector<std::string> each(const Entries& entries, Member name) {
+    std::vector<std::string> names;
+    for (const auto& entry : entries)
+        names.push_back(entry.*name);
+    return names;
+}
+
+template <class Entries, class Pointers> void pointTo(Entries& entries, Pointers& pointers) {
+    pointers.clear();
+    for (auto& entry : entries)
+        pointers.push_back(&entry);
+}
+
+} // namespace
+
+void Mapping::setCriteriaId(CxDbObjectId criteria) {
+    if (!criteria.isNull()) criteria_ = criteria;
+}
+
+void Mapping::clear() {
+    entries_.clear();
+    grouped_.clear();
+}
+
+void Mapping::rebuild() {
+    if (criteria_.isNull()) return;
+    clear();
+    const auto criteria = open<RvcDbQuantityTakeoffCriteria>(criteria_, Access::read);
+    if (!criteria) return;
+    for (const Data::MATERIAL_CRITERIA& material : criteria->data().materials) {
+        MATERIAL_ENTRY& entry = entries_.emplace_back();
+        entry.name = material.name;
+        for (const Data::Entry& surface : material.surfaces())
+            entry.surfaces.push_back({.name = surface.name});
+        for (const Data::Entry& shape : material.shapes)
+            entry.shapes.push_back({.name = shape.name});
+        if (material.usesGroups && !material.groups.empty()) grouped_.push_back(material.name);
+    }
+}
+
+void Mapping::matchSampledObjects(CxDbObjectId sampleLineGroup) {
+    const auto group = open<RvcDbSampleLineGroup>(sampleLineGroup, Access::read);
+    if (!group || !open<RvcDbQuantityTakeoffCriteria>(criteria_, Access::read)) return;
+    const RvcSampledObjectInfoVector& sources = group->sources();
+    std::vector<std::string> names;
+    for (const RvcSampledObjectInfo& source : sources)
+        names.push_back(surfaceName(source));
+    for (MATERIAL_ENTRY& entry : entries_) {
+        for (SURFACE_ENTRY& surface : entry.surfaces) {
+            const auto found = std::ranges::find(names, surface.name);
+            if (surface.name.empty() || found == names.end()) continue;
+            const RvcSampledObjectInfo& source = sources[static_cast<size_t>(found - names.begin())];
+            surface.object = source.object;
+            surface.surfaceKey = source.surfaceKey;
+        }
+        for (SHAPE_ENTRY& shape : entry.shapes) {
+            const auto found = std::ranges::find_if(
+                sources, [&](const RvcSampledObjectInfo& source) { return hasShape(source, shape.name); });
+            if (found == sources.end()) continue;
+            shape.object = found->object;
+            shape.matchedName = shape.name;
+        }
+    }
+}
+
+const Mapping::MATERIAL_ENTRY* Mapping::entryAt(int32_t entry) const { return itemAt(entries_, entry); }
+
+/// The entry at the place of the material when it has the name, else the first that has it.
+const Mapping::MATERIAL_ENTRY* Mapping::entryNamed(std::string_view name, int32_t at) const {
+    if (const MATERIAL_ENTRY* own = entryAt(at); own && own->name == name) return own;
+    const auto found = std::ranges::find(entries_, name, &MATERIAL_ENTRY::name);
+    return found == entries_.end() ? nullptr : &*found;
+}
+
+Crvx::ErrorStatus Mapping::checkMapping(bool& isIncomplete) const {
+    isIncomplete = false;
+    const auto criteria = open<RvcDbQuantityTakeoffCriteria>(criteria_, Access::read);
+    if (!criteria) return Crvx::eInvalidInput;
+    const auto resolved = [](const auto& entry) { return entry.isResolved(); };
+    for (int32_t i = 0; const Data::MATERIAL_CRITERIA& material : criteria->data().materials) {
+        const MATERIAL_ENTRY* entry = entryNamed(material.name, i++);
+        if (!entry) continue;
+        if (material.surfaces().size() != entry->surfaces.size()) return Crvx::eInvalidInput;
+        isIncomplete =
+            !std::ranges::all_of(entry->surfaces, resolved) || entry->shapes.size() < material.shapes.size() ||
+            !std::all_of(entry->shapes.begin(), entry->shapes.begin() + std::ssize(material.shapes), resolved);
+        if (isIncomplete) return Crvx::eOk;
+    }
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus Mapping::buildMaterialResults(std::vector<MaterialResult>& results) const {
+    const auto criteria = open<RvcDbQuantityTakeoffCriteria>(criteria_, Access::read);
+    if (!criteria) return Crvx::eInvalidInput;
+    results.clear();
+    for (int32_t i = 0; const Data::MATERIAL_CRITERIA& material : criteria->data().materials) {
+        const MATERIAL_ENTRY* entry = entryNamed(material.name, i++);
+        if (!entry) continue;
+        MaterialResult result;
+        result.material = {.name = material.name,
+                           .kind = material.kind,
+                           .cutFactor = material.cutFactor,
+                           .fillFactor = material.fillFactor,
+                           .reUseFactor = material.reUseFactor,
+                           .style = material.style,
+                           .second = material.second};
+        std::vector<Data::Group> groups = material.groups;
+        if (!material.usesGroups) groups = {{"", material.surfaces()}};
+        bool isComplete = true;
+        for (const Data::Group& group : groups) {
+            if (entry->surfaces.size() < group.surfaces.size()) return Crvx::eInvalidInput;
+            MaterialResult::Group& made = result.groups.emplace_back();
+            made.name = group.name;
+            for (const Data::Entry& surface : group.surfaces) {
+                const auto found = std::ranges::find_if(
+                    entry->surfaces, [&](const SURFACE_ENTRY& each) { return sameText(each.name, surface.name); });
+                isComplete = isComplete && found != entry->surfaces.end() && found->isResolved();
+                if (isComplete) made.surfaces.push_back({surface.condition, found->object, found->surfaceKey, {}});
+            }
+        }
+        for (size_t k = 0; k < material.shapes.size() && isComplete; ++k) {
+            isComplete = k < entry->shapes.size() && entry->shapes[k].isResolved();
+            if (isComplete)
+                result.shapes.push_back(
+                    {material.shapes[k].condition, entry->shapes[k].object, {}, entry->shapes[k].matchedName});
+        }
+        if (isComplete) results.push_back(std::move(result));
+    }
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus Mapping::buildSampledObjectItems(CxDbObjectId id, const std::map<std::string, CxDbObjectId>& objects,
+                                                   std::vector<SampledItem>& items) {
+    const auto criteria = open<RvcDbQuantityTakeoffCriteria>(id, Access::read);
+    if (!criteria) return Crvx::eInvalidInput;
+    for (const Data::MATERIAL_CRITERIA& material : criteria->data().materials) {
+        const std::vector<Data::Entry> surfaces = material.surfaces();
+        if (material.kind == Data::structure || surfaces.size() < 2) continue;
+        SampledItem item{.name = material.name, .style = material.style};
+        for (const Data::Entry& surface : surfaces) {
+            const auto found = objects.find(surface.name);
+            const int32_t condition = surface.condition;
+            const int32_t sign = condition < 0 || condition > 3 ? -1 : condition % 2 == 0 ? 1 : 0;
+            item.signs.emplace_back(found == objects.end() ? CxDbObjectId() : found->second, sign);
+        }
+        if (material.kind != Data::both) {
+            items.push_back(std::move(item));
+            continue;
+        }
+        constexpr int32_t cutText = 1386, fillText = 1387;
+        SampledItem fill = item;
+        item.name += roadwayText(cutText);
+        fill.name += roadwayText(fillText);
+        for (auto& [object, sign] : fill.signs)
+            sign = sign == 1 ? 0 : 1;
+        items.push_back(std::move(item));
+        items.push_back(std::move(fill));
+    }
+    return Crvx::eOk;
+}
+
+std::vector<std::string> Mapping::getEntryNames() const { return each(entries_, &MATERIAL_ENTRY::name); }
+
+Crvx::ErrorStatus Mapping::getEntryName(int32_t entry, std::string& name) const {
+    const MATERIAL_ENTRY* found = entryAt(entry);
+    if (!found) return Crvx::eInvalidInput;
+    name = found->name;
+    return Crvx::eOk;
+}
+Crvx::ErrorStatus Mapping::getSurfaceNames(int32_t entry, std::vector<std::string>& names) const {
+    const MATERIAL_ENTRY* found = entryAt(entry);
+    if (!found) return Crvx::eInvalidInput;
+    names = each(found->surfaces, &SURFACE_ENTRY::name);
+    return Crvx::eOk;
+}
+Crvx::ErrorStatus Mapping::getShapeNames(int32_t entry, std::vector<std::string>& names) const {
+    const MATERIAL_ENTRY* found = entryAt(entry);
+    if (!found) return Crvx::eInvalidInput;
+    names = each(found->shapes, &SHAPE_ENTRY::name);
+    return Crvx::eOk;
+}
+Crvx::ErrorStatus Mapping::getMatchedShapeNames(int32_t entry, std::vector<std::string>& names) const {
+    const MATERIAL_ENTRY* found = entryAt(entry);
+    if (!found) return Crvx::eInvalidInput;
+    names = each(found->shapes, &SHAPE_ENTRY::matchedName);
+    return Crvx::eOk;
+}
+Crvx::ErrorStatus Mapping::getSurfaceEntries(int32_t entry, std::vector<SURFACE_ENTRY*>& surfaces) {
+    MATERIAL_ENTRY* found = itemAt(entries_, entry);
+    if (!found) return Crvx::eInvalidInput;
+    pointTo(found->surfaces, surfaces);
+    return Crvx::eOk;
+}
+Crvx::ErrorStatus Mapping::getShapeEntries(int32_t entry, std::vector<SHAPE_ENTRY*>& shapes) {
+    MATERIAL_ENTRY* found = itemAt(entries_, entry);
+    if (!found) return Crvx::eInvalidInput;
+    pointTo(found->shapes, shapes);
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus Mapping::getSurfaceIdLists(std::vector<CxDbObjectIdArray>& lists) const {
+    lists.clear();
+    return entries_.empty() ? Crvx::eInvalidInput : Crvx::eOk;
+}
+
+size_t Mapping::collectSurfaceIds(CxDbObjectIdArray& ids) const {
+    for (const MATERIAL_ENTRY& entry : entries_)
+        for (const SURFACE_ENTRY& surface : entry.surfaces)
+            if (const CxDbObjectId id = surface.object.objectId(); std::ranges::find(ids, id) == ids.end())
+                ids.push_back(id);
+    return entries_.size();
+}
+
+Crvx::ErrorStatus Mapping::setSurfaceObject(int32_t entry, int32_t surface, const RvcSampledObjectRef& object) {
+    MATERIAL_ENTRY* found = itemAt(entries_, entry);
+    SURFACE_ENTRY* item = found ? itemAt(found->surfaces, surface) : nullptr;
+    if (!item) return Crvx::eInvalidInput;
+    item->object = object;
+    item->surfaceKey = {};
+    return Crvx::eOk;
+}

@@ -1,0 +1,84 @@
+// Which sampled objects the surfaces and shapes of a criteria style are.
+//
+// Criteria name them only. A mapping has an entry for each material, in the order of the criteria, and keeps for every
+// name of it the object that a sample line group samples. It is made, matched and read by commands, and is in no
+// drawing.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+#include "platform/land/material_list.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+class RvcDbQuantityTakeoffCriteriaNameMapping {
+public:
+    /// A boundary keeps a name of the criteria and the object behind it; a null id: none was found.
+    struct SURFACE_ENTRY {
+        std::string name;
+        RvcSampledObjectRef object;
+        Guid surfaceKey; // of a corridor surface, within its corridor
+        bool isResolved() const { return object.objectId().isAlive(); }
+    };
+    struct SHAPE_ENTRY {
+        std::string name, matchedName;
+        RvcSampledObjectRef object;
+        bool isResolved() const { return object.objectId().isAlive(); }
+    };
+    struct MATERIAL_ENTRY {
+        std::string name;
+        std::vector<SURFACE_ENTRY> surfaces;
+        std::vector<SHAPE_ENTRY> shapes;
+    };
+
+    /// A null id changes nothing.
+    void setCriteriaId(CxDbObjectId criteria);
+    CxDbObjectId criteriaId() const { return criteria_; }
+    void clear();
+    /// Takes all names anew from the criteria; earlier matches go.
+    void rebuild();
+    /// Finds the objects of this name among what the group samples; letter case counts. A name without a match keeps
+    /// what it had.
+    void matchSampledObjects(CxDbObjectId sampleLineGroup);
+
+    /// 3: the criteria do not open, or have other names than the mapping.
+    Crvx::ErrorStatus checkMapping(bool& isIncomplete) const;
+    /// What the sample line group computes with. A material with a name behind which there is nothing is left out. 3:
+    /// criteria and mapping do not fit; what was made so far stays in the list.
+    Crvx::ErrorStatus buildMaterialResults(std::vector<MaterialResult>& results) const;
+
+    struct SampledItem {
+        std::string name;
+        CxDbObjectId style;
+        std::vector<std::pair<CxDbObjectId, int32_t>> signs; // 1 counts, 0 does not, -1: its condition is unknown
+    };
+    /// The materials of section quantities: those of at least two surfaces; cut and fill of one come apart.
+    static Crvx::ErrorStatus buildSampledObjectItems(CxDbObjectId criteria,
+                                                     const std::map<std::string, CxDbObjectId>& objects,
+                                                     std::vector<SampledItem>& items);
+
+    const std::vector<MATERIAL_ENTRY>& entries() const { return entries_; }
+    const std::vector<std::string>& groupedMaterialNames() const { return grouped_; }
+    std::vector<std::string> getEntryNames() const;
+    // 3, and the list is as it was: there is no such entry
+    Crvx::ErrorStatus getEntryName(int32_t entry, std::string& name) const;
+    Crvx::ErrorStatus getSurfaceNames(int32_t entry, std::vector<std::string>& names) const;
+    Crvx::ErrorStatus getShapeNames(int32_t entry, std::vector<std::string>& names) const;
+    Crvx::ErrorStatus getMatchedShapeNames(int32_t entry, std::vector<std::string>& names) const;
+    Crvx::ErrorStatus getSurfaceEntries(int32_t entry, std::vector<SURFACE_ENTRY*>& surfaces);
+    Crvx::ErrorStatus getShapeEntries(int32_t entry, std::vector<SHAPE_ENTRY*>& shapes);
+    /// The list comes back empty; 3 when there are no entries.
+    Crvx::ErrorStatus getSurfaceIdLists(std::vector<CxDbObjectIdArray>& lists) const;
+    /// Appends the objects of all surfaces that the list does not have yet, a null id too; gives the number of entries.
+    size_t collectSurfaceIds(CxDbObjectIdArray& ids) const;
+    Crvx::ErrorStatus setSurfaceObject(int32_t entry, int32_t surface, const RvcSampledObjectRef& object);
+
+private:
+    const MATERIAL_ENTRY* entryAt(int32_t entry) const;
+    const MATERIAL_ENTRY* entryNamed(std::string_view name, int32_t at) const;
+
+    CxDbObjectId criteria_;
+    std::vector<MATERIAL_ENTRY> entries_;
+    std::vector<std::string> grouped_;
+};

@@ -1,0 +1,148 @@
+#include "platform/land/earthwork.h"
+
+#include "platform/base/settings.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/quantities/attribute_ids.h"
+#include "roadway/quantities/criteria.h"
+#include "roadway/quantities/earthwork_report.h"
+#include "roadway/quantities/name_mapping.h"
+#include "roadway/quantities/settings.h"
+#include "sample/host_program.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Criteria = RvcDbQuantityTakeoffCriteria;
+using Mapping = RvcDbQuantityTakeoffCriteriaNameMapping;
+
+CxDbObjectId addPlane(CxDbDatabase& drawing, std::string_view name, double level, double slope) {
+    const CxDbObjectId id = RvcDbSurfaceTin::create(drawing, name);
+    RvcSurfaceTin plane;
+    const double top = level + 100 * slope;
+    plane.addPointArray(std::vector<CxGePoint3d>{{0, 0, level}, {100, 0, level}, {100, 100, top}, {0, 100, top}});
+    open<RvcDbSurfaceTin>(id, Access::write)->editSurface() = plane;
+    return id;
+}
+
+/// A road to the east on a level formation at 5, where the ground rises to the north through it: 20 to the left it lies
+/// 2 above, 10 to the right 1 below.
+struct Earthwork : testing::Test {
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    WorkingDatabase working{&drawing};
+    const CxDbObjectId road =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{100}}}))->objectId();
+    const CxDbObjectId ground = addPlane(drawing, "Ground", 0, 0.1);
+    const CxDbObjectId formation = addPlane(drawing, "Formation", 5, 0);
+    const CxDbObjectId group = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road))->objectId();
+    const CxDbObjectId criteria = Criteria::getDefaultCriteriaId(&drawing, true);
+    Mapping mapping;
+
+    Earthwork() {
+        for (const double station : {70.0, 10.0, 30.0})
+            drawing.add(std::make_unique<RvcDbSampleLine>(group, station, 20, 10));
+        const auto open = ::open<RvcDbSampleLineGroup>(group, Access::write);
+        open->addSource({{ground}});
+        open->addSource({{formation}});
+        mapping.setCriteriaId(criteria);
+        mapping.rebuild();
+        mapping.matchSampledObjects(group);
+    }
+    MaterialList list() const {
+        MaterialList made{"Materials", criteria, {}};
+        EXPECT_EQ(mapping.buildMaterialResults(made.materials), Crvx::eOk);
+        return made;
+    }
+};
+
+} // namespace
+
+TEST_F(Earthwork, IsCutWhereTheGroundIsHigherAndFillWhereItIsLower) {
+    {
+        const auto style = open<Criteria>(criteria, Access::write);
+        ASSERT_TRUE(setValue(*style, attr::fillFactor, 1.2, {.first = 0}));
+        ASSERT_TRUE(setValue(*style, attr::reUseFactor, 0.5, {.first = 0}));
+        EXPECT_FALSE(setValue(*style, attr::reUseFactor, 0.0, {.first = 0})) << "out of its range";
+        EXPECT_FALSE(style->setAttribute(RvcAttribute(attr::cutFactor), {.first = 0})) << "no value";
+        EXPECT_EQ(valueOf(*style, attr::cutFactor, -1.0, {.first = 0}), 1);
+    }
+    const auto materials = computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), list());
+    ASSERT_EQ(materials.size(), 2u);
+    const auto& [cut, fill] = std::tie(materials[0], materials[1]);
+    EXPECT_EQ(cut.name, "Earthworks (Cut)");
+    ASSERT_EQ(cut.stations.size(), 3u);
+    EXPECT_EQ(cut.stations[0].station, 10);
+    EXPECT_NEAR(cut.stations[1].area, 20, 1e-9);
+    EXPECT_NEAR(cut.stations[1].volume, 20 * 20, 1e-6);
+    EXPECT_NEAR(cut.volume(), 20 * 60, 1e-6);
+    EXPECT_NEAR(cut.reusable, 10 * 60, 1e-6);
+    EXPECT_NEAR(fill.stations[2].area, 5, 1e-9);
+    EXPECT_NEAR(fill.volume(), 5 * 60 * 1.2, 1e-6);
+}
+
+TEST_F(Earthwork, IsReportedAsADocument) {
+    EXPECT_THROW(RvcEarthworkXmlReport(road, 0, ""), std::runtime_error);
+    open<RvcDbSampleLineGroup>(group, Access::write)->setMaterialLists({list()});
+    RvcEarthworkXmlReport report(group, 0, "a'b.xsl");
+    EXPECT_NE(report.document().text().find("href='a&apos;b.xsl'"), std::string::npos);
+    report.removeStylesheet();
+    EXPECT_EQ(report.document().text().find("xml-stylesheet"), std::string::npos);
+    const XmlNode root = report.document().root();
+    EXPECT_EQ(root.find("Settings/Volume").attribute("unit"), "cubic meter");
+    EXPECT_EQ(root.find("Settings/Station").attribute("delimiterPosition"), "1+000");
+    EXPECT_EQ(root.find("SampleLineGroup/Material[@type='fill']").attribute("volume"), "300");
+    EXPECT_EQ(root.findAll("SampleLineGroup/Material/Section").size(), 6u);
+    EXPECT_FALSE(RvcEarthworkXmlReport(group, 1, "").document().find("//SampleLineGroup")) << "there is no such list";
+}
+
+TEST_F(Earthwork, LeavesOutMaterialsWithoutTheirSurfaces) {
+    bool isIncomplete = true;
+    EXPECT_EQ(mapping.checkMapping(isIncomplete), Crvx::eOk);
+    EXPECT_FALSE(isIncomplete);
+    CxDbObjectIdArray ids{ground};
+    EXPECT_EQ(mapping.collectSurfaceIds(ids), 1u);
+    EXPECT_EQ(ids, (CxDbObjectIdArray{ground, formation}));
+    EXPECT_EQ(mapping.setSurfaceObject(0, 2, {}), Crvx::eInvalidInput);
+    EXPECT_EQ(mapping.setSurfaceObject(-1, 0, {}), Crvx::eInvalidInput);
+
+    open<RvcDbSurfaceTin>(formation, Access::write)->erase();
+    EXPECT_EQ(mapping.checkMapping(isIncomplete), Crvx::eOk);
+    EXPECT_TRUE(isIncomplete);
+    EXPECT_TRUE(list().materials.empty());
+
+    open<Criteria>(criteria, Access::write)->removeSurfaceName(0, 0, 1);
+    EXPECT_EQ(mapping.checkMapping(isIncomplete), Crvx::eInvalidInput) << "the criteria name one surface less";
+}
+
+TEST_F(Earthwork, CountsWhatIsCutAndFillTwiceInSections) {
+    std::vector<Mapping::SampledItem> items;
+    ASSERT_EQ(Mapping::buildSampledObjectItems(criteria, {{"Ground", ground}}, items), Crvx::eOk);
+    ASSERT_EQ(items.size(), 2u);
+    using Signs = std::vector<std::pair<CxDbObjectId, int32_t>>;
+    EXPECT_EQ(items[0].signs, (Signs{{ground, 1}, {{}, 0}}));
+    EXPECT_EQ(items[1].signs, (Signs{{ground, 0}, {{}, 1}}));
+}
+
+TEST_F(Earthwork, LiesBetweenSurfacesWithStepsAndCrossings) {
+    using Lines = std::vector<CxGePoint2dArray>;
+    const Lines step{{{0, 0}, {2, 0}, {2, 1}, {4, 1}}}, level{{{0, 0.5}, {4, 0.5}}}, high{{{-1, 9}, {3, 9}}};
+    EXPECT_NEAR(areaBetween({step}, {level}), 1, 1e-12);
+    EXPECT_NEAR(areaBetween({level}, {step}), 1, 1e-12);
+    EXPECT_NEAR(areaBetween({level, high}, {step}), 1, 1e-12) << "under both";
+    EXPECT_NEAR(areaBetween({high}, {step, level}), 3 * 8.5 - 0.5, 1e-12) << "over both, as far as all are known";
+    EXPECT_EQ(areaBetween({step}, {}), 0);
+}
+
+TEST_F(Earthwork, HasSettingsForItsCommands) {
+    const std::string folder = "RvcQuantityTakeoff\\";
+    EXPECT_EQ(setting(&drawing, folder + "RvcTakeOff", attr::reportLengthType, 0), 0) << "asking makes nothing";
+    const auto held = open<RvcDbSettings>(commandSettings(&drawing, folder + "RvcTakeOff"), Access::read);
+    EXPECT_EQ(valueOf(*held, attr::reportLengthType, 0), 1);
+    EXPECT_EQ(valueOf(*held, attr::defaultCriteria, CxDbObjectId()), criteria) << "of the folder";
+    const auto commandOf = RvcCsiQuantityTakeoff::attributeCommandMap();
+    EXPECT_EQ(commandOf.size(), 17u);
+    EXPECT_EQ(commandOf.at(attr::areaHatchLayer), folder + "RvcAssignPayItemToArea");
+}
