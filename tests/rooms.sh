@@ -5,7 +5,7 @@ tests bench
 roadhost
 sample subassemblies
 roadway/module
-roadway/quantities roadway/intersection roadway/sectioneditor roadway/codefiles
+roadway/rehab roadway/quantities roadway/intersection roadway/sectioneditor roadway/codefiles
 roadway/solids
 roadway/corridor/display
 roadway/corridor/rebuild

@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/quantities/criteria.h"
+#include "roadway/rehab/warning_marker.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/solids/solid_manager.h"
@@ -158,11 +159,11 @@ constexpr ClassRecord table[] = {
     stored("RvcDbQuantityTakeoffCriteria", "RvcDbStyle", "RVC_QUANTITY_TAKEOFF_CRITERIA", ofStyles,
            make<RvcDbQuantityTakeoffCriteria>, 1360, 1031),
     // Rehabilitation
-    stored("RvcDbRehabWarningMarker", "RvcDbEntity", "RVC_GENERAL_REHAB_WARNING_MARKER", ofEntities, toCome),
-    stored("RvcDbDispRepRehabWarningMarker", "RvcDbDispRep", "RVC_DISP_REP_REHAB_WARNING_MARKER", none, toCome),
-    stored("RvcDbRehabNoteLabel", "RvcDbNoteLabel", "RVC_GENERAL_REHAB_NOTE_LABEL", ofEntities, toCome),
-    internal("RvcImpRehabNoteLabel", "RvcImpNoteLabel", toCome),
-    stored("RvcDbViewRehabNoteLabel", "RvcDbViewLabeling", "RVC_DISP_REP_REHAB_NOTE_LABEL", none, toCome),
+    stored("RvcDbRehabWarningMarker", "RvcDbEntity", "RVC_GENERAL_REHAB_WARNING_MARKER", ofEntities, make<RvcDbRehabWarningMarker>),
+    stored("RvcDbDispRepRehabWarningMarker", "RvcDbDispRep", "RVC_DISP_REP_REHAB_WARNING_MARKER", none, make<RvcDbDispRepRehabWarningMarker>),
+    stored("RvcDbRehabNoteLabel", "RvcDbNoteLabel", "RVC_GENERAL_REHAB_NOTE_LABEL", ofEntities, make<RvcDbRehabNoteLabel>),
+    internal("RvcImpRehabNoteLabel", "RvcImpNoteLabel", make<RvcImpRehabNoteLabel>),
+    stored("RvcDbViewRehabNoteLabel", "RvcDbViewLabeling", "RVC_DISP_REP_REHAB_NOTE_LABEL", none, make<RvcDbViewRehabNoteLabel>),
 };
 
 bool exists(const ClassRecord& row) { return row.create != toCome; }

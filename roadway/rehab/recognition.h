@@ -1,0 +1,60 @@
+// Corridors that renew old pavements: which of their subassemblies do that, and what these found.
+//
+// Six subassemblies of the stock library lay, mill or level an overlay. Each reports the slope of the existing ground
+// and the slope that it makes of it, for one lane or for both sides of a crown. Names of parameters come in three
+// variants: "Corrected Cross Slope", "Left Corrected Cross Slope", "Right Corrected Cross Slope".
+#pragma once
+
+#include "platform/host/db/object_id.h"
+
+#include <cstdint>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+class RvcDbSubassembly;
+class RvcRoadwayStateData;
+class RvcSubassemblyData;
+
+enum class RvcRehabSubassemblyType : uint32_t {
+    none = 0,
+    level = 1, // one lane on one side
+    mill = 2,
+    millAndLevel = 3,
+    levelCrown = 4, // both sides
+    millCrown = 5,
+    millAndLevelCrown = 6,
+};
+RvcRehabSubassemblyType rehabTypeOf(const RvcDbSubassembly& subassembly);
+inline bool isRehabSubassembly(const RvcDbSubassembly& subassembly) {
+    return rehabTypeOf(subassembly) != RvcRehabSubassemblyType::none;
+}
+
+/// The break of the corrected cross slopes between two lanes, or across the crown when both are the same section. None:
+/// they do not tell.
+std::optional<double> getCrossSlopeBreak(const RvcSubassemblyData& section, const RvcSubassemblyData& other);
+/// How much the corrected cross slope changes per unit of length since an earlier section of the same subassembly;
+/// `left` chooses the side of a crown. None: one of them does not tell, or the other is not earlier.
+std::optional<double> getCrossSlopeChangeRate(const RvcSubassemblyData& section, const RvcSubassemblyData& earlier,
+                                              bool left);
+
+/// Values by number, as the commands of the product ask for them: each key holds for the plain variant, the next ones
+/// for left and right.
+using RehabValues = std::map<int32_t, double>;
+namespace RehabKey {
+// Of getLevelingParameters
+constexpr int32_t controlPoint = 0, levelDepth = 3, clearance = 6;
+// Of getSlopeCorrections; the first two alternate
+constexpr int32_t correction = 0, tolerance = 1, correctedSlope = 6, defaultSlope = 9;
+} // namespace RehabKey
+RehabValues getLevelingParameters(const RvcSubassemblyData& section);
+/// Only what is off: existing ground beyond the tolerance, and a slope that was not corrected to the default.
+RehabValues getSlopeCorrections(const RvcSubassemblyData& section);
+
+/// That of a crown that renews a pavement, else the highest of all subassemblies. None without a crown.
+std::optional<double> findRehabCrownElevation(const RvcRoadwayStateData& result);
+
+/// For each shown region of a baseline that renews a pavement: the baselines of its assembly that do, "" for the main
+/// one.
+std::map<uint32_t, std::vector<std::string>> rehabBaselineNamesByRegion(CxDbObjectId corridor, uint32_t baseline);
