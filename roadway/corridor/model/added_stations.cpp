@@ -4,10 +4,7 @@
 #include "platform/math/fuzzy.h"
 
 #include <algorithm>
-
-namespace {
-bool isSame(double a, double b) { return RvcGeUtils::fuzzyEqual(a, b, corridorTolerance); }
-} // namespace
+#include <iterator>
 
 void AddedStation::fields(FieldList& file) {
     file.value(station);
@@ -23,36 +20,49 @@ void sortAddedStations(std::vector<AddedStation>& stations) {
     stations.erase(std::unique(stations.begin(), stations.end(), isRepeated), stations.end());
 }
 
-std::vector<AddedStation> RvcHAStationRefCollection::getStations() const {
+std::vector<AddedStation> RvcHAStationRefCollection::getStations(const Stretch& stretch) const {
     std::vector<AddedStation> stations;
     for (const Place& place : places_)
-        stations.push_back({place.reference->station(), place.description});
+        if (const double station = place.reference->station(); stretch(station))
+            stations.push_back({station, place.description});
     return stations;
 }
 
-void RvcHAStationRefCollection::setStations(const std::vector<AddedStation>& stations, CxDbObjectId alignment) {
+void RvcHAStationRefCollection::setStations(const std::vector<AddedStation>& stations, CxDbObjectId alignment,
+                                            const Stretch& stretch) {
     if (kind_ == StationReferenceKind::geometryLocations) {
-        merge(stations, alignment);
+        merge(stations, alignment, stretch);
         return;
     }
-    places_.clear();
+    const auto isInside = [&](const Place& place) { return stretch(place.reference->station()); };
+    const auto first = std::ranges::find_if(places_, isInside) - places_.begin();
+    std::erase_if(places_, isInside);
+    std::vector<Place> added;
     for (const AddedStation& each : stations)
-        places_.push_back({makeStationReference(kind_, each.station, alignment), each.description});
+        added.push_back({makeStationReference(kind_, each.station, alignment), each.description});
+    places_.insert(places_.begin() + first, std::make_move_iterator(added.begin()),
+                   std::make_move_iterator(added.end()));
 }
 
-void RvcHAStationRefCollection::merge(const std::vector<AddedStation>& stations, CxDbObjectId alignment) {
+void RvcHAStationRefCollection::merge(const std::vector<AddedStation>& stations, CxDbObjectId alignment,
+                                      const Stretch& stretch) {
+    std::multimap<double, size_t> known; // places of the stretch
+    for (size_t i = 0; i < places_.size(); ++i)
+        if (const double station = places_[i].reference->station(); stretch(station)) known.emplace(station, i);
+    std::set<double> wanted;
     for (const AddedStation& each : stations) {
-        const auto known = std::ranges::find_if(
-            places_, [&](const Place& place) { return isSame(place.reference->station(), each.station); });
-        if (known != places_.end())
-            known->description = each.description;
-        else
-            places_.push_back({makeStationReference(kind_, each.station, alignment), each.description});
+        wanted.insert(each.station);
+        if (const auto there = findStation(known, each.station); there != known.end()) {
+            places_[there->second].description = each.description;
+            continue;
+        }
+        known.emplace(each.station, places_.size());
+        places_.push_back({makeStationReference(kind_, each.station, alignment), each.description});
     }
     std::vector<Guid> released;
     std::erase_if(places_, [&](const Place& place) {
         const double station = place.reference->station();
-        if (std::ranges::any_of(stations, [&](auto& each) { return isSame(station, each.station); })) return false;
+        if (!stretch(station) || findStation(wanted, station) != wanted.end()) return false;
         released.push_back(place.reference->locationKey());
         return true;
     });

@@ -3,6 +3,7 @@
 
 #include "roadway/common/station_range.h"
 
+#include <functional>
 #include <string>
 
 struct AddedStation {
@@ -20,10 +21,15 @@ class RvcHAStationRefCollection {
 public:
     explicit RvcHAStationRefCollection(StationReferenceKind kind) : kind_(kind) {}
 
-    std::vector<AddedStation> getStations() const;
+    /// Of all stations, or of those of a stretch.
+    using Stretch = std::function<bool(double)>;
+    static bool everywhere(double /*station*/) { return true; }
+
+    std::vector<AddedStation> getStations(const Stretch& stretch = everywhere) const;
     /// Plain stations are replaced as they come. Of geometry locations those stay that are still wanted, with the new
     /// description; the alignment, which is that of the baseline, releases the others.
-    void setStations(const std::vector<AddedStation>& stations, CxDbObjectId alignment);
+    void setStations(const std::vector<AddedStation>& stations, CxDbObjectId alignment,
+                     const Stretch& stretch = everywhere);
     /// The same stations in the other kind. Release the old keys afterwards.
     void convert(StationReferenceKind kind, CxDbObjectId alignment);
 
@@ -37,7 +43,7 @@ private:
         std::unique_ptr<RvcHAStationReference> reference;
         std::string description;
     };
-    void merge(const std::vector<AddedStation>& stations, CxDbObjectId alignment);
+    void merge(const std::vector<AddedStation>& stations, CxDbObjectId alignment, const Stretch& stretch);
 
     StationReferenceKind kind_;
     std::vector<Place> places_;

@@ -92,13 +92,14 @@ public:
 private:
     /// Those that users have added, and the ends of transitions. Users see the latter among their own.
     void addStations(std::set<double>& stations) {
-        std::vector<AddedStation> added = baseline_.addedStations.getStations();
+        const auto isInside = [&](double station) { return range_.contains(station); };
+        std::vector<AddedStation> added = baseline_.addedStations.getStations(isInside);
         const size_t old = std::erase_if(added, [&](const AddedStation& each) {
-            return range_.contains(each.station) && isTransitionStation(each) &&
+            return isTransitionStation(each) &&
                    findStation(transitionStations_, each.station) == transitionStations_.end();
         });
         for (const AddedStation& each : added)
-            if (range_.contains(each.station)) stations.insert(each.station);
+            stations.insert(each.station);
         const size_t others = added.size();
         const std::string description(corridorTransitionStationText);
         for (const double station : transitionStations_) {
@@ -108,7 +109,7 @@ private:
         }
         if (old == 0 && added.size() == others) return;
         std::ranges::stable_sort(added, {}, &AddedStation::station);
-        baseline_.addedStations.setStations(added, baseline_.alignmentId);
+        baseline_.addedStations.setStations(added, baseline_.alignmentId, isInside);
     }
 
     /// What users changed at stations that go now comes back with undo.
