@@ -20,6 +20,10 @@ std::optional<uint64_t> alignmentFingerprintNow(const CorridorRegion& region, co
     RvcSignature signature(alignment->fingerprint(span.start, span.end));
     const double start = std::max(span.start, alignment->startStation());
     signature.add(std::round(start / corridorTolerance)); // other stations along the same line
+    if (region.stations.frequencyOptions & StationKind::midOrdinate) // they depend on all of the arc
+        for (const double station : alignment->sampleStations(
+                 StationKind::midOrdinate, {.midOrdinate = region.stations.curveMidOrdinate}, span.start, span.end))
+            signature.add(std::round(station / corridorTolerance));
     return signature.value();
 }
 

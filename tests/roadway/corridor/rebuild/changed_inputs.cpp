@@ -150,6 +150,24 @@ TEST_F(ChangedInputs, ShiftStationsUnderARegionThatBeginsBeforeItsAlignment) {
     EXPECT_EQ(marks(), "0(000)1(1)");
 }
 
+// Its stations cut the whole arc into equal parts.
+TEST_F(ChangedInputs, MarkARegionWhenItsArcGrowsBehindIt) {
+    const auto bend = [&](double length) {
+        edit<RvcDbAlignment>(beside, [&](auto& line) { line.setPath({{0, 50}, 0, 0, {{length, 0.01, 0.01}}}); });
+    };
+    bend(100);
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setRegionEndStation(1, 0, 20, false);
+    finish();
+    bend(110);
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setRegionFrequencyOptionA(1, 0, StationKind::midOrdinate);
+    finish();
+    bend(120);
+    EXPECT_EQ(marks(), "0(000)1(1)");
+}
+
 TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
     open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
     drawing.undo().clear();
