@@ -24,7 +24,7 @@ namespace {
 
 /// Bends of a kilometre, between straights, and a region for every kilometre.
 struct Road {
-    explicit Road(int kilometres) {
+    explicit Road(int kilometres, int lanes = 10) {
         RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
         AlignmentPath path;
         for (int i = 0; i < kilometres; ++i)
@@ -37,18 +37,18 @@ struct Road {
         RvcRegionFrequency frequency;
         frequency.tangentFrequency = frequency.curveFrequency = 1;
         frequency.frequencyOptions = StationKind::arcIncrements;
-        const CxDbObjectId assembly = addAssembly();
+        const CxDbObjectId assembly = addAssembly(lanes);
         corridor->addBaseline(alignment);
         corridor->setBaselineProfile(0, profile);
         for (int i = 0; i < kilometres; ++i)
             corridor->insertRegionWithRange(0, assembly, frequency, {1000.0 * i, 1000.0 * (i + 1)});
     }
 
-    CxDbObjectId addAssembly() {
+    CxDbObjectId addAssembly(int lanes) {
         const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
         RvcAssemblyData structure;
         structure.addGroup("Right");
-        for (int i = 0; i < 10; ++i) {
+        for (int i = 0; i < lanes; ++i) {
             const CxDbObjectId lane = RvcDbSubassembly::createInDatabase("Subassembly.Lane", library, "", "", &drawing);
             if (i == 0)
                 structure.addSubassembly(lane, "Right");
@@ -104,6 +104,54 @@ void alongALine(benchmark::State& bench, bool isAttached) {
 }
 BENCHMARK_CAPTURE(alongALine, own, false)->ArgName("km")->Arg(10)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(alongALine, attached, true)->ArgName("km")->Arg(10)->Unit(benchmark::kMillisecond);
+
+/// A single lane, whose target layer has the edges of plots on both sides of the road.
+void amongLines(benchmark::State& bench) {
+    Road road(2, 1);
+    const auto alignment = open<RvcDbAlignment>(*road.corridor->baselineAlignmentId(0), Access::read);
+    std::vector<TesObjectReference> lines;
+    for (int i = 0; i < bench.range(0); ++i) {
+        const double station = i * 7 % 1970, offset = (i % 2 ? 1 : -1) * (4 + i * 13 % 100);
+        const CxGePoint3dArray points{*alignment->pointAt(station, offset), *alignment->pointAt(station + 30, offset)};
+        lines.emplace_back(road.drawing.add(std::make_unique<CxDb3dPolyline>(points))->objectId());
+    }
+    RvcVantrelParamValue target(ParamType::objects);
+    target.set(lines);
+    target.bySide = true;
+    for (uint32_t region = 0; region < 2 && !lines.empty(); ++region) {
+        const CxDbObjectId lane = road.corridor->imp().regionAt(0, region)->assemblyData.getSubassemblyIds().front();
+        const RvcDbCorridor::TargetPlace place{0, region, lane, ParamKind::offsetTargets};
+        road.corridor->setRegionTarget(place, "Lane Edge", target);
+        road.corridor->setRegionTargetLayers(place, "Lane Edge", {road.drawing.currentLayer()});
+    }
+    for (auto _ : bench)
+        road.corridor->rebuildAll(true);
+}
+BENCHMARK(amongLines)->ArgName("lines")->Arg(0)->Arg(300)->Arg(3000)->Unit(benchmark::kMillisecond);
+
+/// The first rebuild adds their ends to the stations.
+void transitions(benchmark::State& bench) {
+    Road road(20, 1);
+    const RvcImpCorridor& model = road.corridor->imp();
+    RvcCorridorTransitionGroup group;
+    group.baseline = model.baselines[0].guid;
+    for (const CorridorRegion& region : model.baselines[0].regions)
+        group.saByRegion[region.stations.guid] = region.assemblyData.getSubassemblyIds().front();
+    for (int i = 0; i < bench.range(0); ++i) {
+        const double start = 20000.0 * i / static_cast<double>(bench.range(0));
+        group.transitions.push_back({.param = "Width",
+                                     .startStation = start + 0.4,
+                                     .endStation = start + 0.6,
+                                     .startValue = 3.0,
+                                     .endValue = 4.0});
+    }
+    road.corridor->setTransitionGroups(group.baseline, {group});
+    for (auto _ : bench) {
+        road.corridor->setBaselineAdditionalStations(0, {});
+        road.corridor->rebuildAll(true);
+    }
+}
+BENCHMARK(transitions)->ArgName("transitions")->Arg(0)->Arg(2000)->Unit(benchmark::kMillisecond);
 
 void oneRegion(benchmark::State& bench) {
     Road road(static_cast<int>(bench.range(0)));

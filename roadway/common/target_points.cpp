@@ -8,7 +8,9 @@
 #include "platform/land/pipe_network.h"
 #include "platform/math/path_boxes.h"
 #include "platform/windows/stopwatch.h"
+#include "roadway/common/target_boxes.h"
 
+#include <algorithm>
 #include <tuple>
 
 namespace {
@@ -30,6 +32,10 @@ auto& pointCache() {
 }
 auto& curveCache() {
     static GenericRvcCache<CxDbObjectId, std::shared_ptr<const TargetCurve>> cache;
+    return cache;
+}
+auto& boxesCache() {
+    static GenericRvcCache<std::vector<TesObjectReference>, std::shared_ptr<const TargetBoxes>> cache;
     return cache;
 }
 auto& alignmentCache() {
@@ -72,6 +78,23 @@ std::shared_ptr<const TargetCurve> targetCurve(const CxDbCurve& target) {
     curve->boxes = boxesAround(curve->path, margin);
     curveCache().set(target.objectId(), curve);
     return curve;
+}
+
+std::shared_ptr<const TargetBoxes> boxesOf(const std::vector<TesObjectReference>& targets) {
+    if (const auto* known = boxesCache().find(targets)) return *known;
+    const auto boxes = std::make_shared<const TargetBoxes>(targets);
+    boxesCache().set(targets, boxes);
+    return boxes;
+}
+
+TargetBoxes::Ray inPlan(const CrossRay& ray) {
+    return {ray.start.inPlan(), {ray.direction.x, ray.direction.y}, ray.bothWays};
+}
+
+std::optional<CrossRay> crossRay(CxDbObjectId baselineId, double station, double offset, AlignmentSide side) {
+    const auto baseline = open<RvcDbAlignment>(baselineId, Access::read);
+    const auto frame = baseline ? baseline->frameAt(station) : std::nullopt;
+    return frame ? std::optional(crossRay(*frame, offset, side)) : std::nullopt;
 }
 
 /// The first of those that are equally near, in plan.
@@ -148,7 +171,7 @@ TargetPoint closestPointOnTargetCached(const TesObjectReference& target, CxDbObj
     const PointKey key{target, baseline, station, offset, side};
     if (const TargetPoint* known = pointCache().find(key)) return *known;
     const TargetPoint found = closestPointOnTarget(target, baseline, station, offset, side);
-    pointCache().set(key, found);
+    if (found.status == Crvx::eOk) pointCache().set(key, found);
     return found;
 }
 
@@ -156,6 +179,39 @@ TargetPoint closestPointOnEitherSide(const TesObjectReference& target, CxDbObjec
                                      AlignmentSide first) {
     return onEitherSide(
         first, [&](AlignmentSide side) { return closestPointOnTargetCached(target, baseline, station, 0, side); });
+}
+
+std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline,
+                                       double station, double offset, AlignmentSide side, bool farthest) {
+    const auto ray = crossRay(baseline, station, offset, side);
+    if (!ray) return {};
+    std::optional<size_t> chosen;
+    double best = farthest ? 0 : PlanBox::nowhere;
+    std::set<size_t> seen; // lines that bend may be met repeatedly
+    boxesOf(targets)->search(inPlan(*ray), farthest, [&](size_t target) {
+        if (!seen.insert(target).second) return best;
+        const TargetPoint found = closestPointOnTargetCached(targets[target], baseline, station, offset, side);
+        if (found.status != Crvx::eOk) return best;
+        const double distance = ray->start.planDistanceTo(found.point);
+        if (!chosen || (farthest ? distance > best : distance < best) || (distance == best && target < *chosen)) {
+            chosen = target;
+            best = distance;
+        }
+        return best;
+    });
+    return chosen;
+}
+
+std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline, double station,
+                                  AlignmentSide side) {
+    const auto ray = crossRay(baseline, station, 0, side);
+    if (!ray) return {};
+    std::set<size_t> across;
+    boxesOf(targets)->search(inPlan(*ray), false, [&](size_t target) {
+        across.insert(target);
+        return PlanBox::nowhere;
+    });
+    return {across.begin(), across.end()};
 }
 
 std::optional<TargetOffset> signedOffsetToTarget(const TesObjectReference& target, CxDbObjectId baseline,
@@ -192,6 +248,7 @@ std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectRefer
 struct RvcGlobalCacheScope::Scopes {
     GenericRvcCache<TesObjectReference, TemporaryAlignment>::Scope alignments{alignmentCache()};
     GenericRvcCache<CxDbObjectId, std::shared_ptr<const TargetCurve>>::Scope curves{curveCache()};
+    GenericRvcCache<std::vector<TesObjectReference>, std::shared_ptr<const TargetBoxes>>::Scope boxes{boxesCache()};
     GenericRvcCache<PointKey, TargetPoint>::Scope points{pointCache()};
 };
 RvcGlobalCacheScope::RvcGlobalCacheScope() : scopes_(std::make_unique<Scopes>()) {}
@@ -200,5 +257,6 @@ RvcGlobalCacheScope::~RvcGlobalCacheScope() = default;
 void forgetTargets() {
     alignmentCache().clear();
     curveCache().clear();
+    boxesCache().clear();
     pointCache().clear();
 }

@@ -11,6 +11,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 class RvcDbAlignment;
 
@@ -24,7 +25,7 @@ struct TargetPoint {
 /// is asked for. Alignments have elevation 0.
 TargetPoint closestPointOnTarget(const TesObjectReference& target, CxDbObjectId baseline, double station, double offset,
                                  AlignmentSide side = AlignmentSide::bothSides);
-/// The same, remembered while a RvcGlobalCacheScope lives.
+/// The same, remembered while a RvcGlobalCacheScope lives, unless the target is not met.
 TargetPoint closestPointOnTargetCached(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                        double offset, AlignmentSide side = AlignmentSide::bothSides);
 
@@ -37,6 +38,15 @@ template <class Question> auto onEitherSide(AlignmentSide side, Question questio
 /// Straight across from a station. One that is not met on the side that is asked for is looked for on the other.
 TargetPoint closestPointOnEitherSide(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                      AlignmentSide first);
+
+// Questions to many targets at once. Those that lie nowhere near the line across the baseline cost nothing.
+/// The place in the list of the target that is met nearest to a place beside a baseline, or farthest from it; of
+/// equally near ones the first. None when none is met.
+std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline,
+                                       double station, double offset, AlignmentSide side, bool farthest = false);
+/// The places in the list of all that may be met, ascending.
+std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline, double station,
+                                  AlignmentSide side = AlignmentSide::bothSides);
 
 struct TargetOffset {
     double offset = 0; // positive to the right

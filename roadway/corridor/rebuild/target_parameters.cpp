@@ -157,7 +157,7 @@ bool addLayerCandidates(RvcParameterData& row, const CandidatesByLayer& candidat
     countUsage(UsageGroup::baselines, addedByLayer, static_cast<int64_t>(now - before));
     RvcVantrelParamValue value = row.value;
     value.set(std::move(targets));
-    if (before == 0 && now > 1) value.bySide = true; // a layer often has the lines of both sides
+    if (before < 2 && now > 1) value.bySide = true; // a layer often has the lines of both sides
     row.takeTargets(value);
     return true;
 }

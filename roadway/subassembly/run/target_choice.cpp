@@ -41,23 +41,23 @@ double slopeTo(double rise, double distance) {
     return rise > tolerance ? upright : 0;
 }
 
-double distanceAcross(const TesObjectReference& target, CxDbObjectId baseline, double station, AlignmentSide side) {
-    if (target == baseline) return 0;
-    return onEitherSide(
-               side, [&](AlignmentSide each) { return targetClosestPointDistance(target, baseline, station, 0, each); })
-        .value;
-}
-
-TargetValue profileElevation(const TesObjectReference& target, CxDbObjectId baseline, double station,
-                             AlignmentSide side) {
-    const auto profile = open<RvcDbVAlignment>(target.id(), Access::read);
-    if (!profile) return {profile.status()};
-    const TargetValue own = onEitherSide(side, [&](AlignmentSide each) {
-        return targetAlignmentStation(ownAlignment(*profile, target), baseline, station, 0, each);
-    });
-    if (own.status != Crvx::eOk) return own;
-    const auto elevation = profile->elevationAt(own.value);
-    return elevation ? TargetValue{Crvx::eOk, (target.placement() * CxGePoint3d{0, 0, *elevation}).z} : TargetValue{};
+/// Straight across from a station, on one side or on both.
+TargetValue elevationAcross(const TesObjectReference& target, CxDbObjectId baseline, double station,
+                            AlignmentSide side) {
+    const CxDbObjectId id = target.id();
+    if (isProfile(id)) {
+        const auto profile = open<RvcDbVAlignment>(id, Access::read);
+        if (!profile) return {profile.status()};
+        const TargetValue own = targetAlignmentStation(ownAlignment(*profile, target), baseline, station, 0, side);
+        if (own.status != Crvx::eOk) return own;
+        const auto elevation = profile->elevationAt(own.value);
+        return elevation ? TargetValue{Crvx::eOk, (target.placement() * CxGePoint3d{0, 0, *elevation}).z}
+                         : TargetValue{};
+    }
+    // An alignment lies on no elevation.
+    if (id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbAlignment>())) return {};
+    const TargetPoint found = closestPointOnTargetCached(target, baseline, station, 0, side);
+    return {found.status, found.point.z};
 }
 
 } // namespace
@@ -86,12 +86,7 @@ TargetValue targetAlignmentStation(const TesObjectReference& target, CxDbObjectI
 
 TargetValue targetElevationAtStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                      AlignmentSide side) {
-    const CxDbObjectId id = target.id();
-    if (isProfile(id)) return profileElevation(target, baseline, station, side);
-    // An alignment lies on no elevation.
-    if (id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbAlignment>())) return {};
-    const TargetPoint found = closestPointOnEitherSide(target, baseline, station, side);
-    return {found.status, found.point.z};
+    return onEitherSide(side, [&](AlignmentSide each) { return elevationAcross(target, baseline, station, each); });
 }
 
 TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
@@ -111,18 +106,9 @@ TargetList chooseTargetByDistance(const TargetList& targets, const RvcCurrentRoa
         searched = toTheRight ? AlignmentSide::right : AlignmentSide::left;
         if (side == SubassemblySide::undetermined) offset = 0;
     }
-    const TesObjectReference* chosen = nullptr;
-    double best = 0;
-    for (const TesObjectReference& target : targets) {
-        const auto distance =
-            targetClosestPointDistance(target, alignmentOf(context), context.station, offset, searched);
-        if (distance.status != Crvx::eOk) continue;
-        if (!chosen || (selection == TargetSelection::farthest ? distance.value > best : distance.value < best)) {
-            chosen = &target;
-            best = distance.value;
-        }
-    }
-    return {chosen ? *chosen : targets.front()};
+    const auto chosen = targetByDistance(targets, alignmentOf(context), context.station, offset, searched,
+                                         selection == TargetSelection::farthest);
+    return {targets[chosen.value_or(0)]};
 }
 
 TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoadwayState& context, SubassemblySide side,
@@ -131,13 +117,17 @@ TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoad
     const bool byDistance = selection == TargetSelection::nearest || selection == TargetSelection::farthest;
     const bool largest = selection == TargetSelection::farthest || selection == TargetSelection::steepest;
     const CxDbObjectId baseline = alignmentOf(context);
+    const double station = context.station;
 
     const TesObjectReference* chosen = nullptr;
     double best = 0;
-    for (const TesObjectReference& target : targets) {
-        const auto elevation = targetElevationAtStation(target, baseline, context.station, sideOf(side));
+    for (const size_t each : targetsAcross(targets, baseline, station, sideOf(side))) {
+        const TesObjectReference& target = targets[each];
+        const auto elevation = elevationAcross(target, baseline, station, sideOf(side));
         if (elevation.status != Crvx::eOk) continue;
-        const double distance = distanceAcross(planTarget(target), baseline, context.station, sideOf(side));
+        const TesObjectReference line = planTarget(target);
+        const double distance =
+            line == baseline ? 0 : targetClosestPointDistance(line, baseline, station, 0, sideOf(side)).value;
         const double measure = byDistance ? distance : slopeTo(std::abs(elevation.value - context.elevation), distance);
         if (!chosen || (largest ? measure > best : measure < best)) {
             chosen = &target;

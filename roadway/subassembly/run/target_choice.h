@@ -43,7 +43,7 @@ enum class TargetSelection : uint32_t {
 /// only that side is searched. The first one when none is met. Of several pipe networks none.
 TargetList chooseTargetByDistance(const TargetList& targets, const RvcCurrentRoadwayState& context,
                                   SubassemblySide side, bool bySide, TargetSelection selection);
-/// For an elevation: by distance, or by the slope that leads there. Each is looked for on the side of the subassembly
-/// first. None when no elevation is found.
+/// For an elevation: by distance, or by the slope that leads there. Only those on the side of the subassembly count.
+/// None when no elevation is found.
 TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoadwayState& context, SubassemblySide side,
                                  TargetSelection selection);

@@ -136,6 +136,13 @@ TEST_F(Targets, OneOfSeveralIsChosenByDistance) {
     EXPECT_EQ(choose({middle, near, left}, false, TargetSelection::nearest), left);
     EXPECT_EQ(choose({middle, near, left}, true, TargetSelection::nearest), near);
     EXPECT_EQ(choose({middle, near, left}, true, TargetSelection::nearest, SubassemblySide::left), left);
+    // Around the others, and back near the road
+    const CxDbObjectId hook = drawing
+                                  .add(std::make_unique<CxDb3dPolyline>(
+                                      CxGePoint3dArray{{0, -12, 0}, {60, -12, 0}, {60, -1.5, 0}, {0, -1.5, 0}}))
+                                  ->objectId();
+    EXPECT_EQ(choose({far, near, middle, hook}, true, TargetSelection::nearest), hook);
+    EXPECT_EQ(choose({hook, near, middle, far}, true, TargetSelection::farthest), far) << "its near side counts";
     context.station = 80; // none of them reaches so far
     EXPECT_EQ(choose({middle, near}, false, TargetSelection::nearest), middle);
 }
@@ -172,4 +179,5 @@ TEST_F(Targets, OneOfSeveralIsChosenByTheSlopeThatLeadsThere) {
     };
     EXPECT_EQ(nearest(SubassemblySide::left), around);
     EXPECT_EQ(nearest(SubassemblySide::right), steep);
+    EXPECT_TRUE(chooseTargetAtStation(listOf({steep, flat}), context, SubassemblySide::left, {}).empty());
 }

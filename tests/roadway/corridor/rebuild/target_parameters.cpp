@@ -21,6 +21,9 @@ TEST_F(TargetParameters, ByLayerTakeUpWhatIsDrawnThere) {
     corridor->rebuildRegion(0, 0, true);
     EXPECT_NEAR(widthAt(0, 10), 5, 1e-9);
     EXPECT_EQ(widthAt(0, 20), 3) << "nothing there yet";
+    drawEdge(-5, 30, -2);
+    corridor->rebuildAll(true);
+    EXPECT_NEAR(widthAt(0, 10), 5, 1e-9) << "the edge of the other side lies nearer";
     drawEdge(12, 30, 6);
     corridor->rebuildAll(true);
     EXPECT_NEAR(widthAt(0, 20), 6, 1e-9);

@@ -1,0 +1,50 @@
+#include "roadway/common/target_boxes.h"
+
+#include "platform/host/db/curve.h"
+#include "platform/land/profile.h"
+#include "platform/math/whole_number.h"
+#include "platform/surface/triangulation.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double margin = 0.1; // what lies on the border of a box counts
+
+struct Piece {
+    PlanBox box;
+    size_t target;
+    uint64_t order() const {
+        const auto onGrid = [](double low, double high) {
+            return wholeNumber((low + high) / 2, -GridPoint::limit, GridPoint::limit);
+        };
+        return orderInPlan({onGrid(box.low.x, box.high.x), onGrid(box.low.y, box.high.y)});
+    }
+};
+
+} // namespace
+
+TargetBoxes::TargetBoxes(const std::vector<TesObjectReference>& targets) {
+    std::vector<std::pair<uint64_t, Piece>> pieces;
+    for (size_t i = 0; i < targets.size(); ++i) {
+        const auto curve = open<CxDbCurve>(targets[i].id(), Access::read);
+        if (!curve || curve->isA()->derivesFrom(desc<RvcDbVAlignment>())) { // a profile lies along its alignment
+            others_.push_back(i);
+            continue;
+        }
+        const CxGeMatrix3d placement = targets[i].placement();
+        for (const CurvePiece& each : curve->geometry()) {
+            const CxDbExtents extents = extentsOf(each).transformed(placement);
+            Piece piece{{extents.minPoint().inPlan(), extents.maxPoint().inPlan()}, i};
+            piece.box.expandBy(margin);
+            pieces.emplace_back(piece.order(), piece);
+        }
+    }
+    std::ranges::stable_sort(pieces, {}, &std::pair<uint64_t, Piece>::first);
+    std::vector<PlanBox> boxes;
+    for (const auto& [order, piece] : pieces) {
+        boxes.push_back(piece.box);
+        targets_.push_back(piece.target);
+    }
+    boxes_ = PlanBoxTree(boxes);
+}
