@@ -41,6 +41,13 @@ const LabelComponent* RvcDbLabelStyle::component(std::string_view name) const {
     return placed ? &placed->component : nullptr;
 }
 
+LabelComponent* RvcDbLabelStyle::editComponent(std::string_view name) {
+    Placed* placed = placedBy(components_, name);
+    if (!placed) return nullptr;
+    assertWriteEnabled();
+    return &placed->component;
+}
+
 std::vector<std::string> RvcDbLabelStyle::componentNames() const {
     std::vector<std::string> names;
     for (const Placed& each : components_)
@@ -135,14 +142,14 @@ void RvcDbLabelStyle::draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled,
     const TraitsScope traits(out);
     if (marker > 0) out.traits.marker = marker;
     std::map<std::string_view, Line> lines;
-    for (const Placed& placed : components_) {
+    const auto drawOne = [&](const Placed& placed) {
         RvcAttribute anchor(placed.anchor);
         std::optional<CxGePoint3d> place;
         if (const auto line = lines.find(placed.attachedTo); line != lines.end())
             place = line->second.at(placed.attachedPoint);
         else if (labelled.getAttribute(anchor, label))
             place = anchor.get<CxGePoint3d>();
-        if (!place) continue;
+        if (!place) return;
 
         const ComponentDrawing drawing{placed.component, along, along.perpVector(), scale};
         if (placed.component.kind == LabelComponent::line) {
@@ -152,5 +159,8 @@ void RvcDbLabelStyle::draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled,
         } else {
             drawing.drawText(out, *place, drawing.contents(labelled, label), componentSize());
         }
-    }
+    };
+    for (const auto kind : {LabelComponent::line, LabelComponent::text}) // texts stand at lines
+        for (const Placed& each : components_)
+            if (each.component.kind == kind) drawOne(each);
 }

@@ -30,6 +30,8 @@ public:
     /// nothing.
     void attach(std::string_view component, uint32_t point, std::string_view toComponent);
     const LabelComponent* component(std::string_view name) const;
+    /// For a change of its attributes; null: there is none of this name.
+    LabelComponent* editComponent(std::string_view name);
     std::vector<std::string> componentNames() const;
 
     /// An inch on paper: what sizes of components are measured by.
