@@ -177,6 +177,12 @@ bool onlyShowsOrHides(std::string_view command) {
     return std::ranges::find(commands, command) != std::end(commands);
 }
 
+bool concernsLayout(const ChangeList& changes) {
+    return !hasChange(changes, Change::drawnAnew) && (changes.empty() || std::ranges::any_of(changes, [](auto& change) {
+                                                          return change.flags != Change::state;
+                                                      }));
+}
+
 } // namespace
 
 void RvcDbAssembly::onRelated(const RelatedChange& change) {
@@ -192,7 +198,7 @@ void RvcDbAssembly::onRelated(const RelatedChange& change) {
         RvcAssemblyData structure = getAssemblyData();
         if (!access || !structure.removeSubassembly(id, &subassembly->subassemblyData())) return;
         setAssemblyData(structure);
-    } else if (hasChange(change.what, Change::drawnAnew) || onlyShowsOrHides(CommandScope::name())) {
+    } else if (!concernsLayout(change.what) || onlyShowsOrHides(CommandScope::name())) {
         return;
     }
     isLayoutOutOfDate_ = true;

@@ -8,6 +8,8 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/subassembly/subassembly.h"
 
+#include <algorithm>
+
 namespace {
 
 /// No command, or one that places copies.
@@ -55,14 +57,25 @@ Crvx::ErrorStatus RvcDbSubassembly::subTransformBy(const CxGeMatrix3d& transform
 }
 
 Crvx::ErrorStatus RvcDbSubassembly::subGetGripPoints(const GripRequest&, std::vector<Grip>& grips) const {
-    grips.push_back({location(), nullptr});
+    std::vector<Grip> ofLabels = gripsOfPickedLabels();
+    if (ofLabels.empty()) ofLabels.push_back({location(), nullptr});
+    std::ranges::move(ofLabels, std::back_inserter(grips));
     return Crvx::eOk;
 }
 
 Crvx::ErrorStatus RvcDbSubassembly::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {
     if (grips.empty() || offset.isZero()) return Crvx::eOk;
-    assertWriteEnabled();
-    imp().moveBy(offset, false);
+    bool movesWhole = false;
+    for (const Grip& grip : grips) {
+        if (const auto* ofLabel = dynamic_cast<const RvcDbGripData2*>(grip.data.get()))
+            dragLabel(ofLabel->marker, offset);
+        else
+            movesWhole = true;
+    }
+    if (movesWhole) {
+        assertWriteEnabled();
+        imp().moveBy(offset, false);
+    }
     return Crvx::eOk;
 }
 

@@ -66,6 +66,18 @@ CxGePoint3d RvcImpSubassembly::location() const {
     return placement ? *placement * CxGePoint3d() : storedLocation;
 }
 
+CxGePoint3d RvcDbSubassembly::labelOrigin() const {
+    const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read);
+    return assembly ? assembly->location() : location();
+}
+
+double RvcDbSubassembly::baselineX() const {
+    const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read);
+    const auto place = assembly ? assembly->getSubassemblyEntry(objectId()) : RvcAssemblyData::Place();
+    if (!place) return location().x;
+    return assembly->location().x + (place.isOnOffsetBaseline ? place.baseline->offset : 0);
+}
+
 SubassemblySide RvcDbSubassembly::side(bool onlyParameter) const {
     using enum SubassemblySide;
     if (const std::optional<int32_t> given = getIntParam("Side"))

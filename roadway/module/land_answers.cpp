@@ -4,6 +4,7 @@
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/intersection.h"
+#include "roadway/subassembly/label_styles.h"
 
 namespace {
 
@@ -33,6 +34,9 @@ bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definit
 void answerLandLibrary() {
     answers().push_back(landHooks().corridorSurfaceSignature.set(corridorSurfaceSignature));
     answers().push_back(landHooks().copyCorridorSurface.set(copyCorridorSurface));
+    answers().push_back(landHooks().initLabelStyle.add(fillSubassemblyLabelStyle));
+    answers().push_back(landHooks().labelAnchors.add(subassemblyLabelAnchors));
+    answers().push_back(landHooks().labelAttributes.add(appendSubassemblyLabelSettings));
     answers().push_back(landHooks().isIntersectionOfCorridor.set(IsIntersectionOfCorridor));
     answers().push_back(landHooks().isRegionUpdateOn.set(IsRegionUpdateOnForCorridorRegion));
     answers().push_back(landHooks().isDependencyCyclic.set(IsIntersectionDependencyCyclic));

@@ -2,6 +2,7 @@
 
 #include "platform/base/display.h"
 #include "platform/base/marker_style.h"
+#include "platform/host/ge/extents.h"
 #include "roadway/sections/subassembly_data.h"
 #include "roadway/styles/element_styles.h"
 
@@ -14,37 +15,51 @@ ElementDrawing::ElementDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData&
 
 ElementDrawing::~ElementDrawing() = default;
 
-/// Those of all codes that are switched on, each once, as far as they show anything here.
+/// What there is to draw for all codes that are switched on: their styles, each once and as far as they show anything
+/// here, and their labels.
 template <class Style>
-const std::vector<const Style*>& ElementDrawing::looksOf(const CodeList& codes, ElementKind kind, Looks<Style>& looks) {
+auto ElementDrawing::lookOf(const CodeList& codes, ElementKind kind, Looks<Style>& looks) -> const Look<Style>& {
     const auto [known, isNew] = looks.byCodes.try_emplace(codes);
-    std::vector<const Style*>& shown = known->second;
-    if (!isNew) return shown;
+    Look<Style>& look = known->second;
+    if (!isNew) return look;
     const auto add = [&](std::string_view code, const RvcCodeStyleEntry& entry) {
         if (!isCodeOn(kind, code)) return;
+        if (hasLabels()) look.labels.push_back({std::string(code), entry.labelStyleId});
         const auto [opened, isFirst] = looks.styles.try_emplace(entry.styleId);
         if (isFirst) opened->second = open<Style>(entry.styleId, Access::read);
         const Style* style = opened->second.get();
         const auto shows = [&](int component) { return shownComponent(out_, *style, component, view_); };
-        if (style && !std::ranges::count(shown, style) && (shows(0) || shows(1))) shown.push_back(style);
+        if (style && !std::ranges::count(look.styles, style) && (shows(0) || shows(1))) look.styles.push_back(style);
     };
     const RvcCodeStyles& styles = codeStyles_.of(kind);
     if (codes.empty()) add("", styles.noCode);
     for (const std::string& code : codes)
         add(code, styles.styleOf(code));
-    return shown;
+    return look;
 }
 
-template <class Element, class Style, class Draw>
-void ElementDrawing::drawAll(ElementKind kind, const std::vector<Element>& elements, Looks<Style>& looks, Draw draw) {
+template <class Element, class Style, class Draw, class Labels>
+void ElementDrawing::drawAll(ElementKind kind, const std::vector<Element>& elements, Looks<Style>& looks, Draw draw,
+                             Labels labelsOf) {
     const TraitsScope ofElements(out_);
     for (uint32_t index = 0; index < elements.size(); ++index) {
         const Element& element = elements[index];
-        const auto& styles = looksOf(element.codes, kind, looks);
-        if (element.isHidden() || styles.empty()) continue;
-        out_.traits.marker = addMarker(kind, index);
-        for (const Style* style : styles)
-            draw(element, index, *style);
+        if (element.isHidden()) continue;
+        const Look<Style>& look = lookOf(element.codes, kind, looks);
+        if (!look.styles.empty()) {
+            out_.traits.marker = addMarker(kind, index);
+            for (const Style* style : look.styles)
+                draw(element, index, *style);
+        }
+        if (look.labels.empty()) continue;
+        std::vector<ElementLabel> labels = labelsOf(element, index);
+        for (const CodeLabel& ofCode : look.labels)
+            for (ElementLabel& label : labels) {
+                label.kind = kind;
+                label.index = index;
+                label.code = ofCode.code;
+                drawLabel(label, ofCode.style);
+            }
     }
 }
 
@@ -53,24 +68,61 @@ void ElementDrawing::drawLinks(const RvcSubassemblyData& section) {
         const RvcSubassemblyPointData* point = section.point(index);
         return point ? std::optional(locationOf(*point)) : std::nullopt;
     };
-    drawAll(ElementKind::link, section.links(), links_,
-            [&](auto& link, uint32_t, auto& style) { drawLinkWithStyle(out_, link, pointAt, style, view_); });
+    const auto labelsOf = [&](const RvcSubassemblyLinkData& link, uint32_t) {
+        std::vector<ElementLabel> labels;
+        std::optional<CxGePoint3d> previous;
+        for (const uint32_t index : link.pointIndices) {
+            const std::optional<CxGePoint3d> point = pointAt(index);
+            if (!point) continue;
+            if (previous) {
+                const SegmentRun run = SegmentRun::between(offsetOf(*previous), offsetOf(*point));
+                ElementLabel& label = labels.emplace_back();
+                label.segment = labels.size() - 1;
+                label.side = run.side;
+                label.start = run.isReversed ? *point : *previous;
+                label.end = run.isReversed ? *previous : *point;
+            }
+            previous = point;
+        }
+        return labels;
+    };
+    drawAll(
+        ElementKind::link, section.links(), links_,
+        [&](auto& link, uint32_t, auto& style) { drawLinkWithStyle(out_, link, pointAt, style, view_); }, labelsOf);
 }
 
 void ElementDrawing::drawPoints(const RvcSubassemblyData& section) {
-    drawAll(ElementKind::point, section.points(), points_,
-            [&](auto& point, uint32_t, auto& style) { style.drawMarker(out_, locationOf(point), 1, view_); });
+    const auto labelsOf = [&](const RvcSubassemblyPointData& point, uint32_t) {
+        const CxGePoint3d place = locationOf(point);
+        return std::vector{ElementLabel{.start = place, .end = place}};
+    };
+    drawAll(
+        ElementKind::point, section.points(), points_,
+        [&](auto& point, uint32_t, auto& style) { style.drawMarker(out_, locationOf(point), 1, view_); }, labelsOf);
 }
 
 void ElementDrawing::drawShapes(const RvcSubassemblyData& section) {
-    drawAll(ElementKind::shape, section.shapes(), shapes_, [&](auto& shape, uint32_t index, auto& style) {
-        std::vector<CxGePoint3dArray> loops{section.getOuterOutline(index)};
+    const auto draw = [&](const RvcSubassemblyShapeData& shape, uint32_t index, const RvcDbRoadwayShapeStyle& style) {
+        std::vector<CxGePoint3dArray> loops{placed(section.getOuterOutline(index))};
         for (const IndexList& hole : shape.innerLinkLists)
-            if (section.isInnerLoopClear(index, hole)) loops.push_back(section.linkChainToPoints(hole));
-        for (CxGePoint3dArray& loop : loops)
-            for (CxGePoint3d& point : loop)
-                point = locationOf({point.x, point.y, point.z});
+            if (section.isInnerLoopClear(index, hole)) loops.push_back(placed(section.linkChainToPoints(hole)));
         const auto status = drawShapeWithStyle(out_, loops, normal(), style, view_);
         lacksHatch_ |= status == Crvx::eHatchFailed;
-    });
+    };
+    const auto labelsOf = [&](const RvcSubassemblyShapeData&, uint32_t index) {
+        ElementLabel label{.outline = placed(section.getOuterOutline(index))};
+        if (label.outline.empty()) return std::vector<ElementLabel>();
+        CxDbExtents box;
+        for (const CxGePoint3d& corner : label.outline)
+            box.addPoint(corner);
+        label.start = label.end = box.centre();
+        return std::vector{label};
+    };
+    drawAll(ElementKind::shape, section.shapes(), shapes_, draw, labelsOf);
+}
+
+CxGePoint3dArray ElementDrawing::placed(CxGePoint3dArray loop) const {
+    for (CxGePoint3d& point : loop)
+        point = locationOf({point.x, point.y, point.z});
+    return loop;
 }

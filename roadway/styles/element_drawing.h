@@ -3,6 +3,7 @@
 
 #include "platform/host/db/open.h"
 #include "roadway/styles/code_set_style_data.h"
+#include "roadway/styles/element_label.h"
 
 #include <unordered_map>
 
@@ -40,15 +41,32 @@ protected:
     /// At right angles to the plane of the cross-section.
     virtual CxGeVector3d normal() const = 0;
 
+    // ---- Labels; by default there are none
+    virtual bool hasLabels() const { return false; }
+    /// The style is that of the code, or null. Comes after the element has been drawn, also when no style shows that.
+    virtual void drawLabel(ElementLabel, CxDbObjectId /*style*/) {}
+    /// How far right of the middle of the road a place lies that `locationOf` has given.
+    virtual double offsetOf(const CxGePoint3d&) const { return 0; }
+
 private:
+    struct CodeLabel {
+        std::string code;
+        CxDbObjectId style;
+    };
+    /// What elements with the same codes have in common.
+    template <class Style> struct Look {
+        std::vector<const Style*> styles;
+        std::vector<CodeLabel> labels;
+    };
     template <class Style> struct Looks {
-        std::unordered_map<CodeList, std::vector<const Style*>> byCodes;
+        std::unordered_map<CodeList, Look<Style>> byCodes;
         std::unordered_map<CxDbObjectId, Opened<Style>> styles;
     };
-    template <class Style>
-    const std::vector<const Style*>& looksOf(const CodeList& codes, ElementKind kind, Looks<Style>& looks);
-    template <class Element, class Style, class Draw>
-    void drawAll(ElementKind kind, const std::vector<Element>& elements, Looks<Style>& looks, Draw draw);
+    template <class Style> const Look<Style>& lookOf(const CodeList& codes, ElementKind kind, Looks<Style>& looks);
+    template <class Element, class Style, class Draw, class Labels>
+    void drawAll(ElementKind kind, const std::vector<Element>& elements, Looks<Style>& looks, Draw draw,
+                 Labels labelsOf);
+    CxGePoint3dArray placed(CxGePoint3dArray loop) const;
 
     TesStreamCxGi& out_;
     const RvcRoadwayStyleSetData& codeStyles_;

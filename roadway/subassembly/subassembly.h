@@ -16,6 +16,7 @@
 #include "roadway/sections/code_switches.h"
 #include "roadway/sections/runtime_params.h"
 #include "roadway/sections/subassembly_data.h"
+#include "roadway/styles/element_label.h"
 
 class RvcDbAssembly;
 class RvcDbSubassembly;
@@ -66,15 +67,9 @@ public:
     struct GS_MARKER_INFO {
         enum Kind : uint32_t { whole = 0, point = 1, link = 2, shape = 3, label = 4 };
         uint32_t kind = point;
-        uint32_t index = noIndex; // of the element, also of a labelled one
+        uint32_t index = noIndex; // of the element
         bool flag = false;        // of a point: the circle of the default loop
-        // Labels only
-        ElementKind labelled = ElementKind::point;
-        int32_t secondIndex = -1;
-        int32_t direction = 0;
-        CxGePoint3d first, second;
-        CxGePoint3dArray outline;
-        std::string code;
+        ElementLabel labelled = {}; // by a label
     };
 
     RvcImpSubassembly();
@@ -131,10 +126,24 @@ public:
                         bool skip = false);
     CxGePoint3dArray getOsnapPoints(int mode, int64_t marker) const;
 
-    // ---- Settings of single labels
-    /// Null for other kinds.
+    // ---- Labels
+    /// 0: there is no view in which it could be picked.
+    int64_t addLabelMarker(int64_t viewKey, ElementLabel label);
+    /// What the label names that was drawn under the marker, in any view; null: it stands for something else.
+    const ElementLabel* labelAt(int64_t marker) const;
+    /// Its own settings; null: those of all labels hold.
+    const RvcLabel* ownSettingsOf(const ElementLabel& label) const;
+    const RvcLabel& settingsOf(const ElementLabel& label) const;
+    void setSettingsOf(const ElementLabel& label, RvcLabel settings);
+    /// The settings of single labels of this kind; null for other kinds.
     LabelSettings* elementLabelSettings(ElementKind kind);
     const LabelSettings* elementLabelSettings(ElementKind kind) const;
+    /// After a run that may have drawn more or fewer elements than before: the settings for the third link with a code
+    /// are still those for its third link.
+    void keepLabelSettings(const RvcSubassemblyData& before);
+    /// Where the settings of a label belong once elements have other numbers; nothing: the element is gone.
+    using NewLabelKey = std::function<std::optional<LabelKey>(ElementKind, LabelKey)>;
+    void renumberLabelSettings(const NewLabelKey& newKeyOf);
 
     // ---- Parameters of the layout; the second set are those that overrule them in a run
     const RvcVantrelParamValue* findParam(std::string_view name, ParamKind kind, bool secondSet = false) const override;
@@ -160,7 +169,7 @@ private:
     void fileLabelSettings(FieldList& file);
 };
 
-class RvcDbSubassembly : public RvcDbBridgeImpl<RvcDbGeo, RvcImpSubassembly> {
+class RvcDbSubassembly : public RvcDbBridgeImpl<RvcDbGeo, RvcImpSubassembly>, public RvcIDbLabelProperties {
 public:
     using Point = RvcSubassemblyPointData;
     using Link = RvcSubassemblyLinkData;
@@ -298,12 +307,14 @@ public:
     uint32_t addPointToLink(uint32_t link, uint32_t point) { return changeLayout().addPointToLink(link, point); }
     uint32_t addLinkToShape(uint32_t shape, uint32_t link) { return changeLayout().addLinkToShape(shape, link); }
     bool removePoint(uint32_t index, bool dropEmpty) {
-        return point(index) && changeLayout().removePoint(index, dropEmpty);
+        return point(index) && removeElements([&](auto& layout) { return layout.removePoint(index, dropEmpty); });
     }
     bool removeLink(uint32_t index, bool dropEmpty) {
-        return link(index) && changeLayout().removeLink(index, dropEmpty);
+        return link(index) && removeElements([&](auto& layout) { return layout.removeLink(index, dropEmpty); });
     }
-    bool removeShape(uint32_t index) { return shape(index) && changeLayout().removeShape(index); }
+    bool removeShape(uint32_t index) {
+        return shape(index) && removeElements([&](auto& layout) { return layout.removeShape(index); });
+    }
     void clearLayoutGeometry() { changeLayout().clear(); }
 
     /// False: there is no such element.
@@ -392,7 +403,25 @@ public:
     uint32_t linkAtGsMarker(int64_t marker) const;
     uint32_t shapeAtGsMarker(int64_t marker) const;
 
-    // ---- Settings of single labels
+    // ---- Labels, see RvcIDbLabelProperties
+    bool isLabelMarker(int64_t marker) const override;
+    bool hasLabelOverride(int64_t marker) const override;
+    Crvx::ErrorStatus getLabelAttribute(int64_t marker, RvcAttribute& attribute) const override;
+    Crvx::ErrorStatus setLabelAttribute(int64_t marker, const RvcAttribute& attribute) override;
+    Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const override;
+    Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
+    bool toggleLabelFlag(int64_t marker) override;
+    bool resetLabel(int64_t marker) override;
+    /// One at each label that the user has picked.
+    std::vector<Grip> gripsOfPickedLabels() const;
+    void dragLabel(int64_t marker, const CxGeVector3d& offset);
+    /// What a label can say about its element, and where it stands; also for labels that others draw, at places as if
+    /// the subassembly had drawn them. False: the label has no such attribute.
+    bool getAttributeOfLabel(const ElementLabel& label, RvcAttribute& attribute) const;
+    /// The place from which labels give offsets and elevations: its assembly's, or its own when it stands alone.
+    CxGePoint3d labelOrigin() const;
+    /// Where the road has its middle for the side of links: the baseline that the subassembly hangs from.
+    double baselineX() const;
     bool hasElementLabelSettings(ElementKind kind) const;
     bool hasAnyElementLabelSettings() const;
     void clearElementLabelSettings(ElementKind kind);
@@ -404,6 +433,9 @@ public:
     /// The name and the styles are refused when they do not exist; what else is known here is taken.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    void listLabelFields(uint32_t labelKind, std::vector<uint32_t>& fields) const override;
+    void listTemplateFields(uint32_t nameTemplate, std::vector<uint32_t>& fields,
+                            const RvcAttributeContext& context = {}) const override;
     void onRelated(const RelatedChange& change) override;
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
@@ -424,6 +456,8 @@ private:
         assertWriteEnabled();
         return imp().layoutData;
     }
+    /// The labels of what is left keep their settings.
+    bool removeElements(const std::function<bool(RvcSubassemblyData&)>& remove);
     // Null: there is no such element
     bool addCode(RvcSubassemblyElementData* element, std::string_view code);
     bool removeCode(RvcSubassemblyElementData* element, std::string_view code);

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr int32_t information = 3073;
+
 AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind,
                                std::vector<Choice> choices = {}) {
     return {.id = id,
@@ -17,8 +19,29 @@ AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displ
             .displayName = {displayName},
             .isField = true,
             .kind = kind,
-            .category = 3073,
+            .category = information,
             .choices = std::move(choices)};
+}
+
+AttributeDefinition described(AttributeDefinition definition, int32_t description) {
+    definition.description = {description};
+    return definition;
+}
+
+AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t displayName, int32_t description) {
+    return {.id = id,
+            .name = name,
+            .displayName = {displayName},
+            .description = {description},
+            .kind = ValueKind::nameTemplate,
+            .category = CounterGroup::subassemblies,
+            .ofClass = "RvcDbSubassembly",
+            .counterGroup = CounterGroup::subassemblies};
+}
+
+/// Only so that stored values have a kind.
+AttributeDefinition unnamed(uint32_t id, ValueKind kind) {
+    return {.id = id, .name = "", .kind = kind, .category = information};
 }
 
 const AttributeDefinition definitions[] = {
@@ -33,7 +56,10 @@ const AttributeDefinition definitions[] = {
     definition(attr::listedInteger, "SubAssemblyParamInteger", 1260, ValueKind::integer),
     definition(attr::listedText, "SubAssemblyParamString", 1261, ValueKind::text),
     definition(attr::listedPoint, "SubAssemblyParam3DPoint", 1257, ValueKind::point),
-    definition(attr::subassemblyEmbeddedProject, "SubassemblyUseEmbeddedProject", 1273, ValueKind::trueFalse),
+    nameTemplate(attr::subassemblyNameTemplate, "SubassemblyNameTemplate", 1255, 1342),
+    nameTemplate(attr::subassemblyNameTemplateWithoutCode, "SubassemblyNameTemplateHardCoded", 1256, 1341),
+    described(definition(attr::subassemblyEmbeddedProject, "SubassemblyUseEmbeddedProject", 1273, ValueKind::trueFalse),
+              1346),
     definition(attr::subassemblyHelpFile, "SubassemblyHelpFile", 1238, ValueKind::text),
     definition(attr::subassemblyHelpCommand, "SubassemblyHelpCommand", 1236, ValueKind::text),
     definition(attr::subassemblyHelpData, "SubassemblyHelpData", 1237, ValueKind::text),
@@ -42,6 +68,33 @@ const AttributeDefinition definitions[] = {
     definition(attr::subassemblyIsLeft, "SubassemblySide", 1272, ValueKind::leftRight),
     definition(attr::subassemblyCodeKind, "SubassemblyGeometryGenMode", 1235, ValueKind::choice,
                {{0, {1457}}, {1, {1458}}, {2, {1454}}, {3, {1455}}}),
+    unnamed(attr::subassemblyAuxiliaryString, ValueKind::text),
+    unnamed(attr::subassemblyExtraOption, ValueKind::trueFalse),
+    unnamed(attr::subassemblyCodePaths, ValueKind::text),
+    unnamed(attr::subassemblyCodeDocument, ValueKind::text),
+
+    definition(attr::linkCode, "SubassemblyLinkCode", 1239, ValueKind::text),
+    definition(attr::linkCodeDescription, "SubassemblyLinkCodeDesc", 1240, ValueKind::text),
+    definition(attr::linkLength, "SubassemblyLinkSegmentLength", 1246, ValueKind::distance),
+    definition(attr::linkSlopeLength, "SubassemblyLinkSegmentSlopeLength", 1247, ValueKind::distance),
+    definition(attr::linkGrade, "SubassemblyLinkSegmentGrade", 1245, ValueKind::slope),
+    definition(attr::linkStartOffset, "SubassemblyLinkSegmentStartOffset", 1249, ValueKind::distance),
+    described(definition(attr::linkStartSide, "SubassemblyLinkSegmentStartOffsetSide", 1250, ValueKind::text), 1344),
+    definition(attr::linkStartElevation, "SubassemblyLinkSegmentStartElevation", 1248, ValueKind::elevation),
+    definition(attr::linkEndOffset, "SubassemblyLinkSegmentEndOffset", 1243, ValueKind::distance),
+    described(definition(attr::linkEndSide, "SubassemblyLinkSegmentEndOffsetSide", 1244, ValueKind::text), 1343),
+    definition(attr::linkEndElevation, "SubassemblyLinkSegmentEndElevation", 1242, ValueKind::elevation),
+    definition(attr::linkElevationChange, "SubassemblyLinkSegmentElevationChange", 1241, ValueKind::elevation),
+    definition(attr::pointCode, "SubassemblyPointCode", 1262, ValueKind::text),
+    definition(attr::pointCodeDescription, "SubassemblyPointCodeDesc", 1263, ValueKind::text),
+    definition(attr::pointOffset, "SubassemblyPointOffset", 1266, ValueKind::distance),
+    described(definition(attr::pointOffsetSide, "SubassemblyPointOffsetSide", 1267, ValueKind::text), 1345),
+    definition(attr::pointDistance, "SubassemblyPointCrossSlopeOffset", 1264, ValueKind::distance),
+    definition(attr::pointElevation, "SubassemblyPointElevation", 1265, ValueKind::elevation),
+    definition(attr::shapeCode, "SubassemblyShapeCode", 1270, ValueKind::text),
+    definition(attr::shapeCodeDescription, "SubassemblyShapeCodeDesc", 1271, ValueKind::text),
+    definition(attr::shapeArea, "SubassemblyShapeArea", 1269, ValueKind::area),
+    unnamed(attr::storedLabelFlag, ValueKind::trueFalse),
 };
 const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
 
@@ -55,6 +108,8 @@ template <class V> bool answer(RvcAttribute& attribute, const std::optional<V>& 
 bool RvcDbSubassembly::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     assertReadEnabled();
     const RvcImpSubassembly& data = imp();
+    if (const ElementLabel* label = context.marker ? data.labelAt(*context.marker) : nullptr)
+        if (getAttributeOfLabel(*label, attribute)) return true;
     const std::string parameter = context.parameter ? context.parameter->name : "";
     const auto is = [&](auto value) { return attribute.set(std::move(value)) == Crvx::eOk; };
     switch (attribute.id()) {
@@ -87,6 +142,21 @@ bool RvcDbSubassembly::getAttribute(RvcAttribute& attribute, const RvcAttributeC
     case attr::parameterDouble: return answer(attribute, getDoubleParam(parameter));
     case attr::parameterText: return answer(attribute, getStringParam(parameter));
     case attr::parameterPoint: return answer(attribute, getPointParam(parameter));
+    case attr::parameterObject: {
+        const auto kind = context.parameter ? static_cast<ParamKind>(context.parameter->selector) : ParamKind();
+        const RvcVantrelParamValue* value = data.findParam(parameter, kind);
+        return answer(attribute, value ? value->get<CxDbObjectId>() : std::nullopt);
+    }
+
+    // Only views over a grid have edges at which labels can stand
+    case attr::pointTop:
+    case attr::pointBottom:
+    case attr::linkStartTop:
+    case attr::linkStartBottom:
+    case attr::linkMiddleTop:
+    case attr::linkMiddleBottom:
+    case attr::linkEndTop:
+    case attr::linkEndBottom: return false;
     }
     return RvcDbBridgeImpl::getAttribute(attribute, context);
 }
@@ -126,6 +196,11 @@ bool RvcDbSubassembly::setAttribute(const RvcAttribute& attribute, const RvcAttr
     case attr::subassemblyHasDefaultLoop: setDefaultLoop({loop.offset, on}); break;
     case attr::subassemblyAuxiliaryString: setAuxiliaryString(text); break;
     case attr::subassemblyExtraOption: setExtraOption(on); break;
+
+    // Follow from the geometry
+    case attr::pointOffsetSide:
+    case attr::linkStartSide:
+    case attr::linkEndSide: break;
     default: return RvcDbBridgeImpl::setAttribute(attribute, context);
     }
     return true;
@@ -138,4 +213,23 @@ void RvcDbSubassembly::listAttributeIds(std::vector<uint32_t>& ids) const {
                            attr::subassemblyCodeKind, attr::subassemblyIsLeft, attr::subassemblyDefaultLoopOffset,
                            attr::subassemblyHasDefaultLoop, attr::subassemblyEmbeddedProject, attr::subassemblyHelpFile,
                            attr::subassemblyHelpCommand, attr::subassemblyHelpData});
+}
+
+void RvcDbSubassembly::listTemplateFields(uint32_t, std::vector<uint32_t>& fields, const RvcAttributeContext&) const {
+    fields.insert(fields.end(), {attr::subassemblyLocalName, attr::subassemblyShortClassName, attr::subassemblyIsLeft,
+                                 attr::nextNumber});
+}
+
+void RvcDbSubassembly::listLabelFields(uint32_t labelKind, std::vector<uint32_t>& fields) const {
+    const auto add = [&](std::initializer_list<uint32_t> ids) { fields.insert(fields.end(), ids); };
+    switch (labelKind) {
+    case attr::pointLabel:
+        return add({attr::pointCode, attr::pointCodeDescription, attr::pointOffset, attr::pointOffsetSide,
+                    attr::pointElevation});
+    case attr::linkLabel:
+        return add({attr::linkCode, attr::linkCodeDescription, attr::linkLength, attr::linkSlopeLength, attr::linkGrade,
+                    attr::linkStartOffset, attr::linkStartSide, attr::linkStartElevation, attr::linkEndOffset,
+                    attr::linkEndSide, attr::linkEndElevation, attr::linkElevationChange});
+    case attr::shapeLabel: return add({attr::shapeCode, attr::shapeCodeDescription, attr::shapeArea});
+    }
 }

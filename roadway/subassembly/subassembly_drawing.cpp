@@ -1,5 +1,7 @@
 #include "roadway/subassembly/subassembly_drawing.h"
 
+#include "platform/base/attribute_ids.h"
+#include "platform/base/label_style.h"
 #include "roadway/common/draw_hooks.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_drawing.h"
@@ -15,7 +17,9 @@ public:
     LayoutDrawing(const Data& data, const RvcRoadwayStyleSetData& codeStyles, const CxGeMatrix3d& placement)
         : ElementDrawing(*data.stream, codeStyles, styleView(*data.stream)),
           data_(data),
-          placement_(placement) {}
+          placement_(placement),
+          middle_(data.subassembly->baselineX()),
+          scale_(data.subassembly->drawingScale(*data.stream)) {}
 
     void draw() {
         const RvcSubassemblyData& section = data_.subassembly->subassemblyData();
@@ -36,9 +40,23 @@ protected:
     }
     CxGeVector3d normal() const override { return {0, 0, 1}; }
 
+    bool hasLabels() const override { return true; }
+    /// Without a label style there is nothing that could be picked.
+    void drawLabel(ElementLabel label, CxDbObjectId ofCode) override {
+        RvcDbSubassembly& subassembly = *data_.subassembly;
+        const RvcAttribute* chosen = subassembly.imp().settingsOf(label).find(attr::labelStyle);
+        const CxDbObjectId own = chosen ? chosen->get<CxDbObjectId>().value_or(CxDbObjectId()) : CxDbObjectId();
+        const auto style = open<RvcDbLabelStyle>(own.isNull() ? ofCode : own, Access::read);
+        if (!style) return;
+        const int64_t marker = subassembly.imp().addLabelMarker(data_.viewKey, std::move(label));
+        if (marker > 0 && !data_.stream->omitDetail()) style->draw(*data_.stream, subassembly, scale_, marker);
+    }
+    double offsetOf(const CxGePoint3d& place) const override { return place.x - middle_; }
+
 private:
     const Data& data_;
     const CxGeMatrix3d& placement_;
+    const double middle_, scale_;
 };
 
 void drawPlace(const Data& data, bool hasFailed) {

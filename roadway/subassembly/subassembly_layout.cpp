@@ -115,7 +115,9 @@ void RvcDbSubassembly::resetRunData(const RvcSubassemblyData& run, RvcSubassembl
 
 void RvcImpSubassembly::resetRunData(const RvcSubassemblyData& run, RvcSubassemblyData::TakeOver take,
                                      bool pruneCodes) {
+    const RvcSubassemblyData before = layoutData;
     layoutData.resetRunData(run, take);
+    keepLabelSettings(before);
     if (subassembly()) layoutData.setSubassemblyId(subassembly()->objectId());
     if (pruneCodes) pruneCodeSets();
 }

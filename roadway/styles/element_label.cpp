@@ -1,0 +1,22 @@
+#include "roadway/styles/element_label.h"
+
+#include "platform/base/attribute_ids.h"
+
+#include <cmath>
+
+SegmentRun SegmentRun::between(double first, double second) {
+    for (double* offset : {&first, &second})
+        if (std::abs(*offset) <= CxGeContext::gTol.equalPoint) *offset = 0;
+    if (first >= 0 && second >= 0 && first + second > 0) return {1, second <= first};
+    if (first <= 0 && second <= 0 && first + second < 0) return {-1, second > first};
+    return {};
+}
+
+uint32_t labelKindOf(ElementKind kind) {
+    switch (kind) {
+    case ElementKind::point: return attr::pointLabel;
+    case ElementKind::link: return attr::linkLabel;
+    case ElementKind::shape: return attr::shapeLabel;
+    }
+    return 0;
+}

@@ -1,0 +1,50 @@
+// Labels of the points, links and shapes of cross-sections: what each of them names, which way it reads, and the
+// settings that it has for itself.
+//
+// Whoever draws cross-sections labels their elements in the label styles of their codes, and keeps one of these records
+// under the marker of each label.
+#pragma once
+
+#include "platform/base/label_place.h"
+#include "roadway/sections/elements.h"
+
+#include <map>
+#include <string>
+
+/// An element has a label for each of its codes, a link one at each of its segments.
+struct ElementLabel {
+    ElementKind kind = ElementKind::point;
+    uint32_t index = 0;   // of the element
+    uint32_t segment = 0; // of a link
+    std::string code;     // "": the element has none
+    int32_t side = 0;     // of a link, see SegmentRun
+
+    // As they are drawn. The label of a link runs from start to end; every other one stands at the start.
+    CxGePoint3d start, end;
+    CxGePoint3dArray outline; // of a shape
+
+    LabelPlace place() const {
+        return kind == ElementKind::link ? LabelPlace::along(start, end) : LabelPlace::at(start);
+    }
+};
+
+/// Which way the label of a link's segment runs: from the middle of the road outwards, whichever way the link leads.
+struct SegmentRun {
+    int32_t side = 0;        // 1 right of the middle, -1 left of it; 0: the segment crosses it or lies on it
+    bool isReversed = false; // from the second end to the first one; never when the side is 0
+
+    /// By the offsets of the two ends from the middle. An upright segment on the right is reversed, on the left not.
+    static SegmentRun between(double first, double second);
+};
+
+/// The kind of label styles that elements of this kind take, like attr::pointLabel.
+uint32_t labelKindOf(ElementKind kind);
+
+/// Gives one label settings of its own. It loses them again when they are those that all labels share.
+template <class Key>
+void setLabelSettings(std::map<Key, RvcLabel>& own, const Key& key, RvcLabel settings, const RvcLabel& shared) {
+    if (settings == shared)
+        own.erase(key);
+    else
+        own.insert_or_assign(key, std::move(settings));
+}

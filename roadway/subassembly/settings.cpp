@@ -1,0 +1,89 @@
+// What drawings remember for the commands of subassemblies.
+#include "platform/base/attribute_definitions.h"
+#include "roadway/common/command_group.h"
+#include "roadway/styles/attribute_ids.h"
+#include "roadway/styles/style_classes.h"
+#include "roadway/subassembly/attribute_ids.h"
+
+namespace {
+
+constexpr int ofOutlines = 3283, ofNames = 3716; // headings
+constexpr ResourceText right{21023, "RvcvBase130"}, left{20739, "RvcvBase130"};
+
+AttributeDefinition definition(uint32_t id, std::string_view name, int32_t displayName, int32_t description,
+                               ValueKind kind, int category, std::vector<Choice> choices = {}) {
+    return {.id = id,
+            .name = name,
+            .displayName = {displayName},
+            .description = {description},
+            .kind = kind,
+            .category = category,
+            .choices = std::move(choices)};
+}
+
+const AttributeDefinition definitions[] = {
+    definition(attr::polylineMidOrdinate, "SubassemblyCommandMidOrdinate", 1650, 1658, ValueKind::distance, ofOutlines),
+    definition(attr::polylineLinkCreation, "SubassemblyCommandLinkCreation", 1651, 1662, ValueKind::choice, ofOutlines,
+               {{0, {1659}}, {1, {1660}}, {2, {1661}}}),
+    definition(attr::toolSide, "SubassemblyCommandCurrentSide", 1652, 1663, ValueKind::choice, ofNames,
+               {{0, right}, {1, left}}),
+    definition(attr::toolDetectsSide, "SubassemblyCommandAutoDetectSide", 1653, 1664, ValueKind::onOff, ofNames),
+    definition(attr::toolGroupName, "SubassemblyCommandGroupName", 1654, 1667, ValueKind::choice, ofNames,
+               {{0, {1665}}, {1, {1666}}}),
+    definition(attr::toolAsksForGroupName, "SubassemblyCommandGroupNamePrompt", 1655, 1664, ValueKind::onOff, ofNames),
+    definition(attr::toolSubassemblyName, "SubassemblyCommandMacroSAName", 1656, 1670, ValueKind::choice, ofNames,
+               {{0, {1668}}, {1, {1669}}}),
+    definition(attr::toolAsksForSubassemblyName, "SubassemblyCommandSANamePrompt", 1657, 1671, ValueKind::onOff,
+               ofNames),
+};
+const RvcAttributeInitializer initializer("RvcCsiSubAssembly", definitions);
+
+// ---- What a drawing begins with
+
+const SettingDefault folderDefaults[] = {
+    {attr::subassemblyNameTemplate, defaults::Template{"${0404D00B} (${0304D019}) - (${0400101E})"}},
+    {attr::subassemblyNameTemplateWithoutCode, defaults::Template{"@1526@ - (${0400101E})"}},
+    {attr::codeSetStyle,
+     defaults::Reference{[](CxDbDatabase* database) { return defaultStyle(styles::codeSet, database, true); }}},
+};
+const SettingDefault toolDefaults[] = {
+    {attr::toolSide, 0},
+    {attr::toolDetectsSide, true},
+    {attr::toolGroupName, 0},
+    {attr::toolAsksForGroupName, false},
+    {attr::toolSubassemblyName, 0},
+    {attr::toolAsksForSubassemblyName, false},
+};
+const SettingDefault polylineDefaults[] = {{attr::polylineMidOrdinate, 0.01}, {attr::polylineLinkCreation, 2}};
+
+template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
+
+const CommandGroup::Command commands[] = {
+    {"RvcSubAssembly", fill<folderDefaults>},
+    {"RvcAddSubassemblyCode"},
+    {"RvcAddSubassemblyShape"},
+    {"RvcAddSubassemblyToAssembly"},
+    {"RvcConvertVBASAsToDotNET"},
+    {"RvcCopySubassemblyTo"},
+    {"RvcCreateSubAssemblyStyle"},
+    {"RvcCreateSubAssemblyTool", fill<toolDefaults>},
+    {"RvcCreateSubFromPline", fill<polylineDefaults>},
+    {"RvcEditSubAssemblyStyle"},
+    {"RvcEditSubassemblyProperties"},
+    {"RvcEditSubassemblysAssembly"},
+    {"RvcImportTools"},
+    {"RvcInsertSAToModelSpace"},
+    {"RvcListSubAssemblyStyle"},
+    {"RvcMirrorSubassembly"},
+    {"RvcMoveSubassemblyTo"},
+    {"RvcRemoveSAFromModelSpace"},
+    {"RvcRemoveSAsFromModelSpace"},
+    {"RvcRemoveSubassemblyCodes"},
+    {"RvcRemoveSubassemblyShape"},
+    {"RvcSelectSimilarSA"},
+    {"RvcSubassemblyClearOffset"},
+    {"RvcSubassemblyModifyHook"},
+};
+const CommandGroup group("RvcCsiSubAssembly", "RvcSubAssembly", commands);
+
+} // namespace
