@@ -275,6 +275,10 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    /// With all that `listSubObjects` gives; each is called after its subassembly.
+    void listProperties(std::vector<ObjectProperty>& properties) const override;
+    std::optional<AttributeDefinition> getAttributeDefinition(uint32_t id,
+                                                              const RvcAttributeContext& context = {}) const override;
     void onRelated(const RelatedChange& change) override;
     bool commandEnded(std::string_view command) override;
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;

@@ -1,5 +1,7 @@
 // Questions to all subassemblies of an assembly, and settings for all of them.
+#include "platform/base/attribute_definitions.h"
 #include "platform/base/attribute_ids.h"
+#include "platform/base/properties.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/open.h"
 #include "roadway/assembly/assembly.h"
@@ -10,6 +12,10 @@
 #include <algorithm>
 
 namespace {
+
+RvcDynamicPropertiesManagerT<RvcDbAssembly, RvcAttrPropertySource> listsOfAssemblies("RvcRoadway130", "RvcAssembly");
+RvcDynamicPropertiesManagerT<RvcDbSubassembly, RvcAttrPropertySource> listsOfSubassemblies("RvcRoadway130",
+                                                                                           "RvcSubAssembly");
 
 /// Those that do not open are passed over.
 template <class Work> void forEachSubassembly(const CxDbObjectIdArray& ids, Access access, Work work) {
@@ -167,6 +173,22 @@ std::vector<RvcDbAssembly::SubObject> RvcDbAssembly::listSubObjects() const {
                 rows.push_back({id, number, *attribute, parameter.name});
     }
     return rows;
+}
+
+void RvcDbAssembly::listProperties(std::vector<ObjectProperty>& properties) const {
+    RvcDbBridgeImpl::listProperties(properties);
+    for (const SubObject& row : listSubObjects())
+        properties.push_back({row.attribute, row.context()});
+}
+
+std::optional<AttributeDefinition> RvcDbAssembly::getAttributeDefinition(uint32_t id,
+                                                                         const RvcAttributeContext& context) const {
+    auto definition = RvcDbBridgeImpl::getAttributeDefinition(id, context);
+    const auto subassembly = open<RvcDbSubassembly>(context.object, Access::read);
+    if (definition && subassembly)
+        definition->displayText = subassembly->subassemblyName() + ": " +
+                                  (context.parameter ? context.parameter->name : displayTextOf(*definition));
+    return definition;
 }
 
 bool RvcDbAssembly::getSubassemblyAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {

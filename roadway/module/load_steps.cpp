@@ -6,6 +6,7 @@
 #include "platform/framework/registry.h"
 #include "platform/host/rx/linker.h"
 #include "platform/windows/environment.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
@@ -16,6 +17,7 @@
 #include "roadway/solids/solid_manager.h"
 #include "roadway/subassembly/subassembly.h"
 
+#include <array>
 #include <exception>
 #include <ranges>
 
@@ -36,16 +38,20 @@ void defineAttributes() {
         RvcAttributeInitializer::run(owner);
 }
 
-/// Panels ask it which properties of subassemblies and intersections they show.
+/// Panels ask it which properties of these entities they show.
+std::array<CxRxClass*, 3> classesInPanels() {
+    return {desc<RvcDbSubassembly>(), desc<RvcDbAssembly>(), desc<RvcDbIntersection>()};
+}
+
 void installExtensions() {
     announceApplication(roadwayAppName());
-    for (CxRxClass* shown : {desc<RvcDbSubassembly>(), desc<RvcDbIntersection>()})
+    for (CxRxClass* shown : classesInPanels())
         shown->addX(desc<CxDbPropertyFilterCustomizationPE>(),
                     std::make_unique<CxDbPropertyFilterCustomizationPERvc>());
 }
 
 void removeExtensions() {
-    for (CxRxClass* shown : {desc<RvcDbSubassembly>(), desc<RvcDbIntersection>()})
+    for (CxRxClass* shown : classesInPanels())
         shown->delX(desc<CxDbPropertyFilterCustomizationPE>());
     withdrawApplication(roadwayAppName());
 }
@@ -82,7 +88,6 @@ constexpr Step steps[] = {
     {"offer points of corridors", toCome},
     {"register automatic corridor feature lines", registerAutomaticLines},
     {"keep exported solids in step with corridors", followCorridorsWithSolids, leaveSolidsAlone},
-    {"follow dragging in the editor", toCome},
     {"watch subassembly code files", [] { RvcSAFileInfoCache::Instance(); },
      [] { RvcSAFileInfoCache::Instance().clearAllCache(true); }},
 };

@@ -1,4 +1,5 @@
 #include "platform/base/name_templates.h"
+#include "platform/base/properties.h"
 #include "platform/host/db/clone.h"
 #include "roadway/assembly/assembly.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
@@ -131,4 +132,17 @@ TEST_F(SubassemblyInAssembly, IsCopiedAloneOrWithIt) {
     const auto written = objectsOf<RvcDbSubassembly>(elsewhere.get());
     ASSERT_EQ(written.size(), 1u);
     EXPECT_EQ(placeOf(written[0]), placeOf(lane));
+}
+
+TEST_F(SubassemblyInAssembly, IsListedWithIt) {
+    open<RvcDbSubassembly>(lane, Access::write)->setDescription("On the right");
+    std::map<std::string, std::string> values;
+    for (const PropertyGroup& group : propertiesOf(road))
+        for (const PropertyRow& row : group.rows)
+            values[row.name] = row.value;
+    EXPECT_EQ(values["Lane: Description"], "On the right");
+    EXPECT_EQ(values["Name"], nameOf(road));
+    for (const auto& [name, value] : values)
+        EXPECT_EQ(value.find("???"), std::string::npos) << name;
+    EXPECT_FALSE(propertiesOf(lane).empty());
 }
