@@ -3,6 +3,7 @@
 
 #include "platform/base/application.h"
 #include "platform/windows/guid.h"
+#include "roadway/module/event_reactor.h"
 
 #include <memory>
 #include <string>
@@ -28,9 +29,11 @@ public:
     void initDatabase(CxDbDatabase* database, CxDbObjectIdArray& touched) override;
     Crvx::ErrorStatus stopServices() override;
     std::string localizedTitle() const override;
+    RvcEdInputContextReactor* inputContextReactor() const override { return &drags_; }
 
 private:
     std::unique_ptr<RvcRoadwayServices> services_; // from start to stop
+    mutable RvcRoadwayEdInputContextReactor drags_;
 };
 
 /// Null while the module is not in the process.

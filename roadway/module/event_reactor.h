@@ -1,6 +1,7 @@
-// What the module does when drawings are saved.
+// What the module does when drawings are saved, and what it knows of the user's hands.
 #pragma once
 
+#include "platform/base/application.h"
 #include "platform/host/rx/events.h"
 
 /// Hears of the host's events as long as it lives.
@@ -14,4 +15,13 @@ public:
     /// Subassemblies note where their code files lie, seen from the drawing and from known folders, so that files which
     /// move together still find each other. What is missing keeps its old note.
     void drawingSaving(CxDbDatabase& drawing, const std::string& path) override;
+};
+
+/// Tells whether the user is dragging something in the editor.
+class RvcRoadwayEdInputContextReactor : public RvcEdInputContextReactor {
+public:
+    bool inDragSequence = false;
+
+    void beginDragSequence() override { inDragSequence = true; }
+    void endDragSequence() override { inDragSequence = false; }
 };

@@ -48,6 +48,19 @@ TEST_F(Loading, TakesTheContentFolderFromTheInstallation) {
     EXPECT_EQ(environment("RVCCONTENT_DIR"), "C:\\Content");
 }
 
+TEST_F(Loading, KnowsWhetherTheUserDragsSomething) {
+    const LoadedModule module;
+    std::vector<RvcEdInputContextReactor*> reactors;
+    getRoadwayServices()->collectInputContextReactors(reactors);
+    ASSERT_EQ(reactors.size(), 1u);
+    const auto& drags = dynamic_cast<RvcRoadwayEdInputContextReactor&>(*reactors[0]);
+    {
+        const DragScope drag;
+        EXPECT_TRUE(drags.inDragSequence);
+    }
+    EXPECT_FALSE(drags.inDragSequence);
+}
+
 TEST(ErrorMessage, IsTheTextOfTheResultCode) {
     EXPECT_EQ(getRoadwayErrorMessage(0x80040011), resourceText("RvcXRoadway130", 10017));
     EXPECT_FALSE(getRoadwayErrorMessage(0x80040011).empty());
