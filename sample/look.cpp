@@ -1,6 +1,8 @@
 #include "sample/look.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/label_style.h"
+#include "platform/base/name_templates.h"
 #include "platform/base/settings.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
@@ -10,7 +12,11 @@
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_styles.h"
 #include "roadway/styles/style_classes.h"
+#include "roadway/subassembly/attribute_ids.h"
 #include "sample/corridor.h"
+
+#include <algorithm>
+#include <numbers>
 
 namespace {
 
@@ -33,6 +39,38 @@ constexpr Look lines[] = {{"ETW", 0xFFFFFF},           {"EPS", 0xADADAD},
                           {"Sidewalk_Out", 0x858585},  {"Daylight_Cut", 0xE8604C},
                           {"Daylight_Fill", 0x7FE07F}, {"Flowline_Gutter", 0x6FB8E8}};
 constexpr uint32_t crossSections = 0x858585, contours = 0x664D33;
+
+// What labels name: where the road changes, without those that stand too close to each other
+constexpr std::string_view labelledPoints[] = {"ETW", "EPS", "Hinge", "Sidewalk_Out", "Daylight_Cut", "Daylight_Fill"};
+constexpr std::string_view labelledLinks[] = {"Pave", "Sidewalk", "Slope_Link"};
+constexpr std::string_view labelledShapes[] = {"Base", "SubBase"};
+
+/// The default one has a single text.
+LabelComponent& textOf(RvcDbLabelStyle& style) { return *style.editComponent(style.componentNames().front()); }
+
+/// Below the cross-section, at the end of a line: slopes stand above it.
+CxDbObjectId pointLabelStyle(CxDbDatabase& drawing) {
+    const CxDbObjectId id = findStyle(styles::label(attr::pointLabel), "Below the section", &drawing, true);
+    const auto style = open<RvcDbLabelStyle>(id, Access::write);
+    const std::string text = style->componentNames().front();
+    LabelComponent leader(LabelComponent::line, "Leader");
+    leader.set({attr::lineLength, 1.0});
+    leader.set({attr::lineAngle, -std::numbers::pi / 2});
+    style->addComponent(leader, attr::labelAnchor);
+    style->attach(text, attr::linkEnd, "Leader");
+    constexpr int32_t above = 1; // the middle of its upper edge lies at the line
+    textOf(*style).set({attr::textPlace, above});
+    textOf(*style).set({attr::textHeight, 0.2});
+    textOf(*style).set({attr::labelContents, fieldText(attr::pointOffset) + "\n" + fieldText(attr::pointElevation)});
+    return id;
+}
+
+/// Small enough for layers of a pavement.
+CxDbObjectId shapeLabelStyle(CxDbDatabase& drawing) {
+    const CxDbObjectId id = findStyle(styles::label(attr::shapeLabel), "In the layer", &drawing, true);
+    textOf(*open<RvcDbLabelStyle>(id, Access::write)).set({attr::textHeight, 0.13});
+    return id;
+}
 
 void setColour(CxDbObjectId style, int component, uint32_t colour) {
     const auto nearest = static_cast<uint16_t>(CxCmColor::rgb(colour).colorIndex());
@@ -66,6 +104,7 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     // What its surfaces show the corridor shows too
     hide(defaultStyle(styles::surface, &drawing, true), {StyleView::plan, StyleView::model});
 
+    const CxDbObjectId pointLabels = pointLabelStyle(drawing), shapeLabels = shapeLabelStyle(drawing);
     const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::read);
     RvcRoadwayStyleSetData& codes = open<RvcDbRoadwayStyleSet>(corridor->codeSetStyleId(), Access::write)->editStyles();
     for (const Look& area : areas) {
@@ -73,6 +112,8 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
         entry.areaStyleId = findStyle(styles::shape, area.code, &drawing, true);
         entry.areaMaterialId = addMaterial(drawing, area);
         setColour(entry.areaStyleId, RvcDbRoadwayShapeStyle::fill, area.colour);
+        if (std::ranges::count(labelledLinks, area.code))
+            entry.labelStyleId = defaultStyle(styles::label(attr::linkLabel), &drawing, true);
         codes.of(ElementKind::link).add(area.code, entry);
     }
     for (const Look& layer : layers) {
@@ -80,6 +121,7 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
         entry.styleId = findStyle(styles::shape, layer.code, &drawing, true);
         entry.extraText = layer.material;
         setColour(entry.styleId, RvcDbRoadwayShapeStyle::fill, layer.colour);
+        if (std::ranges::count(labelledShapes, layer.code)) entry.labelStyleId = shapeLabels;
         codes.of(ElementKind::shape).add(layer.code, entry);
     }
     const auto points = open<RvcDbStyle>(codes.of(ElementKind::point).unmatched.styleId, Access::write);
@@ -88,6 +130,7 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
         RvcCodeStyleEntry entry = codes.of(ElementKind::point).unmatched;
         entry.featureLineStyleId = findStyle(styles::featureLine, line.code, &drawing, true);
         setColour(entry.featureLineStyleId, 0, line.colour);
+        if (std::ranges::count(labelledPoints, line.code)) entry.labelStyleId = pointLabels;
         codes.of(ElementKind::point).add(line.code, entry);
     }
     // Most others lie below the road

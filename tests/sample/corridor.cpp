@@ -416,7 +416,7 @@ TEST_F(SampleRoadTest, ShowsItsAssembliesBesideTheRoad) {
     std::set<uint32_t> links;
     CxDbExtents box;
     for (const Primitive& piece : picture) {
-        if (piece.entity != lane->objectId()) continue;
+        if (piece.entity != lane->objectId() || lane->isLabelMarker(piece.traits.marker)) continue;
         links.insert(lane->linkAtGsMarker(piece.traits.marker));
         for (const CxGePoint3d& point : piece.points)
             box.addPoint(point);
