@@ -69,15 +69,15 @@ private:
     }
 
     void dropRepeated(std::vector<uint32_t>& points, uint32_t link) {
-        std::vector<uint32_t> kept;
+        size_t kept = 0;
         for (const uint32_t point : points) {
-            if (!section_.point(point) || (!kept.empty() && kept.back() == point)) continue;
-            if (!kept.empty() && isSamePlace(kept.back(), point))
+            if (!section_.point(point) || (kept > 0 && points[kept - 1] == point)) continue;
+            if (kept > 0 && isSamePlace(points[kept - 1], point))
                 note(BoundaryDefect::repeatedPoint, link);
             else
-                kept.push_back(point);
+                points[kept++] = point;
         }
-        points = std::move(kept);
+        points.resize(kept);
     }
 
     const RvcSubassemblyData& section_;
