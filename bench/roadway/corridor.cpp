@@ -136,7 +136,7 @@ void transitions(benchmark::State& bench) {
     RvcCorridorTransitionGroup group;
     group.baseline = model.baselines[0].guid;
     for (const CorridorRegion& region : model.baselines[0].regions)
-        group.saByRegion[region.stations.guid] = region.assemblyData.getSubassemblyIds().front();
+        group.saByRegion.emplace(region.stations.guid, region.assemblyData.getSubassemblyIds().front());
     for (int i = 0; i < bench.range(0); ++i) {
         const double start = 20000.0 * i / static_cast<double>(bench.range(0));
         group.transitions.push_back({.param = "Width",
@@ -147,11 +147,27 @@ void transitions(benchmark::State& bench) {
     }
     road.corridor->setTransitionGroups(group.baseline, {group});
     for (auto _ : bench) {
-        road.corridor->setBaselineAdditionalStations(0, {});
+        road.corridor->setBaselineAddedStations(0, {});
         road.corridor->rebuildAll(true);
     }
 }
 BENCHMARK(transitions)->ArgName("transitions")->Arg(0)->Arg(2000)->Unit(benchmark::kMillisecond);
+
+/// Ten regions along a line that bends to and fro, as surveyed ones do, or does not; all of them are built, or one.
+void corners(benchmark::State& bench, bool all) {
+    Road road(16, 1);
+    if (bench.range(0)) {
+        AlignmentPath path;
+        for (int i = 0; i < 16000; ++i)
+            path.elements.push_back({.length = 1, .corner = i % 2 ? 0.02 : -0.02});
+        open<RvcDbAlignment>(*road.corridor->baselineAlignmentId(0), Access::write)->setPath(path);
+    }
+    road.corridor->rebuildAll(true);
+    for (auto _ : bench)
+        all ? road.corridor->rebuildAll(true) : road.corridor->rebuildRegion(0, 5, true);
+}
+BENCHMARK_CAPTURE(corners, ofAll, true)->ArgName("corners")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(corners, ofOneRegion, false)->ArgName("corners")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 void oneRegion(benchmark::State& bench) {
     Road road(static_cast<int>(bench.range(0)));
