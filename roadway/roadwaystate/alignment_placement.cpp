@@ -23,7 +23,7 @@ bool RvcSubassemblyData::transformByStationFrame(const CxGeMatrix3d& matrix, con
 
 namespace {
 
-/// Near an intersection the ends of the section run to the edge of the other road.
+/// Near a corner, or an intersection, the section runs to where its neighbours end.
 bool placeBent(RvcSubassemblyData& section, const CxGeMatrix3d& transform, const StationEvaluation& frame,
                bool elevationOnly, const RvcSectionSideTransforms& sides) {
     std::vector<CxGePoint3d> local;
@@ -34,7 +34,8 @@ bool placeBent(RvcSubassemblyData& section, const CxGeMatrix3d& transform, const
         RvcSubassemblyPointData& point = *section.point(i);
         CxGePoint3d place = elevationOnly ? frame.locationAtStationOffset(local[i]).location : point.position();
         place.z = point.z;
-        const auto moved = sides.moved(place, local[i].y);
+        const auto centre = frame.locationAtStationOffset({local[i].x, 0, 0});
+        const auto moved = sides.moved(place, local[i].y, centre.location.inPlan());
         if (!moved) continue;
         elevationOnly ? void(point.z = moved->point.z) : point.setLocation(moved->point);
     }
@@ -57,7 +58,7 @@ bool RvcRoadwayStateData::transformBaselineSubassemblies(const RvcDbAlignment* a
         RvcSubassemblyData* section = getSubassemblyData(*id);
         if (!section) continue;
         const auto transform = calcSubassemblyTransform(*id, includeOffsetBaselines);
-        isPlaced = transform && (baseline.empty() && sideTransforms_
+        isPlaced = transform && ((baseline.empty() || includeOffsetBaselines) && sideTransforms_
                                      ? placeBent(*section, *transform, frame, elevationOnly, *sideTransforms_)
                                      : section->transformByStationFrame(*transform, frame, elevationOnly));
     }

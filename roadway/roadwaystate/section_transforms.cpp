@@ -3,6 +3,8 @@
 #include "platform/host/db/field_list.h"
 #include "platform/math/fuzzy.h"
 
+#include <cmath>
+
 using namespace RvcGeUtils;
 
 void RvcSectionTransform::fields(FieldList& file) {
@@ -10,26 +12,38 @@ void RvcSectionTransform::fields(FieldList& file) {
     file.value(point);
 }
 
-const RvcSectionTransform* RvcSectionSideTransforms::at(double offset) const {
-    const double tolerance = CxGeContext::gTol.equalPoint;
-    const std::optional<RvcSectionTransform>& side = offset < 0 ? left : right;
-    const bool isExcluded = excludes && isAbsolute && fuzzyGreaterThanEq(offset, excludedLow, tolerance) &&
-                            fuzzyLessThanEq(offset, excludedHigh, tolerance);
-    return side && !isExcluded && !fuzzyEqual(offset, 0, tolerance) ? &*side : nullptr;
+namespace {
+
+constexpr double rounding = 1e-6; // far from the origin of the drawing
+
+CxGePoint2d between(const CxGePoint2d& from, const CxGePoint2d& to, double share) {
+    return {std::lerp(from.x, to.x, share), std::lerp(from.y, to.y, share)};
 }
 
-std::optional<RvcSectionSideTransforms::Moved> RvcSectionSideTransforms::moved(const CxGePoint3d& point,
-                                                                               double offset) const {
-    const RvcSectionTransform* side = at(offset);
-    if (!side) return {};
-    constexpr double rounding = 1e-6; // far from the origin of the drawing
-    const CxGePoint2d plan = side->matrix * point.inPlan();
-    Moved result{{plan.x, plan.y, point.z}, false};
-    if (plan.isEqualTo(side->point.inPlan(), rounding)) {
-        result.hasFixedElevation = isAbsolute;
-        result.point.z = isAbsolute ? side->point.z : point.z - side->point.z;
+} // namespace
+
+auto RvcSectionSideTransforms::moved(const CxGePoint3d& point, double offset, const CxGePoint2d& centre) const
+    -> std::optional<Moved> {
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    const bool isLeft = offset < 0;
+    const std::optional<RvcSectionTransform>& side = isLeft ? left : right;
+    if (!side || fuzzyEqual(offset, 0, tolerance)) return {};
+    const double bound = isLeft ? -excludedLow : excludedHigh;
+    if (excludes && isAbsolute && fuzzyLessThanEq(std::abs(offset), bound, tolerance)) {
+        if (!(bound < 1e100)) return {}; // all of it stays
+        const CxGePoint2d edge = between(centre, point.inPlan(), bound / std::abs(offset)), to = side->matrix * edge;
+        if (edge.isEqualTo(to, rounding)) return {};
+        const double share = std::abs(offset) / bound;
+        return Moved{{point.x + (to.x - edge.x) * share, point.y + (to.y - edge.y) * share, point.z}, false};
     }
-    return result;
+    const CxGePoint2d plan = side->matrix * point.inPlan(), end = side->point.inPlan();
+    if (isAbsolute && (bound >= 0 || !excludes)) {
+        const bool isEnd = plan.isEqualTo(end, rounding);
+        return Moved{{plan.x, plan.y, isEnd ? side->point.z : point.z}, isEnd};
+    }
+    const double reach = centre.distanceTo(end);
+    const double share = reach > tolerance ? std::min(centre.distanceTo(plan) / reach, 1.0) : 1;
+    return Moved{{plan.x, plan.y, point.z - share * side->point.z}, false};
 }
 
 void RvcSectionSideTransforms::fields(FieldList& file) {

@@ -17,21 +17,24 @@ struct RvcSectionTransform {
 
 /// One transform for the part left of the centre line (negative offsets), one for the part right of it.
 struct RvcSectionSideTransforms {
+    static constexpr double none = std::numeric_limits<double>::min();
+
     std::optional<RvcSectionTransform> left, right;
-    // Offsets that stay as they are, when both switches are on
-    double excludedLow = std::numeric_limits<double>::min(), excludedHigh = std::numeric_limits<double>::max();
+    // The road between these offsets keeps its shape, when both switches are on: the transforms are meant for what lies
+    // beyond, and where they move its edge the road is only stretched with that. `none` on the left and -`none` on the
+    // right: that side has no such part, and is lowered as a whole.
+    double excludedLow = none, excludedHigh = std::numeric_limits<double>::max();
     bool excludes = false;
     bool isAbsolute = false; // the elevations of the transforms are those of the drawing
-
-    /// The transform for a signed offset; null on the centre line, for an excluded offset, and where a side has none.
-    const RvcSectionTransform* at(double offset) const;
 
     struct Moved {
         CxGePoint3d point;
         bool hasFixedElevation; // it took the elevation of the transform
     };
-    /// Where a point of the drawing, whose offset is given, goes; none when it stays.
-    std::optional<Moved> moved(const CxGePoint3d& point, double offset) const;
+    /// Where a point of the drawing goes that lies at an offset from the centre line, straight across from the given
+    /// place on it; none when it stays. What is lowered is so in proportion to its offset: the section stays as smooth
+    /// as it was.
+    std::optional<Moved> moved(const CxGePoint3d& point, double offset, const CxGePoint2d& centre) const;
 
     void fields(FieldList& file);
 };

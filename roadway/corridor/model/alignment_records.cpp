@@ -63,10 +63,6 @@ void RvcImpCorridor::addAlignmentStationRecord(POINT_RECORD record) {
         return !each.stations.empty() && std::ranges::all_of(each.stations, isCovered);
     });
     pointRecords.push_back(std::move(record));
-    lacksStationRecords_ = true;
 }
 
-void RvcImpCorridor::clearAlignmentStationRecords() {
-    pointRecords.clear();
-    lacksStationRecords_ = true;
-}
+void RvcImpCorridor::clearAlignmentStationRecords() { pointRecords.clear(); }

@@ -104,7 +104,6 @@ void RvcImpCorridor::repairGuids() {
 }
 
 void RvcImpCorridor::fileStationRecords(FieldList& file) {
-    if (file.reading() && file.kind() != FilerKind::undo) lacksStationRecords_ = true;
     if (file.version() >= 1210) {
         file.softPointerMap(stationRecords);
         file.value(pointRecords);

@@ -100,7 +100,7 @@ public:
     CxGePoint3d extentsMin, extentsMax;
     /// By the alignment of a baseline, then by station. Only the first map is filed.
     using StationRecords = std::map<CxDbObjectId, std::map<double, STATION_RECORD, RvcGeUtils::FuzzyLess>>;
-    mutable StationRecords stationRecords, singleStationRecords; // also made when they are first needed
+    mutable StationRecords stationRecords, singleStationRecords; // each region makes its own when it is built
     std::vector<POINT_RECORD> pointRecords;
     MarkerTables<GS_MARKER_INFO> markers{0x20000000}; // not filed
 
@@ -304,11 +304,6 @@ public:
     void storeBaselineStationFingerprints();
 
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
-    /// Before a baseline is built. Those of an alignment that does not open stay.
-    void refreshStationRecords(uint32_t baseline) const;
-    /// Of all baselines, once after the corridor was read or was given other points: files have those of the outer
-    /// sides of corners never, and old files have none at all.
-    void completeStationRecords() const;
     /// At most one of each kind that covers the station. Unless both bounds are 0 its own station must lie between
     /// them.
     std::vector<STATION_RECORD> findAlignmentRanges(CxDbObjectId alignment, double station, double above = 0,
@@ -441,7 +436,6 @@ private:
     void repairGuids();
 
     std::map<Guid, RvcCorridorTransitionGroupVector> transitionGroups_;
-    mutable bool lacksStationRecords_ = false; // see completeStationRecords
 };
 
 // The names by which code calls the records of a corridor. Their own headers keep the long ones.

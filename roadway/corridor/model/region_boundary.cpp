@@ -34,8 +34,9 @@ RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegi
         const double beside =
             isBeside ? section.getOffsetBaselineOffset(name).offset + section.getAssemblyData().getMainBaseline().offset
                      : 0;
+        const auto* bends = placement.hasOwnAlignment() ? nullptr : section.sectionPlacement();
         const auto pointAt = [&](double reach) {
-            return placement.at(reach + beside, 0, section.sectionPlacement()).inPlan();
+            return placement.at(reach + beside, 0, bends).inPlan();
         };
         const Reach reach = reachOf(section, name);
         boundary.emplace_hint(boundary.end(), station, BoundaryPoints{pointAt(reach.right), pointAt(reach.left)});

@@ -25,7 +25,7 @@ void SectionPlacement::moveTo(double station) {
 CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSectionSideTransforms* bends) const {
     CxGePoint3d point = RvcDbAlignment::offsetPoint(frame_, offset);
     point.z = elevation;
-    if (const auto moved = bends ? bends->moved(point, offset) : std::nullopt) {
+    if (const auto moved = bends ? bends->moved(point, offset, frame_.point.inPlan()) : std::nullopt) {
         point = moved->point;
         if (moved->hasFixedElevation) return point;
     }
@@ -176,7 +176,7 @@ const PlacedSection* SectionWalk::nextSection() {
         placed_.origin = {0, section.offset, section.elevation + section.data->elevationOffset()};
         placed_.beside = layout.beside[member.baseline];
         placed_.placement = &lines_[placed_.line].placement;
-        placed_.bends = lines_[placed_.line].owner.isMain ? station.result->sectionPlacement() : nullptr;
+        placed_.bends = lines_[placed_.line].placement.hasOwnAlignment() ? nullptr : station.result->sectionPlacement();
         return &placed_;
     }
     return nullptr;

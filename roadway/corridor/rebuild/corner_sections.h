@@ -1,9 +1,12 @@
-// Cross-sections at corners of the baseline's alignment, where they would cross each other.
+// Cross-sections at corners of the baseline's alignment, where they would cross each other or leave a wedge between
+// them.
 #pragma once
 
 #include "roadway/corridor/model/baseline.h"
 
-/// Near a corner the result ends where its neighbours do; elsewhere it stays as it is. `region` is the range of the
-/// region.
+/// Near a corner the results of a region end where their neighbours do; elsewhere they stay as they are. After all of
+/// them have been applied: how wide the road is at the corners is read from them.
+void endAtCorners(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, CorridorRegion& region);
+/// The same for a single result of a region, which need not be stored there.
 void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
-                 const StationSpan& region, double station);
+                 const CorridorRegion& region, double station);

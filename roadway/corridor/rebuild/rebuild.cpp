@@ -70,7 +70,6 @@ void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const 
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
     CorridorBaseline& baseline = baselines[index];
     refreshBaselineTransitionGroups(index);
-    refreshStationRecords(index);
 
     constexpr int mostPasses = 10;
     bool onlyMarked = baseline.buildState == BuildState::partly;
@@ -152,7 +151,6 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     for (const auto& [baseline, region] : regions) {
         if (!regionAt(baseline, region) || !prepared.insert(baseline).second) continue;
         refreshBaselineTransitionGroups(baseline);
-        refreshStationRecords(baseline);
     }
     Crvx::ErrorStatus failure = Crvx::eOk;
     for (const auto& [baseline, region] : regions) {

@@ -6,6 +6,7 @@
 #include "roadway/common/target_points.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/rebuild/corner_sections.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/sections/run_status.h"
 
@@ -26,8 +27,9 @@ std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorrido
                                                              const CorridorBaseline& baseline,
                                                              const CorridorRegion& region, double station,
                                                              RvcSubassemblyRunStatus& status) {
-    corridor.completeStationRecords();
-    return measureSection(corridor, baseline, region, station, status);
+    auto result = measureSection(corridor, baseline, region, station, status);
+    if (result) endAtCorner(*result, corridor, baseline, region, station);
+    return result;
 }
 
 std::optional<RvcRoadwayStateData> measureSection(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
@@ -67,7 +69,6 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
     if (const auto status = openLines(baseline)) return status;
     const ToleranceScope tolerance(rebuildTolerance);
     const RvcGlobalCacheScope targets;
-    completeStationRecords();
     const auto build = [&](double station) {
         const auto index = regionIndexAtStation(baselineIndex, station);
         if (!index) return Crvx::eNothingThere;
@@ -80,6 +81,8 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
         StationRun run(*this, baseline, region, *assembly);
         RvcSubassemblyRunStatus status;
         buildStation(region, station, run, status);
+        if (auto* result = region.dataAtStationForWrite(station))
+            endAtCorner(*result, *this, baseline, region, station);
         return Crvx::eOk;
     };
 

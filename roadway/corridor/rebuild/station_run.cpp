@@ -3,7 +3,6 @@
 #include "platform/land/alignment.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/apply.h"
-#include "roadway/corridor/rebuild/corner_sections.h"
 #include "roadway/subassembly/subassembly.h"
 #include "roadway/transitions/evaluation.h"
 
@@ -137,7 +136,6 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     RvcRoadwayStateData result = std::move(state_.data);
     if (stored && (stored->has(RvcRoadwayStateData::usesRunParams) || !state_.context.useParamSets))
         keepUnused(*stored, result);
-    endAtCorner(result, corridor_, baseline_, {state_.context.regionStart, state_.context.regionEnd}, station);
     return result;
 }
 

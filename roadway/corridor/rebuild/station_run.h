@@ -57,7 +57,7 @@ std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorrido
                                                              const CorridorBaseline& baseline,
                                                              const CorridorRegion& region, double station,
                                                              RvcSubassemblyRunStatus& status);
-/// The same for those who find out where cross-sections end at corners: it takes what is known of that so far.
+/// The same without regard to corners: it stands straight across.
 std::optional<RvcRoadwayStateData> measureSection(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
                                                   const CorridorRegion& region, double station,
                                                   RvcSubassemblyRunStatus& status);

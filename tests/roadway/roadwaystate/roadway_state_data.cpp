@@ -170,8 +170,8 @@ TEST(RoadwayStateData, ATransformOfAWholeSectionIsReadForBothSides) {
     FieldList in(bytes, true, 1102);
     read.fields(in);
     ASSERT_TRUE(read.sectionPlacement());
-    EXPECT_EQ(read.sectionPlacement()->at(-1)->matrix(0, 2), 5);
-    EXPECT_EQ(read.sectionPlacement()->at(1)->matrix(0, 2), 5);
+    EXPECT_EQ(read.sectionPlacement()->left->matrix(0, 2), 5);
+    EXPECT_EQ(read.sectionPlacement()->right->matrix(0, 2), 5);
 }
 
 TEST(RoadwayStateData, FollowsItsSubassembliesIntoAnotherDrawing) {
