@@ -3,6 +3,7 @@
 #include "platform/windows/unicode.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <iterator>
 
 using RvcWin32Utils::TextEncoding;
@@ -21,6 +22,18 @@ constexpr Mark marks[] = {{utf32beMark, utf32be},
                           {"\xFE\xFF", TextEncoding::utf16be},
                           {"\xEF\xBB\xBF", TextEncoding::utf8}};
 
+const Mark* markOf(std::string_view bytes) {
+    const auto found = std::ranges::find_if(marks, [&](const Mark& mark) { return bytes.starts_with(mark.bytes); });
+    return found == std::end(marks) ? nullptr : &*found;
+}
+
+void joinLineEnds(std::string& text) {
+    size_t kept = 0;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (text.compare(i, 2, "\r\n") != 0) text[kept++] = text[i];
+    text.resize(kept);
+}
+
 std::ios::openmode openMode(CxCStdioFile::Mode mode) {
     switch (mode) {
     case CxCStdioFile::Mode::read: return std::ios::in | std::ios::binary;
@@ -32,7 +45,17 @@ std::ios::openmode openMode(CxCStdioFile::Mode mode) {
 
 } // namespace
 
-CxCStdioFile::CxCStdioFile(const RvcFilename& file, Mode mode) : stream_(file.local(), openMode(mode)) {}
+std::string textOfFile(std::string_view bytes) {
+    const Mark* mark = markOf(bytes);
+    if (!mark) return RvcWin32Utils::decode(bytes, TextEncoding::ansi, true);
+    return mark->encoding == utf32be ? ""
+                                     : RvcWin32Utils::decode(bytes.substr(mark->bytes.size()), mark->encoding, true);
+}
+
+CxCStdioFile::CxCStdioFile(const RvcFilename& file, Mode mode) : stream_(file.local(), openMode(mode)) {
+    std::error_code error; // a folder opens for reading, and fails with the first line
+    if (std::filesystem::is_directory(file.local(), error)) stream_.close();
+}
 
 void CxCStdioFile::detectEncoding() {
     char start[4] = {};
@@ -40,21 +63,22 @@ void CxCStdioFile::detectEncoding() {
     const std::string_view found(start, static_cast<size_t>(stream_.gcount()));
     stream_.clear();
     stream_.seekg(0);
-    for (const Mark& mark : marks) {
-        if (!found.starts_with(mark.bytes)) continue;
-        encoding = mark.encoding;
-        markLength_ = mark.bytes.size();
-        return;
+    if (const Mark* mark = markOf(found)) {
+        encoding = mark->encoding;
+        markLength_ = mark->bytes.size();
     }
 }
 
 /// What has not been read yet.
 std::string_view CxCStdioFile::rest() {
     if (!text_) {
-        const std::string bytes((std::istreambuf_iterator<char>(stream_)), std::istreambuf_iterator<char>());
-        text_ = RvcWin32Utils::decode(std::string_view(bytes).substr(markLength_), encoding, decodeEscapes);
-        for (size_t at = 0; translateCrLf && (at = text_->find("\r\n", at)) != std::string::npos;)
-            text_->erase(at, 1);
+        std::string bytes;
+        char part[1 << 16];
+        while (stream_.read(part, sizeof part), stream_.gcount() > 0)
+            bytes.append(part, static_cast<size_t>(stream_.gcount()));
+        text_ = RvcWin32Utils::decode(std::string_view(bytes).substr(std::min(markLength_, bytes.size())), encoding,
+                                      decodeEscapes);
+        if (translateCrLf) joinLineEnds(*text_);
     }
     return std::string_view(*text_).substr(position_);
 }

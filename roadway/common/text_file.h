@@ -7,6 +7,10 @@
 #include <fstream>
 #include <optional>
 
+/// All that a file says, in the encoding that its byte-order mark names; without a mark it is ANSI. Text in big-endian
+/// UTF-32 is not read: it comes out empty.
+std::string textOfFile(std::string_view bytes);
+
 /// Read or written a line at a time. The encoding and the two flags are set before the first line.
 class CxCStdioFile {
 public:
@@ -15,6 +19,7 @@ public:
     CxCStdioFile(const RvcFilename& file, Mode mode);
     ~CxCStdioFile() = default; // writes what is waiting
 
+    /// Never a folder.
     bool isOpen() const { return stream_.is_open(); }
 
     RvcWin32Utils::TextEncoding encoding = RvcWin32Utils::TextEncoding::ansi;

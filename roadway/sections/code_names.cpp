@@ -6,32 +6,11 @@
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
 #include "platform/windows/text.h"
+#include "roadway/common/text_file.h"
 
 #include <cctype>
 
-using namespace std::string_view_literals;
-
 namespace {
-
-struct EncodingMark {
-    std::string_view bytes;
-    std::optional<RvcWin32Utils::TextEncoding> encoding; // none: cannot be read
-};
-constexpr EncodingMark marks[] = {
-    {"\xFF\xFE"sv, RvcWin32Utils::TextEncoding::utf16le},
-    {"\xFE\xFF"sv, RvcWin32Utils::TextEncoding::utf16be},
-    {"\xEF\xBB\xBF"sv, RvcWin32Utils::TextEncoding::utf8},
-    {"\0\0\xFE\xFF"sv, {}},
-    {""sv, RvcWin32Utils::TextEncoding::ansi},
-};
-
-std::string decoded(std::string_view bytes) {
-    for (const EncodingMark& mark : marks) {
-        if (!bytes.starts_with(mark.bytes)) continue;
-        return mark.encoding ? RvcWin32Utils::decode(bytes.substr(mark.bytes.size()), *mark.encoding, true) : "";
-    }
-    return {};
-}
 
 /// What the settings of the user or the machine say; empty: nothing.
 std::string configuredFile(RegistryKey::Root root) {
@@ -70,7 +49,7 @@ const std::string& found(const std::unordered_map<std::string, std::string>& nam
 
 CodeNameTable CodeNameTable::parse(std::string_view bytes) {
     CodeNameTable table;
-    std::string text = decoded(bytes);
+    std::string text = textOfFile(bytes);
     std::erase(text, '\r');
     for (const std::string& line : RvcWin32Utils::split(text, '\n')) {
         const std::vector<std::string> fields = RvcWin32Utils::split(line, ',');

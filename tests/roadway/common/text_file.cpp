@@ -39,6 +39,12 @@ TEST(TextFile, ReadsEachEncoding) {
         EXPECT_EQ(linesOf(folder.write("a.txt", bytes)), lines);
 }
 
+TEST(TextFile, AFolderIsNone) {
+    const ScratchFolder folder;
+    EXPECT_FALSE(CxCStdioFile(RvcFilename(folder.path().string()), CxCStdioFile::Mode::read).isOpen());
+    EXPECT_EQ(linesOf(RvcFilename(folder.path().string())), Lines());
+}
+
 TEST(TextFile, LongLinesComeInPieces) {
     const ScratchFolder folder;
     CxCStdioFile file(folder.write("a.txt", "\xE4"
