@@ -100,10 +100,10 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     Crvx::ErrorStatus failure = Crvx::eOk;
-    std::vector<uint32_t> built;
+    std::vector<uint32_t> built; // without those along lines of this corridor: they come after these have followed
     std::ranges::for_each(baselines, countBaselineUsage);
     for (uint32_t i = 0; i < baselineCount() && !isCorridorStatic(); ++i)
-        if (force || baselines[i].buildState != BuildState::upToDate) built.push_back(i);
+        if ((force || baselines[i].buildState != BuildState::upToDate) && !followedBaseline(i)) built.push_back(i);
     refreshLayerTargets(regionsOf(built));
     for (const uint32_t baseline : built) {
         const auto result = buildBaseline(baseline);
@@ -119,6 +119,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
 Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     if (!baselineAt(index)) return Crvx::eInvalidInput;
     const RebuildScope scope(*this);
+    const ToleranceScope tolerance(rebuildTolerance);
     refreshLayerTargets(regionsOf(std::array{index}));
     const auto result = buildBaseline(index);
     if (baselines.size() == 1 && result == Crvx::eOk) modifiedAssemblyIds.clear();

@@ -197,7 +197,10 @@ TEST_F(AutomaticLine, LetsABaselineOfTheCorridorRunAlongIt) {
     Lane::runs = 0;
     open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{0, -1}, 0, 0, {{230}}});
     EXPECT_NEAR(offsetOf(outer), 13, 1e-9);
-    EXPECT_EQ(Lane::runs, 9 + model.baselines[path].stations().size()) << "once at each station";
+    const size_t stations = 9 + model.baselines[path].stations().size();
+    EXPECT_EQ(std::exchange(Lane::runs, 0), stations) << "once at each station";
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(true);
+    EXPECT_EQ(Lane::runs, stations) << "also by force";
 }
 
 // Behind station 150 the road bends to the right, with radius 200 in its centre.
