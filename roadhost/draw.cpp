@@ -19,6 +19,10 @@ int draw(std::span<const std::string> arguments) {
     const std::string what = arguments.size() == 3 ? arguments[2] : "plan";
     const bool isModel = what == "model", isAssemblies = what == "assemblies";
     if (arguments.size() < 2 || arguments.size() > 3 || (what != "plan" && !isModel && !isAssemblies)) return usage();
+    if (!RvcFilename(arguments[1]).hasExtension(".svg")) {
+        std::fprintf(stderr, "%s is no name of a picture: it has to end in .svg.\n", arguments[1].c_str());
+        return 2;
+    }
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
     CxDbExtents box = isAssemblies ? extentsOfAll<RvcDbAssembly>(*drawing) : extentsOfAll<RvcDbCorridor>(*drawing);

@@ -2,13 +2,47 @@
 #include "sample/host_program.h"
 
 #include <algorithm>
+#include <csignal>
+#include <cstdio>
+#include <exception>
+#include <malloc.h>
 #include <vector>
 
+namespace {
+
+/// What is built needs much memory again and again: it is kept, not given back and fetched anew each time.
+void keepMemory() {
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    mallopt(M_MMAP_THRESHOLD, 1 << 25); // more is refused
+}
+
+/// Whoever reads the output may have enough of it, and a file may reach its limit: the drawing is saved all the same.
+void surviveLostOutput() {
+    std::signal(SIGPIPE, SIG_IGN);
+    std::signal(SIGXFSZ, SIG_IGN);
+}
+
+int run(std::span<const std::string> arguments) {
+    const auto command = std::ranges::find(commands, arguments.front(), &Command::name);
+    return command == std::end(commands) ? usage() : command->run(arguments.subspan(1));
+}
+
+} // namespace
+
 int main(int argc, char** argv) {
+    keepMemory();
+    surviveLostOutput();
     std::vector<std::string> arguments(argv + 1, argv + argc);
     if (arguments.empty()) arguments.emplace_back("tour");
     useProgramFolder();
 
-    const auto command = std::ranges::find(commands, arguments.front(), &Command::name);
-    return command == std::end(commands) ? usage() : command->run(std::span(arguments).subspan(1));
+    int code = 1;
+    try {
+        code = run(arguments);
+    } catch (const std::exception& problem) {
+        std::fprintf(stderr, "It could not be done: %s\n", problem.what());
+    }
+    const bool isLost = std::fflush(stdout) != 0 || std::ferror(stdout);
+    if (isLost) std::fputs("Some of the output was lost.\n", stderr);
+    return code == 0 && isLost ? 1 : code;
 }

@@ -4,9 +4,14 @@
 #include "sample/host_program.h"
 
 #include <cstdio>
+#include <filesystem>
 
 int sample(std::span<const std::string> arguments) {
     if (arguments.size() != 1) return usage();
+    if (std::error_code error; std::filesystem::exists(RvcFilename(arguments[0]).local(), error)) {
+        std::fprintf(stderr, "%s is there already, and stays as it is.\n", arguments[0].c_str());
+        return 1;
+    }
     const LoadedModule module;
     if (!module) return failed("The corridor module does not load", module.status());
 

@@ -1,0 +1,26 @@
+#!/bin/bash
+# What only the host program itself can show. Takes the program; each line that fails is printed.
+host=$(realpath "$1")
+folder=$(mktemp -d)
+trap 'rm -rf "$folder"' EXIT
+cd "$folder" || exit 1
+failures=0
+expect() { # what, exit code wanted, exit code
+    [ "$2" = "$3" ] && return
+    echo "$1: exit code $3 instead of $2"
+    failures=1
+}
+
+"$host" sample a.road >/dev/null; expect "a new drawing" 0 $?
+cp a.road b.road
+"$host" sample a.road 2>/dev/null; expect "a drawing that is there" 1 $?
+"$host" draw a.road b.road 2>/dev/null; expect "a drawing in place of a picture" 2 $?
+cmp -s a.road b.road; expect "drawings that were refused" 0 $?
+"$host" draw a.road a.svg; expect "a picture" 0 $?
+
+"$host" rebuild a.road >/dev/full 2>/dev/null; expect "lost output" 1 $?
+cmp -s a.road b.road; expect "a drawing whose output was lost is saved" 1 $?
+cp b.road a.road
+"$host" rebuild a.road 2>/dev/null | head -1 >/dev/null
+cmp -s a.road b.road; expect "a drawing whose output was closed early is saved" 1 $?
+exit $failures
