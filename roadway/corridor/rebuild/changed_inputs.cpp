@@ -10,6 +10,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/corridor/rebuild/followed_lines.h"
 
 #include <algorithm>
@@ -141,8 +142,12 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
 
     const bool isAssembly = source.isA()->derivesFrom(desc<RvcDbAssembly>());
     if (isAssembly) imp().modifiedAssemblyIds.insert(source.objectId());
-    if (source.isUndoing())
+    if (source.isUndoing()) {
         rebuildAfterUndo();
-    else if (updateForModifiedObject(source))
-        requestRebuild(Request::inputChanged);
+        return;
+    }
+    const bool isAffected = updateForModifiedObject(source);
+    if (change.kind == RelatedChange::Kind::erased)
+        if (const WriteAccess access(*this); access) releaseErasedInput(*this, source);
+    if (isAffected) requestRebuild(Request::inputChanged);
 }

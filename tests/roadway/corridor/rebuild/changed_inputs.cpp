@@ -291,17 +291,59 @@ TEST_F(ChangedInputs, AreTakenOverWhenTheirCodeChanges) {
     EXPECT_EQ(runsOfRebuild(), 0);
 }
 
-TEST_F(ChangedInputs, AreUsedAgainWhenTheyComeBack) {
-    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
-    const auto erase = [&](bool erasing) {
-        const CommandScope command(drawing, "ERASE");
-        open<CxDbObject>(beside, Access::write, {.acceptErased = true})->erase(erasing);
-    };
-    erase(true);
-    EXPECT_EQ(marks(), "0(000)1(2)");
-    EXPECT_EQ(region(1, 0).stationData().size(), 3u);
-    erase(false);
-    EXPECT_EQ(marks(), "0(000)0(0)");
+TEST_F(ChangedInputs, TakeWithThemWhatNeedsThemUntilUndoBringsThemBack) {
+    const CxDbObjectId edge =
+        drawing.add(std::make_unique<RvcDbFeatureLine>(std::vector<CxGePoint3d>{{0, -6, 0}, {60, -6, 0}}))->objectId();
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    aim(0, 1, ParamKind::offsetTargets, "Edge", ParamType::objects, edge);
+    finish();
+    const std::tuple<uint32_t, uint32_t, double> edited[] = {{0, 0, 10}, {0, 2, 50}, {1, 0, 10}};
+    for (const auto& [baseline, index, station] : edited) {
+        const CxDbObjectId lane = region(baseline, index).assemblyData.getSubassemblyIds().front();
+        open<RvcDbCorridor>(id, Access::write)
+            ->addCodeAtStation(ElementKind::point, {baseline, station, lane, 1}, "Mine");
+    }
+    for (const bool automatic : {false, true}) {
+        corridor = open<RvcDbCorridor>(id, Access::write);
+        corridor->setRebuildAutomatic(automatic);
+        finish();
+        const auto digest = [&] { return open<RvcDbCorridor>(id, Access::read)->definitionDigest(); };
+        const auto whole = digest();
+        const auto isAimedAt = [&](CxDbObjectId target) {
+            return std::ranges::any_of(model.baselines, [&](const CorridorBaseline& baseline) {
+                return std::ranges::any_of(baseline.regions, [&](const CorridorRegion& region) {
+                    return std::ranges::any_of(region.subassemblyParams,
+                                               [&](const auto& each) { return each.second.refersTo(target); });
+                });
+            });
+        };
+        const struct {
+            CxDbObjectId input;
+            std::vector<size_t> regions; // by baseline
+        } cases[] = {{beside, {3}},          {second, {2, 1}}, {ground, {3, 1}},     {edge, {3, 1}},
+                     {road.profile, {3, 1}}, {first, {1, 0}},  {road.alignment, {1}}};
+        for (const auto& [input, regions] : cases) {
+            const testing::ScopedTrace trace(__FILE__, __LINE__, std::string(input.runtimeClass()->name()));
+            {
+                const CommandScope command(drawing, "ERASE");
+                open<CxDbObject>(input, Access::write)->erase();
+            }
+            std::vector<size_t> left;
+            for (const CorridorBaseline& baseline : model.baselines)
+                left.push_back(baseline.regions.size());
+            EXPECT_EQ(left, regions);
+            EXPECT_FALSE(isAimedAt(input));
+            drawing.undo().undo();
+            EXPECT_EQ(isAimedAt(input), input == ground || input == edge);
+            EXPECT_EQ(digest(), whole);
+            open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+            EXPECT_EQ(marks(), "0(000)0(0)");
+            EXPECT_EQ(region(0, 2).stationData().size(), 3u);
+            for (const auto& [baseline, index, station] : edited)
+                EXPECT_TRUE(region(baseline, index).dataAtStation(station)->anyPointHasCode("Mine"));
+            drawing.undo().clear();
+        }
+    }
 }
 
 TEST_F(ChangedInputs, CountOnceWhenTheyAreMadeFromTheCorridor) {

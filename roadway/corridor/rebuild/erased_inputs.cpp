@@ -1,0 +1,58 @@
+#include "roadway/corridor/rebuild/erased_inputs.h"
+
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+
+namespace {
+
+/// The targets without the object. None: it is not among them.
+std::optional<RvcVantrelScriptParamMap> without(const RvcVantrelScriptParamMap& targets, CxDbObjectId object) {
+    if (!targets.refersTo(object)) return {};
+    RvcVantrelScriptParamMap others = targets;
+    for (const auto& [name, value] : targets.values()) {
+        const auto* list = value.getIf<std::vector<TesObjectReference>>();
+        if (!list) {
+            if (value.get<CxDbObjectId>() == object) others.remove(name);
+            continue;
+        }
+        std::vector<TesObjectReference> left = *list;
+        std::erase(left, TesObjectReference(object));
+        others.find(name)->set(std::move(left));
+    }
+    return others;
+}
+
+bool releaseTarget(RvcDbCorridor& corridor, CxDbObjectId target) {
+    struct Change {
+        RvcDbCorridor::TargetPlace place;
+        RvcVantrelScriptParamMap targets;
+    };
+    std::vector<Change> changes;
+    const auto& baselines = corridor.imp().baselines;
+    for (uint32_t b = 0; b < baselines.size(); ++b)
+        for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
+            for (const auto& [subassembly, params] : baselines[b].regions[r].subassemblyParams)
+                for (const ParamKind kind : targetKinds)
+                    if (auto left = without(params.map(kind), target))
+                        changes.push_back({{b, r, subassembly, kind}, std::move(*left)});
+    for (const Change& each : changes)
+        corridor.setRegionTargets(each.place, each.targets);
+    return !changes.empty();
+}
+
+} // namespace
+
+bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased) {
+    const CxDbObjectId id = erased.objectId();
+    bool released = releaseTarget(corridor, id);
+    for (uint32_t b = corridor.baselineCount(); b-- > 0;) {
+        const CorridorBaseline& baseline = corridor.imp().baselines[b];
+        if (baseline.alignmentId == id) {
+            released |= corridor.deleteBaseline(b);
+            continue;
+        }
+        for (auto r = static_cast<uint32_t>(baseline.regions.size()); r-- > 0;)
+            if (baseline.regions[r].assemblyId == id) released |= corridor.deleteRegion(b, r);
+    }
+    return released;
+}

@@ -1,0 +1,9 @@
+// What a corridor lets go when something is erased that it is built from.
+#pragma once
+
+class CxDbObject;
+class RvcDbCorridor;
+
+/// Baselines go with their alignment, regions with their assembly, and nothing aims at the object any more. A baseline
+/// keeps an erased profile: without one its road would be level. True when anything went; one undo brings it back.
+bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased);
