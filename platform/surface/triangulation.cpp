@@ -44,12 +44,13 @@ Wide roundedQuotient(Wide a, Wide b) {
 uint64_t orderInPlan(GridPoint point) {
     auto x = static_cast<uint32_t>(point.x + GridPoint::limit), y = static_cast<uint32_t>(point.y + GridPoint::limit);
     uint64_t order = 0;
-    for (uint32_t half = 1u << 30; half > 0; half >>= 1) {
-        const bool right = x & half, up = y & half;
-        order = order << 2 | (right ? (up ? 2u : 3u) : (up ? 1u : 0u));
-        if (up) continue;
-        if (right) x = ~x, y = ~y;
-        std::swap(x, y);
+    for (int bit = 30; bit >= 0; --bit) { // without branches: which way it turns is anyone's guess
+        const uint32_t right = x >> bit & 1, up = y >> bit & 1;
+        order = order << 2 | (3 * right ^ up);
+        const uint32_t turns = up - 1, mirrors = turns & (0 - right); // all bits or none
+        x ^= mirrors, y ^= mirrors;
+        const uint32_t exchanged = (x ^ y) & turns;
+        x ^= exchanged, y ^= exchanged;
     }
     return order;
 }
