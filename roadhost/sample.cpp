@@ -1,4 +1,5 @@
 #include "platform/host/db/database.h"
+#include "platform/windows/filename.h"
 #include "roadhost/commands.h"
 #include "sample/corridor.h"
 #include "sample/host_program.h"
