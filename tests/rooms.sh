@@ -8,6 +8,7 @@ roadway/module
 roadway/rehab roadway/quantities roadway/intersection roadway/sectioneditor roadway/codefiles
 roadway/solids
 roadway/corridor/display
+roadway/corridor/attributes
 roadway/corridor/rebuild
 roadway/corridor/features
 roadway/corridor/editing

@@ -141,6 +141,10 @@ std::string displayTextOf(const AttributeDefinition& definition) {
     return definition.displayText.empty() ? resourceText(definition.displayName) : definition.displayText;
 }
 
+std::string descriptionOf(const AttributeDefinition& definition) {
+    return definition.descriptionText.empty() ? resourceText(definition.description) : definition.descriptionText;
+}
+
 uint32_t attributeId(std::string_view name) {
     const auto found = registry().ids.find(name);
     return found == registry().ids.end() ? 0 : found->second;

@@ -58,6 +58,8 @@ struct AttributeDefinition {
 
 /// What people call the attribute; "": it is not for them.
 std::string displayTextOf(const AttributeDefinition& definition);
+/// "" without one.
+std::string descriptionOf(const AttributeDefinition& definition);
 
 /// Registers a table: a static object of the module that owns the rows.
 class RvcAttributeInitializer {

@@ -29,7 +29,7 @@ std::vector<PropertyGroup> RvcAttrPropertySource::properties(const IRvcAttribute
         auto group = std::ranges::find(groups, heading, &PropertyGroup::heading);
         if (group == groups.end()) group = groups.insert(group, {heading, {}});
         group->rows.push_back({property, std::move(name), textOf(value, object.attributeDatabase()),
-                               object.isReadOnly(property.id, property.context)});
+                               descriptionOf(*definition), object.isReadOnly(property.id, property.context)});
     }
     return groups;
 }

@@ -11,6 +11,7 @@
 struct PropertyRow {
     ObjectProperty property; // ask or set it with its context
     std::string name, value; // in words
+    std::string description; // which part of the object it belongs to, or what it is for
     bool isReadOnly = false;
 };
 /// The rows that stand under one heading.

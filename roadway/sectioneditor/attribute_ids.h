@@ -1,4 +1,7 @@
 // Attribute ids of the editor of cross-sections. Its station and its code set style have those of all objects.
+//
+// Some are those of a corridor, where they mean something else: `editedOffsetBaseline` is the name of a region's
+// assembly there. An id says what a value means only together with the object that answers it.
 #pragma once
 
 #include <cstdint>

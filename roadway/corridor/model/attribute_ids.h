@@ -11,6 +11,40 @@ constexpr uint32_t baselineNameTemplate = 0x0404A030;
 constexpr uint32_t regionNameTemplate = 0x0404A033;
 constexpr uint32_t corridorSurfaceNameTemplate = 0x0404A012;
 constexpr uint32_t corridorLineNameTemplate = 0x0404A408;
+// The numbers that count on in them
+constexpr uint32_t nextSurfaceNumber = 0x0404A304;
+constexpr uint32_t nextBaselineNumber = 0x0404A032;
+constexpr uint32_t nextRegionNumber = 0x0404A035;
+// What stands in them
+constexpr uint32_t firstBaselineName = 0x0404A300;
+constexpr uint32_t firstProfileName = 0x0404A301;
+constexpr uint32_t firstAssemblyName = 0x0404A302;
+constexpr uint32_t nameOfBaselineAlignment = 0x0404A031;
+constexpr uint32_t nameOfRegionAssembly = 0x0404A034; // "" when the region has none
+
+// The corridor itself
+constexpr uint32_t rebuildsAutomatically = 0x0304A018;
+constexpr uint32_t corridorIsOutOfDate = 0x0304A61B;
+constexpr uint32_t isCorridor = 0x0304A017; // always
+constexpr uint32_t corridorSurfaceSetting = 0x0204A200;
+
+// A baseline, a region of it or an offset baseline of that: the context names it by its place
+constexpr uint32_t baselineAlignmentName = 0x0404A606;
+constexpr uint32_t regionAssemblyName = 0x0404A602;
+constexpr uint32_t regionAlignmentName = 0x0404A603;
+constexpr uint32_t regionProfileName = 0x0404A604;
+constexpr uint32_t regionStart = 0x0204A002;
+constexpr uint32_t regionEnd = 0x0204A003;
+constexpr uint32_t offsetBaselineLine = 0x0404A605; // the name of its alignment or of its profile
+
+// Whether the corridor has to do with what the context names
+constexpr uint32_t runsAlongAlignment = 0x0304A013;
+constexpr uint32_t usesAlignment = 0x0304A016; // offset baselines count too
+constexpr uint32_t hasSurface = 0x0304A014;
+constexpr uint32_t usesShapeCode = 0x0304A021;
+// Surfaces that the context names by GUID or by name
+constexpr uint32_t corridorSurfaceName = 0x0404A020;
+constexpr uint32_t corridorSurfaceGuid = 0x1504A019;
 
 // Styles
 constexpr uint32_t corridorStyle = 0x10047500;

@@ -68,6 +68,21 @@ public:
     /// It has to be drawn anew, and nothing else has changed.
     void markGraphicsModified();
 
+    // ---- What people read about it and may change, see corridor/attributes. A context names a baseline, a region or
+    // an offset baseline by its place, or a picked piece by its marker.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    /// False and unchanged: the value is none that the corridor can have, or the attribute can only be read.
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
+    bool isReadOnly(uint32_t id, const RvcAttributeContext& context = {}) const override;
+    /// Baselines, regions and offset baselines go by their numbers: "Baseline (2)".
+    std::optional<AttributeDefinition> getAttributeDefinition(uint32_t id,
+                                                              const RvcAttributeContext& context = {}) const override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    void listProperties(std::vector<ObjectProperty>& properties) const override;
+    void listTemplateFields(uint32_t nameTemplate, std::vector<uint32_t>& fields,
+                            const RvcAttributeContext& context = {}) const override;
+    int counterGroup() const override;
+
     // ---- Baselines
     uint32_t baselineCount() const;
     std::optional<Guid> getBaselineGuid(uint32_t baseline) const;

@@ -69,11 +69,17 @@ void RvcDbCorridor::undone() {
 }
 
 bool RvcDbCorridor::commandEnded(std::string_view command) {
+    constexpr std::string_view editProperties = "RVCEDITCORRIDORPROPERTIES";
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
     if (request_ == Request::none && !wantsSurfaces_) return true;
     const WriteAccess access(*this);
     if (!access) return false;
-    if (request_ != Request::none) rebuild();
+    if (request_ != Request::none) {
+        const bool onlyMarks = !imp().rebuildAutomatic && request_ != Request::explicitly;
+        rebuild();
+        // Baselines along own feature lines follow these even if nothing else is built.
+        if (onlyMarks && command == editProperties) finishRebuild();
+    }
     if (std::exchange(wantsSurfaces_, false)) imp().restoreSurfaces();
     return true;
 }

@@ -299,6 +299,21 @@ TEST_F(Rebuild, EndsWithTheBaselinesThatRunAlongItsOwnLines) {
     corridor->setRegionTangentFrequency(0, 0, 5);
     corridor->rebuildRegion(0, 0, true);
     EXPECT_TRUE(corridor->isOutOfDate()) << "the other baseline has not followed yet";
+
+    // Nothing is built by itself but these, and only when the properties of the corridor are edited.
+    corridor->setRegionTangentFrequency(0, 0, 10);
+    corridor = {};
+    double offset = 8;
+    for (const char* command : {"EDIT", "RVCEDITCORRIDORPROPERTIES"}) {
+        EXPECT_NEAR(open<RvcDbCorridor>(id, Access::read)->getGeomExtents()->minPoint().y, -12, 1e-9) << command;
+        const CommandScope scope(drawing, command);
+        offset += 2;
+        FeatureLineEdit(*open<RvcDbFeatureLine>(line, Access::write))
+            .setVertices({{{0, -offset, 5}}, {{30, -offset, 5}}});
+    }
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    EXPECT_NEAR(widest(), -16, 1e-9);
+    EXPECT_TRUE(corridor->isOutOfDate()) << "the first baseline is not built";
 }
 
 // What lies beside the road cannot be lifted with it, so such an assembly stays where it is.
