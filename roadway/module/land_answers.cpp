@@ -1,9 +1,12 @@
 #include "roadway/module/land_answers.h"
 
+#include "platform/base/references.h"
 #include "platform/land/hooks.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/intersection/intersection.h"
+#include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/label_styles.h"
 
 namespace {
@@ -29,9 +32,75 @@ bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definit
     return true;
 }
 
+// ---- Lists for the user
+
+Crvx::ErrorStatus codeSetStyles(CxDbObjectIdArray& styles, CxDbDatabase* drawing) {
+    styles = styleIds(styles::codeSet, drawing);
+    return Crvx::eOk;
+}
+
+/// With an object in the filter those that use it.
+bool corridors(CxDbObjectIdArray& ids, CxDbDatabase* drawing, const RvcAttributeContext& filter) {
+    CxDbObjectIdArray all = RvcDbCorridor::getAllCorridorIds(drawing);
+    if (!filter.object.isNull() && !all.empty()) {
+        CxDbDatabase& home = *all.front().database();
+        const bool isHere = filter.object.database() == &home;
+        all = dependentsOf(isHere ? filter.object : counterpart(filter.object, home), desc<RvcDbCorridor>());
+    }
+    ids.insert(ids.end(), all.begin(), all.end());
+    return !ids.empty();
+}
+
+bool relatedCorridors(CxDbObjectIdArray& ids, CxDbObjectIdArray& related, CxDbDatabase* drawing,
+                      const RvcAttributeContext& filter) {
+    if (!drawing) drawing = CxDbDatabase::working();
+    if (!drawing) return !ids.empty();
+    for (const RelatedDrawing& each : relatedDrawings(*drawing)) {
+        CxDbObjectIdArray found;
+        corridors(found, each.drawing, filter);
+        ids.insert(ids.end(), found.begin(), found.end());
+        related.insert(related.end(), found.size(), each.block);
+    }
+    return !ids.empty();
+}
+
+void corridorSurfaceNames(CxDbObjectId id, std::vector<std::string>& names) {
+    names.clear();
+    if (const auto corridor = open<RvcDbCorridor>(id, Access::read))
+        for (const CorridorSurface& surface : corridor->surfaces())
+            names.push_back(surface.name);
+}
+
+void corridorSurfaceIds(CxDbObjectId id, CxDbObjectIdArray& surfaces) {
+    if (const auto corridor = open<RvcDbCorridor>(id, Access::read))
+        for (const CorridorSurface& surface : corridor->surfaces())
+            if (surface.surfaceEntityId.isValid()) surfaces.push_back(surface.surfaceEntityId);
+}
+
+CxDbObjectId defaultShapeStyle(CxDbDatabase* drawing, bool create) {
+    return defaultStyle(styles::shape, drawing, create);
+}
+CxDbObjectId shapeStyle(CxDbDatabase* drawing, const std::string& name, bool create) {
+    return findStyle(styles::shape, name, drawing, create);
+}
+
+CxRxClass* classOf(uint32_t code) {
+    constexpr uint32_t corridor = 0x40047600, sectionCorridor = 0x40047601;
+    if (code == corridor) return desc<RvcDbCorridor>();
+    return code == sectionCorridor ? cxrxFindCxRxClass("RvcDbSectionCorridor") : nullptr;
+}
+
 } // namespace
 
 void answerLandLibrary() {
+    answers().push_back(landHooks().codeSetStyles.set(codeSetStyles));
+    answers().push_back(landHooks().corridors.set(corridors));
+    answers().push_back(landHooks().relatedCorridors.set(relatedCorridors));
+    answers().push_back(landHooks().corridorSurfaceNames.set(corridorSurfaceNames));
+    answers().push_back(landHooks().corridorSurfaceIds.set(corridorSurfaceIds));
+    answers().push_back(landHooks().defaultShapeStyle.set(defaultShapeStyle));
+    answers().push_back(landHooks().shapeStyle.set(shapeStyle));
+    answers().push_back(landHooks().classOf.set(classOf));
     answers().push_back(landHooks().corridorSurfaceSignature.set(corridorSurfaceSignature));
     answers().push_back(landHooks().copyCorridorSurface.set(copyCorridorSurface));
     answers().push_back(landHooks().initLabelStyle.add(fillSubassemblyLabelStyle));

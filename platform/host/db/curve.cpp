@@ -81,7 +81,7 @@ CxDbEntity::Crossings CxDbCurve::subIntersectWith(const CxDbEntity& other, Exten
                                                   int64_t otherMarker) const {
     const auto* argument = dynamic_cast<const CxDbCurve*>(&other);
     const auto isExtended = [extend](Extend which) { return (int(extend) & int(which)) != 0; };
-    if (!argument) {
+    if (!argument || (argument->geometry().empty() && !geometry().empty())) {
         const int swapped = (isExtended(Extend::self) ? 2 : 0) + (isExtended(Extend::argument) ? 1 : 0);
         return other.intersectWith(*this, Extend(swapped), projection, otherMarker, thisMarker);
     }

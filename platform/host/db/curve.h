@@ -28,7 +28,7 @@ public:
 
     bool subWorldDraw(CxGiWorldDraw& out) override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    /// An entity that is no curve is asked for its crossings with this one.
+    /// An entity that is no single curve is asked for its crossings with this one.
     Crossings subIntersectWith(const CxDbEntity& other, Extend extend, const std::optional<Plane>& projection,
                                int64_t thisMarker, int64_t otherMarker) const override;
     /// Modes other than `end` answer for the piece that, seen in the view, is nearest to the pick.

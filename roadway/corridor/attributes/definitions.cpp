@@ -66,6 +66,14 @@ AttributeDefinition nameTemplate(uint32_t id, std::string_view name, Texts texts
     return ofNames(id, name, texts, group, ValueKind::nameTemplate);
 }
 
+AttributeDefinition lineNameTemplate() {
+    AttributeDefinition row = ofNames(attr::corridorLineNameTemplate, "CorridorFeatureLineNameTemplate", {1703},
+                                      CounterGroup::automaticFeatureLines, ValueKind::nameTemplate);
+    row.displayName = {2077, "RvcLand130"};
+    row.ofClass = "RvcDbAutoCorridorFeatureLine";
+    return row;
+}
+
 AttributeDefinition codeSetStyleName() {
     AttributeDefinition row =
         definition(attr::codeSetStyleName, "RoadwayCodeSetStyleName", {1226}, ValueKind::nameText, general);
@@ -120,6 +128,7 @@ const AttributeDefinition definitions[] = {
     offered(attr::corridorSurfaceStyle, "CorridorSurfaceStyle", {1095, 1336}, style, standardStyles),
 
     // Feature lines
+    lineNameTemplate(),
     offered(attr::lineCode, "CorridorFeaturelineCode", {1064}, text, featureLines),
     offered(attr::lineOffsetAlignment, "CorridorFeaturelineBaselineName", {1060}, nameText, featureLines),
     offered(attr::lineRegion, "CorridorFeaturelineRegionName", {1699}, ValueKind::none, general),

@@ -1,11 +1,27 @@
 #include "roadway/corridor/attributes/queries.h"
 
 #include "platform/base/attribute.h"
+#include "platform/base/references.h"
 #include "platform/framework/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/section_walk.h"
 
 #include <algorithm>
+
+std::set<CxDbObjectId> findCorridorsUsingAssemblies(const std::set<CxDbObjectId>& assemblies, CxDbDatabase* database,
+                                                    CxDbObjectId except) {
+    std::set<CxDbObjectId> corridors;
+    if (assemblies.empty()) return corridors;
+    const auto appliesOne = [&](const CorridorBaseline& baseline) {
+        return std::ranges::any_of(baseline.regions,
+                                   [&](auto& region) { return assemblies.contains(region.assemblyId); });
+    };
+    for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(database ? database : assemblies.begin()->database()))
+        if (const auto corridor = open<RvcDbCorridor>(id, Access::read);
+            corridor && id != except && std::ranges::any_of(corridor->imp().baselines, appliesOne))
+            corridors.insert(id);
+    return corridors;
+}
 
 std::vector<uint32_t> baselinesWithAlignment(const RvcDbCorridor& corridor, CxDbObjectId alignment) {
     std::vector<uint32_t> places;
@@ -23,6 +39,23 @@ bool usesAlignment(const RvcDbCorridor& corridor, CxDbObjectId alignment) {
     return std::ranges::any_of(readable(corridor).baselines, [&](const CorridorBaseline& baseline) {
         return baseline.alignmentId == alignment || std::ranges::any_of(baseline.regions, isBeside);
     });
+}
+
+std::set<double> collectAlignmentStations(const RvcDbCorridor& corridor, CxDbObjectId alignment,
+                                          const StationSpan& limits) {
+    std::set<double> stations;
+    if (corridor.database() && alignment.database() != corridor.database())
+        alignment = counterpart(alignment, *corridor.database());
+    const auto add = [&](double station) {
+        if (station >= limits.start && station <= limits.end) stations.insert(station);
+    };
+    for (uint32_t baseline = 0; baseline < corridor.baselineCount(); ++baseline) {
+        if (corridor.baselineAlignmentId(baseline) == alignment)
+            std::ranges::for_each(*corridor.baselineStations(baseline), add);
+        for (const auto& [station, beside] : corridor.collectOffsetBaselineStationPairs(baseline, alignment))
+            add(beside);
+    }
+    return stations;
 }
 
 // ---- Codes at a place

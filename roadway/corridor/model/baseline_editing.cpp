@@ -1,6 +1,8 @@
 // Adding, removing and changing the baselines of a corridor.
 
+#include "platform/framework/relations.h"
 #include "platform/land/alignment.h"
+#include "platform/land/profile.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -94,20 +96,42 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
     return Crvx::eOk;
 }
 
+/// Those that are made from a feature line, unless a copy of the corridor runs along them too.
+void RvcImpCorridor::eraseFollowingAlignments(bool erasing) {
+    const auto turn = [erasing](CxDbObjectId id) {
+        const auto object = open<CxDbObject>(id, Access::write, {.acceptErased = true});
+        if (object && object->isErased() != erasing) object->erase(erasing);
+    };
+    for (const CorridorBaseline& baseline : baselines) {
+        if (baseline.sourceId.isNull()) continue;
+        CxDbObjectIdArray others = dependentsOf(baseline.alignmentId, desc<RvcDbCorridor>());
+        std::erase(others, entity()->objectId());
+        if (erasing && !others.empty()) continue;
+        const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read, {.acceptErased = true});
+        const bool hasOwnProfile = profile && profile->alignmentId() == baseline.alignmentId;
+        if (hasOwnProfile && erasing) turn(baseline.profileId);
+        turn(baseline.alignmentId);
+        if (hasOwnProfile && !erasing) turn(baseline.profileId);
+    }
+}
+
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     if (const auto status = RvcImpEnt::erased(erasing)) return status;
     eraseSurfaces(erasing);
+    if (!erasing) eraseFollowingAlignments(false);
     if (!erasing) { // nobody told it what has changed meanwhile
         for (uint32_t i = 0; i < baselineCount(); ++i)
             markBaselineOutOfDate(i);
         if (rebuildAutomatic && CommandScope::isRunning()) owningCorridor()->markForRebuild();
     }
-    if (stationReferenceKind != StationReferenceKind::geometryLocations) return Crvx::eOk;
-    if (!erasing) record(ChangeCode::stationReferenceKind, {});
-    for (CorridorBaseline& baseline : baselines)
-        if (erasing)
-            releaseGeometryLocations(baseline.alignmentId, baseline.locationKeys());
-        else // the alignment has let go of the old places
-            baseline.convertStationReferences(stationReferenceKind);
+    if (stationReferenceKind == StationReferenceKind::geometryLocations) {
+        if (!erasing) record(ChangeCode::stationReferenceKind, {});
+        for (CorridorBaseline& baseline : baselines)
+            if (erasing)
+                releaseGeometryLocations(baseline.alignmentId, baseline.locationKeys());
+            else // the alignment has let go of the old places
+                baseline.convertStationReferences(stationReferenceKind);
+    }
+    if (erasing) eraseFollowingAlignments(true);
     return Crvx::eOk;
 }

@@ -7,6 +7,7 @@
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
 
@@ -55,6 +56,14 @@ Crvx::ErrorStatus RvcDbCorridor::subTransformBy(const CxGeMatrix3d& transform) {
         for (BaselineFeatureLines& lines : baseline.featureLines)
             lines.transformBy(transform);
     return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbCorridor::subGetClassID(Guid& id) const { return automationClassId(1006, id); }
+
+Crvx::ErrorStatus RvcDbCorridor::subExplode(std::vector<std::unique_ptr<CxDbEntity>>& pieces) const {
+    const std::string command = CommandScope::name();
+    if (command == "HATCH" || command == "HATCHEDIT") return Crvx::eExplodeRefused;
+    return RvcDbBridgeImpl::subExplode(pieces);
 }
 
 // ---- Baselines

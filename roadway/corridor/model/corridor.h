@@ -584,6 +584,23 @@ public:
     /// The copy gets a free name, and surfaces of its own at the end of the command.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    // Picked pieces, see editing/picked_geometry.cpp and editing/grips.cpp
+    /// Of what was drawn under the marker. Pieces of one region do not cross each other, nor do the feature lines of
+    /// one baseline; each of those may cross itself.
+    Crossings subIntersectWith(const CxDbEntity& other, Extend extend, const std::optional<Plane>& projection,
+                               int64_t thisMarker, int64_t otherMarker) const override;
+    /// Without a marker of everything that is drawn.
+    Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
+    /// None, unless the corridor is in the section editor.
+    Crvx::ErrorStatus subGetGripPointsAtSubentPath(const CxDbFullSubentPath& path, const GripRequest& request,
+                                                   std::vector<Grip>& grips) const override;
+    Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
+    void subGripStatus(int status) override;
+    bool isCurrentEditCorridor() const;
+
+    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+    /// 159 while a hatch looks for its boundary: a corridor is none.
+    Crvx::ErrorStatus subExplode(std::vector<std::unique_ptr<CxDbEntity>>& pieces) const override;
     /// Of its own it only goes where its alignments go. With the whole drawing its feature lines move at once.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     /// Also the attributes of its entity, from which transitions are read.

@@ -389,6 +389,9 @@ public:
     void dropMarkers(int64_t viewKey) override;
     /// Of points, links and shapes: the styles of their codes.
     Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;
+    /// Of points, links and shapes all links of their subassembly at that station; of feature lines each piece.
+    std::vector<CxGePoint3dArray> linesAt(int64_t marker) const override;
+    /// Its surfaces and the alignments that are made for it go and come with it.
     Crvx::ErrorStatus erased(bool erasing) override;
     void fields(FieldList& file) override;
 
@@ -418,6 +421,7 @@ private:
     void restoreRegionCurveSettings();
     void storeTargetLayers();
     void restoreTargetLayers();
+    void eraseFollowingAlignments(bool erasing);
     /// After reading: other stations than those of the last build make a baseline out of date.
     void checkBaselineStationFingerprints();
 

@@ -7,8 +7,10 @@
 #include "platform/base/settings.h"
 #include "platform/base/style.h"
 #include "platform/framework/texts.h"
+#include "platform/land/hooks.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/attributes/queries.h"
+#include "roadway/corridor/attributes/services.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -288,6 +290,75 @@ TEST_F(CorridorAttributes, TellWhatAPickedLabelNames) {
     const Context line{.marker = corridor->addMarker(1, false, {CorridorMarker::Line{CopyOnWrite(edge)}})};
     EXPECT_EQ(textOf(attr::lineCode, line), "Edge");
     EXPECT_EQ(textOf(attr::lineOffsetAlignment, line), "Axis");
+}
+
+TEST_F(CorridorAttributes, TellWhoUsesAssembliesAndAlignments) {
+    const CxDbObjectId assembly = addAssembly(), other = addAssembly();
+    addRoad({assembly, assembly});
+    corridor->rebuildAll(true);
+    using Ids = std::set<CxDbObjectId>;
+    EXPECT_EQ(findCorridorsUsingAssemblies({assembly, other}), Ids{id});
+    EXPECT_EQ(findCorridorsUsingAssemblies({assembly}, &drawing, id), Ids());
+    EXPECT_EQ(findCorridorsUsingAssemblies({other}), Ids());
+    EXPECT_EQ(findCorridorsUsingAssemblies({}), Ids());
+    EXPECT_EQ(collectAlignmentStations(*corridor, road.alignment, {5, 30}), (std::set<double>{10, 20, 30}));
+    EXPECT_TRUE(collectAlignmentStations(*corridor, road.profile).empty());
+}
+
+TEST_F(CorridorAttributes, GiveFeatureLinesToOthers) {
+    addRoad({addAssembly()});
+    corridor->rebuildAll(true);
+    const MadeFeatureLine edge = createFeatureLineEntity(*corridor, {.code = "Edge"});
+    ASSERT_TRUE(edge.line);
+    EXPECT_EQ(edge.line->imp().vertices().size(), 3u);
+    EXPECT_EQ(createFeatureLineEntity(*corridor, {.code = "Ditch"}).status, 2);
+    EXPECT_EQ(createFeatureLineEntity(*corridor, {.baseline = 1, .code = "Edge"}).status, 3);
+    model.baselines[0].alignmentId = road.profile;
+    EXPECT_EQ(createFeatureLineEntity(*corridor, {.code = "Edge"}).status, 34);
+}
+
+TEST_F(CorridorAttributes, NameNewCorridorsByTheTemplateOfTheirCommand) {
+    addRoad({});
+    drawing.add(std::make_unique<RvcDbCorridor>())->setName("Road on Axis");
+    const CxDbObjectId settings = commandSettings(&drawing, "RvcCorridor\\RvcCreateCorridor");
+    const auto name = [&](const std::string& pattern) {
+        setValue(*open<RvcDbSettings>(settings, Access::write), attr::corridorNameTemplate, pattern);
+        corridor = {};
+        nameCorridorByTemplate(id, settings);
+        corridor = open<RvcDbCorridor>(id, Access::write);
+        return corridor->name();
+    };
+    const std::string pattern = "Road on " + fieldText(attr::firstBaselineName);
+    EXPECT_EQ(name(pattern), "Road on Axis (1)");
+    EXPECT_EQ(name("Main road"), "Main road");
+    EXPECT_EQ(name("MAIN ROAD"), "Main road") << "the same name";
+    EXPECT_EQ(name(""), "Main road");
+}
+
+TEST_F(CorridorAttributes, AnswerTheLandLibrary) {
+    addRoad({addAssembly()});
+    corridor->addSurface("Top");
+    corridor = {};
+    const CxDbObjectId second = drawing.add(std::make_unique<RvcDbCorridor>())->objectId();
+    const CxDbObjectId erased = drawing.add(std::make_unique<RvcDbCorridor>())->objectId();
+    open<RvcDbCorridor>(erased, Access::write)->erase();
+    const auto corridors = [&](CxDbObjectId user) {
+        CxDbObjectIdArray ids;
+        const bool hasAny = landHooks().corridors(ids, &drawing, {.object = user});
+        EXPECT_EQ(hasAny, !ids.empty());
+        return ids;
+    };
+    EXPECT_EQ(corridors({}), (CxDbObjectIdArray{id, second}));
+    EXPECT_EQ(corridors(road.alignment), CxDbObjectIdArray{id});
+    EXPECT_TRUE(corridors(addAssembly()).empty());
+    CxDbObjectIdArray ids, related;
+    EXPECT_TRUE(landHooks().relatedCorridors(ids, related, &drawing, {}));
+    EXPECT_EQ(ids.size(), related.size());
+    std::vector<std::string> names{"old"};
+    landHooks().corridorSurfaceNames(id, names);
+    EXPECT_EQ(names, std::vector<std::string>{"Top"});
+    EXPECT_EQ(landHooks().classOf(0x40047600), desc<RvcDbCorridor>());
+    EXPECT_EQ(landHooks().classOf(0x40047602), nullptr);
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/roadway/corridor/model/following_line.h"
 
 namespace {
 
@@ -89,6 +90,34 @@ TEST_F(CorridorTest, FollowsItsAlignmentAgainWhenItIsBroughtBack) {
     alignment->setPath({{0, 0}, 0, 1000, alignment->path().elements});
     model.relocateBaselineStationReferences(0, *alignment);
     EXPECT_NEAR(spanOf(0, 0).start, 1020, 1e-9);
+}
+
+TEST_F(CorridorTest, TakesTheAlignmentsAlongThatAreMadeForIt) {
+    registerClass({"FollowingLine", "RvcDbFeatureLine"});
+    const CxDbObjectId line = drawing.add(std::make_unique<FollowingLine>(id, 0))->objectId();
+    const SampleRoad made = addShortRoad(drawing);
+    corridor->addBaseline(line, true);
+    corridor->setBaselineAlignment(0, made.alignment);
+    corridor->setBaselineProfile(0, made.profile);
+    addBaseline();
+    corridor->erase();
+    EXPECT_TRUE(made.alignment.isErased() && made.profile.isErased());
+    EXPECT_FALSE(road.alignment.isErased());
+    corridor->erase(false);
+    EXPECT_TRUE(made.alignment.isAlive() && made.profile.isAlive());
+    EXPECT_EQ(corridor->baselineAlignmentId(0), made.alignment);
+
+    drawing.add(std::make_unique<RvcDbCorridor>())->addBaseline(made.alignment);
+    corridor->erase();
+    EXPECT_TRUE(made.alignment.isAlive()) << "the other one runs along it too";
+}
+
+TEST_F(CorridorTest, IsNoBoundaryForHatches) {
+    std::vector<std::unique_ptr<CxDbEntity>> pieces;
+    for (const auto& [command, status] : {std::pair("hatchedit", 159), {"HATCH", 159}, {"EXPLODE", 0}}) {
+        const CommandScope scope(drawing, command);
+        EXPECT_EQ(corridor->subExplode(pieces) == 159, status == 159) << command;
+    }
 }
 
 } // namespace

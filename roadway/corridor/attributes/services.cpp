@@ -1,0 +1,51 @@
+#include "roadway/corridor/attributes/services.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/settings.h"
+#include "platform/framework/texts.h"
+#include "platform/land/alignment.h"
+#include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/corridor_settings.h"
+#include "roadway/corridor/model/surface_definitions.h"
+
+MadeFeatureLine createFeatureLineEntity(const RvcDbCorridor& corridor, const FeatureLineAddress& address) {
+    const auto alignmentId = corridor.baselineAlignmentId(address.baseline);
+    if (!alignmentId) return {Crvx::eInvalidInput, nullptr};
+    const auto alignment = open<RvcDbAlignment>(*alignmentId, Access::read, {.otherClass = Crvx::eOtherClass});
+    if (!alignment) return {alignment.status(), nullptr};
+    const CxGePoint3dArray points = corridor.getFeatureLinePoints(address);
+    if (points.empty()) return {Crvx::eNotApplicable, nullptr};
+    return {Crvx::eOk, std::make_unique<RvcDbFeatureLine>(points)};
+}
+
+bool applySurfaceMasks(const RvcDbCorridor& corridor, const Guid& definition, RvcSurfaceTin& surface) {
+    const auto index = corridor.surfaceIndexFromGuid(definition);
+    if (!index) return false;
+    const std::string name = corridor.surfaces()[*index].name;
+    for (uint32_t i = 0; i < corridor.surfaceMaskCount(name); ++i) {
+        const SurfaceMask& mask = *corridor.surfaceMaskAt(name, i);
+        if (mask.flags != SurfaceMask::notApplied) continue;
+        const CxGePoint3dArray polygon = corridor.getMaskPolygon(name, i);
+        if (!polygon.empty()) surface.addBoundary(polygon, RvcSurfaceTin::show);
+    }
+    return true;
+}
+
+void nameCorridorByTemplate(CxDbObjectId id, CxDbObjectId settingsId) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    if (!corridor) return;
+    if (settingsId.isNull()) settingsId = commandSettings(corridor->database(), corridorSettings);
+    const auto settings = open<RvcDbSettings>(settingsId, Access::read);
+    std::string pattern = settings ? valueOf(*settings, attr::corridorNameTemplate, "") : "";
+    std::string name = expandTemplate(pattern, *corridor);
+    const NameIndex others = namesOf(desc<RvcDbCorridor>(), corridor->database(), id);
+    const auto isTaken = [&] { return !others.find(name).isNull(); };
+    if (isTaken()) pattern += " (" + fieldText(attr::nextNumber) + ")";
+    while (isTaken())
+        name = expandTemplate(pattern, *corridor);
+    if (name.empty() || sameText(name, corridor->name())) return;
+    const WriteAccess access(*corridor);
+    if (access) corridor->setName(name);
+}

@@ -1,0 +1,29 @@
+// What a corridor gives to others: a line, an area of a surface; and its name.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+#include "platform/host/status.h"
+#include "platform/land/feature_line.h"
+
+#include <memory>
+
+class RvcDbCorridor;
+class RvcSurfaceTin;
+struct FeatureLineAddress;
+struct Guid;
+
+struct MadeFeatureLine {
+    Crvx::ErrorStatus status = Crvx::eOk;
+    std::unique_ptr<RvcDbFeatureLine> line; // in no drawing
+};
+/// A feature line of the corridor as an object of its own that follows nothing. 3: there is no such baseline, 2: there
+/// is no such line; else the baseline's alignment does not open.
+MadeFeatureLine createFeatureLineEntity(const RvcDbCorridor& corridor, const FeatureLineAddress& address);
+
+/// Gives a surface of others the areas that masks of a corridor surface only mark: what lies inside is shown. False:
+/// the corridor has no such surface.
+bool applySurfaceMasks(const RvcDbCorridor& corridor, const Guid& definition, RvcSurfaceTin& surface);
+
+/// Names the corridor after the template of the settings, by default those of its drawing. A name that another
+/// corridor has gets a number.
+void nameCorridorByTemplate(CxDbObjectId corridor, CxDbObjectId settings = {});
