@@ -39,6 +39,43 @@ std::vector<Record> collectBaselineRegionStationRanges(CxDbObjectId id, uint32_t
     return ranges;
 }
 
+std::vector<Record> collectUncoveredBaselineRanges(CxDbObjectId id, uint32_t index, bool othersCount) {
+    std::vector<Record> gaps = collectBaselineRegionStationRanges(id, index, true);
+    std::erase_if(gaps, [](const Record& each) { return each.kind != Record::Kind::gap; });
+    const auto corridor = open<RvcDbCorridor>(othersCount ? id : CxDbObjectId(), Access::read);
+    if (!corridor) return gaps;
+    const auto& baselines = corridor->imp().baselines;
+    for (uint32_t other = 0; other < baselines.size(); ++other) {
+        if (other == index || baselines[other].alignmentId != baselines[index].alignmentId) continue;
+        for (const Record& region : collectBaselineRegionStationRanges(id, other, false)) {
+            std::vector<Record> left;
+            for (const Record& gap : gaps)
+                for (const StationSpan& rest : {StationSpan{gap.span.start, std::min(gap.span.end, region.span.start)},
+                                                StationSpan{std::max(gap.span.start, region.span.end), gap.span.end}})
+                    if (fuzzyGreaterThan(rest.end, rest.start, CxGeContext::gTol.equalPoint)) {
+                        left.push_back(gap);
+                        left.back().span = rest;
+                    }
+            gaps = std::move(left);
+        }
+    }
+    return gaps;
+}
+
+std::vector<CxGePoint2d> regionStripAtStation(const Record& record, double station) {
+    const auto corridor = open<RvcDbCorridor>(record.corridorId, Access::read);
+    const auto* region = corridor ? corridor->imp().regionAt(record.baselineIndex, record.index) : nullptr;
+    if (!region) return {};
+    const RegionBoundary& edges = regionBoundary(corridor->imp().baselines[record.baselineIndex], *region);
+    const auto isBehind = [&](const auto& ends) {
+        return fuzzyGreaterThan(ends.first, station, CxGeContext::gTol.equalPoint);
+    };
+    const auto behind = edges.empty() ? edges.end() : std::find_if(std::next(edges.begin()), edges.end(), isBehind);
+    if (behind == edges.end()) return {};
+    const auto &first = std::prev(behind)->second, &second = behind->second;
+    return {first.right, second.right, second.left, first.left, first.right};
+}
+
 std::vector<Record> rangesAtStation(CxDbObjectId corridor, uint32_t baseline, double station) {
     const double tolerance = CxGeContext::gTol.equalPoint;
     std::vector<Record> ranges = collectBaselineRegionStationRanges(corridor, baseline, true);

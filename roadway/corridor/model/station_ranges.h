@@ -27,6 +27,15 @@ std::vector<RvcStationRangeRecord> collectBaselineRegionStationRanges(CxDbObject
 std::vector<RvcStationRangeRecord> rangesAtStation(CxDbObjectId corridor, uint32_t baseline, double station);
 std::vector<RvcStationRangeRecord> rangesAtPoint(CxDbObjectId corridor, uint32_t baseline, const CxGePoint2d& point);
 
+/// Where the baseline has no region; and unless that makes no difference, no other baseline along the same alignment
+/// has one either.
+std::vector<RvcStationRangeRecord> collectUncoveredBaselineRanges(CxDbObjectId corridor, uint32_t baseline,
+                                                                  bool othersCount);
+
+/// The ground that a region covers between the two of its sections that lie around a station: a closed polygon of four
+/// corners. Empty: it has no section behind the station.
+std::vector<CxGePoint2d> regionStripAtStation(const RvcStationRangeRecord& region, double station);
+
 /// The ground that a region covers in plan: a polygon for each baseline of its assembly.
 std::vector<std::vector<CxGePoint2d>> regionOutlines(const RvcStationRangeRecord& region);
 

@@ -127,6 +127,14 @@ TEST_F(Outlines, OfARegionEndWithTheRange) {
     EXPECT_TRUE(regionOutlines(range).empty());
 }
 
+TEST_F(Outlines, AStripLiesBetweenTwoSections) {
+    addRoad({{0, 40}});
+    const RvcStationRangeRecord region = collectBaselineRegionStationRanges(id, 0, false).at(0);
+    EXPECT_EQ(regionStripAtStation(region, 20),
+              (std::vector<CxGePoint2d>{{20, -5}, {40, -5}, {40, 3}, {20, 3}, {20, -5}}));
+    EXPECT_TRUE(regionStripAtStation(region, 40).empty());
+}
+
 TEST_F(Outlines, BoxesOfRegionsLeaveOutWhatIsHidden) {
     addRoad({{0, 40}, {40, 100}});
     const auto box = [&](std::optional<std::string_view> name) { return *corridor->regionExtents(0, 0, true, name); };

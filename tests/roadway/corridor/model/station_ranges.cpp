@@ -38,6 +38,15 @@ TEST_F(CorridorTest, RangesCoverTheWholeBaseline) {
     EXPECT_TRUE(rangesAtStation(road.profile, 0, 100).empty());
 }
 
+TEST_F(CorridorTest, OtherBaselinesAlongTheAlignmentFillItsGaps) {
+    addBaseline({{0, 40}});
+    const uint32_t other = addBaseline({{50, 100}, {100, 120}, {200, 230}});
+    EXPECT_EQ(textOf(collectUncoveredBaselineRanges(id, 0, false)), " gap0:40-230");
+    EXPECT_EQ(textOf(collectUncoveredBaselineRanges(id, 0, true)), " gap0:40-50 gap0:120-200");
+    model.baselines[other].alignmentId = {};
+    EXPECT_EQ(textOf(collectUncoveredBaselineRanges(id, 0, true)), " gap0:40-230");
+}
+
 TEST_F(CorridorTest, RangesAreSampledAsNewRegionsWouldBe) {
     addBaseline();
     const auto ranges = collectBaselineRegionStationRanges(id, 0, true);
