@@ -1,0 +1,299 @@
+#include "roadway/corridor/display/highlight.h"
+
+#include "platform/base/settings.h"
+#include "platform/framework/collected_graphics.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/polyline.h"
+#include "platform/host/reset.h"
+#include "platform/land/feature_line.h"
+#include "platform/land/pipe_network.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/corridor_settings.h"
+#include "roadway/corridor/model/region_boundary.h"
+#include "roadway/corridor/model/section_walk.h"
+
+using Highlight = RvcCorridorHighlightDrawable;
+
+namespace {
+
+CxCmColor colour(int index) { return CxCmColor::index(index); }
+
+/// Draws as the part of a highlight looks.
+class PartScope : TraitsScope {
+public:
+    PartScope(DrawContext& out, const RvcHighlightGraphics& look) : TraitsScope(out) {
+        out.traits.trueColor = look.color;
+        out.traits.lineweight = look.lineweight;
+    }
+};
+
+struct PartSettings {
+    RvcHighlightGraphics Highlight::*part;
+    uint32_t enabled, colour, lineweight;
+};
+constexpr PartSettings partSettings[] = {
+    {&Highlight::baseline, attr::marksBaseline, attr::baselineColour, attr::baselineLineweight},
+    {&Highlight::boundary, attr::marksBoundary, attr::boundaryColour, attr::boundaryLineweight},
+    {&Highlight::horTargets, attr::marksTargets, attr::targetColour, attr::targetLineweight},
+    {&Highlight::assembly, attr::marksAssembly, attr::assemblyColour, attr::assemblyLineweight},
+};
+
+struct LinkCodes : std::set<std::string> {};
+
+} // namespace
+
+std::set<std::string>& Highlight::highlightLinkCodes() { return globalState<LinkCodes>(); }
+
+// ---- Making one
+
+Highlight::RvcCorridorHighlightDrawable(HighlightKind kind, CxDbObjectId corridor, uint32_t baseline, uint32_t region,
+                                        CxDbObjectId subassembly)
+    : place_{baseline, region, subassembly},
+      kind_(kind),
+      corridor_(corridor) {
+    readSettings();
+}
+
+Highlight::RvcCorridorHighlightDrawable(CxDbObjectId corridor, CxGePoint3dArray points, bool forceWidth)
+    : kind_(kPointList),
+      corridor_(corridor),
+      lines_{std::move(points)},
+      forceWidth_(forceWidth) {
+    readSettings();
+}
+
+Highlight::RvcCorridorHighlightDrawable(CxDbObjectId corridor, const RvcCorridorFeatureLine& line, bool forceWidth)
+    : kind_(kFeatureLine),
+      corridor_(corridor),
+      forceWidth_(forceWidth) {
+    for (const auto& piece : line.pieces())
+        lines_.push_back(RvcCorridorFeatureLine::placesOf(piece));
+    readSettings();
+}
+
+Highlight::RvcCorridorHighlightDrawable(CxDbObjectId object, bool forceWidth)
+    : kind_(kObject),
+      object_(object),
+      forceWidth_(forceWidth) {
+    readSettings();
+}
+
+void Highlight::readSettings() {
+    baseline = {true, colour(1), 50};
+    boundary = {false, colour(4), 50};
+    horTargets = {true, colour(5), 50};
+    codeLinks = {false, colour(3), 50};
+    assembly = {true, colour(4), 35};
+    subassembly = {false, colour(5), 35};
+    for (const PartSettings& row : partSettings) {
+        RvcHighlightGraphics& part = this->*row.part;
+        part.enabled = setting(nullptr, corridorSettings, row.enabled, part.enabled);
+        part.color = setting(nullptr, corridorSettings, row.colour, part.color);
+        part.lineweight = setting(nullptr, corridorSettings, row.lineweight, part.lineweight);
+    }
+}
+
+void RvcCorridorTargetMappingHighlightDrawable::applyTargetMappingDefaults() {
+    horTargets = {false, colour(2), 50};
+    subassembly = {false, colour(5), 35};
+    assembly.color = subassembly.color;
+}
+
+bool Highlight::setStationRange(double start, double end) {
+    const auto corridor = open<RvcDbCorridor>(kind_ == kBaseline ? corridor_ : CxDbObjectId(), Access::read);
+    const auto id = corridor ? corridor->baselineAlignmentId(place_.baseline) : std::nullopt;
+    const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
+    if (!alignment || !alignment->pointAt(start) || !alignment->pointAt(end)) return false;
+    range_ = {std::min(start, end), std::max(start, end)};
+    return true;
+}
+
+bool Highlight::setStationRange(const CxGePoint3d& start, const CxGePoint3d& end) {
+    const auto corridor = open<RvcDbCorridor>(kind_ == kBaseline ? corridor_ : CxDbObjectId(), Access::read);
+    const auto id = corridor ? corridor->baselineAlignmentId(place_.baseline) : std::nullopt;
+    const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
+    const auto first = alignment ? alignment->stationOffsetOf(start) : std::nullopt;
+    const auto last = alignment ? alignment->stationOffsetOf(end) : std::nullopt;
+    return first && last && setStationRange(first->station, last->station);
+}
+
+// ---- Drawing
+
+void Highlight::draw(CxGiWorldDraw& out) {
+    if (kind_ == kObject) return drawObject(out, object_);
+    const auto corridor = open<RvcDbCorridor>(corridor_, Access::read);
+    if (!corridor) return;
+    switch (kind_) {
+    case kBaseline: return drawBaseline(out, *corridor);
+    case kFeatureLine:
+    case kPointList:
+        for (const CxGePoint3dArray& line : lines_)
+            drawLine(out, line);
+        return;
+    case kRegion:
+    case kTargetMapping:
+        drawRegionBoundaries(out, *corridor);
+        drawRegionAssemblies(out, *corridor);
+        drawTargets(out, *corridor);
+        if (kind_ == kTargetMapping) drawSubassembly(out, place_.subassembly);
+        return;
+    case kObject: return;
+    }
+}
+
+void Highlight::drawLine(CxGiWorldDraw& out, std::span<const CxGePoint3d> points, bool closed) const {
+    if (points.size() < 2) return;
+    if (drawsWide())
+        drawWide(out, points, pixelSize(out), closed);
+    else
+        out.polyline(points, closed);
+}
+
+void Highlight::drawBaseline(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
+    if (!baseline.enabled) return;
+    const PartScope look(out, baseline);
+    drawAlignment(out, corridor.baselineAlignmentId(place_.baseline).value_or(CxDbObjectId()));
+}
+
+void Highlight::drawRegionBoundaries(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
+    const auto [line, region, ignored] = place_;
+    const auto* shown = corridor.imp().regionAt(line, region);
+    if (!boundary.enabled || !shown) return;
+    const PartScope look(out, boundary);
+    const auto drawOutline = [&](std::string_view name, const StationSpan& span) {
+        const auto edges = corridor.regionBoundaryPoints(line, region, name, false);
+        if (!edges) return;
+        BoundaryStrip strip;
+        strip.add(*edges, span);
+        CxGePoint3dArray outline;
+        for (const CxGePoint2d& point : strip.take())
+            outline.push_back({point.x, point.y, 0});
+        drawLine(out, outline, outline.size() > 2);
+    };
+    for (const std::string& name : shown->offsetBaselineNames())
+        if (const auto span = corridor.imp().offsetBaselineSpan(line, region, name)) drawOutline(name, *span);
+    drawOutline("", corridor.imp().baselines[line].regionRanges()[region]);
+}
+
+void Highlight::drawRegionAssemblies(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
+    const auto [line, region, only] = place_;
+    if (!corridor.imp().regionAt(line, region)) return;
+    const bool drawsElements = assembly.enabled || subassembly.enabled;
+    if (!drawsElements && !codeLinks.enabled) return;
+    const PartScope look(out, assembly);
+    for (SectionWalk walk(corridor.imp().baselines[line], region); walk.nextStation();)
+        while (const PlacedSection* section = walk.nextSection()) {
+            if (subassembly.enabled && section->subassembly != only) continue;
+            if (drawsElements) drawPoints(out, corridor, *section);
+            drawLinks(out, corridor, *section);
+        }
+}
+
+void Highlight::drawPoints(CxGiWorldDraw& out, const RvcDbCorridor& corridor, const PlacedSection& section) const {
+    CxGePoint3dArray places;
+    for (const RvcSubassemblyPointData& point : section.data->points()) {
+        const auto isOn = [&](std::string_view code) { return corridor.isCodeOn(ElementKind::point, code); };
+        if (point.codes.empty() ? isOn("") : std::ranges::any_of(point.codes, isOn))
+            places.push_back(section.locationOf(point));
+    }
+    if (!places.empty()) out.points(places);
+}
+
+void Highlight::drawLinks(CxGiWorldDraw& out, const RvcDbCorridor& corridor, const PlacedSection& section) const {
+    const auto drawLink = [&](const RvcSubassemblyLinkData& link) {
+        CxGePoint3dArray places;
+        for (const uint32_t index : link.pointIndices)
+            if (const auto* point = section.data->point(index)) places.push_back(section.locationOf(*point));
+        drawLine(out, places);
+    };
+    const auto isOn = [&](std::string_view code) { return corridor.isCodeOn(ElementKind::link, code); };
+    for (const RvcSubassemblyLinkData& link : section.data->links()) {
+        const bool isShown = link.codes.empty() ? isOn("") : std::ranges::any_of(link.codes, isOn);
+        if (isShown && (assembly.enabled || subassembly.enabled)) drawLink(link);
+        const auto isMarked = [&](const std::string& code) {
+            return isOn(code) && highlightLinkCodes().contains(code);
+        };
+        if (!codeLinks.enabled || std::ranges::none_of(link.codes, isMarked)) continue;
+        const PartScope look(out, codeLinks);
+        drawLink(link);
+    }
+}
+
+void Highlight::drawTargets(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
+    const auto* region = corridor.imp().regionAt(place_.baseline, place_.region);
+    if (!region) return;
+    std::vector<ParamKind> kinds;
+    if (horTargets.enabled) kinds = {ParamKind::alignment, ParamKind::offsetTargets, ParamKind::elevationTargets};
+    if (kind_ == kTargetMapping && showsSurfaceTargets) kinds.push_back(ParamKind::surface);
+    if (kind_ == kTargetMapping && showsProfileTargets) kinds.push_back(ParamKind::profile);
+
+    std::set<CxDbObjectId> targets;
+    for (const auto& [id, params] : region->subassemblyParams) {
+        if (!region->runs(id) || (subassembly.enabled && id != place_.subassembly)) continue;
+        for (const ParamKind kind : kinds)
+            for (const auto& [name, value] : params.map(kind).values()) {
+                if (const auto single = value.get<CxDbObjectId>()) targets.insert(*single);
+                if (const auto* many = value.getIf<std::vector<TesObjectReference>>())
+                    for (const TesObjectReference& target : *many)
+                        targets.insert(target.id());
+            }
+    }
+    const PartScope look(out, horTargets);
+    for (const CxDbObjectId target : targets)
+        drawObject(out, target);
+}
+
+void Highlight::drawSubassembly(CxGiWorldDraw& out, CxDbObjectId id) const {
+    const PartScope look(out, subassembly);
+    if (const auto entity = open<RvcDbEntity>(id, Access::read)) drawEntityGraphics(out, *entity);
+}
+
+// ---- Single objects
+
+void Highlight::drawAlignment(CxGiWorldDraw& out, CxDbObjectId id) const {
+    const auto alignment = open<RvcDbAlignment>(id, Access::read);
+    const StationSpan span =
+        alignment ? range_.value_or(StationSpan{alignment->startStation(), alignment->endStation()}) : StationSpan();
+    const auto line = alignment ? alignment->polyline(span.start, span.end) : nullptr;
+    if (!line || line->vertices.size() < 2) return;
+    if (drawsWide()) line->constantWidth = lineWidth(out.traits.lineweight, pixelSize(out));
+    out.polyline(*line);
+}
+
+void Highlight::drawEntityGraphics(CxGiWorldDraw& out, const CxDbEntity& entity) const {
+    const CollectedGraphics lines = collectGraphics(entity);
+    for (const LineSegment& segment : lines.segments)
+        drawLine(out, std::array{segment.start, segment.end});
+    for (const CxGeCircArc3d& arc : lines.arcs) {
+        if (drawsWide())
+            drawWide(out, arc, pixelSize(out));
+        else
+            out.path({arc});
+    }
+}
+
+void Highlight::drawObject(CxGiWorldDraw& out, CxDbObjectId id) const {
+    const CxRxClass* type = id.runtimeClass();
+    if (!type) return;
+    const auto isA = [&](const CxRxClass* other) { return other && type->derivesFrom(other); };
+    if (isA(desc<RvcDbAlignment>())) return drawAlignment(out, id);
+    if (isA(desc<RvcDbSurfaceTin>())) {
+        const auto surface = open<RvcDbSurfaceTin>(id, Access::read);
+        for (const auto& border : surface ? surface->surface().borders() : std::vector<CxGePoint3dArray>())
+            drawWide(out, border, pixelSize(out), true);
+        return;
+    }
+    if (isPipeNetwork(id)) {
+        const auto& partsOf = pipeNetworkHooks().parts;
+        for (const CxDbObjectId part : (partsOf ? partsOf(id) : std::nullopt).value_or(CxDbObjectIdArray()))
+            if (const auto pipe = open<CxDbEntity>(part, Access::read)) drawEntityGraphics(out, *pipe);
+        return;
+    }
+    for (const CxRxClass* lines : {desc<RvcDbFeatureLine>(), desc<CxDbPolyline>(), desc<CxDb2dPolyline>(),
+                                   desc<CxDb3dPolyline>(), desc<RvcDbVAlignment>(), cxrxFindCxRxClass("RvcDbPipe")})
+        if (isA(lines)) {
+            if (const auto entity = open<CxDbEntity>(id, Access::read)) drawEntityGraphics(out, *entity);
+            return;
+        }
+}
