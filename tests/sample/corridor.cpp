@@ -3,12 +3,14 @@
 #include "platform/base/event_log.h"
 #include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/block_reference.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/gi/picture.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/surface/surface_entity.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/feature_lines.h"
@@ -426,4 +428,52 @@ TEST_F(SampleRoadTest, ShowsItsAssembliesBesideTheRoad) {
     EXPECT_NEAR(box.minPoint().x, 60, 0.2);
     EXPECT_NEAR(box.maxPoint().x, 63.5, 0.2);
     EXPECT_NEAR(box.maxPoint().y, -60, 0.2);
+}
+
+// Dragged below the cross-section, the label of a lane's edge keeps its distance from the edge.
+TEST_F(SampleRoadTest, LabelsOfItsAssembliesStayWithWhatTheyName) {
+    struct Drawn {
+        std::string words;
+        CxGePoint3d place;
+        int64_t marker = 0;
+    };
+    const auto edgeOf = [&](CxDbObjectId lane) {
+        for (const Primitive& piece : drawDrawing(drawing, View())) {
+            const auto opened = open<RvcDbSubassembly>(lane, Access::read);
+            const ElementLabel* label = piece.entity == lane ? opened->imp().labelAt(piece.traits.marker) : nullptr;
+            if (label && label->code == "ETW" && piece.kind == Primitive::Kind::text)
+                return Drawn{piece.words, piece.points.front(), piece.traits.marker};
+        }
+        return Drawn();
+    };
+    const auto hasMoved = [](const Drawn& from, const CxGeVector3d& by, const Drawn& to) {
+        return to.place.isEqualTo(from.place + by);
+    };
+    const CxDbObjectId lane = sample.countryLane;
+    const Drawn before = edgeOf(lane);
+    EXPECT_EQ(before.words, "3.500\n-0.087");
+    {
+        const CommandScope command(drawing, "DRAG");
+        open<RvcDbSubassembly>(lane, Access::write)->dragLabel(before.marker, {0, -3, 0});
+    }
+    const Drawn dragged = edgeOf(lane);
+    EXPECT_TRUE(hasMoved(before, {0, -3, 0}, dragged));
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", 5);
+    }
+    EXPECT_EQ(edgeOf(lane).words, "5.000\n-0.125");
+    EXPECT_TRUE(hasMoved(dragged, {1.5, -0.0375, 0}, edgeOf(lane)));
+    drawing.undo().undo();
+    EXPECT_TRUE(hasMoved(dragged, {}, edgeOf(lane)));
+
+    CxDbObjectIdArray copied = open<RvcDbAssembly>(sample.countryAssembly, Access::read)->getSubassemblyIdsByGroup();
+    copied.push_back(sample.countryAssembly);
+    const IdMap copies = cloneObjects(copied);
+    const CxDbObjectId assembly = copies.find(sample.countryAssembly);
+    {
+        const CommandScope command(drawing, "MOVE", {assembly});
+        open<RvcDbAssembly>(assembly, Access::write)->subTransformBy(CxGeMatrix3d::translation({0, 20, 0}));
+    }
+    EXPECT_TRUE(hasMoved(dragged, {0, 20, 0}, edgeOf(copies.find(lane))));
 }
