@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/attribute_ids.h"
+#include "roadway/subassembly/subassembly.h"
 
 #include <cmath>
 
@@ -119,4 +120,33 @@ bool getAttributeOfLabel(const RvcDbCorridor& corridor, const Label& label, RvcA
     case attr::labelDirection: return isKnown(of.direction());
     }
     return false;
+}
+
+bool askSubassemblyOfLabel(const RvcDbCorridor& corridor, const Label& drawn, RvcAttribute& attribute,
+                           RvcAttributeContext context) {
+    const auto subassembly = open<RvcDbSubassembly>(drawn.element.subassembly, Access::read);
+    if (!subassembly) return false;
+    const LabelOfCorridor of(corridor, drawn);
+    const CxGePoint3d origin = subassembly->labelOrigin();
+    bool isPlaced = true;
+    const auto inAssembly = [&](const CxGePoint3d& point) {
+        const auto offset = of.offsetOf(point);
+        isPlaced = isPlaced && offset;
+        return origin + CxGeVector3d{offset.value_or(0), point.z, 0};
+    };
+    const bool isLink = of.isOf(ElementKind::link);
+    ElementLabel label{.kind = drawn.element.kind,
+                       .index = drawn.element.index,
+                       .segment = drawn.segment,
+                       .code = drawn.text,
+                       .side = drawn.side,
+                       .start = inAssembly(isLink ? of.start() : drawn.location),
+                       .end = inAssembly(isLink ? of.end() : drawn.location)};
+    for (const CxGePoint3d& point : drawn.outline)
+        label.outline.push_back(inAssembly(point));
+
+    RvcAttribute place(attribute.id());
+    if (!isPlaced || label.place().getAttribute(place, {})) return false;
+    context.marker.reset(); // means nothing to the subassembly
+    return subassembly->getAttributeOfLabel(label, attribute) || subassembly->getAttribute(attribute, context);
 }

@@ -238,13 +238,15 @@ const Row* rowOf(uint32_t id) {
 
 bool RvcDbCorridor::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     const RvcImpCorridor& model = readable(*this);
+    const CorridorMarker::Label* label = context.marker ? labelAtMarker(*context.marker) : nullptr;
     if (const Row* row = rowOf(attribute.id())) {
         Value value = row->read({*this, model, context});
         if (value.index() != 0) return attribute.set(std::move(value)) == Crvx::eOk;
-    } else if (const CorridorMarker::Label* label = context.marker ? labelAtMarker(*context.marker) : nullptr) {
-        if (getAttributeOfLabel(*this, *label, attribute)) return true;
+    } else if (label && getAttributeOfLabel(*this, *label, attribute)) {
+        return true;
     }
-    return RvcDbBridgeImpl::getAttribute(attribute, context);
+    return RvcDbBridgeImpl::getAttribute(attribute, context) ||
+           (label && askSubassemblyOfLabel(*this, *label, attribute, context));
 }
 
 bool RvcDbCorridor::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {

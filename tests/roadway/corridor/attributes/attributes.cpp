@@ -361,4 +361,27 @@ TEST_F(CorridorAttributes, AnswerTheLandLibrary) {
     EXPECT_EQ(landHooks().classOf(0x40047602), nullptr);
 }
 
+TEST_F(CorridorAttributes, AskTheSubassemblyThatDrewAPickedElement) {
+    const CxDbObjectId assembly = addAssembly();
+    addRoad({assembly});
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
+    open<RvcDbSubassembly>(lane, Access::write)->setLocalName("Fast lane");
+    const auto pointAt = [&](const CxGePoint3d& place) {
+        CorridorMarker::Label drawn{
+            .element = {.kind = ElementKind::point, .station = place.x, .subassembly = lane, .index = 1},
+            .text = "Edge",
+            .location = place};
+        return Context{.marker = corridor->addMarker(1, false, {CopyOnWrite(std::move(drawn))})};
+    };
+    Context edge = pointAt({10, -4, 3});
+    EXPECT_EQ(textOf(attr::subassemblyLocalName, edge), "Fast lane");
+    EXPECT_EQ(textOf(attr::subassemblyLocalName), "-") << "the corridor itself has none";
+    EXPECT_NEAR(ask(attr::pointDistance, 0.0, edge), 5, 1e-9) << "4 beside the road and 3 up";
+    EXPECT_EQ(ask(attr::labelPlace, CxGePoint3d(), edge), CxGePoint3d()) << "that would be in the assembly";
+    edge.parameter = {.name = "Width"};
+    EXPECT_EQ(ask(attr::parameterDouble, 0.0, edge), 4);
+    model.baselines[0].alignmentId = {};
+    EXPECT_EQ(textOf(attr::subassemblyLocalName, edge), "-") << "it lies nowhere";
+}
+
 } // namespace
