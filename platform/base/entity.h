@@ -24,6 +24,9 @@ constexpr uint32_t code = 4;       // which code a subassembly runs, its local n
 constexpr uint32_t drawnAnew = 16; // an assembly has laid out its subassemblies
 constexpr uint32_t superelevation = 0x200;
 
+// Kinds of `geometry`
+constexpr uint32_t reversed = 0x10000; // an alignment runs the other way
+
 // Kinds of `settings`
 constexpr uint32_t assemblyStructure = 4;
 constexpr uint32_t nameOrDescription = 10;

@@ -4,6 +4,7 @@
 #include "platform/base/settings.h"
 #include "platform/base/style.h"
 #include "platform/base/units.h"
+#include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/land/profile.h"
@@ -24,6 +25,95 @@ void RvcDbAlignment::copyPath(const RvcDbAlignment& other) {
     editGeometry();
     curve_ = other.curve();
 }
+
+void RvcDbAlignment::reverse() {
+    if (curve().isEmpty()) return;
+    assertWriteEnabled();
+    changed(Change::geometry, Change::reversed);
+    const double ends = startStation() + endStation();
+    curve_ = AlignmentCurve(curve_.reversed());
+    for (CriticalStation& critical : superelevation_.stations) {
+        critical.station = ends - critical.station;
+        std::swap(critical.left, critical.right);
+    }
+    std::ranges::reverse(superelevation_.stations);
+    equations_.clear(); // they counted in the other direction
+}
+
+// ---- Alignments that follow roads
+
+const std::optional<OffsetAlignmentData>& RvcDbAlignment::offsetData() const {
+    assertReadEnabled();
+    return offsetData_;
+}
+
+Crvx::ErrorStatus RvcDbAlignment::setOffsetData(OffsetAlignmentData data) {
+    const auto road = open<RvcDbAlignment>(data.parent, Access::read);
+    if (!road) return road.status();
+    data.range.follow(road->startStation(), road->endStation());
+    auto path = data.pathBeside(road->curve());
+    if (!path || !path->isValid()) return Crvx::eInvalidInput;
+    if (offsetData_ != data) {
+        assertWriteEnabled();
+        offsetData_ = std::move(data);
+        curbReturn_.reset();
+        kind_ = offsetLine;
+    }
+    return setPath(std::move(*path));
+}
+
+const std::optional<CurbReturn>& RvcDbAlignment::curbReturnData() const {
+    assertReadEnabled();
+    return curbReturn_;
+}
+
+Crvx::ErrorStatus RvcDbAlignment::setCurbReturnData(CurbReturn data) {
+    AlignmentPath path;
+    if (data.lay(path) != CurbReturnFault::none || !path.isValid()) return Crvx::eInvalidInput;
+    if (curbReturn_ != data) {
+        assertWriteEnabled();
+        curbReturn_ = std::move(data);
+        offsetData_.reset();
+        kind_ = curbReturn;
+    }
+    return setPath(std::move(path));
+}
+
+void RvcDbAlignment::followParent(const RelatedChange& change) {
+    constexpr int32_t nothing = 2;
+    const CxDbObjectId source = change.source.objectId();
+    const auto* parent = dynamic_cast<const RvcDbAlignment*>(&change.source);
+    if (offsetData_ && parent && source == offsetData_->parent) {
+        if (const WriteAccess write(*this); !write) return;
+        else if (hasChange(change.what, Change::geometry, Change::reversed)) {
+            reverse();
+            offsetData_->offset = -offsetData_->offset;
+            offsetData_->range.reverse(parent->startStation(), parent->endStation());
+        } else
+            setOffsetData(*offsetData_);
+        return;
+    }
+    const bool isFree = valueOf(*this, attr::startFollows, 0) == nothing && valueOf(*this, attr::endFollows, 0) == nothing;
+    if (curbReturn_ && !isFree)
+        if (const WriteAccess write(*this); write) setCurbReturnData(*curbReturn_);
+}
+
+void RvcDbAlignment::onRelated(const RelatedChange& change) {
+    LandEntity::onRelated(change);
+    if (change.kind == RelatedChange::Kind::modified && saysGeometry(change.what) && !change.source.isUndoing())
+        followParent(change);
+}
+
+void RvcDbAlignment::collectReferences(ReferenceCollector& references) const {
+    LandEntity::collectReferences(references);
+    if (offsetData_) references.add(offsetData_->parent);
+    if (curbReturn_)
+        for (const CxDbObjectId id : {curbReturn_->incomingRoad, curbReturn_->outgoingRoad, curbReturn_->incomingEdge,
+                                      curbReturn_->outgoingEdge})
+            references.add(id);
+}
+
+// ---- Questions to the drawing
 
 std::vector<CxGePoint3d> RvcDbAlignment::crossings(const CxDbObjectIdArray& alignments) {
     constexpr double samePoint = 1e-5;
@@ -92,6 +182,15 @@ CxDbObjectIdArray RvcDbAlignment::profiles() const {
     return found;
 }
 
+CxDbObjectIdArray RvcDbAlignment::offsetAlignments() const {
+    CxDbObjectIdArray found;
+    for (const CxDbObjectId id : dependentsOf(objectId(), desc<RvcDbAlignment>()))
+        if (const auto edge = open<RvcDbAlignment>(id, Access::read);
+            edge && edge->offsetData() && edge->offsetData()->parent == objectId())
+            found.push_back(id);
+    return found;
+}
+
 Crvx::ErrorStatus RvcDbAlignment::releaseLocations(const std::vector<Guid>& keys) {
     assertWriteEnabled(true, false);
     released_.insert(keys.begin(), keys.end());
@@ -141,4 +240,7 @@ void RvcDbAlignment::fields(FieldList& file) {
     file.list(equations_);
     file.value(kind_);
     if (file.kind() == FilerKind::undo) file.value(released_);
+    if (file.reading() && file.bytesLeft() == 0) return; // written before alignments could follow roads
+    file.optional(offsetData_);
+    file.optional(curbReturn_);
 }

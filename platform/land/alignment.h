@@ -7,6 +7,7 @@
 #pragma once
 
 #include "platform/land/alignment_path.h"
+#include "platform/land/curb_return.h"
 #include "platform/land/entity.h"
 
 #include <memory>
@@ -40,6 +41,19 @@ public:
     Crvx::ErrorStatus setPath(AlignmentPath path);
     /// Takes over the geometry only: id, name, style and all who depend on it stay.
     void copyPath(const RvcDbAlignment& other);
+
+    /// Runs the other way from now on: what lay on its left lies on its right. Its profiles turn with it, the edges of
+    /// the road stay where they are.
+    void reverse();
+
+    /// Set while it is the edge of a road, see offset_line.h.
+    const std::optional<OffsetAlignmentData>& offsetData() const;
+    /// Lays the edge, and follows the road from now on. 3 and unchanged: there is no such line.
+    Crvx::ErrorStatus setOffsetData(OffsetAlignmentData data);
+    /// Set while it is a curb return, see curb_return.h.
+    const std::optional<CurbReturn>& curbReturnData() const;
+    /// Lays the curb return, and follows the roads from now on. 3 and unchanged: there is none of this form.
+    Crvx::ErrorStatus setCurbReturnData(CurbReturn data);
 
     /// For those who ask thousands of questions at once. Good until the alignment changes.
     const AlignmentCurve& curve() const {
@@ -115,6 +129,8 @@ public:
     void setKind(int kind);
     /// The profiles along it, in handle order.
     CxDbObjectIdArray profiles() const;
+    /// Its edges, in handle order.
+    CxDbObjectIdArray offsetAlignments() const;
 
     /// Station references with these keys (see RvcHAGeometryLocation) stay where they are from now on. Unknown and
     /// repeated keys do no harm. Open for write; nobody is told.
@@ -128,13 +144,19 @@ public:
     double endParameter() const override { return curve().length(); }
     std::optional<CxGePoint3d> pointAtParameter(double distance) const override;
     std::optional<CxGeVector3d> tangentAtParameter(double distance) const override;
+    void onRelated(const RelatedChange& change) override;
+    void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 
 protected:
     const StyleClass* styleClass() const override;
 
 private:
+    void followParent(const RelatedChange& change);
+
     AlignmentCurve curve_;
+    std::optional<OffsetAlignmentData> offsetData_;
+    std::optional<CurbReturn> curbReturn_;
     Superelevation superelevation_;
     std::vector<StationEquation> equations_;
     int32_t kind_ = centreLine;

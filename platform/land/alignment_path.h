@@ -47,6 +47,10 @@ struct AlignmentPath {
 
     /// At least one element, all lengths above 0, all values finite, no parallel that reaches the centre of its curve.
     bool isValid() const;
+    /// In which the last element ends.
+    double endDirection() const;
+    /// Goes on with a path that starts where this one ends, if need be with a corner between them.
+    void append(const AlignmentPath& next);
     void fields(FieldList& file);
     bool operator==(const AlignmentPath&) const = default;
 };
@@ -160,6 +164,8 @@ public:
 
     /// The path of a range, cut at the ends; without elements when nothing is left.
     AlignmentPath part(double from, double to) const;
+    /// The same way from its end to its start. Its stations begin at the same number.
+    AlignmentPath reversed() const;
     /// The path beside a range, this far to the right: concentric arcs, true parallels of clothoids, mitred corners.
     /// Its stations begin at 0. None when nothing is left of the range, or when the offset reaches the centre of a
     /// curve or takes a whole element away at a corner, and at a corner that turns back.

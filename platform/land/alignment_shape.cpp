@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <ranges>
 
 namespace {
 
@@ -89,6 +90,41 @@ AlignmentPath AlignmentPath::through(std::span<const PlanVertex> vertices) {
         // What is too little for a corner is made up for at the next one.
         direction = path.elements.size() == 1 ? start + turn : direction + path.elements.back().corner + turn;
         from = to;
+    }
+    return path;
+}
+
+double AlignmentPath::endDirection() const {
+    double angle = direction;
+    for (const auto& element : elements)
+        angle += element.corner + element.length * (element.startCurvature + element.endCurvature) / 2;
+    return angle;
+}
+
+void AlignmentPath::append(const AlignmentPath& next) {
+    if (elements.empty()) {
+        *this = next;
+        return;
+    }
+    const double corner = shortestTurn(next.direction - endDirection());
+    const size_t first = elements.size();
+    elements.insert(elements.end(), next.elements.begin(), next.elements.end());
+    if (first < elements.size()) elements[first].corner += std::abs(corner) < smooth ? 0 : corner;
+}
+
+AlignmentPath AlignmentCurve::reversed() const {
+    AlignmentPath path;
+    path.startStation = startStation();
+    if (isEmpty()) return path;
+    path.start = world(end_.point).inPlan();
+    path.direction = std::atan2(-end_.direction.y, -end_.direction.x);
+    double corner = 0;
+    for (auto element : path_.elements | std::views::reverse) {
+        std::swap(element.startCurvature, element.endCurvature);
+        for (double* sideways : {&element.startCurvature, &element.endCurvature, &element.parallel})
+            *sideways = *sideways == 0 ? 0 : -*sideways;
+        corner = std::exchange(element.corner, corner == 0 ? 0 : -corner);
+        path.elements.push_back(element);
     }
     return path;
 }

@@ -6,6 +6,9 @@
 #include "platform/land/alignment.h"
 #include "platform/surface/surface_entity.h"
 
+#include <algorithm>
+#include <cmath>
+
 CxDbObjectId RvcDbVAlignment::alignmentId() const {
     assertReadEnabled();
     return alignment_;
@@ -31,10 +34,15 @@ std::optional<double> RvcDbVAlignment::stationOf(const CxGePoint3d& point) const
     return place ? std::optional(place->station) : std::nullopt;
 }
 
-int RvcDbVAlignment::kind() const { return flags() & followsSurface ? sampled : designed; }
+int RvcDbVAlignment::kind() const {
+    if (offsetData()) return offsetLine;
+    if (curbReturnData()) return curbReturn;
+    return flags() & followsSurface ? sampled : designed;
+}
 
 uint32_t RvcDbVAlignment::flags() const {
-    return valueOf(*this, attr::samplesSurface, false) ? followsSurface | hasFixedPoints : 0u;
+    if (valueOf(*this, attr::samplesSurface, false)) return followsSurface | hasFixedPoints;
+    return offsetData() || curbReturnData() ? hasFixedPoints : 0u;
 }
 
 namespace {
@@ -70,18 +78,129 @@ bool RvcDbVAlignment::sampleSurface(CxDbObjectId id) {
     return true;
 }
 
+// ---- Profiles that follow others
+
+const std::optional<OffsetProfileData>& RvcDbVAlignment::offsetData() const {
+    assertReadEnabled();
+    return offsetData_;
+}
+
+Crvx::ErrorStatus RvcDbVAlignment::setOffsetData(OffsetProfileData data) {
+    const auto line = open<RvcDbAlignment>(alignmentId(), Access::read);
+    const auto profile = open<RvcDbVAlignment>(data.parent, Access::read);
+    const auto road = open<RvcDbAlignment>(profile ? profile->alignmentId() : CxDbObjectId(), Access::read);
+    if (!line || !road) return line ? road.status() : line.status();
+    data.range.follow(profile->startStation(), profile->endStation());
+    auto points = data.pointsAlong(line->curve(), road->curve(), profile->curve());
+    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    if (offsetData_ != data) {
+        assertWriteEnabled();
+        offsetData_ = std::move(data);
+        curbReturnData_.reset();
+    }
+    return setPoints(std::move(points));
+}
+
+const std::optional<CurbReturnProfileData>& RvcDbVAlignment::curbReturnData() const {
+    assertReadEnabled();
+    return curbReturnData_;
+}
+
+Crvx::ErrorStatus RvcDbVAlignment::setCurbReturnData(CurbReturnProfileData data) {
+    const auto line = open<RvcDbAlignment>(alignmentId(), Access::read);
+    if (!line) return line.status();
+    auto points = data.pointsAlong(*line);
+    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    if (curbReturnData_ != data) {
+        assertWriteEnabled();
+        curbReturnData_ = std::move(data);
+        offsetData_.reset();
+    }
+    return setPoints(std::move(points));
+}
+
+void RvcDbVAlignment::reverse(double ends) {
+    editGeometry();
+    std::vector<ProfilePoint> points = curve_.points();
+    for (ProfilePoint& point : points)
+        point.station = ends - point.station;
+    for (double& station : lockedStations_)
+        station = ends - station;
+    std::ranges::reverse(points);
+    curve_ = ProfileCurve(std::move(points));
+}
+
+void RvcDbVAlignment::followOthers(const RelatedChange& change) {
+    const CxDbObjectId source = change.source.objectId();
+    const CxDbObjectId surface = valueOf(*this, attr::sampledSurface, CxDbObjectId());
+    const WriteAccess write(*this);
+    if (!write) return;
+    if (offsetData_)
+        setOffsetData(*offsetData_);
+    else if (curbReturnData_)
+        setCurbReturnData(*curbReturnData_);
+    else if (flags() & followsSurface) {
+        if (source == surface || source == alignment_) sampleSurface(surface);
+    } else if (source == alignment_ && hasChange(change.what, Change::geometry, Change::reversed)) {
+        const auto& road = static_cast<const RvcDbAlignment&>(change.source);
+        reverse(road.startStation() + road.endStation());
+    }
+}
+
 void RvcDbVAlignment::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    if (!saysGeometry(change.what)) return;
-    const CxDbObjectId surface = valueOf(*this, attr::sampledSurface, CxDbObjectId()),
-                       source = change.source.objectId();
-    if (!(flags() & followsSurface) || (source != surface && source != alignment_) || change.source.isUndoing()) return;
-    if (const WriteAccess write(*this); write) sampleSurface(surface);
+    if (saysGeometry(change.what) && !change.source.isUndoing()) followOthers(change);
 }
 
 void RvcDbVAlignment::collectReferences(ReferenceCollector& references) const {
     LandEntity::collectReferences(references);
     references.add(alignment_);
+    if (offsetData_) {
+        references.add(offsetData_->parent);
+        // Where the road lies counts too: stations are found across from it.
+        if (const auto profile = open<RvcDbVAlignment>(offsetData_->parent, Access::read))
+            references.add(profile->alignment_);
+    }
+    if (curbReturnData_) {
+        references.add(curbReturnData_->incomingProfile);
+        references.add(curbReturnData_->outgoingProfile);
+    }
+}
+
+// ---- Locks
+
+Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks) {
+    constexpr double same = 0.001;
+    std::vector<ProfilePoint> points = this->points();
+    const auto at = [&](double station) {
+        return std::ranges::find_if(points,
+                                    [&](const ProfilePoint& point) { return std::abs(point.station - station) < same; });
+    };
+    for (const double station : lockedStations_)
+        if (const auto old = at(station); old != points.end()) points.erase(old);
+    std::vector<double> added;
+    for (const PviLock& lock : locks) {
+        if (const auto known = at(lock.station); known != points.end()) {
+            known->elevation = lock.elevation;
+            continue;
+        }
+        const auto next = std::ranges::upper_bound(points, lock.station, {}, &ProfilePoint::station);
+        points.insert(next, {lock.station, lock.elevation});
+        added.push_back(lock.station);
+    }
+    // A curve that would reach past a lock ends there.
+    for (size_t i = 1; i + 1 < points.size(); ++i)
+        for (const size_t neighbour : {i - 1, i + 1}) {
+            const double room = std::abs(points[neighbour].station - points[i].station);
+            const double longest = std::max(2 * room - points[neighbour].curveLength, 0.0);
+            points[i].curveLength = std::min(points[i].curveLength, longest);
+        }
+    const Crvx::ErrorStatus status = setPoints(std::move(points));
+    if (!status && added != lockedStations_) {
+        assertWriteEnabled();
+        lockedStations_ = std::move(added);
+    }
+    return status;
 }
 
 const StyleClass* RvcDbVAlignment::styleClass() const { return &styles::profile; }
@@ -95,4 +214,8 @@ void RvcDbVAlignment::fields(FieldList& file) {
         curve_ = ProfileCurve(std::move(points));
     } else
         file.value(curve_.points());
+    if (file.reading() && file.bytesLeft() == 0) return; // written before profiles could follow others
+    file.optional(offsetData_);
+    file.optional(curbReturnData_);
+    file.value(lockedStations_);
 }

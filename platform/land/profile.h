@@ -3,12 +3,19 @@
 // ProfileCurve says what its answers mean and what holds beyond the ends. Questions go straight to it.
 #pragma once
 
+#include "platform/land/curb_return.h"
 #include "platform/land/entity.h"
 #include "platform/land/profile_curve.h"
 
+/// A point that the profile has to go through.
+struct PviLock {
+    double station = 0, elevation = 0;
+    int32_t a = 0x106, b = 0x201; // carried for others
+};
+
 class RvcDbVAlignment : public LandEntity {
 public:
-    enum Kind { sampled = 1, designed = 2 };
+    enum Kind { sampled = 1, designed = 2, offsetLine = 3, curbReturn = 4 };
     enum Flags : uint32_t { followsSurface = 1, hasFixedPoints = 2 };
 
     explicit RvcDbVAlignment(CxDbObjectId alignment = {}, std::vector<ProfilePoint> points = {})
@@ -40,6 +47,20 @@ public:
     /// Takes the elevations of the surface along its alignment, and does so again whenever one of the two changes.
     /// False and unchanged: the surface has none there.
     bool sampleSurface(CxDbObjectId surface);
+    /// Set while it is that of an edge, see offset_line.h.
+    const std::optional<OffsetProfileData>& offsetData() const;
+    /// Takes its elevations from the road's profile, and follows it from now on. 3 and unchanged: the two share no
+    /// stretch.
+    Crvx::ErrorStatus setOffsetData(OffsetProfileData data);
+    /// Set while it is that of a curb return, see curb_return.h.
+    const std::optional<CurbReturnProfileData>& curbReturnData() const;
+    /// The same with the profiles of two edges.
+    Crvx::ErrorStatus setCurbReturnData(CurbReturnProfileData data);
+
+    /// Leads it through these points, by rising stations. Those of an earlier call that it had not had before go;
+    /// vertical curves around a lock become as short as need be. 3 and unchanged: such a profile there cannot be.
+    Crvx::ErrorStatus applyLocks(const std::vector<PviLock>& locks);
+
     /// The points of one that follows a surface may not be moved.
     int kind() const;
     uint32_t flags() const;
@@ -52,6 +73,13 @@ protected:
     const StyleClass* styleClass() const override;
 
 private:
+    void followOthers(const RelatedChange& change);
+    /// `ends`: start and end station of the alignment, added.
+    void reverse(double ends);
+
     ProfileCurve curve_;
     CxDbObjectId alignment_;
+    std::optional<OffsetProfileData> offsetData_;
+    std::optional<CurbReturnProfileData> curbReturnData_;
+    std::vector<double> lockedStations_; // of points that locks have added
 };

@@ -89,12 +89,15 @@ void ObjectKeeper::tellAtOnce(CxDbObject& object) {
 }
 
 void ObjectKeeper::tellWaiting() {
-    const ValueScope telling(news().isTold, true);
-    while (!news().waiting.empty()) {
-        CxDbObject* object = find(news().waiting.front()); // null: its drawing has closed
-        news().waiting.pop_front();
-        if (object && object->newsWaits_) tellNow(*object);
+    {
+        const ValueScope telling(news().isTold, true);
+        while (!news().waiting.empty()) {
+            CxDbObject* object = find(news().waiting.front()); // null: its drawing has closed
+            news().waiting.pop_front();
+            if (object && object->newsWaits_) tellNow(*object);
+        }
     }
+    if (!news().isTold) CxRxEvent::host().tell([](CxRxEventReactor& reactor) { reactor.allTold(); });
 }
 
 void ObjectKeeper::tellNow(CxDbObject& object) {

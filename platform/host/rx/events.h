@@ -32,6 +32,8 @@ public:
     virtual void objectErased(CxDbObject&, bool /*erasing*/) {}
     /// When all that are cloned together have their ids, before the first of them is told as added.
     virtual void objectCopied(CxDbObject& /*source*/, CxDbObject& /*copy*/) {}
+    /// Nothing that was added or modified is left to be told.
+    virtual void allTold() {}
     virtual void viewDropped(CxDbDatabase&, int64_t /*viewKey*/) {}
     /// The outermost command, before its queue is worked off.
     virtual void commandEnding(CxDbDatabase&) {}

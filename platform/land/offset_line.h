@@ -1,0 +1,84 @@
+// Edges of roads: alignments and profiles that run beside a road at one distance and follow it.
+//
+// The path of an edge is the true parallel of its road, its profile lies a constant slope or height beside that of the
+// road. Both are laid anew whenever the road changes, and stay as they are when it goes.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+#include "platform/host/status.h"
+#include "platform/land/profile_curve.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+class AlignmentCurve;
+class CxDbDatabase;
+class FieldList;
+class RvcDbAlignment;
+class RvcDbVAlignment;
+struct AlignmentPath;
+
+/// The stretch of a road beside which something lies. Its ends may follow those of the road.
+struct ParentRange {
+    double start = 0, end = 0; // stations of the road
+    bool fromParentStart = false, toParentEnd = false;
+
+    /// The road is as long as it is now.
+    void follow(double parentStart, double parentEnd);
+    /// The road runs the other way between the same two stations.
+    void reverse(double parentStart, double parentEnd);
+    bool covers(double station) const;
+    void fields(FieldList& file);
+    bool operator==(const ParentRange&) const = default;
+};
+
+struct OffsetAlignmentData {
+    CxDbObjectId parent;
+    double offset = 0; // left negative
+    ParentRange range;
+
+    /// None: nothing of the road lies in the range, or the offset reaches the centre of a curve.
+    std::optional<AlignmentPath> pathBeside(const AlignmentCurve& road) const;
+    void fields(FieldList& file);
+    bool operator==(const OffsetAlignmentData&) const = default;
+};
+
+/// How the elevation of an edge follows from that of the road straight across.
+struct OffsetProfileData {
+    enum Method : int32_t { bySlope = 0, byHeight = 1, byOption = 2 };
+    static constexpr int32_t noOption = 4095;
+
+    CxDbObjectId parent; // the profile of the road
+    ParentRange range;
+    int32_t method = bySlope;
+    double slope = 0, height = 0; // the height is added by the two other methods
+    int32_t option = noOption;    // kept for others
+
+    double rise(double offset) const;
+    /// Of a line beside the road; without two points when the two share no stretch.
+    std::vector<ProfilePoint> pointsAlong(const AlignmentCurve& line, const AlignmentCurve& road,
+                                          const ProfileCurve& roadProfile) const;
+    void fields(FieldList& file);
+    bool operator==(const OffsetProfileData&) const = default;
+};
+
+/// What all new lines beside roads have in common.
+struct EdgeLook {
+    std::string name, layer;
+    CxDbObjectId container, style, labelSet;
+};
+struct RvcOffsetAlignmentCreationData : EdgeLook {
+    OffsetAlignmentData offset;
+};
+struct RvcOffsetProfileCreationData : EdgeLook {
+    CxDbObjectId alignment;
+    OffsetProfileData offset;
+};
+
+/// Null: there is no such line. Without a drawing: in that of the road.
+CxDbObjectId addToDrawing(std::unique_ptr<RvcDbAlignment> line, const EdgeLook& look, CxDbDatabase* drawing);
+CxDbObjectId addToDrawing(std::unique_ptr<RvcDbVAlignment> profile, const EdgeLook& look, CxDbDatabase* drawing);
+CxDbObjectId createOffsetAlignment(const RvcOffsetAlignmentCreationData& wanted, CxDbDatabase* drawing = nullptr);
+CxDbObjectId createOffsetProfile(const RvcOffsetProfileCreationData& wanted, CxDbDatabase* drawing = nullptr);
