@@ -1,0 +1,49 @@
+// Which regions of a corridor a junction needs along its roads: a computation on stations.
+//
+// A curb return meets each of its two roads at two stations: where it leaves the edge, and where its curve begins; the
+// two differ when the lane widens in between. Along one leg of a road run the curb returns of the corners on both sides
+// of it. From the junction outwards the leg has a stretch beside one curve only (when one of them is longer), then one
+// with widened lanes. Between the legs of the main road lies the junction itself.
+#pragma once
+
+#include "roadway/intersection/imp_intersection.h"
+
+/// Alignment and profile of something that runs along a road.
+struct LineIds {
+    CxDbObjectId alignmentId, profileId;
+    bool isEmpty() const { return alignmentId.isNull(); }
+};
+
+/// A road as it passes through the junction, with all that lies along it.
+struct JunctionRoad {
+    struct Side {
+        LineIds edge;
+        LineIds before, after; // curb returns that touch the edge on either side of the junction
+    };
+    LineIds middle;
+    Side right, left;
+    double station = 0; // of the junction
+};
+
+struct RvcIntersectionInfo {
+    JunctionRoad main, side;
+    CrownMode crownMode = CrownMode::mainRoad;
+    IntersectionType type = IntersectionType::trafficOnTheRight;
+    QuadrantLayout layout = QuadrantLayout::crossing;
+    bool hasFailedCorner = false; // a curb return that answers nothing
+};
+
+struct RoadRegion {
+    bool isOnMainRoad = true;
+    RvcIxRegionInfo region; // without assembly
+};
+
+struct RoadLayout {
+    std::vector<RoadRegion> regions;
+    /// The junction has no region there: a main road that ends at it, or a corner without curb return.
+    bool lacksThroughRoad = false;
+};
+
+/// No region is empty, and none overlaps another one.
+RoadLayout layOutRoads(const RvcIntersectionInfo& info,
+                       const std::vector<RvcIntersectionCorridorRegionInfo>& curbReturns);
