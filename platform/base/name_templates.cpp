@@ -51,6 +51,15 @@ std::string expandTemplate(std::string_view text, const IRvcAttributeBin& object
     return result.append(text.substr(at));
 }
 
+std::string expandToFreeName(std::string text, const IRvcAttributeBin& object, const CxRxClass* type,
+                             CxDbDatabase* database) {
+    std::string name = expandTemplate(text, object);
+    if (!name.empty() && !findByName(name, type, database).isNull()) text += " (" + fieldText(attr::nextNumber) + ")";
+    while (!name.empty() && !findByName(name, type, database).isNull())
+        name = expandTemplate(text, object);
+    return name;
+}
+
 // ---- Counters
 
 namespace {

@@ -1,6 +1,7 @@
 #include "platform/land/alignment.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
 #include "platform/base/settings.h"
 #include "platform/base/style.h"
 #include "platform/base/units.h"
@@ -208,8 +209,15 @@ bool RvcDbAlignment::getAttribute(RvcAttribute& attribute, const RvcAttributeCon
     case attr::startStation: return attribute.set(startStation()) == Crvx::eOk;
     case attr::endStation: return attribute.set(endStation()) == Crvx::eOk;
     case attr::keepsFollowing: return attribute.set(true) == Crvx::eOk;
-    default: return LandEntity::getAttribute(attribute, context);
+    default: break;
     }
+    if (offsetData_) switch (attribute.id()) {
+        case attr::parentName: return attribute.set(nameOf(offsetData_->parent)) == Crvx::eOk;
+        case attr::parentOffset: return attribute.set(std::abs(offsetData_->offset)) == Crvx::eOk;
+        case attr::side: return attribute.set(offsetData_->offset < 0 ? 1 : 2) == Crvx::eOk;
+        default: break;
+        }
+    return LandEntity::getAttribute(attribute, context);
 }
 
 std::optional<CxGePoint3d> RvcDbAlignment::pointAtParameter(double distance) const {

@@ -3,6 +3,7 @@
 #include "platform/land/feature_line.h"
 #include "platform/land/labels.h"
 #include "platform/land/profile.h"
+#include "platform/land/pvi_locking.h"
 #include "platform/land/section.h"
 #include "platform/land/site.h"
 #include "platform/surface/surface_entity.h"
@@ -11,6 +12,8 @@
     for (const ClassRecord& record : std::initializer_list<ClassRecord>{
              {"RvcDbAlignment", "RvcDbEntity", "RVC_ALIGNMENT", 25, 0, make<RvcDbAlignment>},
              {"RvcDbVAlignment", "RvcDbEntity", "RVC_VALIGNMENT", 25, 0, make<RvcDbVAlignment>},
+             {"RvcDbAssocPviLocking", "RvcDbAssocActionBody", "RVC_ASSOC_PVI_LOCKING", 25, 0,
+              make<RvcDbAssocPviLocking>},
              {"RvcDbSite", "RvcDbEntity", "RVC_SITE", 25, 0, make<RvcDbSite>},
              {"RvcDbFeatureLine", "RvcDbEntity", "RVC_FEATURE_LINE", 25, 0, make<RvcDbFeatureLine>},
              {"RvcImpFeatureLine", "RvcImpEnt"},

@@ -2,6 +2,7 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/base/layers.h"
+#include "platform/base/name_templates.h"
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
@@ -121,7 +122,7 @@ template <class T>
 CxDbObjectId addLooking(const EdgeLook& look, std::unique_ptr<T> object, CxDbDatabase* drawing, uint32_t labelSet) {
     auto added = drawing->add(std::move(object));
     if (!added) return {};
-    added->setName(look.name);
+    added->setName(expandToFreeName(look.name, *added, desc<T>(), drawing));
     if (!look.layer.empty()) added->setLayer(provideLayer(look.layer, drawing));
     if (!look.container.isNull()) added->setContainerId(look.container);
     if (!look.style.isNull()) added->setStyleId(look.style);

@@ -66,7 +66,8 @@ struct OffsetProfileData {
 
 /// What all new lines beside roads have in common.
 struct EdgeLook {
-    std::string name, layer;
+    std::string name; // a template: the new object fills in the fields that are left
+    std::string layer;
     CxDbObjectId container, style, labelSet;
 };
 struct RvcOffsetAlignmentCreationData : EdgeLook {

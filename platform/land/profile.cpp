@@ -1,6 +1,7 @@
 #include "platform/land/profile.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
 #include "platform/land/alignment.h"
@@ -147,6 +148,19 @@ void RvcDbVAlignment::followOthers(const RelatedChange& change) {
     }
 }
 
+bool RvcDbVAlignment::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    switch (attribute.id()) {
+    case attr::alignmentName: return attribute.set(nameOf(alignmentId())) == Crvx::eOk;
+    case attr::profileSlope: return offsetData() && attribute.set(offsetData_->slope) == Crvx::eOk;
+    case attr::parentName:
+    case attr::side: {
+        const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
+        return alignment && alignment->getAttribute(attribute);
+    }
+    default: return LandEntity::getAttribute(attribute, context);
+    }
+}
+
 void RvcDbVAlignment::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
     if (saysGeometry(change.what) && !change.source.isUndoing()) followOthers(change);
@@ -182,6 +196,7 @@ Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks)
     for (const PviLock& lock : locks) {
         if (const auto known = at(lock.station); known != points.end()) {
             known->elevation = lock.elevation;
+            known->curveLength = 0; // it would pass the point at a distance
             continue;
         }
         const auto next = std::ranges::upper_bound(points, lock.station, {}, &ProfilePoint::station);

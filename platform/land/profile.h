@@ -65,6 +65,8 @@ public:
     int kind() const;
     uint32_t flags() const;
 
+    /// Those of its alignment that names are made of, and the slope to the road's profile.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;

@@ -10,6 +10,7 @@
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "roadway/common/texts.h"
+#include "roadway/intersection/quadrants.h"
 
 #include <algorithm>
 
@@ -37,6 +38,10 @@ RvcDbIntersection::RvcDbIntersection(IntersectionType type, const CxDbObjectIdAr
                                      const CxGePoint3d& nearTo) {
     imp().type = type;
     imp().roads = RvcImpIntersection::roadsThroughCrossing(alignments, nearTo);
+    if (imp().roads.empty()) return;
+    BuiltQuadrants built = buildQuadrants(type, imp().roads);
+    imp().quadrants = std::move(built.quadrants);
+    imp().quadrantLayout = built.layout;
 }
 
 void RvcDbIntersection::setQuadrants(std::vector<Quadrant> quadrants) {
@@ -44,9 +49,18 @@ void RvcDbIntersection::setQuadrants(std::vector<Quadrant> quadrants) {
     imp().quadrants = std::move(quadrants);
 }
 
+void RvcDbIntersection::setRoads(std::vector<Road> roads) {
+    assertWriteEnabled();
+    imp().roads = std::move(roads);
+}
+
 Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments(const CxDbObjectIdArray& reversed) {
     assertWriteEnabled();
-    return imp().updateFromAlignments(reversed);
+    if (const auto status = imp().updateFromAlignments(reversed)) return status;
+    const auto status = refreshQuadrants();
+    fitOffsetAlignments();
+    reportLostCurbReturns();
+    return status;
 }
 
 void RvcDbIntersection::setIntersectionType(IntersectionType type) { storeField(*this, imp().type, type); }

@@ -7,7 +7,10 @@
 #pragma once
 
 #include "platform/framework/names.h"
+#include "platform/land/curb_return.h"
 #include "roadway/intersection/imp_intersection.h"
+
+class RvcDbCorridor;
 
 /// One of the objects that others let a user choose from. The flags are theirs.
 struct RvcUserParam {
@@ -46,7 +49,19 @@ public:
     const std::vector<Road>& getRoads() const { return model().roads; }
     const std::vector<Quadrant>& getQuadrants() const { return model().quadrants; }
     void setQuadrants(std::vector<Quadrant> quadrants);
+    void setRoads(std::vector<Road> roads);
+    /// Roads have changed, and these run the other way. eNotImplemented: the roads make another kind of junction now;
+    /// its quadrants stay.
     Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
+    /// The edges that the curb return of a quadrant joins. None: a leg is no road of the intersection.
+    struct Edges {
+        std::optional<Road::OffsetLine> incoming, outgoing;
+    };
+    Edges edgesOf(const Quadrant& quadrant) const;
+    /// What the curb return of a quadrant is laid from. None: an edge is missing.
+    std::optional<CurbReturn> curbReturnOf(const Quadrant& quadrant, const CurbReturnForm& form) const;
+    /// Edges that were made for the junction, and not for the whole road, reach a little past its curb returns.
+    void fitOffsetAlignments();
     IntersectionType getIntersectionType() const { return model().type; }
     void setIntersectionType(IntersectionType type);
     CrownMode getCrownMode() const { return model().crownMode; }
@@ -71,6 +86,20 @@ public:
     void setRegionUpdate(bool always);
     bool isRegionUpdateInProgress() const { return model().isRegionUpdateInProgress; }
     void setRegionUpdateInProgress(bool isInProgress);
+    using RegionAssemblies = std::vector<RvcImpIntersection::REGION_ASSEMBLY>;
+    /// Makes the regions in a corridor, with the assemblies for them; subassemblies that want a surface aim at the
+    /// given one. When the intersection manages regions already these go. On failure nothing has changed.
+    Crvx::ErrorStatus createCorridorRegions(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies);
+    Crvx::ErrorStatus assignCorridor(CxDbObjectId corridor, CxDbObjectId surface, RegionAssemblies assemblies);
+    /// Lays the regions out anew. What a user has changed in them stays, but for their ends. eNotApplicable: it is not
+    /// forced, and the regions do not follow every change.
+    Crvx::ErrorStatus updateCorridorRegions(bool force);
+
+    /// Lets the intersection hear of all that it is made from: after its records name other objects.
+    void provideActions();
+
+    /// Of a road the context names the alignment, of an edge road and side, of a quadrant its number.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
 
     // ---- Host
     int counterGroup() const override;
@@ -86,6 +115,9 @@ private:
         assertReadEnabled();
         return imp();
     }
+    Crvx::ErrorStatus refreshQuadrants();
+    void reportLostCurbReturns() const;
+    Crvx::ErrorStatus layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface);
 };
 
 // ---- Asked by corridors and by the land library. These open the intersections of the drawing

@@ -6,6 +6,7 @@
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/actions.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/quantities/criteria.h"
 #include "roadway/rehab/warning_marker.h"
@@ -148,9 +149,10 @@ constexpr ClassRecord table[] = {
     stored("RvcDbViewIntersectionLocationLabel", "RvcDbViewLabeling", "RVC_DISP_REP_INTERSECTION_LOCATION_LABELING",
            none, toCome, 1425),
     internal("RvcBaseProtocolsRvcDbIntersectionLocationLabeling", "RvcBaseProtocolsRvcDbLabeling", toCome),
-    stored("RvcDbAssocIntersection", "RvcDbAssocActionBody", "RVC_ASSOC_INTERSECTION_ACTION_BODY", ofStyles, toCome),
+    stored("RvcDbAssocIntersection", "RvcDbAssocActionBody", "RVC_ASSOC_INTERSECTION_ACTION_BODY", ofStyles,
+           make<RvcDbAssocIntersection>),
     stored("RvcDbAssocIxCorridor", "RvcDbAssocActionBody", "RVC_ASSOC_INTERSECTIONCORRIDOR_ACTION_BODY", ofStyles,
-           toCome),
+           make<RvcDbAssocIxCorridor>),
     // Solids
     stored("RvcDbCorridorSolidMgr", "CxDbObject", "RVC_CORRIDOR_SOLID", ofRecords, make<RvcDbCorridorSolidMgr>),
     internal("TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr", "TesObjRelGraphNotificationProtocol",

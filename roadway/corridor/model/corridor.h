@@ -265,6 +265,8 @@ public:
     Crvx::ErrorStatus rebuild();
     /// At the end of the running command; without one now.
     void markForRebuild();
+    /// It was asked for, and is still to come.
+    bool isMarkedForRebuild() const { return request_ == Request::explicitly; }
     /// Not at the end of this command: it stays out of date until something changes again.
     void declineRebuild() { request_ = Request::none; }
     Crvx::ErrorStatus rebuildAll(bool force);

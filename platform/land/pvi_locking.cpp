@@ -1,0 +1,94 @@
+#include "platform/land/pvi_locking.h"
+
+#include "platform/land/alignment.h"
+
+#include <algorithm>
+
+std::vector<PviLock> collectPviLocks(CxDbObjectId roadId, const CxDbObjectIdArray& profiles,
+                                     const CxGePoint3d& nearTo) {
+    std::vector<PviLock> locks;
+    const auto road = open<RvcDbAlignment>(roadId, Access::read);
+    if (!road) return locks;
+    for (const CxDbObjectId id : profiles) {
+        const auto profile = open<RvcDbVAlignment>(id, Access::read);
+        const auto line = open<RvcDbAlignment>(profile ? profile->alignmentId() : CxDbObjectId(), Access::read);
+        if (!line) continue;
+        const auto crossings = line->curve().crossings(road->curve());
+        const auto nearest = std::ranges::min_element(
+            crossings, {}, [&](const CxGePoint3d& point) { return point.planDistanceTo(nearTo); });
+        if (nearest == crossings.end()) continue;
+        if (const auto elevation = profile->elevationAt(line->stationOffsetOf(*nearest)->station))
+            locks.push_back({road->stationOffsetOf(*nearest)->station, *elevation});
+    }
+    std::ranges::stable_sort(locks, {}, &PviLock::station);
+    return locks;
+}
+
+CxDbObjectId RvcDbAssocPviLocking::create(const Profiles& profiles, int32_t kind, CxDbObjectId intersection,
+                                          const CxGePoint3d& nearTo) {
+    const auto main = open<RvcDbVAlignment>(profiles.main, Access::read),
+               side = open<RvcDbVAlignment>(profiles.side, Access::read);
+    if (!main || !side) return {};
+    const auto crossings = RvcDbAlignment::crossings({main->alignmentId(), side->alignmentId()});
+    if (crossings.empty()) return {};
+    const CxDbObjectId id = RvcDbAssocActionBody::create(desc<RvcDbAssocPviLocking>(), intersection, kind);
+    const auto action = open<RvcDbAssocPviLocking>(id, Access::write);
+    if (!action) return {};
+    action->profiles_ = profiles;
+    action->junction_ = nearTo;
+    for (const CxDbObjectId dependency :
+         {profiles.left, profiles.main, profiles.right, profiles.side, main->alignmentId(), side->alignmentId()})
+        action->dependOn(dependency, rank);
+    return action->onEvaluate() ? CxDbObjectId() : id;
+}
+
+bool RvcDbAssocPviLocking::isLocked() const {
+    assertReadEnabled();
+    return isLocked_;
+}
+
+Crvx::ErrorStatus RvcDbAssocPviLocking::setLocked(bool locked) {
+    assertWriteEnabled();
+    isLocked_ = locked;
+    if (locked) return onEvaluate();
+    const auto side = open<RvcDbVAlignment>(profiles_.side, Access::write);
+    return side ? side->applyLocks({}) : side.status();
+}
+
+Crvx::ErrorStatus RvcDbAssocPviLocking::onEvaluate() {
+    if (!isLocked_) return Crvx::eOk;
+    const auto side = open<RvcDbVAlignment>(profiles_.side, Access::write);
+    if (!side) return side.status();
+    const auto main = open<RvcDbVAlignment>(profiles_.main, Access::read);
+    const auto crossings =
+        main ? RvcDbAlignment::crossings({main->alignmentId(), side->alignmentId()}) : std::vector<CxGePoint3d>();
+    const auto nearest = std::ranges::min_element(
+        crossings, {}, [&](const CxGePoint3d& point) { return point.planDistanceTo(junction_); });
+    if (nearest == crossings.end()) return Crvx::eInvalidInput;
+    if (!nearest->isEqualTo(junction_)) {
+        assertWriteEnabled();
+        junction_ = *nearest;
+    }
+    CxDbObjectIdArray lines{profiles_.main};
+    if (kind() == throughEdges) lines = {profiles_.left, profiles_.main, profiles_.right};
+    return side->applyLocks(collectPviLocks(side->alignmentId(), lines, junction_));
+}
+
+Crvx::ErrorStatus RvcDbAssocPviLocking::onDependencyErased(CxDbObjectId id) {
+    if (id != profiles_.main && id != profiles_.side) return Crvx::eOk; // an edge may come back
+    removeAllDependencies();
+    setStatus(done);
+    return Crvx::eOk;
+}
+
+bool RvcDbAssocPviLocking::isRelevantObjectChange(const RelatedChange& change) {
+    return isLocked_ && saysGeometry(change.what);
+}
+
+void RvcDbAssocPviLocking::fields(FieldList& file) {
+    RvcDbAssocActionBody::fields(file);
+    for (CxDbObjectId* id : {&profiles_.left, &profiles_.main, &profiles_.right, &profiles_.side})
+        file.softPointer(*id);
+    file.value(junction_);
+    file.value(isLocked_);
+}

@@ -1,0 +1,40 @@
+// Leads the profile of a side road over the main road where the two cross.
+//
+// An action of an intersection. When the main road keeps its crown the side road meets it at its two edges and in the
+// middle, else in the middle only. The locked points move with the roads, until the lock is taken off.
+#pragma once
+
+#include "platform/base/association.h"
+#include "platform/land/profile.h"
+
+class RvcDbAssocPviLocking : public RvcDbAssocActionBody {
+public:
+    /// Numbers under which the actions of an intersection are found.
+    enum Kind : int32_t { throughEdges = 1, throughMiddle = 2 };
+    static constexpr uint32_t rank = 0x10200; // the edges of the roads are in place by then
+    struct Profiles {
+        CxDbObjectId left, main, right, side;
+    };
+    /// Locks the profile at once. Null: the profile of a road is missing, or the roads do not cross.
+    /// Of several crossings the one nearest to the place is meant.
+    static CxDbObjectId create(const Profiles& profiles, int32_t kind, CxDbObjectId intersection,
+                               const CxGePoint3d& nearTo);
+
+    bool isLocked() const;
+    /// The points that the lock has made go when it is taken off.
+    Crvx::ErrorStatus setLocked(bool locked);
+
+    Crvx::ErrorStatus onEvaluate() override;
+    Crvx::ErrorStatus onDependencyErased(CxDbObjectId id) override;
+    bool isRelevantObjectChange(const RelatedChange& change) override;
+    void fields(FieldList& file) override;
+
+private:
+    Profiles profiles_;
+    CxGePoint3d junction_; // of several crossings the one nearest to here
+    bool isLocked_ = true;
+};
+
+/// Where a road meets lines of another one, by station along the road: the elevations that the lines have there. Of
+/// several crossings each line has the one nearest to the place. Lines that do not cross are passed over.
+std::vector<PviLock> collectPviLocks(CxDbObjectId road, const CxDbObjectIdArray& profiles, const CxGePoint3d& nearTo);

@@ -1,0 +1,106 @@
+#include "roadway/intersection/actions.h"
+
+#include "platform/host/db/command_line.h"
+#include "platform/land/alignment.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/intersection.h"
+
+#include <algorithm>
+
+namespace {
+
+void listAction(const RvcDbAssocActionBody& action) {
+    cxutPrintf("%s        ", action.isA()->name().c_str());
+    if (const auto intersection = open<RvcDbIntersection>(action.ownerId(), Access::read))
+        cxutPrintf("%s\n", intersection->name().c_str());
+}
+
+void detach(RvcDbAssocActionBody& action) {
+    action.removeAllDependencies();
+    action.setStatus(CxDbAssocActionBody::done);
+}
+
+/// The action of the intersection, ready for the objects that it depends on from now on.
+template <class Action> Opened<Action> provideAction(CxDbObjectId intersection) {
+    CxDbObjectId id = RvcDbAssocActionBody::find(intersection, desc<Action>());
+    if (id.isNull()) id = RvcDbAssocActionBody::create(desc<Action>(), intersection);
+    auto action = open<Action>(id, Access::write);
+    if (action) {
+        action->removeAllDependencies();
+        action->setStatus(CxDbAssocActionBody::ready);
+    }
+    return action;
+}
+
+} // namespace
+
+// ---- Roads
+
+bool RvcDbAssocIntersection::isRelevantObjectChange(const RelatedChange& change) {
+    const CxDbObjectId source = change.source.objectId();
+    if (source.runtimeClass()->derivesFrom(desc<RvcDbAlignment>()) &&
+        hasChange(change.what, Change::geometry, Change::reversed)) {
+        // Turned around twice it runs as before.
+        if (std::erase(reversed_, source) == 0) reversed_.push_back(source);
+    }
+    return saysGeometry(change.what);
+}
+
+Crvx::ErrorStatus RvcDbAssocIntersection::onEvaluate() {
+    const auto intersection = open<RvcDbIntersection>(ownerId(), Access::write);
+    if (!intersection) return intersection.status();
+    return intersection->updateFromAlignments(std::exchange(reversed_, {}));
+}
+
+Crvx::ErrorStatus RvcDbAssocIntersection::onDependencyErased(CxDbObjectId id) {
+    detach(*this);
+    if (id != ownerId())
+        if (const auto intersection = open<RvcDbIntersection>(ownerId(), Access::write)) intersection->erase();
+    return Crvx::eOk;
+}
+
+void RvcDbAssocIntersection::subList() const { listAction(*this); }
+
+// ---- Regions
+
+bool RvcDbAssocIxCorridor::isRelevantObjectChange(const RelatedChange& change) {
+    return !change.source.isA()->derivesFrom(desc<RvcDbCorridor>()) && saysGeometry(change.what);
+}
+
+Crvx::ErrorStatus RvcDbAssocIxCorridor::onEvaluate() {
+    const auto intersection = open<RvcDbIntersection>(ownerId(), Access::write);
+    if (!intersection) return Crvx::eOk;
+    const auto corridor = open<RvcDbCorridor>(intersection->corridorId(), Access::read);
+    intersection->updateCorridorRegions(corridor && corridor->isMarkedForRebuild());
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbAssocIxCorridor::onDependencyErased(CxDbObjectId) {
+    detach(*this);
+    return Crvx::eOk;
+}
+
+void RvcDbAssocIxCorridor::subList() const { listAction(*this); }
+
+// ---- Attaching them
+
+void RvcDbIntersection::provideActions() {
+    if (objectId().isNull()) return;
+    {
+        const auto action = provideAction<RvcDbAssocIntersection>(objectId());
+        if (!action) return;
+        for (const Road& road : getRoads())
+            action->dependOn(road.alignmentId, RvcDbAssocIntersection::rank);
+    }
+    if (!corridorId().isValid()) return;
+    const auto action = provideAction<RvcDbAssocIxCorridor>(objectId());
+    if (!action) return;
+    CxDbObjectIdArray ids{objectId(), corridorId()};
+    for (const Road& road : getRoads())
+        ids.insert(ids.end(), {road.alignmentId, road.profileId, road.left.alignmentId, road.right.alignmentId,
+                               road.left.profileId, road.right.profileId});
+    for (const Quadrant& quadrant : getQuadrants())
+        ids.insert(ids.end(), {quadrant.curbReturnAlignmentId(), quadrant.curbReturnProfileId()});
+    for (const CxDbObjectId id : ids)
+        action->dependOn(id, RvcDbAssocIxCorridor::rank);
+}

@@ -1,0 +1,31 @@
+// What keeps an intersection in step with its roads, and its regions of a corridor with the intersection.
+#pragma once
+
+#include "platform/base/association.h"
+
+/// Brings the junction up to date when a road has changed. An intersection goes with any of its roads.
+class RvcDbAssocIntersection : public RvcDbAssocActionBody {
+public:
+    static constexpr uint32_t rank = 0x10000;
+
+    Crvx::ErrorStatus onEvaluate() override;
+    Crvx::ErrorStatus onDependencyErased(CxDbObjectId id) override;
+    /// Notes roads that run the other way now.
+    bool isRelevantObjectChange(const RelatedChange& change) override;
+    void subList() const override;
+
+private:
+    CxDbObjectIdArray reversed_; // since the last evaluation; not filed
+};
+
+/// Lays out the regions of the corridor anew when anything has changed that they depend on. Changes of the corridor
+/// itself do not count.
+class RvcDbAssocIxCorridor : public RvcDbAssocActionBody {
+public:
+    static constexpr uint32_t rank = 0x10400;
+
+    Crvx::ErrorStatus onEvaluate() override;
+    Crvx::ErrorStatus onDependencyErased(CxDbObjectId id) override;
+    bool isRelevantObjectChange(const RelatedChange& change) override;
+    void subList() const override;
+};

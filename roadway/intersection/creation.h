@@ -1,0 +1,104 @@
+// Making an intersection with all that belongs to it: edges of the roads, curb returns, their profiles, and the regions
+// of a corridor.
+#pragma once
+
+#include "platform/land/curb_return.h"
+#include "roadway/intersection/assembly_set.h"
+#include "roadway/intersection/intersection.h"
+
+#include <functional>
+
+class RvcDbSettings;
+
+/// What a new intersection is to be. Entries of roads and offset profiles go with the alignments, those of curb returns
+/// with the quadrants.
+struct RvcIntersectionCreationData {
+    struct Edge {
+        double offset = 0; // to either side above 0
+        OffsetLineOrigin method = OffsetLineOrigin::made;
+        CxDbObjectId alignmentId; // an existing one, or the one that was made
+        std::string nameTemplate;
+    };
+    struct ROAD {
+        CxDbObjectId alignmentId, profileId;
+        Edge left, right;
+    };
+    struct EdgeProfile {
+        double slope = -0.02;
+        OffsetLineOrigin method = OffsetLineOrigin::made;
+        CxDbObjectId profileId;
+        std::string nameTemplate;
+    };
+    struct OFFSET_PROFILE {
+        EdgeProfile left, right;
+    };
+    struct CURB_RETURN {
+        std::string layer;
+        CxDbObjectId styleId, labelSetId;
+        CurbReturnForm form;
+    };
+    struct CURB_RETURN_PROFILE {
+        double incomingValue = -0.02, outgoingValue = -0.02;
+        int32_t profileOption = 0;
+    };
+
+    CxDbObjectIdArray alignmentIds; // the main road first, then the side road
+    CxGePoint3d pickPoint;          // of several crossings the nearest is meant
+    std::string nameTemplate, description, keptText;
+    CxDbObjectId styleId, labelStyleId;
+    CrownMode crownMode = CrownMode::mainRoad;
+    bool offsetsWholeLength = false;
+    // Each needs those before it
+    bool withOffsetAlignments = true, withCurbReturnAlignments = true, withProfiles = true, withCorridorRegions = true;
+    std::vector<ROAD> roads;
+    std::vector<OFFSET_PROFILE> offsetProfiles;
+    std::vector<CURB_RETURN> curbReturns;
+    std::vector<CURB_RETURN_PROFILE> curbReturnProfiles;
+    bool newCorridor = true;
+    CxDbObjectId corridorId;   // an existing one, or the one that was made
+    CxDbObjectId regionOption; // the surface that subassemblies aim at
+    RvcIntersectionAssemblySet assemblySet;
+
+    /// As the drawing's settings have it, with the first designed profile of each road.
+    static RvcIntersectionCreationData ofDrawing(const CxDbObjectIdArray& alignments, const CxGePoint3d& pickPoint);
+    bool makesRegions() const {
+        return withOffsetAlignments && withCurbReturnAlignments && withProfiles && withCorridorRegions;
+    }
+};
+
+/// The steps of making one. All read the settings of the command that makes intersections.
+class RvcIntersectionCreator {
+public:
+    /// Roads that make no junction, and corners without room for their curb return, end in a message in the event log:
+    /// then the drawing is as it was. `confirmContinue` is asked when the side road's profile cannot be locked; with
+    /// the answer no, what was made up to then stays, without regions.
+    static Crvx::ErrorStatus createIntersection(RvcIntersectionCreationData& request, const RvcDbSettings& settings,
+                                                CxDbDatabase* database = nullptr,
+                                                const std::function<bool()>& confirmContinue = {});
+
+    // Single steps, which also serve existing intersections. Those that answer false have posted why.
+    static bool createOffsetAlignments(const RvcDbSettings& settings, RvcDbIntersection& intersection,
+                                       RvcIntersectionCreationData& request);
+    static void setOffsetAlignmentRanges(const RvcDbSettings& settings, RvcDbIntersection& intersection,
+                                         const RvcIntersectionCreationData& request);
+    static bool createOffsetProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
+                                     const RvcIntersectionCreationData& request);
+    static bool createCurbReturnAlignments(const RvcDbSettings& settings, RvcDbIntersection& intersection,
+                                           const RvcIntersectionCreationData& request);
+    static bool createCurbReturnProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
+                                         const RvcIntersectionCreationData& request);
+    /// A corridor for regions of intersections. Null: there is no drawing.
+    static CxDbObjectId createCorridor(CxDbDatabase* database = nullptr);
+    /// Leads the profile of the side road over the main road. 3: a profile is missing.
+    static Crvx::ErrorStatus createIntersectionPviLocking(const RvcDbIntersection* intersection);
+    /// The template filled in, with a number when the name is taken.
+    static std::string makeUniqueName(const std::string& nameTemplate, const IRvcAttributeBin& object,
+                                      const CxRxClass* type, CxDbDatabase* database);
+    /// An existing edge gets no offset profile of its own: a side asks for both.
+    static bool hasOffsetProfileOnExistingOffset(const RvcIntersectionCreationData& request);
+};
+
+/// What each region type of the junction gets from the set, with the targets that its subassemblies ask for. Prints how
+/// many assemblies came into the drawing.
+RvcDbIntersection::RegionAssemblies collectRegionAssemblies(QuadrantLayout layout, CrownMode crown,
+                                                            RvcIntersectionAssemblySet& set, CxDbDatabase& drawing);

@@ -1,0 +1,80 @@
+// What lies along the roads of an intersection: their edges, and the curb returns between these.
+#include "platform/base/event_log.h"
+#include "platform/framework/texts.h"
+#include "platform/land/alignment.h"
+#include "roadway/common/texts.h"
+#include "roadway/intersection/intersection.h"
+#include "roadway/intersection/quadrants.h"
+
+#include <algorithm>
+
+Crvx::ErrorStatus RvcDbIntersection::refreshQuadrants() {
+    const BuiltQuadrants fresh = buildQuadrants(getIntersectionType(), getRoads());
+    if (fresh.status) return fresh.status;
+    if (fresh.layout != getQuadrantLayoutCode()) return Crvx::eNotImplemented;
+    for (Quadrant& quadrant : imp().quadrants)
+        for (const Quadrant& candidate : fresh.quadrants) {
+            const auto legs = quadrant.legs(), others = candidate.legs();
+            if (!legs || !others || legs->incoming != others->incoming || legs->outgoing != others->outgoing ||
+                quadrant.isIncomingForward != candidate.isIncomingForward ||
+                quadrant.isOutgoingForward != candidate.isOutgoingForward)
+                continue;
+            quadrant.position = candidate.position;
+            quadrant.setAngle(candidate.angle());
+            break;
+        }
+    return Crvx::eOk;
+}
+
+RvcDbIntersection::Edges RvcDbIntersection::edgesOf(const Quadrant& quadrant) const {
+    const auto legs = quadrant.legs();
+    if (!legs) return {};
+    const auto edge = [&](CxDbObjectId leg, bool isIncoming, bool isForward) -> std::optional<Road::OffsetLine> {
+        const Road* road = model().roadAlong(leg);
+        if (!road) return {};
+        return joinsRightEdge(getIntersectionType(), isIncoming, isForward) ? road->right : road->left;
+    };
+    return {edge(legs->incoming, true, quadrant.isIncomingForward),
+            edge(legs->outgoing, false, quadrant.isOutgoingForward)};
+}
+
+std::optional<CurbReturn> RvcDbIntersection::curbReturnOf(const Quadrant& quadrant, const CurbReturnForm& form) const {
+    const auto [incoming, outgoing] = edgesOf(quadrant);
+    if (!incoming || !outgoing || !incoming->alignmentId.isValid() || !outgoing->alignmentId.isValid()) return {};
+    const auto legs = quadrant.legs();
+    const Road* road = model().roadAlong(legs->incoming);
+    const auto middle = open<RvcDbAlignment>(legs->incoming, Access::read);
+    const auto junction = middle ? middle->pointAt(road->station) : std::nullopt;
+    if (!junction) return {};
+    return CurbReturn{legs->incoming, legs->outgoing, incoming->alignmentId, outgoing->alignmentId, *junction, form};
+}
+
+void RvcDbIntersection::fitOffsetAlignments() {
+    constexpr double margin = 0.001; // of the length of the junction
+    for (const Road& road : getRoads()) {
+        auto range = getStationRange(road.alignmentId);
+        if (!range || !(range->end - range->start > corridorTolerance)) continue;
+        const double pad = (range->end - range->start) * margin;
+        for (const Road::OffsetLine* edge : {&road.left, &road.right}) {
+            if (edge->alignmentOrigin != OffsetLineOrigin::made) continue;
+            const auto alignment = open<RvcDbAlignment>(edge->alignmentId, Access::write);
+            if (!alignment || !alignment->offsetData()) continue;
+            OffsetAlignmentData data = *alignment->offsetData();
+            if (data.range.fromParentStart || data.range.toParentEnd) continue;
+            data.range.start = range->start - pad;
+            data.range.end = range->end + pad;
+            alignment->setOffsetData(std::move(data));
+        }
+    }
+}
+
+void RvcDbIntersection::reportLostCurbReturns() const {
+    for (const Quadrant& quadrant : getQuadrants()) {
+        const auto alignment = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::read);
+        if (!alignment || !alignment->curbReturnData()) continue;
+        CurbReturn wanted = *alignment->curbReturnData();
+        AlignmentPath path;
+        if (wanted.lay(path) != CurbReturnFault::none)
+            postEvent({RvcEvent::warning, name(), formatText(roadwayText(2083), quadrant.name)}, database());
+    }
+}

@@ -1,0 +1,246 @@
+// Keeping the regions of a corridor in step with an intersection.
+//
+// What belongs together is found by what it is for: a region by the road that it runs along, its type and on which side
+// of the junction it ends. So its assembly, frequencies, targets and stations that a user has changed stay with it.
+#include "platform/base/name_templates.h"
+#include "platform/base/settings.h"
+#include "platform/host/db/database.h"
+#include "roadway/common/texts.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/region.h"
+#include "roadway/corridor/model/region_frequency.h"
+#include "roadway/intersection/attribute_ids.h"
+#include "roadway/intersection/intersection.h"
+#include "roadway/intersection/region_builder.h"
+
+#include <algorithm>
+
+namespace {
+
+using Region = RvcIxRegionInfo;
+using Baseline = RvcIxBaselineInfo;
+
+/// Regions of the last layout, each of which serves one region of the new one.
+class OldRegions {
+public:
+    explicit OldRegions(const RvcIxCorridorRegionData& data) {
+        for (const Baseline& baseline : data.baselines)
+            for (const Region& region : baseline.regions)
+                left_.push_back({&baseline, &region});
+    }
+    struct Place {
+        const Baseline* baseline = nullptr;
+        const Region* region = nullptr;
+    };
+    /// The first one that is for the same thing.
+    const Region* take(const Baseline& baseline, const Region& wanted) {
+        const auto found = std::ranges::find_if(left_, [&](const Place& old) {
+            return old.baseline->alignmentId == baseline.alignmentId && old.region->type == wanted.type &&
+                   (wanted.type == RegionType::curbReturnSection ||
+                    old.region->endsBeforeJunction == wanted.endsBeforeJunction);
+        });
+        if (found == left_.end()) return nullptr;
+        const Region* region = found->region;
+        left_.erase(found);
+        return region;
+    }
+    const std::vector<Place>& left() const { return left_; }
+
+private:
+    std::vector<Place> left_;
+};
+
+/// Works on the corridor, which is open for write, and on one baseline of it after the other.
+class CorridorUpkeep {
+public:
+    CorridorUpkeep(const RvcDbIntersection& intersection, RvcDbCorridor& corridor, CxDbObjectId surface)
+        : intersection_(intersection),
+          corridor_(corridor),
+          surface_(surface),
+          frequency_(RvcRegionFrequency::ofDrawing(corridor.database())) {
+        frequency_.readFromSettings(commandSettings(corridor.database(), createIntersectionSettings));
+    }
+
+    void removeRegion(const Baseline& baseline, const Region& region) {
+        const auto b = corridor_.baselineIndexFromGuid(baseline.guid);
+        if (!b || corridor_.baselineAlignmentId(*b) != baseline.alignmentId) return;
+        if (const auto r = corridor_.regionIndexFromGuid(*b, region.guid)) corridor_.deleteRegion(*b, *r);
+    }
+
+    /// The place of the baseline in the corridor; makes it when it is not there.
+    uint32_t provideBaseline(Baseline& baseline) {
+        const auto known = baseline.guid.isNull() ? std::nullopt : corridor_.baselineIndexFromGuid(baseline.guid);
+        const uint32_t b = known ? *known : corridor_.addBaseline(baseline.alignmentId);
+        if (known) return b;
+        baseline.guid = *corridor_.getBaselineGuid(b);
+        const std::string name =
+            setting(corridor_.database(), createCorridorSettings, attr::baselineNameTemplate, std::string());
+        if (!name.empty()) corridor_.setBaselineName(b, expandTemplate(name, corridor_, {.first = b, .text = name}));
+        corridor_.setBaselineProfile(b, baseline.profileId);
+        return b;
+    }
+
+    /// Frees the stretch of a new layout from regions that the intersection does not manage: they end where it begins,
+    /// or go. One that reaches out on both sides keeps its longer part.
+    void makeRoom(uint32_t b, const Baseline& managed, const Region& wanted) {
+        for (uint32_t r = *corridor_.regionCount(b); r-- > 0;) {
+            if (managed.hasRegion(*corridor_.getRegionGuid(b, r))) continue;
+            const double start = corridor_.regionStartStation(b, r)->station,
+                         end = corridor_.regionEndStation(b, r)->station;
+            if (end <= wanted.start + corridorTolerance || start >= wanted.end - corridorTolerance) continue;
+            const double before = wanted.start - start, after = end - wanted.end;
+            if (std::max(before, after) <= corridorTolerance)
+                corridor_.deleteRegion(b, r);
+            else if (before >= after)
+                corridor_.setRegionEndStation(b, r, wanted.start, false);
+            else
+                corridor_.setRegionStartStation(b, r, wanted.end, false);
+        }
+    }
+
+    /// Moves a region that was there before. False: a user has deleted it.
+    bool moveRegion(uint32_t b, const Region& wanted, const Region& old) {
+        const auto r = corridor_.regionIndexFromGuid(b, wanted.guid);
+        if (!r) return false;
+        auto added = corridor_.regionAddedStations(b, *r).value_or(std::vector<AddedStation>());
+        for (const double station : old.addedStations)
+            if (const auto known = std::ranges::find(added, station, &AddedStation::station); known != added.end())
+                added.erase(known);
+        corridor_.setRegionAddedStations(b, *r, added);
+        const auto differs = [](const std::optional<RvcDbCorridor::RegionEnd>& end, double station) {
+            return end->follows || std::abs(end->station - station) > corridorTolerance;
+        };
+        if (differs(corridor_.regionStartStation(b, *r), wanted.start))
+            corridor_.setRegionStartStation(b, *r, wanted.start, false);
+        if (differs(corridor_.regionEndStation(b, *r), wanted.end))
+            corridor_.setRegionEndStation(b, *r, wanted.end, false);
+        addStations(b, *r, wanted);
+        return true;
+    }
+
+    void createRegion(uint32_t b, bool isCurbReturn, Region& wanted) {
+        uint32_t position = 0;
+        while (position < *corridor_.regionCount(b) &&
+               corridor_.regionStartStation(b, position)->station < wanted.start)
+            ++position;
+        const uint32_t r =
+            corridor_.insertRegionWithRange(b, wanted.assemblyId, frequency_, {wanted.start, wanted.end}, position);
+        wanted.guid = *corridor_.getRegionGuid(b, r);
+        wanted.surfaceId = surface_;
+        addStations(b, r, wanted);
+        nameRegion(b, r);
+        RvcIxCorridorRegionBuilder::setRegionTargets(intersection_.imp(), corridor_, b, r, wanted, isCurbReturn);
+    }
+
+    /// The junction may have moved past other regions.
+    void sortRegions(uint32_t b) {
+        const auto startOf = [](const CorridorRegion& region) { return region.stations.range.start(); };
+        if (std::ranges::is_sorted(corridor_.imp().baselines[b].regions, {}, startOf)) return;
+        corridor_.assertWriteEnabled();
+        std::ranges::stable_sort(corridor_.imp().baselines[b].regions, {}, startOf);
+        corridor_.imp().structureChanged(b);
+    }
+
+private:
+    void addStations(uint32_t b, uint32_t r, const Region& wanted) {
+        if (wanted.addedStations.empty()) return;
+        auto added = corridor_.regionAddedStations(b, r).value_or(std::vector<AddedStation>());
+        for (const double station : wanted.addedStations)
+            added.push_back({station, roadwayText(1037)});
+        corridor_.setRegionAddedStations(b, r, added);
+    }
+
+    void nameRegion(uint32_t b, uint32_t r) {
+        const std::string name =
+            setting(corridor_.database(), createIntersectionSettings, attr::ixRegionNameTemplate, std::string());
+        const RvcAttributeContext region{.first = b, .second = r, .text = name};
+        const std::string ofCorridor = expandTemplate(name, corridor_, region, Rest::keep);
+        corridor_.setRegionName(b, r, expandTemplate(ofCorridor, intersection_, {.text = name}));
+    }
+
+    const RvcDbIntersection& intersection_;
+    RvcDbCorridor& corridor_;
+    CxDbObjectId surface_;
+    RvcRegionFrequency frequency_;
+};
+
+} // namespace
+
+Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface) {
+    RvcIxCorridorRegionBuilder builder(imp());
+    RvcIxCorridorRegionData layout = builder.build();
+    OldRegions old(imp().corridorRegions);
+    CorridorUpkeep upkeep(*this, corridor, surface);
+
+    std::vector<std::vector<const Region*>> counterparts;
+    for (Baseline& baseline : layout.baselines) {
+        for (const Baseline& before : imp().corridorRegions.baselines)
+            if (before.alignmentId == baseline.alignmentId) baseline.guid = before.guid;
+        auto& ofRegions = counterparts.emplace_back();
+        for (Region& region : baseline.regions) {
+            ofRegions.push_back(old.take(baseline, region));
+            if (ofRegions.back()) region.guid = ofRegions.back()->guid;
+        }
+    }
+    for (const auto& [baseline, region] : old.left())
+        upkeep.removeRegion(*baseline, *region);
+    for (size_t i = 0; i < layout.baselines.size(); ++i) {
+        Baseline& baseline = layout.baselines[i];
+        const uint32_t b = upkeep.provideBaseline(baseline);
+        for (const Region& region : baseline.regions)
+            upkeep.makeRoom(b, baseline, region);
+        for (size_t r = 0; r < baseline.regions.size(); ++r) {
+            Region& region = baseline.regions[r];
+            const Region* before = counterparts[i][r];
+            if (!before || !upkeep.moveRegion(b, region, *before))
+                upkeep.createRegion(b, baseline.isCurbReturn, region);
+        }
+        upkeep.sortRegions(b);
+    }
+    assertWriteEnabled();
+    imp().corridorRegions = std::move(layout);
+    corridor.markForRebuild();
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus
+RvcDbIntersection::createCorridorRegions(CxDbObjectId corridorId, CxDbObjectId surface,
+                                         std::vector<RvcImpIntersection::REGION_ASSEMBLY> assemblies) {
+    return assignCorridor(corridorId, surface, std::move(assemblies));
+}
+
+Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxDbObjectId surface,
+                                                    std::vector<RvcImpIntersection::REGION_ASSEMBLY> assemblies) {
+    const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
+    if (!corridor) return corridor.status();
+    if (imp().corridorId.isValid()) {
+        const auto before = open<RvcDbCorridor>(imp().corridorId, Access::write);
+        if (!before) return before.status();
+        std::vector<Guid> baselines;
+        for (const Baseline& baseline : imp().corridorRegions.baselines)
+            baselines.push_back(baseline.guid);
+        before->deleteBaselines(baselines);
+    }
+    assertWriteEnabled();
+    imp().corridorRegions = {};
+    imp().regionAssemblies = std::move(assemblies);
+    imp().corridorId = corridorId;
+    const Crvx::ErrorStatus status = layOutCorridorRegions(*corridor, surface);
+    setRegionUpdateInProgress(false);
+    provideActions();
+    return status;
+}
+
+Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
+    constexpr auto nothingToDo = static_cast<Crvx::ErrorStatus>(2);
+    if (!force && !imp().updatesRegions) return nothingToDo;
+    const auto corridor = open<RvcDbCorridor>(imp().corridorId, Access::write);
+    const CxDbObjectIdArray surfaces = corridor ? corridor->collectRegionTargetIds() : CxDbObjectIdArray();
+    const Crvx::ErrorStatus status =
+        corridor ? layOutCorridorRegions(*corridor, surfaces.empty() ? CxDbObjectId() : surfaces.front())
+                 : corridor.status();
+    setRegionUpdateInProgress(false);
+    return status;
+}
