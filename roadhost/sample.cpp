@@ -1,8 +1,8 @@
 #include "platform/host/db/database.h"
 #include "platform/windows/filename.h"
 #include "roadhost/commands.h"
-#include "sample/corridor.h"
 #include "sample/host_program.h"
+#include "sample/junctions.h"
 
 #include <cstdio>
 #include <filesystem>
@@ -18,9 +18,9 @@ int sample(std::span<const std::string> arguments) {
 
     CxDbDatabase drawing;
     const WorkingDatabase working(&drawing);
-    addSampleCorridor(drawing);
+    addSampleJunctions(drawing, addSampleCorridor(drawing));
     if (const auto status = drawing.save(arguments[0]); status != Crvx::eOk)
         return failed("The drawing was not saved", status);
-    std::printf("Saved the sample road in %s. Its corridor is not built yet.\n", arguments[0].c_str());
+    std::printf("Saved the sample road in %s. Its corridors are not built yet.\n", arguments[0].c_str());
     return 0;
 }

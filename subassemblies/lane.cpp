@@ -4,13 +4,15 @@
 
 namespace {
 
-constexpr Target edge{"Lane Edge", Target::offset};
+constexpr Target edge{"Lane Edge", Target::offset}, edgeElevation{"Lane Edge Elevation", Target::elevation};
 constexpr Choice side = sideWithTexts(12305);
 constexpr Length width{"Width", 3.5, 12, {12309, 12310}};
 constexpr Input<double> slope{"DefaultSlope", -0.02, {12311, 12312}};
 constexpr Length pave1{"Pave1Depth", 0.04, 0.15, {12313, 12314}}, pave2{"Pave2Depth", 0.08, 0.25, {12315, 12316}},
     base{"BaseDepth", 0.2, 0.65, {12317, 12318}}, subBase{"SubBaseDepth", 0.3, 1, {12319, 12320}};
 constexpr Output<double> slopeUsed{"Lane Slope", {12380}};
+
+constexpr double narrowest = 1e-4; // a lane that runs out has no slope of its own
 
 /// The inner edge is the crown of the road where the lane hangs from the baseline. Beside another lane it is no edge.
 const Pavement::Codes& innerCodes(const CrossSection& section) {
@@ -19,18 +21,20 @@ const Pavement::Codes& innerCodes(const CrossSection& section) {
 }
 
 struct Lane : Code {
-    void targets(Declaration& declare) const override { declare(edge); }
+    void targets(Declaration& declare) const override { declare(edge, edgeElevation); }
     void inputs(Declaration& declare) const override { declare(side, width, slope, pave1, pave2, base, subBase); }
     void outputs(Declaration& declare) const override { declare(slopeUsed, turnsWithRoad); }
 
     /// Points 0 and 1 are its inner and outer edge.
     void draw(CrossSection& section) const override {
         if (!section.isOnRoad()) section.set(turnsWithRoad, 1);
-        const auto superelevation = section.superelevation();
-        const double lean = superelevation ? superelevation->outsideLane : section[slope];
+        const double end = section.width(edge, width);
+        const auto edgeLevel = section.elevationOf(edgeElevation);
+        const auto superelevation = edgeLevel ? std::nullopt : section.superelevation();
+        double lean = superelevation ? superelevation->outsideLane : section[slope];
+        if (edgeLevel && end > narrowest) lean = *edgeLevel / end;
         if (superelevation) section.turnWithRoad();
         section.set(slopeUsed, lean);
-        const double end = section.width(edge, width);
         const Pavement::Codes& codes = innerCodes(section);
         const auto inner = section.point(0, 0, codes[0]);
         const auto outer = section.point(end, end * lean, Pavement::lane[0]);

@@ -1,0 +1,151 @@
+#include "sample/junctions.h"
+
+#include "platform/base/settings.h"
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/region.h"
+#include "roadway/intersection/attribute_ids.h"
+#include "roadway/intersection/creation.h"
+#include "sample/assembly_builder.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+using Part = AssemblyBuilder::Part;
+using enum AssemblyBuilder::Side;
+
+constexpr double laneWidth = 3.5, laneSlope = -0.025, radius = 8;
+const Part lane{"Lane", 0, {{"Width", laneWidth}, {"DefaultSlope", laneSlope}}};
+/// A lane with all that lies beside it in the village, and one that ends at other pavement.
+const std::vector<Part> street{lane, {"CurbAndGutter", 1}, {"Sidewalk", 3}, {"DaylightSlope", 1}}, pavement{lane};
+/// The same without the lane, which a curb return has on its inside.
+const std::vector<Part> kerb{{"CurbAndGutter", 0}, {"Sidewalk", 3}, {"DaylightSlope", 1}};
+
+/// An assembly for each type of region, where only the main road keeps its crown.
+RvcIntersectionAssemblySet addAssemblies(CxDbDatabase& drawing) {
+    const struct {
+        std::string_view name;
+        const std::vector<Part>*left, *right;
+        std::vector<RegionType> types;
+    } assemblies[]{
+        {"Street", &street, &street, {RegionType::mainRoadTypicalSection, RegionType::sideRoadTypicalSection}},
+        {"Street through a junction", &pavement, &pavement, {RegionType::throughRoad}},
+        {"Curb return", &pavement, &kerb, {RegionType::curbReturnSection}},
+        {"Street, open to the right", &street, &pavement, {RegionType::mainRoadFullSectionDaylightLeft}},
+        {"Street, open to the left", &pavement, &street, {RegionType::mainRoadFullSectionDaylightRight}},
+        {"Left half of a street", &street, nullptr, {RegionType::sideRoadHalfSectionDaylightLeft}},
+        {"Right half of a street", nullptr, &street, {RegionType::sideRoadHalfSectionDaylightRight}},
+    };
+    RvcIntersectionAssemblySet set;
+    set.resetToDefaults();
+    double place = -90;
+    for (const auto& [name, leftParts, rightParts, types] : assemblies) {
+        AssemblyBuilder builder(drawing, name, {60, place, 0});
+        place -= 10;
+        // Along a curb return the pavement comes first: what comes first reaches for the other edges.
+        if (leftParts) builder.addSide(left, *leftParts);
+        if (rightParts) builder.addSide(right, *rightParts);
+        builder.finish();
+        for (int32_t kind = 0; kind < 4; ++kind)
+            for (const RegionType type : types)
+                set.setAssemblyName(kind, static_cast<int32_t>(type), std::string(name));
+    }
+    return set;
+}
+
+/// Leaves the main road at an angle, this far to both sides of it; 0: it ends there.
+CxDbObjectId addSideRoad(CxDbDatabase& drawing, CxDbObjectId main, double station, double degrees, double before,
+                         double after, std::string_view name) {
+    const auto frame = *open<RvcDbAlignment>(main, Access::read)->frameAt(station);
+    const double direction = std::atan2(frame.direction.y, frame.direction.x) + degrees * std::numbers::pi / 180;
+    const CxGePoint2d start{frame.point.x - before * std::cos(direction), frame.point.y - before * std::sin(direction)};
+    const auto road =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{start, direction, 0, {{before + after}}}));
+    road->setName(name);
+    return road->objectId();
+}
+
+void addProfile(CxDbDatabase& drawing, CxDbObjectId road, std::vector<ProfilePoint> points, std::string_view name) {
+    drawing.add(std::make_unique<RvcDbVAlignment>(road, std::move(points)))->setName(name);
+}
+
+CxDbObjectId addJunction(CxDbDatabase& drawing, const SampleCorridor& sample, CxDbObjectId side,
+                         RvcIntersectionAssemblySet& assemblies, CxDbObjectId& corridor) {
+    const CxGePoint3d place = RvcDbAlignment::crossings({sample.road.alignment, side}).front();
+    auto request = RvcIntersectionCreationData::ofDrawing({sample.road.alignment, side}, place);
+    for (auto& road : request.roads)
+        road.left.offset = road.right.offset = laneWidth;
+    for (auto& profiles : request.offsetProfiles)
+        profiles.left.slope = profiles.right.slope = laneSlope;
+    for (auto& curbReturn : request.curbReturns)
+        curbReturn.form.radius = radius;
+    request.assemblySet = assemblies;
+    request.regionOption = sample.road.ground;
+    request.newCorridor = corridor.isNull();
+    request.corridorId = corridor;
+    const auto settings = open<RvcDbSettings>(commandSettings(&drawing, createIntersectionSettings), Access::read);
+    if (RvcIntersectionCreator::createIntersection(request, *settings, &drawing)) return {};
+    corridor = request.corridorId;
+    return RvcDbIntersection::getIntersectionIds(&drawing).back();
+}
+
+void aimAtGround(CorridorRegion& region, CxDbObjectId ground) {
+    for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
+        region.subassemblyParams[id].addParam("Ground", ParamKind::surface)->set(ground);
+}
+
+/// Cuts the junction out of the last region of a baseline; the rest behind it is a region of its own.
+void leaveOut(RvcDbCorridor& corridor, uint32_t baseline, const StationSpan& junction, CxDbObjectId ground) {
+    const uint32_t last = *corridor.regionCount(baseline) - 1;
+    const double end = corridor.regionEndStation(baseline, last)->station;
+    corridor.setRegionEndStation(baseline, last, junction.start, false);
+    if (end <= junction.end + 1) return;
+    const uint32_t rest =
+        corridor.insertRegionWithRange(baseline, *corridor.regionAssembly(baseline, last),
+                                       *corridor.regionFrequency(baseline, last), {junction.end, end});
+    CorridorBaseline& line = *corridor.imp().baselineAt(baseline);
+    for (size_t i = 0; i < line.regions[rest].offsetBaselines.size(); ++i) {
+        auto &offset = line.regions[rest].offsetBaselines[i], &before = line.regions[last].offsetBaselines[i];
+        offset.offsetAlignmentId = before.offsetAlignmentId;
+        offset.offsetProfileId = before.offsetProfileId;
+    }
+    aimAtGround(line.regions[rest], ground);
+}
+
+} // namespace
+
+SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& sample) {
+    SampleJunctions made;
+    made.crossingRoad = addSideRoad(drawing, sample.road.alignment, 500, 75, 90, 90, "Mill Lane");
+    made.teeRoad = addSideRoad(drawing, sample.road.alignment, 560, 90, 80, 0, "Station Street");
+    addProfile(drawing, made.crossingRoad, {{0, 106}, {90, 105}, {180, 104.5}}, "Mill Lane");
+    addProfile(drawing, made.teeRoad, {{0, 104.5}, {80, 103.8}}, "Station Street");
+    RvcIntersectionAssemblySet assemblies = addAssemblies(drawing);
+    made.crossing = addJunction(drawing, sample, made.crossingRoad, assemblies, made.junctionCorridor);
+    made.tee = addJunction(drawing, sample, made.teeRoad, assemblies, made.junctionCorridor);
+
+    const auto main = open<RvcDbCorridor>(sample.corridor, Access::write);
+    const auto streets = drawing.add(std::make_unique<RvcDbCorridor>());
+    made.sideRoadCorridor = streets->objectId();
+    streets->setName("Side streets");
+    streets->setCodeSetStyleId(main->codeSetStyleId());
+    open<RvcDbCorridor>(made.junctionCorridor, Access::write)->setCodeSetStyleId(main->codeSetStyleId());
+    const CxDbObjectId streetAssembly = RvcDbAssembly::FindAssemblyByName("Street", &drawing);
+    for (const CxDbObjectId id : {made.crossing, made.tee}) {
+        const auto intersection = open<RvcDbIntersection>(id, Access::read);
+        const auto& side = intersection->getRoads()[1];
+        leaveOut(*main, 0, *intersection->getStationRange(sample.road.alignment), sample.road.ground);
+        const uint32_t line = streets->addBaseline(side.alignmentId);
+        streets->setBaselineProfile(line, side.profileId);
+        streets->insertRegionWithRange(line, streetAssembly, RvcRegionFrequency::ofDrawing(&drawing),
+                                       {0, open<RvcDbAlignment>(side.alignmentId, Access::read)->endStation()});
+        aimAtGround(streets->imp().baselineAt(line)->regions[0], sample.road.ground);
+        leaveOut(*streets, line, *intersection->getStationRange(side.alignmentId), sample.road.ground);
+    }
+    return made;
+}

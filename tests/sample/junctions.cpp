@@ -1,0 +1,70 @@
+#include "sample/junctions.h"
+
+#include "platform/base/event_log.h"
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/region.h"
+#include "roadway/intersection/intersection.h"
+#include "sample/host_program.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct SampleJunctionsTest : testing::Test {
+    const struct Folders {
+        Folders() { useProgramFolder(); }
+    } folders;
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const WorkingDatabase working{&drawing};
+    const SampleJunctions sample = addSampleJunctions(drawing, addSampleCorridor(drawing));
+};
+
+/// How far a point lies beside a line, and above its profile there.
+struct Beside {
+    double inPlan, above;
+};
+Beside besideLine(const CxGePoint3d& point, CxDbObjectId profileId) {
+    const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
+    const auto place = *open<RvcDbAlignment>(profile->alignmentId(), Access::read)->stationOffsetOf(point);
+    return {std::abs(place.offset), point.z - profile->elevationAt(place.station).value_or(-999)};
+}
+
+} // namespace
+
+TEST_F(SampleJunctionsTest, PavementsMeetWithoutHolesAndSteps) {
+    for (const CxDbObjectId id : {sample.junctionCorridor, sample.sideRoadCorridor})
+        EXPECT_EQ(open<RvcDbCorridor>(id, Access::write)->rebuildAll(false), Crvx::eOk);
+    for (const RvcEvent& event : eventLog(&drawing))
+        EXPECT_EQ(event.kind, RvcEvent::information) << event.message;
+
+    size_t sections = 0;
+    const auto corridor = open<RvcDbCorridor>(sample.junctionCorridor, Access::read);
+    for (const CxDbObjectId id : {sample.crossing, sample.tee}) {
+        const auto intersection = open<RvcDbIntersection>(id, Access::read);
+        const auto& main = intersection->getRoads()[0];
+        const auto& side = intersection->getRoads()[1];
+        for (const RvcIxBaselineInfo& managed : intersection->getCorridorRegionData().baselines) {
+            if (!managed.isCurbReturn) continue;
+            const CorridorBaseline& baseline =
+                corridor->imp().baselines[*corridor->baselineIndexFromGuid(managed.guid)];
+            for (const auto& [station, result] : baseline.regions[0].stationData()) {
+                RvcRoadwayStateData placed = result;
+                placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false);
+                const CxGePoint3d inner = placed.records().begin()->second.point(1)->position();
+                // The lane ends at the edge of the main road or in the middle of the side road.
+                const Beside ends[]{besideLine(inner, main.left.profileId), besideLine(inner, main.right.profileId),
+                                    besideLine(inner, side.profileId)};
+                const auto nearest = std::ranges::min_element(ends, {}, &Beside::inPlan);
+                EXPECT_LT(nearest->inPlan, 1e-4) << station;
+                EXPECT_NEAR(nearest->above, 0, 1e-3) << station;
+                ++sections;
+            }
+        }
+    }
+    EXPECT_GT(sections, 50u);
+}
