@@ -53,9 +53,10 @@ Crvx::ErrorStatus RvcDbAssocIntersection::onEvaluate() {
 }
 
 Crvx::ErrorStatus RvcDbAssocIntersection::onDependencyErased(CxDbObjectId id) {
+    const auto intersection = open<RvcDbIntersection>(ownerId(), Access::write);
+    if (intersection && !intersection->imp().roadAlong(id)) return Crvx::eOk; // an edge can be made again
     detach(*this);
-    if (id != ownerId())
-        if (const auto intersection = open<RvcDbIntersection>(ownerId(), Access::write)) intersection->erase();
+    if (intersection) intersection->erase();
     return Crvx::eOk;
 }
 
@@ -89,8 +90,12 @@ void RvcDbIntersection::provideActions() {
     {
         const auto action = provideAction<RvcDbAssocIntersection>(objectId());
         if (!action) return;
+        // The edges reach as far as the curb returns, which depend on how wide the roads are.
         for (const Road& road : getRoads())
-            action->dependOn(road.alignmentId, RvcDbAssocIntersection::rank);
+            for (const CxDbObjectId id : {road.alignmentId, road.left.alignmentId, road.right.alignmentId})
+                action->dependOn(id, RvcDbAssocIntersection::rank);
+        for (const Quadrant& quadrant : getQuadrants())
+            action->dependOn(quadrant.curbReturnAlignmentId(), RvcDbAssocIntersection::rank);
     }
     if (!corridorId().isValid()) return;
     const auto action = provideAction<RvcDbAssocIxCorridor>(objectId());

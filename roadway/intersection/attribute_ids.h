@@ -95,6 +95,7 @@ constexpr uint32_t ixDistance = 0x0207A084;
 
 // Styles and label sets
 constexpr uint32_t ixStyle = 0x1007B000;
+constexpr uint32_t ixMarkerStyle = 0x1007B001;
 constexpr uint32_t ixOffsetAlignmentStyle = 0x1007B002;
 constexpr uint32_t ixCurbReturnStyle = 0x1007B003;
 constexpr uint32_t ixOffsetProfileStyle = 0x1007B004;

@@ -81,12 +81,28 @@ public:
                                        RvcIntersectionCreationData& request);
     static void setOffsetAlignmentRanges(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                          const RvcIntersectionCreationData& request);
-    static bool createOffsetProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
+    static void createOffsetProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                      const RvcIntersectionCreationData& request);
     static bool createCurbReturnAlignments(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                            const RvcIntersectionCreationData& request);
-    static bool createCurbReturnProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
+    static void createCurbReturnProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                          const RvcIntersectionCreationData& request);
+    // One line each, for repairs too. Null: there is no such line; why is not posted
+    /// Beside a road of the intersection; `side` -1 is the left one. Without the whole length: around the junction.
+    static CxDbObjectId createOffsetAlignment(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
+                                              const RvcDbIntersection::Road& road,
+                                              const RvcIntersectionCreationData::Edge& wanted, int side,
+                                              bool wholeLength);
+    /// Along an edge of the road.
+    static CxDbObjectId createOffsetProfile(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
+                                            const RvcDbIntersection::Road& road, CxDbObjectId edge,
+                                            const RvcIntersectionCreationData::EdgeProfile& wanted);
+    static CxDbObjectId createCurbReturn(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
+                                         const RvcDbIntersection::Quadrant& quadrant,
+                                         const RvcIntersectionCreationData::CURB_RETURN& wanted);
+    static CxDbObjectId createCurbReturnProfile(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
+                                                const RvcDbIntersection::Quadrant& quadrant,
+                                                const RvcIntersectionCreationData::CURB_RETURN_PROFILE& wanted);
     /// A corridor for regions of intersections. Null: there is no drawing.
     static CxDbObjectId createCorridor(CxDbDatabase* database = nullptr);
     /// Leads the profile of the side road over the main road. 3: a profile is missing.

@@ -2,6 +2,7 @@
 #include "platform/base/event_log.h"
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
+#include "platform/land/profile.h"
 #include "roadway/common/texts.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/quadrants.h"
@@ -77,4 +78,40 @@ void RvcDbIntersection::reportLostCurbReturns() const {
         if (wanted.lay(path) != CurbReturnFault::none)
             postEvent({RvcEvent::warning, name(), formatText(roadwayText(2083), quadrant.name)}, database());
     }
+}
+
+void RvcDbIntersection::connectLines() {
+    for (const Road& road : getRoads())
+        for (const Road::OffsetLine* edge : {&road.left, &road.right}) {
+            const auto profile = open<RvcDbVAlignment>(edge->profileId, Access::write);
+            if (!profile || !profile->offsetData() || edge->profileOrigin != OffsetLineOrigin::made) continue;
+            OffsetProfileData data = *profile->offsetData();
+            data.parent = road.profileId;
+            profile->setOffsetData(std::move(data));
+        }
+    for (const Quadrant& quadrant : getQuadrants()) {
+        const auto [incoming, outgoing] = edgesOf(quadrant);
+        if (!incoming || !outgoing) continue;
+        const auto line = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);
+        if (line && line->curbReturnData()) {
+            CurbReturn data = *line->curbReturnData();
+            data.incomingEdge = incoming->alignmentId;
+            data.outgoingEdge = outgoing->alignmentId;
+            line->setCurbReturnData(std::move(data));
+        }
+        const auto profile = open<RvcDbVAlignment>(quadrant.curbReturnProfileId(), Access::write);
+        if (profile && profile->curbReturnData()) {
+            CurbReturnProfileData data = *profile->curbReturnData();
+            data.incomingProfile = incoming->profileId;
+            data.outgoingProfile = outgoing->profileId;
+            profile->setCurbReturnData(std::move(data));
+        }
+    }
+    provideActions();
+}
+
+CxGePoint3d RvcDbIntersection::getLocationPoint() const {
+    if (getRoads().empty()) return {};
+    const auto main = open<RvcDbAlignment>(getRoads().front().alignmentId, Access::read);
+    return main ? main->pointAt(getRoads().front().station).value_or(CxGePoint3d()) : CxGePoint3d();
 }

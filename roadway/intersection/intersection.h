@@ -62,6 +62,11 @@ public:
     std::optional<CurbReturn> curbReturnOf(const Quadrant& quadrant, const CurbReturnForm& form) const;
     /// Edges that were made for the junction, and not for the whole road, reach a little past its curb returns.
     void fitOffsetAlignments();
+    /// After roads have got other edges or profiles: the profiles of edges follow that of their road, and the curb
+    /// returns join the edges that are there now.
+    void connectLines();
+    /// On the main road; the origin without one.
+    CxGePoint3d getLocationPoint() const;
     IntersectionType getIntersectionType() const { return model().type; }
     void setIntersectionType(IntersectionType type);
     CrownMode getCrownMode() const { return model().crownMode; }
@@ -100,6 +105,8 @@ public:
 
     /// Of a road the context names the alignment, of an edge road and side, of a quadrant its number.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    /// Other edges and profiles are connected at once; an edge that is to be made again is made, or found.
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
 
     // ---- Host
     int counterGroup() const override;

@@ -6,6 +6,7 @@
 #include "roadway/common/command_group.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/intersection/attribute_ids.h"
+#include "roadway/intersection/intersection_style.h"
 
 namespace {
 
@@ -669,6 +670,7 @@ const SettingDefault folderDefaults[] = {
     {attr::ixOffsetProfileNameTemplate, defaults::Template{"${0402B001} - ${0D001058} - ${0200FF40}"}},
     {attr::ixCurbReturnProfileNameTemplate, defaults::Template{"${0400FF50} - @1518@"}},
     {attr::ixRegionNameTemplate, defaults::Template{"@1517@ - ${0404A034} - (${0400101E})"}},
+    {attr::ixStyle, defaults::Reference{standard<styles::intersection>}},
     {attr::ixOffsetAlignmentStyle, defaults::Reference{standard<styles::alignment>}},
     {attr::ixCurbReturnStyle, defaults::Reference{standard<styles::alignment>}},
     {attr::ixOffsetProfileStyle, defaults::Reference{standard<styles::profile>}},

@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/actions.h"
 #include "roadway/intersection/intersection.h"
+#include "roadway/intersection/intersection_style.h"
 #include "roadway/quantities/criteria.h"
 #include "roadway/rehab/warning_marker.h"
 #include "roadway/roadwaystate/roadway_state.h"
@@ -133,16 +134,19 @@ constexpr ClassRecord table[] = {
     stored("RvcDbIntersectionBase", "RvcDbEntity", "RVC_INTERSECTION_BASE", ofEntities, make<RvcDbIntersectionBase>,
            1428, 1027),
     internal("RvcImpIntersectionBase", "RvcImpEnt", make<RvcImpIntersectionBase>),
-    stored("RvcDbIntersectionBaseStyle", "RvcDbStyle", "RVC_INTERSECTIONBASE_STYLE", ofStyles, toCome, 1430, 1028),
-    stored("RvcDbDispRepIntersectionBase", "RvcDbDispRep", "RVC_DISP_REP_INTERSECTIONBASE", none, toCome, 1429),
-    internal("RvcDispRepTDataIntersBase", "TesDispRepTData", toCome),
+    stored("RvcDbIntersectionBaseStyle", "RvcDbStyle", "RVC_INTERSECTIONBASE_STYLE", ofStyles,
+           make<RvcDbIntersectionBaseStyle>, 1430, 1028),
+    stored("RvcDbDispRepIntersectionBase", "RvcDbDispRep", "RVC_DISP_REP_INTERSECTIONBASE", none,
+           make<RvcDbDispRepIntersectionBase>, 1429),
+    internal("RvcDispRepTDataIntersBase", "TesDispRepTData", make<RvcDispRepTDataIntersBase>),
     stored("RvcDbIntersection", "RvcDbIntersectionBase", "RVC_INTERSECTION", ofEntities, make<RvcDbIntersection>, 1425,
            1026),
     internal("RvcImpIntersection", "RvcImpIntersectionBase", make<RvcImpIntersection>),
-    stored("RvcDbIntersectionStyle", "RvcDbIntersectionBaseStyle", "RVC_INTERSECTION_STYLE", ofStyles, toCome, 1431,
-           1029),
-    stored("RvcDbDispRepIntersection", "RvcDbDispRep", "RVC_DISP_REP_INTERSECTION", none, toCome, 1426),
-    internal("RvcDispRepTDataIntersection", "RvcDispRepTDataIntersBase", toCome),
+    stored("RvcDbIntersectionStyle", "RvcDbIntersectionBaseStyle", "RVC_INTERSECTION_STYLE", ofStyles,
+           make<RvcDbIntersectionStyle>, 1431, 1029),
+    stored("RvcDbDispRepIntersection", "RvcDbDispRep", "RVC_DISP_REP_INTERSECTION", none,
+           make<RvcDbDispRepIntersection>, 1426),
+    internal("RvcDispRepTDataIntersection", "RvcDispRepTDataIntersBase", make<RvcDispRepTDataIntersection>),
     stored("RvcDbIntersectionLocationLabel", "RvcDbFeatureLabel", "RVC_INTERSECTION_LOCATION_LABEL", ofEntities, toCome,
            1427, 1030),
     internal("RvcImpIntersectionLocationLabel", "RvcImpFeatureLabel", toCome),
@@ -161,11 +165,15 @@ constexpr ClassRecord table[] = {
     stored("RvcDbQuantityTakeoffCriteria", "RvcDbStyle", "RVC_QUANTITY_TAKEOFF_CRITERIA", ofStyles,
            make<RvcDbQuantityTakeoffCriteria>, 1360, 1031),
     // Rehabilitation
-    stored("RvcDbRehabWarningMarker", "RvcDbEntity", "RVC_GENERAL_REHAB_WARNING_MARKER", ofEntities, make<RvcDbRehabWarningMarker>),
-    stored("RvcDbDispRepRehabWarningMarker", "RvcDbDispRep", "RVC_DISP_REP_REHAB_WARNING_MARKER", none, make<RvcDbDispRepRehabWarningMarker>),
-    stored("RvcDbRehabNoteLabel", "RvcDbNoteLabel", "RVC_GENERAL_REHAB_NOTE_LABEL", ofEntities, make<RvcDbRehabNoteLabel>),
+    stored("RvcDbRehabWarningMarker", "RvcDbEntity", "RVC_GENERAL_REHAB_WARNING_MARKER", ofEntities,
+           make<RvcDbRehabWarningMarker>),
+    stored("RvcDbDispRepRehabWarningMarker", "RvcDbDispRep", "RVC_DISP_REP_REHAB_WARNING_MARKER", none,
+           make<RvcDbDispRepRehabWarningMarker>),
+    stored("RvcDbRehabNoteLabel", "RvcDbNoteLabel", "RVC_GENERAL_REHAB_NOTE_LABEL", ofEntities,
+           make<RvcDbRehabNoteLabel>),
     internal("RvcImpRehabNoteLabel", "RvcImpNoteLabel", make<RvcImpRehabNoteLabel>),
-    stored("RvcDbViewRehabNoteLabel", "RvcDbViewLabeling", "RVC_DISP_REP_REHAB_NOTE_LABEL", none, make<RvcDbViewRehabNoteLabel>),
+    stored("RvcDbViewRehabNoteLabel", "RvcDbViewLabeling", "RVC_DISP_REP_REHAB_NOTE_LABEL", none,
+           make<RvcDbViewRehabNoteLabel>),
 };
 
 bool exists(const ClassRecord& row) { return row.create != toCome; }

@@ -1,0 +1,55 @@
+// How an intersection looks: one marker where its roads cross.
+#pragma once
+
+#include "platform/base/display.h"
+#include "roadway/intersection/intersection.h"
+#include "roadway/styles/roadway_style.h"
+
+namespace styles {
+inline constexpr StyleClass intersection{"RvcDbIntersectionStyle", 4145};
+} // namespace styles
+
+/// What all kinds of intersections look like: nothing.
+class RvcDbIntersectionBaseStyle : public RvcRoadwayStyle {
+public:
+    RvcDbIntersectionBaseStyle() : RvcRoadwayStyle(1430, 1010) {}
+
+protected:
+    using RvcRoadwayStyle::RvcRoadwayStyle;
+};
+
+/// The marker style belongs to this style alone, and copies of it get a copy.
+class RvcDbIntersectionStyle : public RvcDbIntersectionBaseStyle {
+public:
+    RvcDbIntersectionStyle() : RvcDbIntersectionBaseStyle(1431, 1012) {}
+
+    /// Null: the style has none.
+    CxDbObjectId markerStyle() const;
+
+    std::string displayComponentName(int component) const override;
+    /// Size and symbol are those of the marker.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    void initStyleDefaults() override;
+    void duplicateComponents() override;
+
+private:
+    void createMarkerStyle(CxDbObjectId from);
+};
+
+/// One draw of one intersection.
+struct RvcDispRepTDataIntersBase : TesDispRepTData {};
+struct RvcDispRepTDataIntersection : RvcDispRepTDataIntersBase {};
+
+/// Of intersections that have no look of their own nothing is drawn.
+class RvcDbDispRepIntersectionBase : public RvcDbDispRepOf<RvcDbIntersectionBase, RvcDispRepTDataIntersBase> {
+protected:
+    void drawPrepared(RvcDispRepTDataIntersBase&, RvcDbIntersectionBase&) override {}
+};
+
+/// Draws the marker at the junction, as long as the side road still passes there.
+class RvcDbDispRepIntersection : public RvcDbDispRepOf<RvcDbIntersection, RvcDispRepTDataIntersection> {
+protected:
+    void drawPrepared(RvcDispRepTDataIntersection& data, RvcDbIntersection& intersection) override;
+};

@@ -1,0 +1,53 @@
+// What other modules do with an intersection that is there: make missing lines again, lock and free the profile of the
+// side road, and find the intersection that an object belongs to.
+#pragma once
+
+#include "roadway/intersection/intersection.h"
+#include "roadway/intersection/quadrants.h"
+
+// ---- Repairs. Without `create` they only count. The new lines are as the drawing's settings have them
+
+struct RepairCount {
+    int32_t missing = 0, created = 0;
+};
+Crvx::ErrorStatus repairIntersectionOffsetAlignments(CxDbObjectId intersection, bool create, RepairCount& count);
+Crvx::ErrorStatus repairIntersectionOffsetProfiles(CxDbObjectId intersection, bool create, RepairCount& count);
+Crvx::ErrorStatus repairIntersectionCurbReturns(CxDbObjectId intersection, bool create, RepairCount& count);
+Crvx::ErrorStatus repairIntersectionCurbReturnProfiles(CxDbObjectId intersection, bool create, RepairCount& count);
+
+/// The curb return of one quadrant, not yet kept by the intersection. 3: there is no such quadrant, or no room.
+Crvx::ErrorStatus createIntersectionEntryAlignment(CxDbObjectId intersection, int32_t quadrant, CxDbObjectId& made);
+/// All other curb returns get the form of this one. Gives how many could not.
+int32_t copyCurbReturnToOtherQuadrants(CxDbObjectId intersection, int32_t quadrant);
+/// Lets an edge end with the junction, or run along the whole road, as the drawing's settings say. 3: they say neither,
+/// it is no edge, or there is no junction for it.
+Crvx::ErrorStatus applyOffsetLengthOption(const RvcDbIntersection* intersection, CxDbObjectId offsetAlignment);
+
+// ---- The lock that leads the side road over the main road
+
+/// Null: there is none.
+CxDbObjectId findIntersectionPviLocking(CxDbObjectId intersection);
+bool unlockIntersectionPvis(CxDbObjectId intersection);
+/// `reapply`: locked points that have been moved go back.
+bool queryIntersectionPviLocking(CxDbObjectId intersection, bool reapply = false);
+/// Once, without a lock that keeps them there. False: a road has no profile, or refuses the points.
+bool lockSideRoadProfileToMainRoad(CxDbObjectId intersection);
+
+// ---- Questions
+
+/// How many of the first two roads lack a profile. None: that is no intersection.
+std::optional<uint32_t> countRoadsWithoutProfile(CxDbObjectId intersection);
+struct IntersectionPlace {
+    CxDbObjectId intersection; // null: the object belongs to none
+    int32_t quadrant = 0;      // of a curb return
+};
+/// Of an edge, a curb return, one of their profiles, a corridor, or the intersection itself.
+IntersectionPlace findIntersectionOfObject(CxDbObjectId object);
+/// 0: the object is no curb return of the intersection.
+int32_t findCurbReturnQuadrant(CxDbObjectId intersection, CxDbObjectId object);
+/// An edge of one of the first two roads, or its profile.
+bool isIntersectionOffsetObject(CxDbObjectId intersection, CxDbObjectId object);
+/// 1: the profile of the side road may not be changed. None: there is no side road.
+std::optional<int32_t> countFlaggedSideRoadProfiles(CxDbObjectId intersection);
+/// How the roads of a quadrant run at the junction. None: there is no such quadrant, or a leg of it is gone.
+std::optional<RvcQuadrantOrientation> getQuadrantOrientation(const RvcDbIntersection& intersection, int32_t quadrant);

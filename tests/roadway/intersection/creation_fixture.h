@@ -1,0 +1,95 @@
+// Roads of a drawing, and the junctions that are made where they meet.
+#pragma once
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/event_log.h"
+#include "platform/base/settings.h"
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/attribute_ids.h"
+#include "roadway/intersection/creation.h"
+#include "sample/host_program.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <numbers>
+
+constexpr double degree = std::numbers::pi / 180;
+
+struct IntersectionCreation : testing::Test {
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const WorkingDatabase working{&drawing};
+
+    CxDbObjectId addRoad(std::string_view name, const AlignmentPath& path, double from, double to) {
+        const auto road = drawing.add(std::make_unique<RvcDbAlignment>(path));
+        road->setName(name);
+        const double start = road->startStation(), end = road->endStation();
+        drawing.add(std::make_unique<RvcDbVAlignment>(
+            road->objectId(), std::vector<ProfilePoint>{{start, from}, {(start + end) / 2, 52, 40}, {end, to}}));
+        return road->objectId();
+    }
+    /// Through the origin, 300 to each side.
+    CxDbObjectId addStraight(std::string_view name, double degrees) {
+        const CxGePoint2d start{-300 * std::cos(degrees * degree), -300 * std::sin(degrees * degree)};
+        return addRoad(name, {start, degrees * degree, 0, {{600}}}, 50, 49);
+    }
+    RvcIntersectionCreationData request(CxDbObjectId main, CxDbObjectId side) {
+        auto request = RvcIntersectionCreationData::ofDrawing({main, side}, {});
+        request.roads[0].left.offset = 4;
+        request.roads[0].right.offset = 3.5;
+        request.offsetProfiles[1].left.slope = -0.03;
+        return request;
+    }
+    CxDbObjectId settingsId() { return commandSettings(&drawing, createIntersectionSettings); }
+    Crvx::ErrorStatus create(RvcIntersectionCreationData& request) {
+        return RvcIntersectionCreator::createIntersection(request, *open<RvcDbSettings>(settingsId(), Access::read),
+                                                          &drawing);
+    }
+    CxDbObjectId intersectionId() { return RvcDbIntersection::getIntersectionIds(&drawing).at(0); }
+
+    /// How far the curb returns miss the edges that they join, in plan and in elevation.
+    struct Miss {
+        double inPlan = 0, inElevation = 0;
+    };
+    Miss missOf(CxDbObjectId id) {
+        const auto intersection = open<RvcDbIntersection>(id, Access::read);
+        Miss worst;
+        for (const auto& quadrant : intersection->getQuadrants()) {
+            const auto line = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::read);
+            const auto profile = open<RvcDbVAlignment>(quadrant.curbReturnProfileId(), Access::read);
+            const auto [incoming, outgoing] = intersection->edgesOf(quadrant);
+            EXPECT_TRUE(line && profile && incoming && outgoing);
+            if (!line || !profile) continue;
+            for (const auto& [station, ids] :
+                 {std::pair(line->startStation(), incoming), {line->endStation(), outgoing}}) {
+                const auto edge = open<RvcDbAlignment>(ids->alignmentId, Access::read);
+                const auto edgeProfile = open<RvcDbVAlignment>(ids->profileId, Access::read);
+                const CxGePoint3d point = *line->pointAt(station);
+                const auto onEdge = edge->stationOf(point, 0.01);
+                EXPECT_TRUE(onEdge) << "the edge does not reach the curb return " << quadrant.name;
+                if (!onEdge) continue;
+                worst.inPlan = std::max(worst.inPlan, edge->pointAt(*onEdge)->planDistanceTo(point));
+                worst.inElevation =
+                    std::max(worst.inElevation, std::abs(profile->elevationAt(station).value_or(-999) -
+                                                         edgeProfile->elevationAt(*onEdge).value_or(999)));
+            }
+        }
+        return worst;
+    }
+    std::string stretchesOf(CxDbObjectId corridorId) {
+        const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
+        std::string all;
+        for (uint32_t b = 0; b < corridor->baselineCount(); ++b) {
+            const auto line = open<RvcDbAlignment>(*corridor->baselineAlignmentId(b), Access::read);
+            for (uint32_t r = 0; r < *corridor->regionCount(b); ++r)
+                all += line->name() + " " + std::to_string(std::lround(corridor->regionStartStation(b, r)->station)) +
+                       "-" + std::to_string(std::lround(corridor->regionEndStation(b, r)->station)) + "\n";
+        }
+        return all;
+    }
+};

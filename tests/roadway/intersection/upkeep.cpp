@@ -1,0 +1,133 @@
+#include "roadway/intersection/upkeep.h"
+
+#include "tests/roadway/intersection/creation_fixture.h"
+
+namespace {
+
+struct IntersectionUpkeep : IntersectionCreation {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    RvcIntersectionCreationData wanted = request(main, side);
+    const CxDbObjectId id = create(wanted) == Crvx::eOk ? intersectionId() : CxDbObjectId();
+
+    RvcDbIntersection::Road road(size_t index) { return open<RvcDbIntersection>(id, Access::read)->getRoads()[index]; }
+    RvcDbIntersection::Quadrant quadrant(size_t index) {
+        return open<RvcDbIntersection>(id, Access::read)->getQuadrants()[index];
+    }
+    template <class V> bool set(uint32_t attribute, V value, const RvcAttributeContext& context = {}) {
+        return setValue(*open<RvcDbIntersection>(id, Access::write), attribute, value, context);
+    }
+    template <class V> V get(uint32_t attribute, V otherwise, const RvcAttributeContext& context = {}) {
+        return valueOf(*open<RvcDbIntersection>(id, Access::read), attribute, otherwise, context);
+    }
+    void expectJoined(const char* when) {
+        const Miss miss = missOf(id);
+        EXPECT_LT(miss.inPlan, 1e-4) << when;
+        EXPECT_LT(miss.inElevation, 1e-3) << when;
+    }
+};
+
+} // namespace
+
+TEST_F(IntersectionUpkeep, MakesMissingLinesAgain) {
+    const struct {
+        const char* what;
+        CxDbObjectId lost;
+        Crvx::ErrorStatus (*repair)(CxDbObjectId, bool, RepairCount&);
+    } cases[]{{"offset profile", road(0).left.profileId, repairIntersectionOffsetProfiles},
+              {"curb return profile", quadrant(1).curbReturnProfileId(), repairIntersectionCurbReturnProfiles},
+              {"curb return", quadrant(2).curbReturnAlignmentId(), repairIntersectionCurbReturns},
+              {"offset alignment", road(1).right.alignmentId, repairIntersectionOffsetAlignments}};
+    for (const auto& [what, lost, repair] : cases) {
+        open<RvcDbEntity>(lost, Access::write)->erase();
+        RepairCount count;
+        EXPECT_EQ(repair(id, false, count), Crvx::eOk);
+        EXPECT_EQ(count.missing, 1) << what;
+        EXPECT_EQ(count.created, 0) << what;
+        EXPECT_EQ(repair(id, true, count), Crvx::eOk);
+        EXPECT_EQ(count.created, 1) << what;
+        repair(id, false, count);
+        EXPECT_EQ(count.missing, 0) << what;
+    }
+    RepairCount count;
+    repairIntersectionOffsetProfiles(id, true, count);
+    EXPECT_EQ(count.created, 1) << "along the new edge";
+    repairIntersectionCurbReturnProfiles(id, true, count);
+    EXPECT_EQ(count.created, 1) << "along the new curb return";
+    expectJoined("repaired");
+}
+
+TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
+    const RvcAttributeContext leftOfMain{.first = 1, .second = 1}, rightOfSide{.first = 2, .second = 2};
+    EXPECT_EQ(get(attr::ixOffsetDistance, 0.0, leftOfMain), 4);
+    EXPECT_TRUE(set(attr::ixOffsetDistance, -5.5, leftOfMain)) << "to the left whatever its sign";
+    EXPECT_EQ(open<RvcDbAlignment>(road(0).left.alignmentId, Access::read)->offsetData()->offset, -5.5);
+    expectJoined("wider");
+    EXPECT_TRUE(set(attr::ixOffsetProfileSlope, 0.01, rightOfSide));
+    EXPECT_EQ(get(attr::ixOffsetProfileSlope, 0.0, rightOfSide), 0.01);
+    expectJoined("steeper");
+
+    // Another edge, and back.
+    const CxDbObjectId before = road(0).left.alignmentId,
+                       other = createOffsetAlignment({{.name = "Kerb"}, {main, -7, {0, 0, true, true}}});
+    createOffsetProfile(
+        {{}, other, {.parent = wanted.roads[0].profileId, .range = {0, 0, true, true}, .slope = -0.02}});
+    EXPECT_FALSE(set(attr::ixOffsetAlignment, main, leftOfMain));
+    EXPECT_TRUE(set(attr::ixOffsetAlignment, other, leftOfMain));
+    EXPECT_EQ(get(attr::ixOffsetDistance, 0.0, leftOfMain), 7);
+    expectJoined("on another edge");
+    EXPECT_TRUE(set(attr::ixOffsetAlignment, before, leftOfMain));
+    expectJoined("back");
+
+    EXPECT_TRUE(set(attr::ixQuadrantName, std::string("Market"), {.first = 2}));
+    EXPECT_EQ(quadrant(1).name, "Market");
+    EXPECT_TRUE(set(attr::ixMaximumGrade, 0.07));
+    EXPECT_EQ(get(attr::ixMaximumGrade, 0.0), 0.07);
+    EXPECT_FALSE(set(attr::ixOffsetDistance, 5.0, {.first = 3, .second = 1}));
+    EXPECT_FALSE(set(attr::ixOffsetDistance, 5.0, {.first = 1, .second = 3}));
+}
+
+TEST_F(IntersectionUpkeep, LocksAndFreesTheSideRoad) {
+    const auto levelAt = [&](double station) {
+        return *open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::read)->elevationAt(station);
+    };
+    const double locked = levelAt(300);
+    EXPECT_TRUE(queryIntersectionPviLocking(id));
+    // What a user pulls away from the main road goes back.
+    open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::write)->setPoints({{0, 70}, {300, 75}, {600, 70}});
+    EXPECT_NEAR(levelAt(300), locked, 1e-9);
+    EXPECT_TRUE(unlockIntersectionPvis(id));
+    EXPECT_FALSE(queryIntersectionPviLocking(id));
+    open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::write)->setPoints({{0, 70}, {300, 75}, {600, 70}});
+    EXPECT_EQ(levelAt(300), 75);
+    EXPECT_TRUE(lockSideRoadProfileToMainRoad(id));
+    EXPECT_NEAR(levelAt(300), locked, 1e-9);
+    EXPECT_FALSE(unlockIntersectionPvis(main));
+}
+
+TEST_F(IntersectionUpkeep, AnswersWhereObjectsBelong) {
+    EXPECT_EQ(findIntersectionOfObject(id).intersection, id);
+    EXPECT_EQ(findIntersectionOfObject(road(1).left.profileId).intersection, id);
+    EXPECT_EQ(findIntersectionOfObject(quadrant(2).curbReturnProfileId()).quadrant, 3);
+    EXPECT_EQ(findIntersectionOfObject(wanted.corridorId).intersection, id);
+    EXPECT_TRUE(findIntersectionOfObject(main).intersection.isNull());
+    EXPECT_EQ(countRoadsWithoutProfile(id), 0u);
+    EXPECT_FALSE(countRoadsWithoutProfile(main));
+    EXPECT_EQ(countFlaggedSideRoadProfiles(id), 0);
+
+    const auto line = open<RvcDbAlignment>(quadrant(0).curbReturnAlignmentId(), Access::write);
+    CurbReturn other = *line->curbReturnData();
+    other.form.radius = 17;
+    EXPECT_EQ(line->setCurbReturnData(other), Crvx::eOk);
+    EXPECT_EQ(copyCurbReturnToOtherQuadrants(id, 1), 0);
+    for (size_t i = 0; i < 4; ++i)
+        EXPECT_EQ(
+            open<RvcDbAlignment>(quadrant(i).curbReturnAlignmentId(), Access::read)->curbReturnData()->form.radius, 17);
+    // The flags of a quadrant agree with the edges that its curb return joins.
+    const auto intersection = open<RvcDbIntersection>(id, Access::read);
+    for (const auto& corner : intersection->getQuadrants()) {
+        const auto orientation = getQuadrantOrientation(*intersection, corner.number);
+        const auto& incoming = orientation->incomingId == main ? road(0) : road(1);
+        EXPECT_EQ(intersection->edgesOf(corner).incoming->alignmentId,
+                  (orientation->joinsRightIncoming ? incoming.right : incoming.left).alignmentId);
+    }
+}
