@@ -326,12 +326,18 @@ std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignmen
         const double sense = along->direction.dot(frame->direction) * outwards < 0 ? -1 : 1;
         points.push_back({from + outwards * length, edge.elevationAt(there + sense * length)});
     };
+    /// Also where the taper ends, so that the profile keeps to its slope everywhere.
     const auto addBeside = [&](const EdgeElevations& edge, double slope, double from, double to) {
-        const double count = std::max(std::ceil((to - from) / step), 1.0);
-        for (double i = 0; i <= (to - from > 0.001 ? count : 0); ++i) {
-            const double station = std::lerp(from, to, i / count);
-            points.push_back({station, edge.besideAt(*line.pointAt(station), slope)});
-        }
+        std::vector<double> stations{from};
+        for (double station = from + step; station < to; station += step)
+            stations.push_back(station);
+        for (const auto& joint : line.geometryStations(from, to))
+            stations.push_back(joint.station);
+        stations.push_back(to);
+        std::ranges::sort(stations);
+        for (const double station : stations)
+            if (points.empty() || station - points.back().station > 0.001)
+                points.push_back({station, edge.besideAt(*line.pointAt(station), slope)});
     };
     const CurbReturnLane &first = curbReturn->form.incoming, &last = curbReturn->form.outgoing;
     if (first.extendProfile && first.profileExtension > 0) extend(incoming, start, -1, first.profileExtension);
