@@ -1,15 +1,28 @@
 #include "roadway/intersection/assembly_set.h"
 
 #include "platform/base/name_templates.h"
+#include "platform/base/services.h"
+#include "platform/base/units.h"
+#include "platform/framework/registry.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
+#include "platform/host/db/text.h"
+#include "platform/windows/environment.h"
+#include "platform/windows/files.h"
+#include "platform/xml/document.h"
 #include "roadway/assembly/assembly.h"
 
+#include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace {
 
 constexpr std::string_view nullAssembly = "Null Assembly";
 
+// What files call them
+constexpr std::string_view setTypeNames[]{"SimpleHoldMainRoadCrown", "SimpleHoldAllRoadCrown",
+                                          "TIntersectionHoldMainRoadCrown", "TIntersectionHoldAllRoadCrown"};
 constexpr std::string_view regionTypeNames[]{"MainRoadTypicalSection",
                                              "SideRoadTypicalSection",
                                              "ThroughRoad",
@@ -65,12 +78,242 @@ void RvcIntersectionAssemblySet::setAssemblyName(int32_t setType, int32_t region
     entry.isFromFile = false;
 }
 
+std::string RvcIntersectionAssemblySet::getAssemblyName(int32_t setType, int32_t regionType) const {
+    const ENTRY* entry = entryAt(setType, regionType);
+    if (!entry) return {};
+    return entry->hasAssembly ? entry->assemblyName : std::string(nullAssembly);
+}
+
+std::string RvcIntersectionAssemblySet::getDisplayName(int32_t setType, int32_t regionType) const {
+    const ENTRY* entry = entryAt(setType, regionType);
+    return entry ? entry->displayName : std::string();
+}
+
+// ---- Assemblies that come from other drawings
+
+namespace {
+
+/// With the values of the variables; as it stands when one of them is unknown.
+RvcFilename expanded(const std::string& path) { return RvcWin32Utils::expand(path).value_or(path); }
+
+RvcFilename defaultFolder() { return expanded(GetDefaultAssembliesFolder()); }
+
+/// Null: the file cannot be read.
+std::unique_ptr<CxDbDatabase> readDrawing(const RvcFilename& file) {
+    auto drawing = std::make_unique<CxDbDatabase>();
+    const std::filesystem::path path = file.local();
+    if (path.empty() || drawing->read(path.string())) return nullptr;
+    return drawing;
+}
+
+} // namespace
+
+CxDbObjectId RvcIntersectionAssemblySet::import(CxDbDatabase& drawing, const RvcFilename& file, std::string_view name,
+                                                bool modelSpaceOnly) {
+    if (!nextPlace_) nextPlace_ = drawing.extents().maxPoint();
+    const auto source = readDrawing(file);
+    if (!source) return {};
+    insertDrawing(drawing, *source, modelSpaceOnly);
+    const CxDbObjectId id = RvcDbAssembly::FindAssemblyByName(name, &drawing);
+    if (!id.isNull()) placeImportedAssembly(id);
+    return id;
+}
+
+void RvcIntersectionAssemblySet::placeImportedAssembly(CxDbObjectId id) {
+    const auto assembly = open<RvcDbAssembly>(id, Access::write);
+    const bool metric = isMetric(assembly->database());
+    const CxGePoint3d place{std::floor(nextPlace_->x), std::floor(nextPlace_->y), 0};
+    assembly->setLocation(place);
+    assembly->updateSubassemblyLayouts();
+    const auto box = assembly->getGeomExtents();
+    const double height = box ? box->maxPoint().y - box->minPoint().y : 0;
+    const auto caption = assembly->database()->add(std::make_unique<CxDbMText>());
+    caption->contents = assembly->name();
+    caption->location = place + (metric ? CxGeVector3d{2, -4, 0} : CxGeVector3d{5, -10, 0});
+    nextPlace_ = CxGePoint3d{place.x, place.y + 2 * height + (metric ? 2.0 : 5.0), 0};
+}
+
 RvcIntersectionAssemblySet::Found RvcIntersectionAssemblySet::getAssemblyId(int32_t setType, int32_t regionType,
                                                                             CxDbDatabase& drawing) {
     const ENTRY* entry = entryAt(setType, regionType);
     if (!entry) return {};
-    const std::string_view name = entry->hasAssembly ? std::string_view(entry->assemblyName) : nullAssembly;
-    const CxDbObjectId known = findByName(name, desc<RvcDbAssembly>(), &drawing);
-    if (!known.isNull() || entry->hasAssembly) return {known};
-    return {createNullAssembly(drawing), true};
+    const std::string name = getAssemblyName(setType, regionType);
+    if (const CxDbObjectId known = RvcDbAssembly::FindAssemblyByName(name, &drawing); !known.isNull()) return {known};
+    if (!entry->hasAssembly) {
+        const CxDbObjectId shipped = import(drawing, defaultFolder() / (name + ".dwg"), name, true);
+        return {shipped.isNull() ? createNullAssembly(drawing) : shipped, true};
+    }
+    if (!entry->isFromFile) return {};
+    const CxDbObjectId imported = import(drawing, expanded(entry->assemblyPath), name, false);
+    return {imported, !imported.isNull()};
+}
+
+// ---- Files
+
+namespace {
+
+constexpr const char* setTypePath = "//AssemblySet/AssemblySetType";
+
+/// A name of an assembly as that of a file in one folder.
+std::string fileNameOf(std::string name) {
+    for (char& character : name)
+        if (static_cast<unsigned char>(character) < ' ' ||
+            std::string_view("\\/:*?\"<>|").find(character) != std::string_view::npos)
+            character = '_';
+    return (name == "." || name == ".." || name.empty() ? "_" + name : name) + ".dwg";
+}
+
+/// Runs of digits count as numbers.
+bool comesBefore(const RvcFilename& a, const RvcFilename& b) {
+    const std::string first = a.key(), second = b.key();
+    size_t i = 0, j = 0;
+    const auto isDigit = [](char character) { return character >= '0' && character <= '9'; };
+    while (i < first.size() && j < second.size()) {
+        if (!isDigit(first[i]) || !isDigit(second[j])) {
+            if (first[i] != second[j]) return first[i] < second[j];
+            ++i, ++j;
+            continue;
+        }
+        const auto takeNumber = [&](const std::string& text, size_t& at) {
+            while (at < text.size() && text[at] == '0')
+                ++at;
+            const size_t start = at;
+            while (at < text.size() && isDigit(text[at]))
+                ++at;
+            return text.substr(start, at - start);
+        };
+        const std::string one = takeNumber(first, i), other = takeNumber(second, j);
+        if (one.size() != other.size()) return one.size() < other.size();
+        if (one != other) return one < other;
+    }
+    return first.size() - i < second.size() - j;
+}
+
+} // namespace
+
+bool RvcIntersectionAssemblySet::loadFromXml(bool confirmIncomplete) {
+    XmlDocument document;
+    const bool isRead = document.load(filePath);
+    decltype(entries_) parsed;
+    std::map<std::pair<std::string, std::string>, bool> known; // many types of regions name one drawing
+    bool isComplete = isRead;
+    for (const XmlNode& set : document.findAll(setTypePath)) {
+        const auto* type = std::ranges::find(setTypeNames, set.attribute("Name"));
+        const auto setType = static_cast<int32_t>(type - setTypeNames);
+        const XmlNode regions = set.find("./RegionTypes");
+        if (type == std::end(setTypeNames) || !regions) continue;
+        auto& entries = parsed[setType];
+        for (int32_t region = 0; region < 10; ++region) {
+            if (!isAssemblySetRegionTypeAllowed(setType, region)) continue;
+            const XmlNode node = regions.find(("./" + std::string(regionTypeNames[region])).c_str());
+            if (!node) continue;
+            ENTRY entry{node.attribute("DisplayName"), node.attribute("AssemblyPath"), node.attribute("AssemblyName"),
+                        true};
+            const auto [checked, isNew] = known.try_emplace({entry.assemblyPath, entry.assemblyName});
+            if (isNew) checked->second = DrawingHasAssembly(entry.assemblyPath, entry.assemblyName);
+            entry.hasAssembly = checked->second;
+            isComplete &= entry.hasAssembly;
+            entries[region] = std::move(entry);
+        }
+    }
+    if (confirmIncomplete && !isComplete) {
+        const auto* services = service<RvcBaseServices>();
+        if (!services || !services->taskDialog || services->taskDialog("Intersections.AssemblySet", {}) != 1)
+            return false;
+    }
+    // Whoever confirms a file that cannot be read does not mean to lose the set that he has.
+    if (parsed.empty()) return false;
+    entries_ = std::move(parsed);
+    return true;
+}
+
+bool RvcIntersectionAssemblySet::saveToXml(const RvcFilename& file) const {
+    constexpr std::string_view header =
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?><!-- An assembly set is a collection of assemblies that can be "
+        "applied to corridor regions based on type-->";
+    const RvcFilename folder = file.folder();
+    bool isWhole = true;
+    std::set<std::string> written;
+    const auto provideDrawing = [&](const ENTRY& entry, const RvcFilename& target) {
+        if (!written.insert(target.key()).second || RvcWin32Utils::fileExists(target)) return;
+        if (entry.isFromFile) {
+            isWhole &= RvcWin32Utils::copyFile(expanded(entry.assemblyPath), target);
+            return;
+        }
+        const auto assembly = open<RvcDbAssembly>(RvcDbAssembly::FindAssemblyByName(entry.assemblyName), Access::read);
+        if (!assembly) {
+            isWhole = false;
+            return;
+        }
+        CxDbObjectIdArray objects = assembly->getSubassemblyIdsByGroup();
+        objects.push_back(assembly->objectId());
+        const auto drawing = writeOut(objects);
+        isWhole &= drawing && !target.local().empty() && drawing->save(target.local().string()) == Crvx::eOk;
+    };
+
+    XmlDocument document;
+    const XmlNode root = document.addRoot("AssemblySet");
+    for (const auto& [setType, entries] : entries_) {
+        if (setType < 0 || setType >= std::ssize(setTypeNames) || entries.empty()) continue;
+        const XmlNode set = root.add("AssemblySetType");
+        set.setAttribute("Name", setTypeNames[setType]);
+        const XmlNode regions = set.add("RegionTypes");
+        for (const auto& [region, entry] : entries) {
+            if (!isAssemblySetRegionTypeAllowed(setType, region)) continue;
+            const std::string name = getAssemblyName(setType, region);
+            const RvcFilename target = folder / fileNameOf(name);
+            if (entry.hasAssembly) provideDrawing(entry, target);
+            const XmlNode node = regions.add(regionTypeNames[region]);
+            node.setAttribute("DisplayName", entry.displayName);
+            node.setAttribute("AssemblyName", name);
+            node.setAttribute("AssemblyPath", target.text());
+        }
+    }
+    return RvcWin32Utils::replaceFile(file, std::string(header) + document.text()) && isWhole;
+}
+
+bool RvcIntersectionAssemblySet::IsAssemblySetFile(const RvcFilename& file) {
+    XmlDocument document;
+    return document.load(file) && document.findAll(setTypePath).size() == std::size(setTypeNames);
+}
+
+std::vector<RvcFilename> RvcIntersectionAssemblySet::FindAssemblySetFiles(const RvcFilename& folder) {
+    std::vector<RvcFilename> files;
+    for (const auto& [path, isFolder] : RvcWin32Utils::entries(folder, "*.xml"))
+        if (!isFolder && IsAssemblySetFile(path)) files.push_back(path);
+    std::ranges::sort(files, comesBefore);
+    return files;
+}
+
+std::vector<RvcFilename> RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles() {
+    return FindAssemblySetFiles(defaultFolder());
+}
+
+// ---- Of the user
+
+namespace {
+
+RegistryKey generalSettings() { return RegistryKey(RegistryKey::Root::user, "TES\\8.6\\General\\Tools"); }
+constexpr std::string_view currentSet = "CurrentAssemblySetPath";
+
+} // namespace
+
+std::string RvcIntersectionAssemblySet::GetCurrentAssemblySetPath() { return generalSettings().text(currentSet); }
+
+void RvcIntersectionAssemblySet::SetCurrentAssemblySetPath(const std::string& path) {
+    generalSettings().setText(currentSet, path);
+}
+
+RvcFilename RvcIntersectionAssemblySet::GetAssemblySetFolder() {
+    const RvcFilename current = GetCurrentAssemblySetPath();
+    return current.empty() ? defaultFolder() : current.folder();
+}
+
+bool RvcIntersectionAssemblySet::DrawingHasAssembly(const RvcFilename& file, std::string_view name) {
+    const auto drawing = readDrawing(expanded(file.text()));
+    return drawing && !RvcDbAssembly::FindAssemblyByName(name, drawing.get()).isNull();
+}
+
+std::string GetDefaultAssembliesFolder() {
+    return std::string("%RVCCONTENT_DIR%\\Assemblies\\") + (isMetric(CxDbDatabase::working()) ? "Metric" : "Imperial");
 }

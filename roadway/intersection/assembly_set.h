@@ -2,8 +2,12 @@
 //
 // A set names one for each type of region, for four kinds of junctions: crossings and tees, where the main road or
 // every road keeps its crown. Where it names none, regions get the "Null Assembly", which draws nothing.
+//
+// A set is kept in an XML file, in one folder with a drawing for each assembly. These drawings come into the drawing at
+// work when their assemblies are first needed.
 #pragma once
 
+#include "platform/windows/filename.h"
 #include "roadway/intersection/imp_intersection.h"
 
 #include <map>
@@ -28,6 +32,9 @@ public:
     };
     /// Null: the set says nothing about such regions.
     const ENTRY* entryAt(int32_t setType, int32_t regionType) const;
+    /// "Null Assembly" for a region without one, "" when the set says nothing about such regions.
+    std::string getAssemblyName(int32_t setType, int32_t regionType) const;
+    std::string getDisplayName(int32_t setType, int32_t regionType) const;
     /// Every region that there can be gets the null assembly.
     void resetToDefaults();
     /// An assembly of the drawing.
@@ -40,6 +47,34 @@ public:
     /// The assembly in a drawing, which gets it when it has none of that name.
     Found getAssemblyId(int32_t setType, int32_t regionType, CxDbDatabase& drawing);
 
+    // ---- Files
+    RvcFilename filePath; // of the set
+    /// Takes what stands in the file. Entries whose drawing lacks the assembly get the null assembly; with
+    /// `confirmIncomplete` the user is asked whether he wants such a set. False: the set is as it was.
+    bool loadFromXml(bool confirmIncomplete);
+    /// The set, and beside it the drawings of its assemblies; those that are there stay. False: not all was written,
+    /// and an old file of the set is still whole.
+    bool saveToXml(const RvcFilename& file) const;
+    static bool IsAssemblySetFile(const RvcFilename& file);
+    /// Those of a folder, "Set 2" before "Set 10".
+    static std::vector<RvcFilename> FindAssemblySetFiles(const RvcFilename& folder);
+    static std::vector<RvcFilename> FindDefaultAssemblySetFiles();
+
+    // ---- Of the user
+    static std::string GetCurrentAssemblySetPath();
+    static void SetCurrentAssemblySetPath(const std::string& path);
+    /// That of the current set, else the default one.
+    static RvcFilename GetAssemblySetFolder();
+    static bool DrawingHasAssembly(const RvcFilename& drawing, std::string_view assembly);
+
 private:
+    CxDbObjectId import(CxDbDatabase& drawing, const RvcFilename& file, std::string_view name, bool modelSpaceOnly);
+    void placeImportedAssembly(CxDbObjectId assembly);
+
     std::map<int32_t, std::map<int32_t, ENTRY>> entries_;
+    std::optional<CxGePoint3d> nextPlace_; // of an imported assembly; none: nothing has been imported yet
 };
+
+/// Of the assemblies that come with the product, by the units of the working drawing. The variable in it is left as it
+/// is.
+std::string GetDefaultAssembliesFolder();

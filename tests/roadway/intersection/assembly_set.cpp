@@ -1,0 +1,99 @@
+#include "roadway/intersection/assembly_set.h"
+
+#include "platform/base/services.h"
+#include "platform/host/db/database.h"
+#include "platform/windows/files.h"
+#include "roadway/assembly/assembly.h"
+#include "sample/assembly_builder.h"
+#include "sample/host_program.h"
+#include "sample/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Set = RvcIntersectionAssemblySet;
+constexpr int32_t throughRoad = 2, curbReturn = 3;
+
+struct AssemblySets : testing::Test {
+    const struct Folders {
+        Folders() { useProgramFolder(); }
+    } folders;
+    const LoadedModule module;
+    const ScratchFolder folder;
+    CxDbDatabase drawing;
+    const WorkingDatabase working{&drawing};
+
+    void addAssembly(std::string_view name) {
+        AssemblyBuilder builder(drawing, name, {0, 0, 0});
+        const AssemblyBuilder::Part lane[]{{"Lane", 0}};
+        builder.addSide(AssemblyBuilder::right, lane);
+        builder.finish();
+    }
+};
+
+} // namespace
+
+TEST_F(AssemblySets, AreKeptWithTheirDrawings) {
+    addAssembly("Through");
+    addAssembly("../Kerb"); // no way out of the folder
+    Set set;
+    set.resetToDefaults();
+    set.setAssemblyName(Set::crossingMainCrown, throughRoad, "Through");
+    set.setAssemblyName(Set::crossingMainCrown, curbReturn, "../Kerb");
+    set.setAssemblyName(Set::teeMainCrown, throughRoad, "Through"); // tees have no such regions
+    EXPECT_TRUE(set.saveToXml(folder / "Set 10.xml"));
+    EXPECT_TRUE(set.saveToXml(folder / "Set 2.xml"));
+    EXPECT_TRUE(RvcWin32Utils::fileExists(folder / "Through.dwg"));
+    EXPECT_TRUE(RvcWin32Utils::fileExists(folder / ".._Kerb.dwg"));
+    folder.write("Other.xml", "<Other/>");
+    const auto files = Set::FindAssemblySetFiles(folder);
+    ASSERT_EQ(files.size(), 2u);
+    EXPECT_EQ(files[0].name(), "Set 2.xml");
+
+    CxDbDatabase other;
+    Set loaded;
+    loaded.filePath = files[0];
+    EXPECT_TRUE(loaded.loadFromXml(false));
+    EXPECT_EQ(loaded.getAssemblyName(Set::crossingMainCrown, throughRoad), "Through");
+    EXPECT_EQ(loaded.getAssemblyName(Set::crossingMainCrown, 0), "Null Assembly");
+    EXPECT_EQ(loaded.getAssemblyName(Set::teeMainCrown, throughRoad), "");
+    const auto first = loaded.getAssemblyId(Set::crossingMainCrown, throughRoad, other);
+    EXPECT_TRUE(first.isImported);
+    const auto assembly = open<RvcDbAssembly>(first.id, Access::read);
+    ASSERT_TRUE(assembly);
+    EXPECT_EQ(assembly->getSubassemblyIdsByGroup().size(), 1u);
+    const auto again = loaded.getAssemblyId(Set::crossingMainCrown, throughRoad, other);
+    EXPECT_EQ(again.id, first.id);
+    EXPECT_FALSE(again.isImported);
+    EXPECT_TRUE(loaded.getAssemblyId(Set::crossingMainCrown, curbReturn, other).isImported);
+    EXPECT_TRUE(loaded.getAssemblyId(Set::crossingMainCrown, 0, other).isImported) << "the null assembly";
+}
+
+TEST_F(AssemblySets, AskBeforeTheyTakeAnIncompleteFile) {
+    Set set;
+    set.resetToDefaults();
+    set.filePath = folder.write("Set.xml", R"(<?xml version="1.0"?><AssemblySet>
+        <AssemblySetType Name="SimpleHoldMainRoadCrown"><RegionTypes>
+          <ThroughRoad DisplayName="Through" AssemblyName="Gone" AssemblyPath="Gone.dwg"/></RegionTypes></AssemblySetType>
+        <AssemblySetType Name="Unknown"/></AssemblySet>)");
+    int answer = 0;
+    service<RvcBaseServices>()->taskDialog = [&](auto&&...) { return answer; };
+    EXPECT_FALSE(set.loadFromXml(true));
+    EXPECT_EQ(set.getDisplayName(Set::crossingMainCrown, throughRoad), "ThroughRoad") << "as it was";
+    answer = 1;
+    EXPECT_TRUE(set.loadFromXml(true));
+    EXPECT_EQ(set.getDisplayName(Set::crossingMainCrown, throughRoad), "Through");
+    EXPECT_EQ(set.getAssemblyName(Set::crossingMainCrown, throughRoad), "Null Assembly");
+    set.filePath = "missing.xml";
+    EXPECT_FALSE(set.loadFromXml(true));
+    EXPECT_EQ(set.getDisplayName(Set::crossingMainCrown, throughRoad), "Through");
+}
+
+TEST_F(AssemblySets, RememberTheOneInUse) {
+    EXPECT_EQ(GetDefaultAssembliesFolder(), "%RVCCONTENT_DIR%\\Assemblies\\Metric");
+    Set::SetCurrentAssemblySetPath("C:\\Sets\\Town.xml");
+    EXPECT_EQ(Set::GetCurrentAssemblySetPath(), "C:\\Sets\\Town.xml");
+    EXPECT_EQ(Set::GetAssemblySetFolder().text(), "C:\\Sets");
+    Set::SetCurrentAssemblySetPath("");
+}
