@@ -1,6 +1,7 @@
 // What an intersection answers about itself, its roads, their edges and its quadrants.
 #include "platform/base/attribute_ids.h"
 #include "platform/base/name_templates.h"
+#include "platform/base/names.h"
 #include "platform/base/settings.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
@@ -35,10 +36,10 @@ bool answerOfRoad(const RvcDbIntersection& intersection, const Road* road, RvcAt
     if (!road) return false;
     const auto alignment = open<RvcDbAlignment>(road->alignmentId, Access::read);
     switch (attribute.id()) {
-    case attr::alignmentName:
-    case attr::ixAlignmentName: return answer(attribute, nameOf(road->alignmentId));
+    case attr::alignmentName: return answer(attribute, nameOf(road->alignmentId));
+    case attr::ixAlignmentName: return answer(attribute, nameHandle(nameOf(road->alignmentId)));
     case attr::ixAlignmentDescription: return answer(attribute, descriptionOf(road->alignmentId));
-    case attr::ixProfileName: return answer(attribute, nameOf(road->profileId));
+    case attr::ixProfileName: return answer(attribute, nameHandle(nameOf(road->profileId)));
     case attr::ixProfileDescription: return answer(attribute, descriptionOf(road->profileId));
     case attr::ixProfileElevation: {
         const auto profile = open<RvcDbVAlignment>(road->profileId, Access::read);
@@ -137,6 +138,12 @@ bool RvcDbIntersection::getAttribute(RvcAttribute& attribute, const RvcAttribute
     switch (attribute.id()) {
     case attr::ixStyle: return answer(attribute, styleId());
     case attr::ixName: return answer(attribute, name());
+    case attr::ixAlignments: {
+        std::vector<TesObjectReference> alignments;
+        for (const Road& each : getRoads())
+            alignments.push_back(each.alignmentId);
+        return answer(attribute, std::move(alignments));
+    }
     case attr::firstAlignment: return road(0) && answer(attribute, road(0)->alignmentId);
     case attr::secondAlignment: return road(1) && answer(attribute, road(1)->alignmentId);
     case attr::ixMainAlignmentName: return ofRoad(0, attr::ixAlignmentName);

@@ -17,6 +17,7 @@
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection_style.h"
+#include "roadway/intersection/location_label.h"
 #include "roadway/intersection/quadrants.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
@@ -428,6 +429,7 @@ Crvx::ErrorStatus RvcIntersectionCreator::createIntersection(Request& request, c
     const CommandScope command(*drawing); // the corridor is built when all is there
     Transaction whole(*drawing);
     if (!createAll(request, settings, *drawing, confirmContinue)) return Crvx::eInvalidInput;
+    createIntersectionLocationLabel(request.labelStyleId, RvcDbIntersection::getIntersectionIds(drawing).back());
     whole.commit();
     return Crvx::eOk;
 }

@@ -1,4 +1,5 @@
 // What lies along the roads of an intersection: their edges, and the curb returns between these.
+#include "platform/base/anchor.h"
 #include "platform/base/event_log.h"
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
@@ -114,4 +115,12 @@ CxGePoint3d RvcDbIntersection::getLocationPoint() const {
     if (getRoads().empty()) return {};
     const auto main = open<RvcDbAlignment>(getRoads().front().alignmentId, Access::read);
     return main ? main->pointAt(getRoads().front().station).value_or(CxGePoint3d()) : CxGePoint3d();
+}
+
+std::optional<AnchorPlacement> RvcDbIntersection::getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const {
+    if (anchor.kind != RvcFeatureAnchorDefinition::intersection && anchor.kind != 0) return {};
+    if (getRoads().empty()) return {};
+    const auto main = open<RvcDbAlignment>(getRoads().front().alignmentId, Access::read);
+    const auto frame = main ? main->frameAt(getRoads().front().station) : std::nullopt;
+    return frame ? std::optional(AnchorPlacement{frame->point}) : std::nullopt;
 }

@@ -108,6 +108,9 @@ public:
     /// Other edges and profiles are connected at once; an edge that is to be made again is made, or found.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
 
+    /// The junction.
+    std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const override;
+
     // ---- Host
     int counterGroup() const override;
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;

@@ -675,6 +675,9 @@ const SettingDefault folderDefaults[] = {
     {attr::ixCurbReturnStyle, defaults::Reference{standard<styles::alignment>}},
     {attr::ixOffsetProfileStyle, defaults::Reference{standard<styles::profile>}},
     {attr::ixCurbReturnProfileStyle, defaults::Reference{standard<styles::profile>}},
+    {attr::ixLocationLabelStyle, defaults::Reference{[](CxDbDatabase* database) {
+         return defaultStyle(styles::label(attr::intersectionLabel), database, true);
+     }}},
     {attr::ixOffsetAlignmentLabelSet, defaults::Reference{standard<styles::alignmentLabelSet>}},
     {attr::ixCurbReturnLabelSet, defaults::Reference{standard<styles::alignmentLabelSet>}},
     {attr::ixOffsetProfileLabelSet, defaults::Reference{standard<styles::profileLabelSet>}},

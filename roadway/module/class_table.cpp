@@ -9,6 +9,7 @@
 #include "roadway/intersection/actions.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/intersection_style.h"
+#include "roadway/intersection/location_label.h"
 #include "roadway/quantities/criteria.h"
 #include "roadway/rehab/warning_marker.h"
 #include "roadway/roadwaystate/roadway_state.h"
@@ -147,11 +148,11 @@ constexpr ClassRecord table[] = {
     stored("RvcDbDispRepIntersection", "RvcDbDispRep", "RVC_DISP_REP_INTERSECTION", none,
            make<RvcDbDispRepIntersection>, 1426),
     internal("RvcDispRepTDataIntersection", "RvcDispRepTDataIntersBase", make<RvcDispRepTDataIntersection>),
-    stored("RvcDbIntersectionLocationLabel", "RvcDbFeatureLabel", "RVC_INTERSECTION_LOCATION_LABEL", ofEntities, toCome,
-           1427, 1030),
-    internal("RvcImpIntersectionLocationLabel", "RvcImpFeatureLabel", toCome),
+    stored("RvcDbIntersectionLocationLabel", "RvcDbFeatureLabel", "RVC_INTERSECTION_LOCATION_LABEL", ofEntities,
+           make<RvcDbIntersectionLocationLabel>, 1427, 1030),
+    internal("RvcImpIntersectionLocationLabel", "RvcImpFeatureLabel", make<RvcImpIntersectionLocationLabel>),
     stored("RvcDbViewIntersectionLocationLabel", "RvcDbViewLabeling", "RVC_DISP_REP_INTERSECTION_LOCATION_LABELING",
-           none, toCome, 1425),
+           none, make<RvcDbViewIntersectionLocationLabel>, 1425),
     internal("RvcBaseProtocolsRvcDbIntersectionLocationLabeling", "RvcBaseProtocolsRvcDbLabeling", toCome),
     stored("RvcDbAssocIntersection", "RvcDbAssocActionBody", "RVC_ASSOC_INTERSECTION_ACTION_BODY", ofStyles,
            make<RvcDbAssocIntersection>),

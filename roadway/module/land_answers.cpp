@@ -6,6 +6,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/intersection/intersection.h"
+#include "roadway/intersection/location_label.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/label_styles.h"
 
@@ -106,6 +107,7 @@ void answerLandLibrary() {
     answers().push_back(landHooks().initLabelStyle.add(fillSubassemblyLabelStyle));
     answers().push_back(landHooks().labelAnchors.add(subassemblyLabelAnchors));
     answers().push_back(landHooks().labelAttributes.add(appendSubassemblyLabelSettings));
+    answers().push_back(landHooks().initLabelStyle.add(fillIntersectionLabelStyle));
     answers().push_back(landHooks().isIntersectionOfCorridor.set(IsIntersectionOfCorridor));
     answers().push_back(landHooks().isRegionUpdateOn.set(IsRegionUpdateOnForCorridorRegion));
     answers().push_back(landHooks().isDependencyCyclic.set(IsIntersectionDependencyCyclic));

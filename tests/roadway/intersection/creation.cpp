@@ -1,3 +1,6 @@
+#include "platform/host/db/clone.h"
+#include "platform/host/gi/picture.h"
+#include "roadway/intersection/location_label.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 
 TEST_F(IntersectionCreation, JoinsTheEdgesWhateverTheRoadsDo) {
@@ -148,6 +151,26 @@ TEST_F(IntersectionCreation, FollowsItsRoadsAndKeepsWhatAUserChanged) {
     EXPECT_TRUE(id.isErased()) << "a junction without its road is none";
 }
 
+TEST_F(IntersectionCreation, LabelsTheJunction) {
+    const CxDbObjectId main = addStraight("Main", 0);
+    auto wanted = request(main, addStraight("Side", 90));
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    std::set<CxDbObjectId> labels;
+    ASSERT_TRUE(RvcDbIntersectionLocationLabel::FindLabels(labels, main)) << "it tells the stations of the roads";
+    EXPECT_TRUE(RvcDbIntersectionLocationLabel::FindLabelsOfFeature(labels, intersectionId(), main));
+    EXPECT_FALSE(RvcDbIntersectionLocationLabel::FindLabels(labels, {}));
+    const auto label =
+        open<RvcDbIntersectionLocationLabel>(objectsOf<RvcDbIntersectionLocationLabel>(&drawing).at(0), Access::write);
+    std::string words;
+    for (const Primitive& each : drawOne(*label, View::of(CxDbExtents({-10, -10, 0}, {10, 10, 0}), {0, 0, 1})))
+        words += each.words + "\n";
+    for (const char* part : {"Intersection - (1)", "Main", "Side", "300"})
+        EXPECT_NE(words.find(part), std::string::npos) << words;
+    EXPECT_TRUE(setValue(*label, attr::labelledName, "Nowhere"));
+    std::string name;
+    EXPECT_FALSE(label->getFeatureName(name));
+}
+
 TEST_F(IntersectionCreation, MakesTees) {
     const CxDbObjectId main = addStraight("Main", 0);
     for (const int angle : {30, 90, 150}) {
@@ -163,4 +186,42 @@ TEST_F(IntersectionCreation, MakesTees) {
         EXPECT_LT(miss.inElevation, 1e-3) << angle;
         open<RvcDbIntersection>(id, Access::write)->erase();
     }
+}
+
+TEST_F(IntersectionCreation, IsUndoneInOneStepAndGoesOnAfterReopening) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    drawing.undo().clear();
+    const auto living = [&] { return objectsOf<CxDbEntity>(&drawing).size(); };
+    const size_t before = living();
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const size_t after = living();
+    EXPECT_EQ(drawing.undo().undoCount(), 1u);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(living(), before);
+    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
+    EXPECT_EQ(living(), after);
+    EXPECT_LT(missOf(intersectionId()).inPlan, 1e-4);
+
+    std::string bytes;
+    ASSERT_EQ(drawing.writeBytes(bytes), Crvx::eOk);
+    ASSERT_EQ(drawing.readBytes(std::move(bytes)), Crvx::eOk);
+    const CxDbObjectId id = intersectionId();
+    const CxDbObjectId road = open<RvcDbIntersection>(id, Access::read)->getRoads()[1].alignmentId;
+    open<RvcDbAlignment>(road, Access::write)->setPath({{50, -300}, 1.8, 0, {{600}}});
+    const Miss miss = missOf(id);
+    EXPECT_LT(miss.inPlan, 1e-4);
+    EXPECT_LT(miss.inElevation, 1e-3);
+    const auto intersection = open<RvcDbIntersection>(id, Access::read);
+    const double junction = intersection->getRoads()[0].station;
+    EXPECT_NEAR(junction, 300 + 50 + 300 / std::tan(1.8), 1e-6);
+    const auto range = *intersection->getStationRange(intersection->getRoads()[0].alignmentId);
+    const std::string through = "Main " + std::to_string(std::lround(range.start)) + "-";
+    EXPECT_NE(stretchesOf(intersection->corridorId()).find(through), std::string::npos)
+        << through << "\n"
+        << stretchesOf(intersection->corridorId());
+
+    // A copy is an intersection of its own.
+    const CxDbObjectId copy = cloneObjects({id}).find(id);
+    EXPECT_EQ(open<RvcDbIntersection>(copy, Access::read)->name(), "Intersection - (1) (1)");
 }

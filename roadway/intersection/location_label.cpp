@@ -1,0 +1,98 @@
+#include "roadway/intersection/location_label.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/label_style.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/settings.h"
+#include "platform/framework/relations.h"
+#include "platform/host/db/database.h"
+#include "roadway/common/texts.h"
+#include "roadway/intersection/attribute_ids.h"
+#include "roadway/intersection/intersection.h"
+
+void RvcImpIntersectionLocationLabel::collectReferences(ReferenceCollector& references) const {
+    RvcImpFeatureLabel::collectReferences(references);
+    const auto intersection = open<RvcDbIntersection>(feature, Access::read);
+    if (!intersection) return;
+    for (const auto& road : intersection->getRoads()) {
+        references.add(road.alignmentId);
+        references.add(road.profileId);
+    }
+}
+
+bool RvcDbIntersectionLocationLabel::getFeatureName(std::string& name) const {
+    name.clear();
+    const auto intersection = open<RvcDbIntersection>(featureId(), Access::read);
+    if (intersection) name = intersection->name();
+    return static_cast<bool>(intersection);
+}
+
+bool RvcDbIntersectionLocationLabel::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    if (attribute.id() == attr::intersectionLabel) return attribute.set(featureId()) == Crvx::eOk;
+    return RvcDbBridgeImpl::getAttribute(attribute, context);
+}
+
+bool RvcDbIntersectionLocationLabel::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    if (attribute.id() == attr::intersectionLabel)
+        setFeatureId(attribute.get<CxDbObjectId>().value_or(CxDbObjectId()));
+    else if (attribute.id() == attr::labelledName)
+        setFeatureId(findByName(attribute.get<std::string>().value_or(""), desc<RvcDbIntersection>(), database()));
+    else
+        return RvcDbBridgeImpl::setAttribute(attribute, context);
+    return true;
+}
+
+void RvcDbIntersectionLocationLabel::listAttributeIds(std::vector<uint32_t>& ids) const {
+    ids.insert(ids.end(), {attr::featureLabelStyle, attr::intersectionLabel, attr::labelVisible});
+}
+
+Crvx::ErrorStatus RvcDbIntersectionLocationLabel::subGetClassID(Guid& id) const { return automationClassId(1011, id); }
+
+bool RvcDbIntersectionLocationLabel::FindLabels(std::set<CxDbObjectId>& labels, CxDbObjectId object, bool append) {
+    if (!append) labels.clear();
+    if (object.isNull()) return false;
+    for (const CxDbObjectId id : labelsOf(object, desc<RvcDbIntersectionLocationLabel>()))
+        labels.insert(id);
+    return !labels.empty();
+}
+
+bool RvcDbIntersectionLocationLabel::FindLabelsOfFeature(std::set<CxDbObjectId>& labels, CxDbObjectId feature,
+                                                         CxDbObjectId object, bool append) {
+    if (!append) labels.clear();
+    if (object.isNull()) return false;
+    for (const CxDbObjectId id : labelsOf(object, desc<RvcDbIntersectionLocationLabel>()))
+        if (open<RvcDbIntersectionLocationLabel>(id, Access::read)->featureId() == feature) labels.insert(id);
+    return !labels.empty();
+}
+
+CxDbObjectId createIntersectionLocationLabel(CxDbObjectId style, CxDbObjectId intersection) {
+    if (!style.isValid() || !open<RvcDbIntersection>(intersection, Access::read)) return {};
+    const auto label = intersection.database()->add(std::make_unique<RvcDbIntersectionLocationLabel>());
+    if (!label) return {};
+    label->setLabelStyle(style);
+    label->setLabelKind(attr::intersectionLabel);
+    label->setFeatureId(intersection);
+    label->setAnchor(RvcFeatureAnchorDefinition(RvcFeatureAnchorDefinition::intersection, intersection));
+    label->setLayer(objectLayer(intersection.database(), desc<RvcDbIntersection>()));
+    return label->objectId();
+}
+
+void fillIntersectionLabelStyle(CxDbObjectId id, uint32_t labelKind) {
+    if (labelKind != attr::intersectionLabel) return;
+    const auto style = open<RvcDbLabelStyle>(id, Access::write);
+    if (!style) return;
+    style->assertWriteEnabled();
+    setValue(*style, attr::labelledClass, "RvcDbIntersection");
+    // The name stands above the junction, its roads below
+    constexpr int32_t lowerEdge = 7, upperEdge = 1;
+    LabelComponent name(LabelComponent::text, roadwayText(1408));
+    name.set({attr::textPlace, lowerEdge});
+    name.set({attr::labelContents, fieldText(attr::name)});
+    LabelComponent roads(LabelComponent::text, roadwayText(1463));
+    roads.repeatedFor = attr::ixAlignments;
+    roads.set({attr::textPlace, upperEdge});
+    roads.set({attr::labelContents,
+               roadwayText(1397) + fieldText(attr::ixAlignmentName) + roadwayText(1398) + fieldText(attr::station)});
+    style->addComponent(std::move(name), attr::labelAnchor);
+    style->addComponent(std::move(roads), attr::labelAnchor);
+}

@@ -1,0 +1,39 @@
+// The label that says where an intersection lies: its name, and the stations of its roads.
+#pragma once
+
+#include "platform/land/labels.h"
+
+#include <set>
+
+class RvcImpIntersectionLocationLabel : public RvcImpFeatureLabel {
+public:
+    /// The roads too: their names and stations stand in the label.
+    void collectReferences(ReferenceCollector& references) const override;
+};
+
+class RvcDbIntersectionLocationLabel : public RvcDbBridgeImpl<RvcDbFeatureLabel, RvcImpIntersectionLocationLabel> {
+public:
+    /// False: it labels no intersection.
+    bool getFeatureName(std::string& name) const override;
+    /// Which intersection it labels may be told by name.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+
+    /// All that depend on an object: of one intersection, or with `feature` only its own. Unless `append` in place of
+    /// what the set holds. False: there are none, or no object was given.
+    static bool FindLabels(std::set<CxDbObjectId>& labels, CxDbObjectId object, bool append = false);
+    static bool FindLabelsOfFeature(std::set<CxDbObjectId>& labels, CxDbObjectId feature, CxDbObjectId object,
+                                    bool append = false);
+};
+
+class RvcDbViewIntersectionLocationLabel : public RvcDbViewLabeling {
+public:
+    CxRxClass* drawnClass() const override { return desc<RvcDbIntersectionLocationLabel>(); }
+};
+
+/// Null: there is no such intersection or style.
+CxDbObjectId createIntersectionLocationLabel(CxDbObjectId style, CxDbObjectId intersection);
+/// What a new label style of this kind shows; nothing for other kinds.
+void fillIntersectionLabelStyle(CxDbObjectId style, uint32_t labelKind);
