@@ -105,6 +105,18 @@ public:
 
     /// Of a road the context names the alignment, of an edge road and side, of a quadrant its number.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    /// Its name and style, and the two roads that make it.
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    /// Also its edges, each as a part of a road.
+    void listProperties(std::vector<ObjectProperty>& properties) const override;
+    /// What it says about its roads.
+    bool isReadOnly(uint32_t id, const RvcAttributeContext& context = {}) const override;
+    void listTemplateFields(uint32_t nameTemplate, std::vector<uint32_t>& fields,
+                            const RvcAttributeContext& context = {}) const override;
+    void listLabelFields(uint32_t labelKind, std::vector<uint32_t>& fields) const override;
+    /// Marks what does not apply: the edge itself while it is made for the junction, its distance while it is assigned.
+    std::optional<AttributeDefinition> getAttributeDefinition(uint32_t id,
+                                                              const RvcAttributeContext& context = {}) const override;
     /// Other edges and profiles are connected at once; an edge that is to be made again is made, or found.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
 

@@ -1,5 +1,6 @@
 #include "roadway/intersection/upkeep.h"
 
+#include "platform/base/attribute_definitions.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 
 namespace {
@@ -130,4 +131,20 @@ TEST_F(IntersectionUpkeep, AnswersWhereObjectsBelong) {
         EXPECT_EQ(intersection->edgesOf(corner).incoming->alignmentId,
                   (orientation->joinsRightIncoming ? incoming.right : incoming.left).alignmentId);
     }
+}
+
+TEST_F(IntersectionUpkeep, TellsPanelsWhatApplies) {
+    const auto intersection = open<RvcDbIntersection>(id, Access::read);
+    std::vector<ObjectProperty> properties;
+    intersection->listProperties(properties);
+    const auto isEdge = [](const ObjectProperty& each) { return each.id == attr::ixOffsetDistance; };
+    EXPECT_EQ(std::ranges::count_if(properties, isEdge), 4) << "two roads with two sides";
+    const RvcAttributeContext leftOfMain{.first = 1, .second = 1};
+    EXPECT_TRUE(intersection->getAttributeDefinition(attr::ixOffsetDistance, leftOfMain)->applies);
+    EXPECT_FALSE(intersection->getAttributeDefinition(attr::ixOffsetAlignment, leftOfMain)->applies);
+    EXPECT_TRUE(intersection->isReadOnly(attr::ixMainStation));
+    std::vector<uint32_t> fields;
+    intersection->listTemplateFields(attr::ixQuadrantNameTemplate, fields);
+    EXPECT_EQ(fields, (std::vector<uint32_t>{attr::ixQuadrantLocation, attr::ixIncomingLegName, attr::ixOutgoingLegName,
+                                             attr::ixName, attr::nextNumber}));
 }
