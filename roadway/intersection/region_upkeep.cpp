@@ -2,8 +2,10 @@
 //
 // What belongs together is found by what it is for: a region by the road that it runs along, its type and on which side
 // of the junction it ends. So its assembly, frequencies, targets and stations that a user has changed stay with it.
+#include "platform/base/event_log.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/settings.h"
+#include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/attribute_ids.h"
@@ -171,6 +173,9 @@ private:
 Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface) {
     RvcIxCorridorRegionBuilder builder(imp());
     RvcIxCorridorRegionData layout = builder.build();
+    const bool isFirst = imp().corridorRegions.baselines.empty();
+    if (isFirst && builder.lacksThroughRoad())
+        postEvent({RvcEvent::warning, roadwayAppName(), formatText(roadwayText(2087), name())}, database());
     OldRegions old(imp().corridorRegions);
     CorridorUpkeep upkeep(*this, corridor, surface);
 

@@ -1,5 +1,6 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/gi/picture.h"
+#include "roadway/corridor/model/region_frequency.h"
 #include "roadway/intersection/location_label.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 
@@ -169,6 +170,30 @@ TEST_F(IntersectionCreation, LabelsTheJunction) {
     EXPECT_TRUE(setValue(*label, attr::labelledName, "Nowhere"));
     std::string name;
     EXPECT_FALSE(label->getFeatureName(name));
+}
+
+TEST_F(IntersectionCreation, LeavesRegionsOfUsersBesideTheJunction) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    {
+        const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::write);
+        uint32_t line = 0;
+        while (corridor->baselineAlignmentId(line) != main)
+            ++line;
+        // Beside the junction, and far away: what the junction comes to, and what it stays away from.
+        corridor->insertRegionWithRange(line, {}, {}, {320, 400});
+        corridor->insertRegionWithRange(line, {}, {}, {450, 500});
+    }
+    open<RvcDbAlignment>(side, Access::write)->setPath({{30, -300}, std::numbers::pi / 2, 0, {{600}}});
+    const std::string regions = stretchesOf(wanted.corridorId);
+    EXPECT_NE(regions.find("Main 317-343\nMain 343-400\nMain 450-500\n"), std::string::npos) << regions;
+}
+
+TEST_F(IntersectionCreation, SaysThatAMainRoadEndsAtTheJunction) {
+    auto wanted = request(addRoad("Stem", {{-200, 0}, 0, 0, {{200}}}, 50, 50), addStraight("Side", 90));
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    EXPECT_NE(eventLog().back().message.find("has no region"), std::string::npos);
 }
 
 TEST_F(IntersectionCreation, MakesTees) {

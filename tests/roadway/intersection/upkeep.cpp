@@ -148,3 +148,22 @@ TEST_F(IntersectionUpkeep, TellsPanelsWhatApplies) {
     EXPECT_EQ(fields, (std::vector<uint32_t>{attr::ixQuadrantLocation, attr::ixIncomingLegName, attr::ixOutgoingLegName,
                                              attr::ixName, attr::nextNumber}));
 }
+
+TEST_F(IntersectionCreation, ProposesWhatFitsTheFormOfCurbReturns) {
+    const auto settings = open<RvcDbSettings>(settingsId(), Access::write);
+    const struct {
+        int32_t form;
+        std::vector<uint32_t> applying;
+    } cases[]{{1, {attr::ixChamferIncoming, attr::ixChamferOutgoing}},
+              {2, {attr::ixFilletRadius}},
+              {3, {attr::ixRadius1, attr::ixRadius2, attr::ixRadius3, attr::ixLength1, attr::ixLength3}}};
+    for (const auto& [form, applying] : cases) {
+        setValue(*settings, attr::ixCurbReturnType, form);
+        std::vector<uint32_t> found;
+        for (const uint32_t id : {attr::ixChamferIncoming, attr::ixChamferOutgoing, attr::ixFilletRadius,
+                                  attr::ixRadius1, attr::ixRadius2, attr::ixRadius3, attr::ixLength1, attr::ixLength3})
+            if (attributeApplies(id, *settings)) found.push_back(id);
+        EXPECT_EQ(found, applying) << form;
+    }
+    EXPECT_EQ(valueOf(*settings, attr::ixFilletRadius, 0.0), 10);
+}
