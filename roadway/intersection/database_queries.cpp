@@ -9,6 +9,8 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/intersection.h"
 
+#include <algorithm>
+
 CxDbObjectIdArray RvcDbIntersection::getIntersectionIds(CxDbDatabase* database) {
     return objectsOf<RvcDbIntersection>(database);
 }
@@ -67,6 +69,7 @@ bool IsIntersectionDependencyCyclic(CxDbObjectId from, CxDbObjectId to) {
         follows(main.left.alignmentId, side);
         follows(main.right.alignmentId, side);
     }
-    follows(from, to);
-    return graph.hasCycle();
+    // Other roads may well follow each other in a circle: two that cross twice, each once as the main road.
+    const CxDbObjectIdArray followers = graph.dependents({to}, {desc<RvcDbAlignment>()});
+    return std::ranges::find(followers, from) != followers.end();
 }

@@ -130,6 +130,11 @@ TEST_F(IntersectionTest, AlignmentsCannotFollowEachOtherInACircle) {
     EXPECT_TRUE(IsIntersectionDependencyCyclic(side, edge));
     junction->setCrownMode(CrownMode::everyRoad);
     EXPECT_FALSE(IsIntersectionDependencyCyclic(side, edge));
+
+    // Two roads that lead each other, each at one of their crossings, are nobody else's business.
+    drawing.add(std::make_unique<RvcDbIntersection>(IntersectionType::trafficOnTheRight,
+                                                    CxDbObjectIdArray{side, road.alignment}, CxGePoint3d()));
+    EXPECT_FALSE(IsIntersectionDependencyCyclic(edge, addLine({{0, 90}, {9, 90}})));
 }
 
 } // namespace
