@@ -6,6 +6,7 @@ roadhost
 sample subassemblies
 roadway/module
 roadway/rehab roadway/quantities roadway/intersection roadway/sectioneditor roadway/codefiles
+roadway/sectioncorridor
 roadway/solids
 roadway/corridor/display
 roadway/corridor/attributes

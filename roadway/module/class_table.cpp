@@ -13,6 +13,7 @@
 #include "roadway/quantities/criteria.h"
 #include "roadway/rehab/warning_marker.h"
 #include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/solids/solid_manager.h"
 #include "roadway/styles/code_set_style.h"
@@ -112,8 +113,9 @@ constexpr ClassRecord table[] = {
     internal("RvcDispRepTDataAutoCorridorFeatureLineSection", "TesDispRepTData", toCome),
     stored("RvcDbJoinedFeatureLine", "CxDbObject", "RVC_JOINED_FEATURE_LINE", ofRecords, make<RvcDbJoinedFeatureLine>),
     // Section corridors
-    stored("RvcDbSectionCorridor", "RvcDbSection", "RVC_SECTION_CORRIDOR", ofEntities, toCome, 1352, 1025),
-    internal("RvcImpSectionCorridor", "RvcImpSection", toCome),
+    stored("RvcDbSectionCorridor", "RvcDbSection", "RVC_SECTION_CORRIDOR", ofEntities, make<RvcDbSectionCorridor>, 1352,
+           1025),
+    internal("RvcImpSectionCorridor", "RvcImpSection", make<RvcImpSectionCorridor>),
     stored("RvcDbDispRepSectionCorridor", "RvcDbDispRep", "RVC_DISP_REP_SECTION_CORRIDOR", ofStyles, toCome, 1359),
     internal("RvcDispRepTDataSectionCorridor", "TesDispRepTData", toCome),
     since26(stored("RvcDbSectionCorridorPointLabeling", "RvcDbSectionLabeling",

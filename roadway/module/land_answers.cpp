@@ -8,6 +8,9 @@
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/styles/style_classes.h"
+#include "roadway/sectioncorridor/section_corridor.h"
+#include "roadway/sectioncorridor/section_creation.h"
+#include "roadway/sectioncorridor/section_queries.h"
 #include "roadway/subassembly/label_styles.h"
 
 namespace {
@@ -102,6 +105,12 @@ void answerLandLibrary() {
     answers().push_back(landHooks().defaultShapeStyle.set(defaultShapeStyle));
     answers().push_back(landHooks().shapeStyle.set(shapeStyle));
     answers().push_back(landHooks().classOf.set(classOf));
+    answers().push_back(landHooks().createSections.set(createSectionsForSampleLine));
+    answers().push_back(landHooks().createSection.set(createSection));
+    answers().push_back(landHooks().modified.set(sectionCorridorModifiedHook));
+    answers().push_back(landHooks().sectionShapes.set(collectSectionCorridorShapes));
+    answers().push_back(landHooks().sectionSource.set(sectionCorridorSourceQuery));
+    answers().push_back(landHooks().isSectionOf.set(isSectionOfCorridor));
     answers().push_back(landHooks().corridorSurfaceSignature.set(corridorSurfaceSignature));
     answers().push_back(landHooks().copyCorridorSurface.set(copyCorridorSurface));
     answers().push_back(landHooks().initLabelStyle.add(fillSubassemblyLabelStyle));

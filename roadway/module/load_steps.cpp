@@ -13,6 +13,7 @@
 #include "roadway/intersection/intersection.h"
 #include "roadway/module/land_answers.h"
 #include "roadway/packages/file_info_cache.h"
+#include "roadway/sectioncorridor/old_sections.h"
 #include "roadway/sections/code_names.h"
 #include "roadway/solids/solid_manager.h"
 #include "roadway/subassembly/subassembly.h"
@@ -120,7 +121,7 @@ constexpr DrawingStep drawingSteps[] = {
     {"find the regions that exported solids belong to", findRegionsOfSolids},
     {"let corridors follow attached drawings", followAttachedDrawings},
     {"erase the grids that section editors left behind", toCome},
-    {"bring section corridors up to date", toCome},
+    {"bring section corridors up to date", updateLoadedSections},
 };
 
 } // namespace

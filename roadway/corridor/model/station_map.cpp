@@ -1,5 +1,6 @@
 #include "roadway/corridor/model/station_map.h"
 
+#include <atomic>
 #include <cmath>
 
 std::vector<double> StationMap::stations() const {
@@ -8,6 +9,12 @@ std::vector<double> StationMap::stations() const {
     for (const auto& [station, data] : data_)
         stations.push_back(station);
     return stations;
+}
+
+uint64_t StationMap::stamp() const {
+    static std::atomic<uint64_t> last = 0;
+    if (findings_.stamp == 0) findings_.stamp = ++last;
+    return findings_.stamp;
 }
 
 const RvcRoadwayStateData* StationMap::dataAtStation(double station, double tolerance) const {

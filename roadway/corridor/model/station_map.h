@@ -53,6 +53,7 @@ public:
     struct Findings {
         std::optional<CxDbExtents> extents; // in the drawing
         std::optional<uint64_t> stationFingerprint;
+        uint64_t stamp = 0; // 0: nobody has asked yet
         std::map<ElementKind, std::set<std::string>> codes;
         /// Also forgotten when the alignments change along which the results lie.
         struct {
@@ -62,6 +63,8 @@ public:
         } inPlan;
     };
     Findings& findings() const { return findings_; }
+    /// Tells these results from all others of this session, also from what they become by a change. Not 0.
+    uint64_t stamp() const;
 
 private:
     StationData& write() {

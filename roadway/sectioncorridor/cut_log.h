@@ -1,0 +1,22 @@
+// A trace of what is cut out of corridors, for people who look for a fault.
+#pragma once
+
+#include "roadway/sectioncorridor/region_intersections.h"
+
+#include <memory>
+#include <string_view>
+
+class CxCStdioFile;
+
+/// Appends to the file that the user's settings name, when they switch the trace on; else nothing is written.
+class RvcSectionCutLog {
+public:
+    /// Begins with a line and the text.
+    explicit RvcSectionCutLog(std::string_view text);
+    ~RvcSectionCutLog();
+
+    void writeIntersection(const RvcDbCorridor& corridor, const RvcSectionHitRecord& hit);
+
+private:
+    std::unique_ptr<CxCStdioFile> file_;
+};

@@ -1,0 +1,189 @@
+#include "roadway/sectioncorridor/region_intersections.h"
+
+#include "platform/base/references.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/field_list.h"
+#include "platform/land/alignment.h"
+#include "platform/math/plan_box.h"
+#include "roadway/common/stopwatches.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/sectioncorridor/search_tree.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+void RvcSectionCorridorDataKey::fields(FieldList& file) {
+    file.value(baselineIndex);
+    file.value(regionIndex);
+    file.value(offsetBaselineName);
+    file.value(kind);
+}
+
+namespace {
+
+using Key = RvcSectionCorridorDataKey;
+
+/// A crossing with an alignment, straight and at right angles.
+struct SquareCrossing {
+    CxGePoint3d point;
+    double station = 0;
+};
+
+bool isStraight(const std::vector<CxGePoint2d>& vertices) {
+    const PlanVector along = (vertices[1] - vertices[0]).normalized(0);
+    return std::ranges::all_of(vertices, [&](const CxGePoint2d& vertex) {
+        return std::abs(along.cross(vertex - vertices[0])) <= CxGeContext::gTol.equalPoint;
+    });
+}
+
+/// What overrules parameters at the next station counts up to the one before it: the road goes over from the one shape
+/// into the other, which no assembly gives.
+bool isOverruledBehind(const CorridorRegion& region, double station) {
+    const auto next = region.stationData().upper_bound(station + corridorTolerance);
+    return !region.dataAtStation(station) && next != region.stationData().end() &&
+           next->second.has(RvcRoadwayStateData::usesRunParams) && next->second.hasRunParameters();
+}
+
+class Finder {
+public:
+    Finder(const RvcDbCorridor& corridor, const RvcSectionCutLine& line)
+        : model_(corridor.imp()),
+          line_(line),
+          isStraight_(isStraight(line.vertices)),
+          // The code of subassemblies runs only in the drawing that the user works on.
+          hasOnlyResults_(corridor.database() != CxDbDatabase::working() || isReference(corridor)) {}
+
+    std::vector<RvcSectionHitRecord> find() {
+        for (uint32_t b = 0; b < model_.baselineCount(); ++b) {
+            const CorridorBaseline& baseline = model_.baselines[b];
+            const std::vector<RegionRange> ranges = baseline.regionRanges();
+            cutOnBaseline_.clear();
+            for (uint32_t r = 0; r < baseline.regions.size(); ++r)
+                if (baseline.regions[r].shown && baseline.showsResultsOf(baseline.regions[r]))
+                    findInRegion(baseline, {b, r}, ranges[r]);
+        }
+        return std::move(hits_);
+    }
+
+private:
+    /// None: the line meets the alignment nowhere, more than once, or not at right angles; or it does so where the
+    /// cross-sections of a corner are bent.
+    std::optional<SquareCrossing> squareCrossing(CxDbObjectId id, bool takesNearest) {
+        const auto [known, isNew] = crossings_.try_emplace({id, takesNearest});
+        if (isNew && isStraight_) known->second = findSquareCrossing(id, takesNearest);
+        return known->second;
+    }
+
+    std::optional<SquareCrossing> findSquareCrossing(CxDbObjectId id, bool takesNearest) const {
+        const auto alignment = open<RvcDbAlignment>(id, Access::read);
+        if (!alignment) return {};
+        const auto at = [](const CxGePoint2d& point) { return CxGePoint3d{point.x, point.y, 0}; };
+        const CxGePoint3d start = at(line_.vertices.front()), end = at(line_.vertices.back());
+        const CxGeVector3d along = (end - start).normalized(0);
+        const double length = (end - start).length(), tolerance = CxGeContext::gTol.equalPoint;
+        const auto isOnLine = [&](const auto& hit) {
+            const double distance = hit ? (hit->point - start).dot(along) : -1;
+            return hit && distance >= -tolerance && distance <= length + tolerance;
+        };
+        auto hit = alignment->hit(start, along, false);
+        if (!isOnLine(hit)) return {};
+        const auto last = alignment->hit(end, -along, false);
+        if (isOnLine(last) && last->point.planDistanceTo(hit->point) > tolerance) {
+            if (!takesNearest) return {};
+            hit = alignment->hit(start + along * (length / 2), along, true);
+        }
+        const auto frame = alignment->frameAt(hit->station);
+        constexpr double square = 0.0001; // cosine
+        if (!frame || std::abs(frame->direction.dot(along)) > square) return {};
+        model_.completeStationRecords();
+        if (!model_.findAlignmentRanges(id, hit->station).empty()) return {};
+        return SquareCrossing{hit->point, hit->station};
+    }
+
+    void findInRegion(const CorridorBaseline& baseline, Key key, const StationSpan& range) {
+        const CorridorRegion& region = baseline.regions[key.regionIndex];
+        const auto crossing = squareCrossing(baseline.alignmentId, line_.takesNearest);
+        bool isCutSquare = crossing.has_value();
+        if (crossing && lies(crossing->station, range) && !cutOnBaseline_.contains(key.offsetBaselineName)) {
+            isCutSquare = hasAssemblyAt(region, crossing->station, region.dataAtStation(crossing->station));
+            if (isCutSquare) add({.region = key, .station = crossing->station});
+        }
+        if (!isCutSquare) findInTree(key, static_cast<const StationMap&>(region).stations());
+
+        key.kind = Key::offsetBaseline;
+        for (const std::string& name : region.offsetBaselineNames()) {
+            key.offsetBaselineName = name;
+            const OffsetBaseline& offset = *region.findOffsetBaseline(name);
+            // One beside the main baseline belongs to the cross-section of that.
+            if (offset.offsetAlignmentId.isNull() && isCutSquare) continue;
+            if (offset.offsetAlignmentId.isNull() || !findOnOffset(baseline, region, key, offset)) {
+                std::vector<double> stations;
+                for (const auto& [station, there] : offset.stationValues)
+                    if (stations.empty() || station > stations.back()) stations.push_back(station);
+                findInTree(key, stations);
+            }
+        }
+    }
+
+    /// False: the line does not meet the offset baseline at right angles.
+    bool findOnOffset(const CorridorBaseline& baseline, const CorridorRegion& region, const Key& key,
+                      const OffsetBaseline& offset) {
+        const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
+        const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        const auto place = crossing && main ? main->stationOffsetOf(crossing->point) : std::nullopt;
+        if (!place) return false;
+        const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
+        if (!span || !lies(place->station, *span) || cutOnBaseline_.contains(key.offsetBaselineName)) return true;
+        const bool isStored = std::ranges::any_of(offset.stationValues, [&](const auto& pair) {
+            return std::abs(pair.second - crossing->station) <= corridorTolerance;
+        });
+        if (!hasAssemblyAt(region, place->station, isStored)) return false;
+        add({.region = key, .station = place->station, .offsetStation = crossing->station});
+        return true;
+    }
+
+    static bool lies(double station, const StationSpan& range) {
+        return station >= range.start - corridorTolerance && station <= range.end + corridorTolerance;
+    }
+    /// Its cross-section is known there, or may be computed.
+    bool hasAssemblyAt(const CorridorRegion& region, double station, bool isStored) const {
+        return hasOnlyResults_ ? isStored : !isOverruledBehind(region, station);
+    }
+    /// Where two regions meet, the earlier one has the cross-section.
+    void add(RvcSectionHitRecord hit) {
+        hit.kind = RvcSectionHitRecord::fromCorridorAssembly;
+        hit.isStraightCrossing = true;
+        cutOnBaseline_.insert(hit.region.offsetBaselineName);
+        hits_.push_back(std::move(hit));
+    }
+
+    void findInTree(const Key& key, const std::vector<double>& stations) {
+        const auto* tree = model_.searchTree(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
+        if (!tree) return;
+        const bool isStraightCrossing =
+            squareCrossing(model_.baselines[key.baselineIndex].alignmentId, false).has_value();
+        for (std::vector<double>& crossed : stationsNearLine(*tree, stations, line_.vertices))
+            hits_.push_back({.kind = RvcSectionHitRecord::fromSolidModel,
+                             .region = key,
+                             .stations = std::move(crossed),
+                             .isStraightCrossing = isStraightCrossing});
+    }
+
+    const RvcImpCorridor& model_;
+    const RvcSectionCutLine& line_;
+    const bool isStraight_, hasOnlyResults_;
+    std::map<std::pair<CxDbObjectId, bool>, std::optional<SquareCrossing>> crossings_;
+    std::set<std::string> cutOnBaseline_; // the offset baselines of the present one, "" for itself
+    std::vector<RvcSectionHitRecord> hits_;
+};
+
+} // namespace
+
+std::vector<RvcSectionHitRecord> findRegionIntersections(const RvcDbCorridor& corridor, const RvcSectionCutLine& line) {
+    if (line.vertices.size() < 2) return {};
+    corridor.assertReadEnabled();
+    const RvcStopwatchScope timing(&roadwayStopwatches().findingIntersections);
+    return Finder(corridor, line).find();
+}

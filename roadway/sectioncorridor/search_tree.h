@@ -1,0 +1,19 @@
+// Finding the stretches of a region that a line in plan may cut, see RvcCorridorRegionSearch.
+#pragma once
+
+#include "roadway/roadwaystate/region_search.h"
+
+/// Touching is enough. False with fewer than two vertices.
+bool boxCrossesPolyline(const CxDbExtents& box, std::span<const CxGePoint2d> line);
+
+/// The leaves whose ground the line meets, in the order of their stations.
+std::vector<const RvcCorridorRegionSearch::Node*> collectHits(const RvcCorridorRegionSearch::Node* node,
+                                                              std::span<const CxGePoint2d> line);
+
+/// Those that a leaf covers, of the list that the tree was made from.
+std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tree, std::span<const double> stations,
+                                        int32_t leaf);
+
+/// The stations around each stretch that the line may cut: what neighbouring leaves cover is one stretch.
+std::vector<std::vector<double>> stationsNearLine(const RvcCorridorRegionSearch::Tree& tree,
+                                                  std::span<const double> stations, std::span<const CxGePoint2d> line);

@@ -1,0 +1,250 @@
+#include "roadway/sectioncorridor/section_corridor.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/references.h"
+#include "platform/framework/reference_audit.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/undo.h"
+#include "platform/land/section_view.h"
+#include "roadway/common/texts.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/styles/style_classes.h"
+
+#include <algorithm>
+
+RvcImpSectionCorridor::RvcImpSectionCorridor() : labelSettings(attr::linkLabel) {
+    labelSettings.set({attr::labelStyle, CxDbObjectId()});
+    labelSettings.set({attr::labelPinned, false});
+    labelSettings.set({attr::labelFlipped, false});
+    labelSettings.set({attr::labelVisible, true});
+    labelSettings.set({attr::dragOffset, CxGeVector3d()});
+}
+
+RvcDbSectionCorridor* RvcImpSectionCorridor::section() const { return static_cast<RvcDbSectionCorridor*>(entity()); }
+
+void RvcImpSectionCorridor::collectReferences(ReferenceCollector& references) const {
+    RvcImpSection::collectReferences(references);
+    pointLabels.collectReferences(references);
+    linkLabels.collectReferences(references);
+    shapeLabels.collectReferences(references);
+}
+
+Crvx::ErrorStatus RvcImpSectionCorridor::audit(CxDbAuditInfo& info) {
+    ReferenceAudit audit(info, RvcImpSection::audit(info));
+    if (!entity()) return audit.result();
+    audit.check(styleId, descriptorNamed(styles::codeSet.className), [&] {
+        entity()->assertWriteEnabled();
+        styleId = defaultStyle(styles::codeSet, database(), true);
+        return !styleId.isNull();
+    });
+    audit.check(sampleLineId, desc<RvcDbSampleLine>(), [&] {
+        const WriteAccess write(*entity());
+        return write && entity()->erase() == Crvx::eOk;
+    });
+    return audit.result();
+}
+
+void RvcImpSectionCorridor::list() const {
+    RvcImpSection::list();
+    const auto line = open<RvcDbSampleLine>(sampleLineId, Access::read);
+    const auto alignment = open<RvcDbAlignment>(line ? line->alignmentId() : CxDbObjectId(), Access::read);
+    if (alignment) listLine(1296, alignment->stationText(line->station(), 0.01));
+}
+
+// ---- The data
+
+CxDbObjectId RvcDbSectionCorridor::sourceId() const {
+    assertReadEnabled();
+    return imp().source.objectId();
+}
+
+void RvcDbSectionCorridor::setSourceId(CxDbObjectId corridor) {
+    if (corridor != sourceId()) storeField(*this, imp().source.id, corridor, Change::settings);
+}
+
+const RvcImpSectionCorridor::DataMap& RvcDbSectionCorridor::dataMap() const {
+    assertReadEnabled();
+    return imp().dataMap;
+}
+
+void RvcDbSectionCorridor::clearSectionData() {
+    assertWriteEnabled();
+    changed(Change::geometry);
+    imp().dataMap.clear();
+}
+
+std::vector<std::string> RvcDbSectionCorridor::codes(ElementKind kind) const {
+    std::vector<std::string> all;
+    forEachSection([&](const auto&, const RvcRoadwayStateData& section) {
+        for (std::string& code : kind == ElementKind::point  ? section.getAllPointCodes()
+                                 : kind == ElementKind::link ? section.getAllLinkCodes()
+                                                             : section.getAllShapeCodes())
+            addOnce(all, std::move(code));
+    });
+    return all;
+}
+
+template <class Elements> static uint32_t codedCount(const RvcDbSectionCorridor& corridor, Elements elements) {
+    size_t count = 0;
+    corridor.forEachSection([&](const auto&, const RvcRoadwayStateData& section) {
+        for (const auto& [subassembly, data] : section.records())
+            for (const auto& element : std::invoke(elements, data))
+                count += element.codes.names().size();
+    });
+    return static_cast<uint32_t>(count);
+}
+
+uint32_t RvcDbSectionCorridor::codedPointCount() const { return codedCount(*this, &RvcSubassemblyData::points); }
+uint32_t RvcDbSectionCorridor::codedShapeCount() const { return codedCount(*this, &RvcSubassemblyData::shapes); }
+
+// ---- How far it reaches
+
+template <class V> static std::optional<V> unlessFrozen(const RvcDbSectionCorridor& section, const V& value) {
+    section.assertReadEnabled();
+    return section.imp().limitsFrozen ? std::nullopt : std::optional(value);
+}
+
+std::optional<bool> RvcDbSectionCorridor::isSampleLineLocked() const { return unlessFrozen(*this, imp().isLineLocked); }
+std::optional<double> RvcDbSectionCorridor::upperOffsetLimit() const {
+    return unlessFrozen(*this, imp().upperOffsetLimit);
+}
+std::optional<double> RvcDbSectionCorridor::lowerOffsetLimit() const {
+    return unlessFrozen(*this, imp().lowerOffsetLimit);
+}
+
+static std::optional<ValueRange> rangeOf(const RvcDbSectionCorridor& corridor, double RvcSubassemblyPointData::*value) {
+    std::optional<ValueRange> range;
+    corridor.forEachSection([&](const auto&, const RvcRoadwayStateData& section) {
+        for (const auto& [subassembly, data] : section.records())
+            for (const RvcSubassemblyPointData& point : data.points()) {
+                const double at = point.*value;
+                range =
+                    range ? ValueRange{std::min(range->first, at), std::max(range->second, at)} : ValueRange{at, at};
+            }
+    });
+    return range;
+}
+
+std::optional<ValueRange> RvcDbSectionCorridor::offsetRange() const {
+    return rangeOf(*this, &RvcSubassemblyPointData::y);
+}
+std::optional<ValueRange> RvcDbSectionCorridor::elevationRange() const {
+    return rangeOf(*this, &RvcSubassemblyPointData::z);
+}
+
+std::optional<GraphFrame> RvcDbSectionCorridor::frameIn(const RvcDbSectionView& view) const {
+    assertReadEnabled();
+    auto frame = view.frame();
+    if (!frame) return {};
+    ValueRange limits{lowerOffsetLimit().value_or(0), upperOffsetLimit().value_or(0)};
+    if (imp().offsetMode != 0) {
+        const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
+        if (!line) return {};
+        limits = {-line->width(AlignmentSide::left), line->width(AlignmentSide::right)};
+    }
+    const ValueRange seen{std::max(frame->along.first, limits.first), std::min(frame->along.second, limits.second)};
+    if (seen.first >= seen.second) return {};
+    frame->place.x += seen.first - frame->along.first;
+    frame->along = seen;
+    return frame;
+}
+
+Crvx::ErrorStatus RvcDbSectionCorridor::subGetGeomExtents(CxDbExtents& extents) const {
+    assertReadEnabled();
+    const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
+    CxDbExtents seen;
+    for (const CxDbObjectId id : line ? line->sectionViews() : CxDbObjectIdArray()) {
+        const auto frame = frameIn(*open<RvcDbSectionView>(id, Access::read));
+        if (!frame) continue;
+        forEachSection([&](const auto&, const RvcRoadwayStateData& section) {
+            for (const auto& [subassembly, data] : section.records())
+                for (uint32_t link = 0; link < data.linkCount(); ++link) {
+                    CxGePoint2dArray points;
+                    for (const CxGePoint3d& point : data.linkPointLocations(link))
+                        points.push_back({point.y, point.z});
+                    for (const CxGePoint3dArray& piece : frame->clip(points))
+                        for (const CxGePoint3d& point : piece)
+                            seen.addPoint(point);
+                }
+        });
+    }
+    if (seen.isEmpty()) return Crvx::eNoExtents;
+    extents.addExt(seen);
+    return Crvx::eOk;
+}
+
+bool RvcDbSectionCorridor::describeCorridor(SectionContext& context) const {
+    context.corridor = sourceId();
+    const auto corridor = open<RvcDbCorridor>(context.corridor, Access::read);
+    if (!corridor || dataMap().empty()) return true;
+    /// What runs along the alignment of the line comes first.
+    const auto alignmentOf = [&](const RvcSectionCorridorDataKey& key) {
+        const auto& [baseline, region, kind, name] = key;
+        return (name.empty() ? corridor->baselineAlignmentId(baseline)
+                             : corridor->getOffsetBaselineAlignmentId(baseline, region, name))
+            .value_or(CxDbObjectId());
+    };
+    auto shown = std::ranges::find(dataMap(), context.alignment, [&](auto& entry) { return alignmentOf(entry.first); });
+    if (shown == dataMap().end()) shown = dataMap().begin();
+    context.baselineIndex = shown->first.baselineIndex;
+    context.offsetName = shown->first.offsetBaselineName;
+    if (!context.offsetName.empty()) context.offsetAlignment = alignmentOf(shown->first);
+    return true;
+}
+
+// ---- Changed labels
+
+bool RvcDbSectionCorridor::hasLabelOverrides(ElementKind kind) const {
+    assertReadEnabled();
+    switch (kind) {
+    case ElementKind::point: return !imp().pointLabels.empty();
+    case ElementKind::link: return !imp().linkLabels.empty();
+    case ElementKind::shape: return !imp().shapeLabels.empty();
+    }
+    return false;
+}
+
+bool RvcDbSectionCorridor::hasLabelOverrides() const {
+    using enum ElementKind;
+    return hasLabelOverrides(point) || hasLabelOverrides(link) || hasLabelOverrides(shape);
+}
+
+void RvcDbSectionCorridor::removeLabelGroupsOfView(CxDbObjectId sectionView) {
+    assertWriteEnabled();
+    recordGraphicsModified();
+    imp().pointLabels.removeGroupsOfView(sectionView);
+    imp().linkLabels.removeGroupsOfView(sectionView);
+    imp().shapeLabels.removeGroupsOfView(sectionView);
+}
+
+void RvcDbSectionCorridor::clearLabelOverrides(ElementKind kind) {
+    assertWriteEnabled();
+    recordGraphicsModified();
+    switch (kind) {
+    case ElementKind::point: return imp().pointLabels.clear();
+    case ElementKind::link: return imp().linkLabels.clear();
+    case ElementKind::shape: return imp().shapeLabels.clear();
+    }
+}
+
+void RvcDbSectionCorridor::clearAllLabelOverrides() {
+    for (const ElementKind kind : {ElementKind::point, ElementKind::link, ElementKind::shape})
+        clearLabelOverrides(kind);
+}
+
+// ---- Host
+
+Crvx::ErrorStatus RvcDbSectionCorridor::setStyleId(CxDbObjectId style) {
+    if (style.runtimeClass() != descriptorNamed(styles::codeSet.className)) return Crvx::eInvalidInput;
+    return RvcDbSection::setStyleId(style);
+}
+
+Crvx::ErrorStatus RvcDbSectionCorridor::subTransformBy(const CxGeMatrix3d& transform) {
+    return transform.isUniformOrthogonal() ? Crvx::eOk : Crvx::eNotUniform;
+}
+
+Crvx::ErrorStatus RvcDbSectionCorridor::subGetOsnapPoints(const SnapRequest&, CxGePoint3dArray&) const {
+    return Crvx::eNotApplicable;
+}
+
+Crvx::ErrorStatus RvcDbSectionCorridor::subGetClassID(Guid& id) const { return automationClassId(1019, id); }

@@ -1,0 +1,122 @@
+// The cross-section of a corridor at a sample line, as an object of a drawing.
+//
+// It belongs to its line, is seen in the section views of that, and follows line and corridor: at the end of the
+// command that has changed one of them, or at once when none runs. While the corridor is out of date it keeps what it
+// has.
+#pragma once
+
+#include "platform/land/graph_frame.h"
+#include "platform/land/section.h"
+#include "roadway/roadwaystate/roadway_state_data.h"
+#include "roadway/sectioncorridor/label_overrides.h"
+#include "roadway/sectioncorridor/region_intersections.h"
+
+class RvcDbCorridor;
+class RvcDbSectionCorridor;
+class RvcDbSectionView;
+
+class RvcImpSectionCorridor : public RvcImpSection {
+public:
+    RvcImpSectionCorridor();
+
+    // ---- The data
+    /// For each piece its cross-sections, with all points in place: (along, offset, elevation) as the line sees them. A
+    /// piece has one, or several where the line meets it more than once.
+    using DataMap = std::map<RvcSectionCorridorDataKey, std::vector<RvcRoadwayStateData>>;
+    DataMap dataMap;
+    // Those of the line at the last update
+    bool isLineLocked = false;
+    double upperOffsetLimit = 0, lowerOffsetLimit = 0;
+    RvcLabel labelSettings; // of all labels that have none of their own
+    LabelOverrides<ElementLabelKey> pointLabels, shapeLabels;
+    LabelOverrides<LinkLabelKey> linkLabels;
+
+    /// Null without one.
+    RvcDbSectionCorridor* section() const;
+
+    /// Cuts the corridor anew, unless the line still meets the same pieces and these have the same results: then the
+    /// entity is not even recorded for undo. Needs write access.
+    Crvx::ErrorStatus update(RvcDbSampleLine* line) override;
+
+    /// After loading, see old_sections.cpp: drawings before version 912 lack what stands on offset baselines.
+    void afterLoad(uint16_t version);
+
+    void collectReferences(ReferenceCollector& references) const override;
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
+    void list() const override;
+    void fields(FieldList& file) override;
+
+private:
+    /// Tells whether a cut would give the same again.
+    struct Basis {
+        CxDbObjectId corridor;
+        RvcSectionCutLine line;
+        std::vector<std::pair<RvcSectionHitRecord, uint64_t>> hits; // with the stamp of the region's results
+        bool operator==(const Basis&) const = default;
+    };
+    Basis basisOf(const RvcDbCorridor& corridor, const RvcSectionCutLine& line) const;
+    void convertOldSectionData(const RvcDbSampleLine& line);
+    void fileDataMap(FieldList& file);
+
+    std::optional<Basis> basis_; // of the last cut; not filed
+};
+
+class RvcDbSectionCorridor : public RvcDbBridgeImpl<RvcDbSection, RvcImpSectionCorridor> {
+public:
+    /// The corridor.
+    CxDbObjectId sourceId() const;
+    void setSourceId(CxDbObjectId corridor);
+    const RvcImpSectionCorridor::DataMap& dataMap() const;
+    void clearSectionData();
+    /// Calls with every cross-section, in the order of the map.
+    template <class Visit> void forEachSection(Visit&& visit) const {
+        for (const auto& [key, sections] : dataMap())
+            for (const RvcRoadwayStateData& section : sections)
+                visit(key, section);
+    }
+    /// Each once, in the order in which they are met.
+    std::vector<std::string> codes(ElementKind kind) const;
+    // Elements count once for each of their codes.
+    uint32_t codedPointCount() const;
+    uint32_t codedShapeCount() const;
+
+    // None while the limits are frozen
+    std::optional<bool> isSampleLineLocked() const;
+    std::optional<double> upperOffsetLimit() const;
+    std::optional<double> lowerOffsetLimit() const;
+    /// Of all points, whether they are seen or not. None: it has no points.
+    std::optional<ValueRange> offsetRange() const;
+    std::optional<ValueRange> elevationRange() const override;
+    /// The part of a view's frame that it fills at most. None: it shows nothing there.
+    std::optional<GraphFrame> frameIn(const RvcDbSectionView& view) const;
+
+    // Changed labels
+    bool hasLabelOverrides(ElementKind kind) const;
+    bool hasLabelOverrides() const;
+    void removeLabelGroupsOfView(CxDbObjectId sectionView);
+    void clearLabelOverrides(ElementKind kind);
+    void clearAllLabelOverrides();
+
+    /// At the end of the running command; without one now.
+    Crvx::ErrorStatus requestUpdate(RvcDbSampleLine& line);
+    /// Now, if anything has changed.
+    void updateIfNeeded();
+    bool commandEnded(std::string_view command) override;
+    void onRelated(const RelatedChange& change) override;
+
+    /// 3 for anything but a code set style.
+    Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
+    std::optional<double> elevationAt(double) const override { return {}; }
+    std::optional<CxGeVector3d> directionAt(double) const override { return {}; }
+    bool describeCorridor(SectionContext& context) const override;
+
+    /// Of what is seen of its links in the section views.
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    /// It stands where its views show it, and so stays there. 136: the transform distorts.
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+    Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
+    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+
+private:
+    bool waitsForCorridor_ = false; // its rebuild comes first; not filed
+};

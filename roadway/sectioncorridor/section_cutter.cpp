@@ -1,0 +1,121 @@
+#include "roadway/sectioncorridor/section_cutter.h"
+
+#include "platform/base/references.h"
+#include "platform/base/usage.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/land/scope.h"
+#include "roadway/common/stopwatches.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/station_run.h"
+#include "roadway/roadwaystate/section_frame.h"
+#include "roadway/solids/solid_section.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Of UsageGroup::sections; times are in nanoseconds.
+enum Counter { runs = 4, runsWithSolids = 5, timeForAll = 6, timeForSolids = 7 };
+
+} // namespace
+
+RvcCorridorSectionCutter::RvcCorridorSectionCutter(const RvcDbCorridor& corridor, RvcSectionCutLine line)
+    : corridor_(corridor),
+      line_(std::move(line)) {}
+
+bool RvcCorridorSectionCutter::run() {
+    if (line_.vertices.size() < 2) return false;
+    cutIntersections(findRegionIntersections(corridor_, line_));
+    return true;
+}
+
+void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRecord> hits) {
+    const auto count = [&](Counter counter, int64_t amount) {
+        if (!line_.takesNearest) countUsage(UsageGroup::sections, counter, amount);
+    };
+    Stopwatch whole;
+    whole.start();
+    count(runs, 1);
+    const bool needsSolids = std::ranges::count(hits, RvcSectionHitRecord::fromSolidModel, &RvcSectionHitRecord::kind);
+    if (needsSolids) count(runsWithSolids, 1);
+
+    const AlignmentScope alignments(collectCorridorAlignmentIds(corridor_));
+    RvcSectionCutLog log(logText_);
+    for (const RvcSectionHitRecord& hit : hits) {
+        log.writeIntersection(corridor_, hit);
+        if (hit.kind == RvcSectionHitRecord::fromCorridorAssembly) cutFromCorridorAssembly(hit);
+        if (hit.kind != RvcSectionHitRecord::fromSolidModel) continue;
+        Stopwatch solid;
+        solid.start();
+        const bool isCut = cutFromSolidModel(hit);
+        solid.stop();
+        if (isCut) count(timeForSolids, solid.elapsed());
+    }
+    whole.stop();
+    count(timeForAll, whole.elapsed());
+}
+
+void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord& hit) {
+    const RvcStopwatchScope timing(&roadwayStopwatches().copyingCorridorSections);
+    const RvcImpCorridor& model = corridor_.imp();
+    const auto& [b, r, kind, name] = hit.region;
+    const CorridorBaseline& baseline = model.baselines[b];
+    const CorridorRegion& region = baseline.regions[r];
+
+    std::optional<RvcRoadwayStateData> computed;
+    const RvcRoadwayStateData* applied = region.dataAtStation(hit.station);
+    if (!applied) {
+        RvcSubassemblyRunStatus status;
+        computed = prepareRoadwayStateForRun(model, baseline, region, hit.station, status);
+        if (!computed) return;
+        applied = &*computed;
+    }
+    RvcRoadwayStateData section;
+    section.setAssemblyData(applied->getAssemblyData());
+
+    /// What hangs from one baseline of the assembly, in place beside an alignment.
+    const auto take = [&](const std::string& assemblyBaseline, CxDbObjectId alignmentId, CxDbObjectId profileId,
+                          double station, bool isBeside) {
+        const CxDbObjectIdArray ids = section.getBaselineSubassemblyIds(assemblyBaseline);
+        for (const CxDbObjectId id : ids)
+            if (const RvcSubassemblyData* data = applied->getSubassemblyData(id)) section.setSubassemblyData(id, *data);
+        const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
+        const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
+        section.transformBaselineSubassemblies(alignment.get(), profile.get(), assemblyBaseline, isBeside, true);
+        shiftIntoLine(section, ids, alignmentId, station);
+    };
+    if (kind == RvcSectionCorridorDataKey::offsetBaseline) {
+        const OffsetBaseline& offset = *region.findOffsetBaseline(name);
+        take(name, offset.offsetAlignmentId, offset.offsetProfileId, hit.offsetStation, false);
+    } else {
+        for (const std::string& beside : region.offsetBaselineNames())
+            if (region.findOffsetBaseline(beside)->offsetAlignmentId.isNull())
+                take(beside, baseline.alignmentId, baseline.profileId, hit.station, true);
+        take("", baseline.alignmentId, baseline.profileId, hit.station, false);
+    }
+    results_.push_back({RvcSectionCutResult::assembly, hit.region, std::move(section)});
+}
+
+void RvcCorridorSectionCutter::shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies,
+                                             CxDbObjectId alignment, double station) const {
+    const auto transform = sectionTransformBetweenAlignments(line_.alignmentId, alignment, station);
+    if (!transform) return;
+    // The points alone: they have got the elevation offset of their subassembly already.
+    for (const CxDbObjectId id : subassemblies)
+        if (RvcSubassemblyData* data = section.getSubassemblyData(id))
+            for (uint32_t i = 0; i < data->pointCount(); ++i)
+                data->point(i)->setLocation(*transform * data->point(i)->position());
+}
+
+bool RvcCorridorSectionCutter::cutFromSolidModel(const RvcSectionHitRecord& hit) {
+    const StationSpan span{hit.stations.front(), hit.stations.back()};
+    const auto pieces = cutLinePieces(line_.vertices, line_.startOffset);
+    auto section = cutRegion(corridor_.imp().baselines[hit.region.baselineIndex], hit.region.regionIndex,
+                             hit.region.offsetBaselineName, span, pieces);
+    if (!section) return false;
+    if (isReference(corridor_) && hit.isStraightCrossing) section->set(RvcRoadwayStateData::sectionSolid);
+    results_.push_back({RvcSectionCutResult::solid, hit.region, std::move(*section)});
+    return true;
+}

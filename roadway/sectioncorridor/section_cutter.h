@@ -1,0 +1,45 @@
+// Cross-sections of a corridor along a line in plan.
+#pragma once
+
+#include "roadway/roadwaystate/roadway_state_data.h"
+#include "roadway/sectioncorridor/cut_log.h"
+
+struct RvcSectionCutResult {
+    enum Source : uint32_t { assembly = 0, solid = 1 };
+
+    Source source = assembly;
+    RvcSectionCorridorDataKey key;
+    /// In place: points are (along, offset, elevation), offsets those of the line, elevations those of the drawing.
+    RvcRoadwayStateData data;
+};
+
+/// Where the line runs straight across a baseline, the cross-section has the very points that the corridor has at that
+/// station, or those that its assembly gives between two of them. Elsewhere it is cut out of what the cross-sections of
+/// the region sweep.
+class RvcCorridorSectionCutter {
+public:
+    /// The corridor stays open for read while this lives.
+    RvcCorridorSectionCutter(const RvcDbCorridor& corridor, RvcSectionCutLine line);
+
+    /// For those who look for a fault: says in the log what is cut.
+    void setLogText(std::string text) { logText_ = std::move(text); }
+
+    /// False: the line has fewer than two vertices. A line that meets nothing gives no results.
+    bool run();
+    /// The same for intersections that are known already.
+    void cutIntersections(std::span<const RvcSectionHitRecord> hits);
+
+    /// In the order of the intersections.
+    std::vector<RvcSectionCutResult>& results() { return results_; }
+
+private:
+    void cutFromCorridorAssembly(const RvcSectionHitRecord& hit);
+    bool cutFromSolidModel(const RvcSectionHitRecord& hit);
+    void shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies, CxDbObjectId alignment,
+                       double station) const;
+
+    const RvcDbCorridor& corridor_;
+    const RvcSectionCutLine line_;
+    std::string logText_;
+    std::vector<RvcSectionCutResult> results_;
+};

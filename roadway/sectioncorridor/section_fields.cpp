@@ -1,0 +1,57 @@
+// What drawings keep of the cross-section of a corridor.
+
+#include "platform/base/attribute_ids.h"
+#include "platform/framework/drawing_data.h"
+#include "platform/host/db/field_list.h"
+#include "platform/land/record.h"
+#include "roadway/sectioncorridor/section_corridor.h"
+
+/// Once there was one cross-section for each baseline.
+static void fileByBaseline(FieldList& file, RvcImpSectionCorridor::DataMap& map) {
+    std::vector<std::pair<uint32_t, RvcRoadwayStateData>> sections;
+    for (const auto& [key, pieces] : map)
+        if (key.kind == RvcSectionCorridorDataKey::baselineRegion)
+            for (const RvcRoadwayStateData& piece : pieces)
+                sections.emplace_back(key.baselineIndex, piece);
+    const uint32_t count = file.count(sections.size());
+    if (file.reading()) map.clear();
+    for (uint32_t i = 0; i < count && file; ++i) {
+        if (file.reading()) sections.resize(1);
+        auto& [baseline, section] = sections[file.reading() ? 0 : i];
+        file.value(baseline);
+        file.value(section);
+        if (file.reading() && file) map.try_emplace({.baselineIndex = baseline}, 1, std::move(section));
+    }
+}
+
+void RvcImpSectionCorridor::fields(FieldList& file) {
+    RvcImpSection::fields(file);
+    const uint16_t version = file.version();
+    if (file.reading()) basis_.reset();
+    if (file.reading() && version < 524) state = 2;
+
+    if (version >= 912)
+        file.map(dataMap);
+    else
+        fileByBaseline(file, dataMap);
+    if (version >= 234) {
+        file.value(isLineLocked);
+        file.value(upperOffsetLimit);
+        file.value(lowerOffsetLimit);
+    }
+    if (version >= 306) {
+        file.value(pointLabels);
+        file.value(linkLabels);
+        file.value(shapeLabels);
+    }
+    if (!file.reading()) return;
+    if (const RvcAttribute* old = version < 1032 ? attributes().find(attr::oldLabelReferences) : nullptr) {
+        auto subassemblies = old->get<std::vector<TesObjectReference>>().value_or(std::vector<TesObjectReference>());
+        pointLabels.takeSubassemblies(subassemblies);
+        linkLabels.takeSubassemblies(subassemblies);
+        shapeLabels.takeSubassemblies(subassemblies);
+        noteAttribute(RvcAttribute(attr::oldLabelReferences));
+    }
+    if (file.kind() == FilerKind::file && database())
+        drawingData<LandRecord>(*database()).sectionCorridorVersions[entity()->objectId()] = version;
+}

@@ -1,0 +1,60 @@
+#include "roadway/sectioncorridor/section_queries.h"
+
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/sectioncorridor/section_corridor.h"
+
+#include <algorithm>
+
+namespace {
+
+std::vector<CxGePoint2d> inSection(const CxGePoint3dArray& points) {
+    std::vector<CxGePoint2d> flat;
+    for (const CxGePoint3d& point : points)
+        flat.push_back({point.y, point.z});
+    return flat;
+}
+
+} // namespace
+
+Crvx::ErrorStatus collectSectionCorridorShapes(CxDbObjectId id, const std::string& code, ShapeLines& boundaries,
+                                               ShapeLines& outlines) {
+    if (id.isNull()) return Crvx::eNullId;
+    const auto section = open<RvcDbSectionCorridor>(id, Access::read);
+    const auto corridor = open<RvcDbCorridor>(section ? section->sourceId() : CxDbObjectId(), Access::read);
+    if (!section) return Crvx::eInvalidInput;
+    int number = 0;
+    section->forEachSection([&](const RvcSectionCorridorDataKey& key, const RvcRoadwayStateData& piece) {
+        if (!corridor || corridor->baselineAlignmentId(key.baselineIndex).value_or(CxDbObjectId()).isNull()) return;
+        for (const auto& [subassembly, data] : piece.records())
+            for (const uint32_t shape : data.getShapesWithCode(code)) {
+                const IndexList& links = data.shape(shape)->linkIndices;
+                const std::vector<bool> backwards = data.linkChainDirections(links);
+                if (backwards.size() != links.size() || links.size() == 0) continue;
+                for (size_t i = 0; i < backwards.size(); ++i) {
+                    CxGePoint3dArray points = data.linkPointLocations(links[i]);
+                    if (backwards[i]) std::ranges::reverse(points);
+                    boundaries[number].push_back(inSection(points));
+                }
+                outlines[number].push_back(inSection(data.getOuterOutline(shape)));
+                for (const CxGePoint3dArray& hole : data.getInnerLoopOutlines(shape))
+                    outlines[number].push_back(inSection(hole));
+                ++number;
+            }
+    });
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus sectionCorridorSourceQuery(CxDbObjectId id, CxDbObjectId& source,
+                                             std::vector<std::string>& shapeCodes) {
+    const auto section = open<RvcDbSectionCorridor>(id, Access::read);
+    if (!section) return section.status();
+    source = section->sourceId();
+    shapeCodes = section->codes(ElementKind::shape);
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus isSectionOfCorridor(CxDbObjectId id, CxDbObjectId corridor) {
+    if (id.isNull()) return Crvx::eNullId;
+    const auto section = open<RvcDbSectionCorridor>(id, Access::read);
+    return section && section->sourceId() == corridor ? Crvx::eOk : Crvx::eInvalidInput;
+}

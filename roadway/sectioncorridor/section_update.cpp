@@ -1,0 +1,147 @@
+// How the cross-section of a corridor follows its line and its corridor.
+
+#include "platform/base/event_log.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/services.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/polyline.h"
+#include "platform/host/db/undo.h"
+#include "platform/host/gi/picture.h"
+#include "roadway/common/texts.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/sectioncorridor/section_corridor.h"
+#include "roadway/sectioncorridor/section_creation.h"
+#include "roadway/sectioncorridor/section_cutter.h"
+
+#include <algorithm>
+
+namespace {
+
+RvcSectionCutLine cutLineOf(const RvcDbSampleLine& line) {
+    RvcSectionCutLine cut;
+    const auto way = line.planLine();
+    for (const auto& vertex : way->vertices)
+        cut.vertices.push_back(vertex.point);
+    cut.startOffset = -line.width(AlignmentSide::left);
+    cut.alignmentId = line.alignmentId();
+    return cut;
+}
+
+/// Once for a corridor, until its extents change.
+void warnOfOldResults(const RvcDbCorridor& corridor, CxDbDatabase* drawing) {
+    constexpr uint32_t outOfDate = 0x80040012;
+    constexpr int32_t corridorSection = 1352;
+    CxDbExtents extents;
+    corridor.subGetGeomExtents(extents);
+    const RvcEvent event{RvcEvent::warning, roadwayText(corridorSection), getRoadwayErrorMessage(outOfDate),
+                         EventPlace{.kind = EventPlace::extents,
+                                    .zoom = true,
+                                    .text = corridor.name(),
+                                    .minimum = extents.minPoint(),
+                                    .maximum = extents.maxPoint()}};
+    const bool isKnown = std::ranges::any_of(eventLog(drawing), [&](const RvcEvent& each) {
+        return each.kind == event.kind && each.source == event.source && each.message == event.message && each.place &&
+               each.place->text == event.place->text && each.place->minimum.isEqualTo(event.place->minimum) &&
+               each.place->maximum.isEqualTo(event.place->maximum);
+    });
+    if (!event.message.empty() && !isKnown) postEvent(event, drawing);
+}
+
+std::string logTextOf(const RvcDbSampleLine& line, const RvcDbCorridor& corridor) {
+    return formatText("Cutting section at station %.3f along alignment %s on corridor %s\n", line.station(),
+                      nameOf(line.alignmentId()), corridor.name());
+}
+
+} // namespace
+
+RvcImpSectionCorridor::Basis RvcImpSectionCorridor::basisOf(const RvcDbCorridor& corridor,
+                                                            const RvcSectionCutLine& line) const {
+    Basis basis{corridor.objectId(), line, {}};
+    for (RvcSectionHitRecord& hit : findRegionIntersections(corridor, line)) {
+        const uint64_t stamp = corridor.imp().regionAt(hit.region.baselineIndex, hit.region.regionIndex)->stamp();
+        basis.hits.emplace_back(std::move(hit), stamp);
+    }
+    return basis;
+}
+
+Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
+    if (!line) return Crvx::eInvalidInput;
+    if (!section() || section()->isErased() || !isUpdateAllowed()) return Crvx::eOk;
+    const auto corridor = open<RvcDbCorridor>(source.objectId(), Access::read);
+    if (!corridor) {
+        if (!dataMap.empty()) section()->clearSectionData();
+        basis_.reset();
+        return corridor.status();
+    }
+    if (corridor->isOutOfDate()) warnOfOldResults(*corridor, database());
+    Basis basis = basisOf(*corridor, cutLineOf(*line));
+    if (basis_ == basis) return Crvx::eOk;
+
+    section()->clearSectionData();
+    if (!limitsFrozen) {
+        isLineLocked = line->isLocked();
+        lowerOffsetLimit = -line->width(AlignmentSide::left);
+        upperOffsetLimit = line->width(AlignmentSide::right);
+    }
+    std::vector<RvcSectionHitRecord> hits;
+    for (const auto& [hit, stamp] : basis.hits)
+        hits.push_back(hit);
+    RvcCorridorSectionCutter cutter(*corridor, basis.line);
+    cutter.setLogText(logTextOf(*line, *corridor));
+    cutter.cutIntersections(hits);
+    for (RvcSectionCutResult& result : cutter.results())
+        dataMap[result.key].push_back(std::move(result.data));
+    basis_ = std::move(basis);
+
+    // What the line shows lies higher or lower in its views when the whole reaches higher or lower.
+    if (const CxDbObjectIdArray views = line->sectionViews(); !views.empty()) {
+        cxdbQueueForRegen(views);
+        cxdbQueueForRegen(line->sections());
+    }
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbSectionCorridor::requestUpdate(RvcDbSampleLine& line) {
+    if (CommandScope::defer(objectId())) return Crvx::eOk;
+    const WriteAccess write(*this);
+    return write ? imp().update(&line) : write.status();
+}
+
+void RvcDbSectionCorridor::updateIfNeeded() {
+    const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
+    const WriteAccess write(*this);
+    if (line && write) imp().update(line.get());
+}
+
+bool RvcDbSectionCorridor::commandEnded(std::string_view command) {
+    if (!RvcDbBridgeImpl::commandEnded(command)) return false;
+    if (RvcBaseServices::isUndoCommand(command)) return true;
+    const auto corridor = open<RvcDbCorridor>(sourceId(), Access::read);
+    const bool isRebuiltSoon = corridor && corridor->isOutOfDate() && corridor->isAutoRebuildEnabled();
+    if (isRebuiltSoon && !std::exchange(waitsForCorridor_, true) && CommandScope::defer(objectId())) return true;
+    waitsForCorridor_ = false;
+    updateIfNeeded();
+    createPendingSections(*database(), command);
+    return true;
+}
+
+void RvcDbSectionCorridor::onRelated(const RelatedChange& change) {
+    RvcDbGeo::onRelated(change);
+    const CxDbObjectId id = change.source.objectId();
+    const bool isLine = id == imp().sampleLineId, isGone = change.kind == RelatedChange::Kind::erased;
+    if (change.source.isUndoing() || change.source.isCxDbObjectIdsInFlux()) return;
+    if (isGone && !isLine && id != sourceId()) {
+        // A section view, as a rule: nobody will see its labels again.
+        if (const WriteAccess write(*this); write) removeLabelGroupsOfView(id);
+        return;
+    }
+    if (isGone && isLine) {
+        if (const WriteAccess write(*this); write) erase();
+        return;
+    }
+    if ((!isLine && id != sourceId()) || !saysGeometry(change.what)) return;
+    const auto* corridor = dynamic_cast<RvcDbCorridor*>(&change.source);
+    const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
+    if (line && !(corridor && corridor->isOutOfDate())) requestUpdate(*line);
+}

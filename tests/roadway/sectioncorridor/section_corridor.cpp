@@ -1,0 +1,173 @@
+#include "roadway/sectioncorridor/section_corridor.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/event_log.h"
+#include "platform/base/usage.h"
+#include "platform/host/db/audit.h"
+#include "platform/land/hooks.h"
+#include "platform/land/section_view.h"
+#include "roadway/sectioncorridor/old_sections.h"
+#include "tests/roadway/sectioncorridor/section_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+using SectionCorridor = SectionTest;
+
+/// How many sections were cut anew meanwhile.
+template <class Work> int64_t cutsOf(Work work) {
+    const int64_t before = usageOf(UsageGroup::sections, 4);
+    work();
+    return usageOf(UsageGroup::sections, 4) - before;
+}
+
+} // namespace
+
+TEST_F(SectionCorridor, FollowsTheRoadAndItsLineThroughUndo) {
+    const CxDbObjectId line = addLine(10), other = addLine(33);
+    drawing.undo().clear();
+    EXPECT_NEAR(edgeOf(line).x, 4, 1e-9);
+    {
+        const CommandScope command(drawing, "EDIT");
+        widen(0, 6);
+        EXPECT_NEAR(edgeOf(line).x, 4, 1e-9) << "at the end of the command";
+    }
+    EXPECT_NEAR(edgeOf(line).x, 6, 1e-9);
+    EXPECT_TRUE(eventLog(&drawing).empty()) << "the corridor is rebuilt first";
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_NEAR(edgeOf(line).x, 4, 1e-9);
+    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
+    EXPECT_NEAR(edgeOf(line).x, 6, 1e-9);
+
+    {
+        const CommandScope command(drawing, "MOVE");
+        open<RvcDbSampleLine>(line, Access::write)->setPlace(40, 1, 2);
+    }
+    EXPECT_NEAR(edgeOf(line).y, roadAt(40) - 0.08, 1e-9);
+    EXPECT_EQ(sectionOf(line)->upperOffsetLimit(), 2);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_NEAR(edgeOf(line).x, 6, 1e-9);
+
+    const auto section = sectionOf(line)->objectId();
+    open<RvcDbSampleLine>(line, Access::write)->erase();
+    EXPECT_TRUE(section.isErased());
+    open<RvcDbCorridor>(id, Access::write)->erase();
+    EXPECT_TRUE(sectionOf(other)->dataMap().empty());
+}
+
+TEST_F(SectionCorridor, IsCutAnewOnlyWhereTheRoadHasChanged) {
+    for (const double station : {5, 15, 25, 35})
+        addLine(station);
+    EXPECT_EQ(cutsOf([&] { open<RvcDbCorridor>(id, Access::write)->rebuildRegion(baseline, 0, true); }), 2);
+    EXPECT_EQ(cutsOf([&] { open<RvcDbCorridor>(id, Access::write)->setName("Street"); }), 0);
+    EXPECT_EQ(cutsOf([&] {
+                  const auto hidden = open<RvcDbCorridor>(id, Access::write);
+                  hidden->setRegionVisible(baseline, 1, false);
+                  hidden->rebuildRegion(baseline, 0, true);
+              }),
+              4);
+}
+
+TEST_F(SectionCorridor, WarnsOnceOfOldResults) {
+    const CxDbObjectId line = addLine(10);
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
+    widen(0, 6);
+    EXPECT_NEAR(edgeOf(line).x, 4, 1e-9);
+    for (const double station : {11, 12})
+        open<RvcDbSampleLine>(line, Access::write)->setPlace(station, 10, 10);
+    ASSERT_EQ(eventLog(&drawing).size(), 1u);
+    EXPECT_EQ(eventLog(&drawing)[0].kind, RvcEvent::warning);
+    EXPECT_EQ(eventLog(&drawing)[0].place->text, "Road");
+}
+
+TEST_F(SectionCorridor, IsMadeForEverySourceThatItsLineLacks) {
+    open<RvcDbSampleLineGroup>(group, Access::write)->setName("G");
+    const CxDbObjectId line = addLine(10);
+    EXPECT_EQ(sectionOf(line)->name(), "G -  - Road");
+    EXPECT_EQ(landHooks().isSectionOf(sectionOf(line)->objectId(), id), Crvx::eOk);
+    EXPECT_EQ(landHooks().isSectionOf(sectionOf(line)->objectId(), road.alignment), Crvx::eInvalidInput);
+    EXPECT_EQ(landHooks().isSectionOf({}, id), Crvx::eNullId);
+    {
+        const auto opened = open<RvcDbSampleLine>(line, Access::write);
+        const auto sources = open<RvcDbSampleLineGroup>(group, Access::write);
+        EXPECT_EQ(landHooks().createSection(*opened, *sources, {{id}, RvcSampledObjectInfo::corridor}),
+                  Crvx::eSectionExists);
+        EXPECT_EQ(landHooks().createSection(*opened, *sources, {{id}, RvcSampledObjectInfo::surface}),
+                  Crvx::eInvalidInput);
+    }
+    // Another line is there, so that somebody notices.
+    addLine(20);
+    sectionOf(line, Access::write)->erase();
+    {
+        const CommandScope command(drawing, "RVCCREATESECTIONVIEW");
+        open<RvcDbSampleLine>(line, Access::write)->setPlace(11, 10, 10);
+    }
+    EXPECT_TRUE(open<RvcDbSampleLine>(line, Access::read)->sections().empty());
+    {
+        const CommandScope command(drawing, "MOVE");
+        open<RvcDbSampleLine>(line, Access::write)->setPlace(12, 10, 10);
+    }
+    EXPECT_NEAR(edgeOf(line).y, roadAt(12) - 0.08, 1e-9);
+}
+
+TEST_F(SectionCorridor, ReachesInItsViewsAsFarAsItIsSeen) {
+    const CxDbObjectId line = addLine(10, 10, 3);
+    const auto section = sectionOf(line);
+    EXPECT_EQ(section->offsetRange(), ValueRange(0, 4));
+    CxDbExtents extents;
+    EXPECT_EQ(section->subGetGeomExtents(extents), Crvx::eNoExtents);
+    const CxDbObjectId view = drawing.add(std::make_unique<RvcDbSectionView>(line, CxGePoint2d{100, 100}))->objectId();
+    EXPECT_EQ(section->subGetGeomExtents(extents), Crvx::eOk);
+    EXPECT_NEAR(extents.minPoint().x, 110, 1e-9);
+    EXPECT_NEAR(extents.maxPoint().x, 113, 1e-9);
+    const auto context = sectionContext(view);
+    ASSERT_TRUE(context);
+    EXPECT_EQ(context->corridor, id);
+    EXPECT_EQ(context->baselineIndex, baseline);
+}
+
+TEST_F(SectionCorridor, IsSavedWithItsPointsAndChangedLabels) {
+    const CxDbObjectId line = addLine(10);
+    const CxDbObjectId view = drawing.add(std::make_unique<RvcDbSectionView>(line))->objectId();
+    const CxDbObjectId id = sectionOf(line)->objectId();
+    RvcLabel label;
+    label.set({attr::labelFlipped, true});
+    const LabelGroupIdentity lane{0, view, laneOf(0)};
+    {
+        const auto section = sectionOf(line, Access::write);
+        section->assertWriteEnabled();
+        for (const uint32_t piece : {0, 1})
+            section->imp().linkLabels.set(lane, {1, piece, "Top"}, label);
+        section->imp().pointLabels.set(lane, {1, "Edge"}, label);
+        EXPECT_FALSE(section->imp().linkLabels.remove(lane, {1, 2, "Top"}));
+    }
+    const auto read = reopened(drawing);
+    EXPECT_EQ(filedBytes(read->getCxDbObjectId(id.handle())), filedBytes(id));
+
+    // Old drawings had a section for each baseline, and plain ids of subassemblies.
+    for (const uint16_t version : {1210, 1010, 911, 700, 250, 200}) {
+        std::string bytes;
+        FieldList out(bytes, false, version), in(bytes, true, version);
+        sectionOf(line, Access::write)->imp().fields(out);
+        RvcDbSectionCorridor again;
+        FieldList file(bytes, true, version);
+        again.imp().fields(file);
+        EXPECT_EQ(file.status(), Crvx::eOk) << version;
+        ASSERT_EQ(again.dataMap().size(), 1u) << version;
+        EXPECT_EQ(again.hasLabelOverrides(ElementKind::link), version >= 306) << version;
+        EXPECT_EQ(again.imp().linkLabels.find(lane, {1, 1, "Top"}) != nullptr, version >= 306) << version;
+    }
+    open<RvcDbSectionView>(view, Access::write)->erase();
+    EXPECT_FALSE(sectionOf(line)->hasLabelOverrides());
+}
+
+TEST_F(SectionCorridor, IsAudited) {
+    const CxDbObjectId line = addLine(10);
+    const auto section = sectionOf(line, Access::write);
+    EXPECT_EQ(section->setStyleId(road.alignment), Crvx::eInvalidInput);
+    section->imp().styleId = {};
+    CxDbAuditInfo info;
+    info.fixErrors = true;
+    EXPECT_EQ(section->audit(info), Crvx::eAuditFixed);
+    EXPECT_TRUE(section->styleId().isAlive());
+}

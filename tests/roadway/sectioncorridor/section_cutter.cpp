@@ -1,0 +1,118 @@
+#include "roadway/sectioncorridor/section_cutter.h"
+
+#include "platform/base/name_templates.h"
+#include "platform/framework/registry.h"
+#include "platform/windows/files.h"
+#include "roadway/sectioncorridor/search_tree.h"
+#include "tests/roadway/sectioncorridor/section_fixture.h"
+
+namespace {
+
+struct SectionCutter : SectionTest {
+    std::vector<RvcSectionCutResult> cut(std::vector<CxGePoint2d> vertices, double startOffset = -10) {
+        const auto opened = open<RvcDbCorridor>(id, Access::read);
+        RvcCorridorSectionCutter cutter(*opened, {std::move(vertices), startOffset, road.alignment});
+        EXPECT_TRUE(cutter.run());
+        return std::move(cutter.results());
+    }
+};
+
+} // namespace
+
+TEST_F(SectionCutter, HasThePointsOfTheStationAndComputesThoseInBetween) {
+    Lane::runs = 0;
+    const auto stored = cut({{10, 10}, {10, -10}});
+    ASSERT_EQ(stored.size(), 1u);
+    EXPECT_EQ(Lane::runs, 0);
+    EXPECT_EQ(stored[0].source, RvcSectionCutResult::assembly);
+    EXPECT_TRUE(pointWithCode(stored[0].data, "Edge").isEqualTo({4, roadAt(10) - 0.08}));
+
+    const auto between = cut({{13, 10}, {13, -10}});
+    ASSERT_EQ(between.size(), 1u);
+    EXPECT_EQ(Lane::runs, 1);
+    EXPECT_TRUE(pointWithCode(between[0].data, "Edge").isEqualTo({4, roadAt(13) - 0.08}));
+
+    const auto border = cut({{20.00005, 10}, {20.00005, -10}});
+    ASSERT_EQ(border.size(), 1u) << "two regions meet there";
+    EXPECT_EQ(border[0].key.regionIndex, 0u);
+    region(baseline, 0).shown = false;
+    EXPECT_EQ(cut({{20, 10}, {20, -10}}).at(0).key.regionIndex, 1u) << "the earlier one is hidden";
+    EXPECT_TRUE(cut({{50, 10}, {50, -10}}).empty()) << "beyond the corridor";
+}
+
+TEST_F(SectionCutter, CutsSolidsWhereTheAssemblyGivesNoAnswer) {
+    // At 45 degrees everything lies farther out.
+    const auto skewed = cut({{0, 10}, {20, -10}}, -10 * std::sqrt(2));
+    ASSERT_EQ(skewed.size(), 1u);
+    EXPECT_EQ(skewed[0].source, RvcSectionCutResult::solid);
+    EXPECT_TRUE(skewed[0].data.has(RvcRoadwayStateData::sectionCut));
+    EXPECT_TRUE(pointWithCode(skewed[0].data, "Edge").isEqualTo({4 * std::sqrt(2), roadAt(14) - 0.08}, 1e-9));
+    EXPECT_EQ(cut({{5, 10}, {5, -1}, {15, -5}}).at(0).source, RvcSectionCutResult::solid) << "a bent line";
+
+    // The lane goes over into one that was made wider by hand: that is no work of the assembly.
+    {
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        edited->overrideSubassemblyParamAtStation({baseline, 10, laneOf(0)}, "Width", ParamKind::real)->set(6.0);
+        edited->rebuildStation(baseline, 10);
+    }
+    const auto between = cut({{5, 10}, {5, -10}});
+    ASSERT_EQ(between.size(), 1u);
+    EXPECT_EQ(between[0].source, RvcSectionCutResult::solid);
+    EXPECT_NEAR(pointWithCode(between[0].data, "Edge").x, 5, 1e-9);
+}
+
+TEST_F(SectionCutter, MeasuresFromTheAlignmentOfTheLine) {
+    // Another baseline, 20 to the right of the road, runs back to its start.
+    const CxDbObjectId back =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{40, -20}, std::numbers::pi, 0, {{40}}}))
+            ->objectId();
+    {
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        edited->addBaseline(back);
+        edited->insertRegionWithRange(1, *edited->regionAssembly(0, 0), {}, {0, 40});
+        edited->rebuildAll(false);
+    }
+    const auto sections = cut({{10, 10}, {10, -30}});
+    ASSERT_EQ(sections.size(), 2u);
+    EXPECT_EQ(sections[1].key.baselineIndex, 1u);
+    EXPECT_TRUE(pointWithCode(sections[1].data, "Edge").isEqualTo({16, -0.08})) << "its right side lies on our left";
+}
+
+TEST_F(SectionCutter, WritesATraceWhenTheUserWantsOne) {
+    const std::string file = folder.path() / "cuts.log";
+    cut({{10, 10}, {10, -10}});
+    EXPECT_FALSE(RvcWin32Utils::fileExists(file));
+    RegistryKey settings(RegistryKey::Root::user, "TES\\CorridorSection");
+    settings.setText("RecordDebugInfo", "1");
+    settings.setText("DebugOutPutFilePath", file);
+    addLine(10);
+    addLine(13);
+    settings.setText("RecordDebugInfo", "0");
+    const std::string text = RvcWin32Utils::readFile(file).value_or("");
+    const std::string expected = std::string(75, '*') + "\nCutting section at station 10.000 along alignment " +
+                                 nameOf(road.alignment) + " on corridor Road\n" + std::string(53, '.') +
+                                 "\nIntersection type: kFromCorridorAssembly\nBaseline: " + model.baselines[0].name +
+                                 "(Index:0), Region: 0\nStation: 10.000\n***";
+    EXPECT_TRUE(text.starts_with(expected)) << text;
+}
+
+TEST(SectionSearchTree, LeavesCoverRunsOfStationsThatTouch) {
+    std::vector<double> stations;
+    std::vector<CxDbExtents> ground;
+    for (int i = 0; i < 25; ++i) {
+        stations.push_back(i);
+        ground.push_back({{double(i), -5, 0}, {double(i), 5, 0}});
+    }
+    const auto tree = RvcCorridorRegionSearch::makeTree(ground);
+    const auto interval = [&](int32_t leaf) { return getIntervalStations(tree, stations, leaf); };
+    EXPECT_EQ(interval(0).size(), 10u);
+    EXPECT_EQ(interval(1).front(), 9);
+    EXPECT_EQ(interval(2), (std::vector<double>{19, 20, 21, 22, 23, 24}));
+    EXPECT_TRUE(interval(3).empty());
+    const auto near = [&](std::vector<CxGePoint2d> line) { return stationsNearLine(tree, stations, line); };
+    EXPECT_EQ(near({{3, 9}, {3, 5}}).at(0).back(), 9) << "touching is enough";
+    EXPECT_EQ(near({{3, 0}, {4, 0}}).size(), 1u) << "inside";
+    EXPECT_EQ(near({{8, 6}, {22, 4}}).size(), 1u) << "neighbours are one stretch";
+    EXPECT_EQ(near({{1, 9}, {1, 0}, {1, 9}, {23, 9}, {23, 0}}).size(), 2u);
+    EXPECT_TRUE(near({{3, 0}}).empty());
+}
