@@ -322,13 +322,18 @@ TEST_F(SampleRoadTest, FollowsEditsOnceItIsOpenedAgain) {
     open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
     const auto& baseline = open<RvcDbCorridor>(id, Access::read)->imp().baselines[0];
     const auto regionsBuiltAfter = [&](auto edit) {
-        const uint64_t before = baseline.builds;
+        std::vector<uint64_t> before;
+        for (const CorridorRegion& region : baseline.regions)
+            before.push_back(region.build.resultRevision());
         {
             const CommandScope command(*read, "EDIT");
             edit();
         }
         EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
-        return baseline.builds - before;
+        size_t built = 0;
+        for (size_t region = 0; region < before.size(); ++region)
+            built += baseline.regions[region].build.resultRevision() != before[region];
+        return built;
     };
     const auto laneAt = [&](double station) {
         RvcRoadwayStateData placed = *baseline.regions[1].dataAtStation(station);
@@ -394,12 +399,12 @@ TEST_F(SampleRoadTest, RebuildsItselfAgainAfterItsErasureIsUndone) {
         open<RvcDbCorridor>(sample.corridor, Access::write)->erase();
     }
     drawing.undo().undo();
-    const uint64_t before = baseline.builds;
+    const uint64_t before = baseline.lineInputs();
     {
         const CommandScope command(drawing, "EDIT");
         raiseTheEnd();
     }
-    EXPECT_GT(baseline.builds, before);
+    EXPECT_NE(baseline.lineInputs(), before);
     EXPECT_FALSE(open<RvcDbCorridor>(sample.corridor, Access::read)->isOutOfDate());
 }
 

@@ -213,7 +213,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     fileBuildStates(file);
     const bool formsLines =
         code == optionFlagA || code == optionWord || code == featureLineCodeFormed || code == surfacesRefreshed;
-    if (file.reading() && formsLines) formFeatureLines(true);
+    if (file.reading() && formsLines) formFeatureLines(false);
 }
 
 void RvcImpCorridor::fileSettings(FieldList& file) {
@@ -229,18 +229,12 @@ void RvcImpCorridor::fileStationReferences(FieldList& file) {
 }
 
 void RvcImpCorridor::fileBuildStates(FieldList& file) {
-    uint64_t linesThen = lineBuilds;
-    file.valueAs<uint32_t>(state);
-    file.value(linesThen);
+    build.fileForUndo(file);
     for (CorridorBaseline& baseline : baselines) {
-        uint64_t builds = baseline.builds;
-        file.valueAs<uint32_t>(baseline.buildState);
-        file.value(builds);
-        file.value(baseline.featureLinesPending);
+        baseline.build.fileForUndo(file);
+        baseline.lineRules.fields(file);
         for (CorridorRegion& region : baseline.regions)
-            file.valueAs<uint32_t>(region.stations.regionState);
-        if (builds != baseline.builds) baseline.buildState = state = BuildState::outOfDate;
-        if (linesThen != lineBuilds) baseline.featureLinesPending = true;
+            region.build.fileForUndo(file);
         if (file.reading()) baseline.forgetPlaces();
     }
 }

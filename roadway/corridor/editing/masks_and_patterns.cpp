@@ -24,7 +24,6 @@ bool editMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index,
     if (!edit(edited)) return false;
     if (edited == mask) return true;
     corridor.recordChange(change);
-    if (!edited.cutsLike(mask)) corridor.imp().state = BuildState::outOfDate;
     mask = std::move(edited);
     return true;
 }

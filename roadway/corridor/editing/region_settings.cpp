@@ -52,8 +52,12 @@ bool RvcDbCorridor::setRegionGuid(uint32_t baseline, uint32_t region, const Guid
 }
 
 bool RvcDbCorridor::setRegionState(uint32_t baseline, uint32_t region, BuildState state) {
-    return storeInStations(*this, ChangeCode::regionState, baseline, region, &RegionStations::regionState, state,
-                           Effect::none);
+    assertReadEnabled();
+    CorridorRegion* record = imp().regionAt(baseline, region);
+    if (!record || record->build.state() == state) return record;
+    recordChange(ChangeCode::regionState, {baseline, region});
+    record->build.setState(state);
+    return true;
 }
 
 bool RvcDbCorridor::setRegionAddedStations(uint32_t baseline, uint32_t region,

@@ -30,7 +30,7 @@ Crvx::ErrorStatus edit(RvcDbCorridor& corridor, ChangeCode code, const StationEl
     if (!edit(edited)) return Crvx::eNothingThere;
     corridor.recordChange(code, *place);
     *result = std::move(edited);
-    corridor.imp().resultChanged(place->baseline);
+    corridor.imp().resultChanged(place->baseline, place->region);
     return Crvx::eOk;
 }
 
@@ -147,7 +147,7 @@ Crvx::ErrorStatus RvcDbCorridor::removeSubassemblyAtStation(const StationElement
     RvcRoadwayStateData& result = *regionOf(*this, place).dataAtStationForWrite(at.station);
     result.removeSubassemblyData(at.subassembly);
     result.set(RvcRoadwayStateData::lacksSubassembly);
-    imp().resultChanged(place.baseline);
+    imp().resultChanged(place.baseline, place.region);
     return Crvx::eOk;
 }
 
@@ -158,6 +158,7 @@ RvcVantrelParamValue* RvcDbCorridor::overrideSubassemblyParamAtStation(const Sta
     if (!resultAtStation(at)) return nullptr;
     const ChangeKeys place = *placeOf(*this, at);
     recordChange(ChangeCode::stationRunParam, place);
+    regionOf(*this, place).build.inputChanged();
     return regionOf(*this, place).runParamAtStationForWrite(at.station, at.subassembly, name, kind);
 }
 
@@ -167,6 +168,7 @@ RvcVantrelParamValue* RvcDbCorridor::findSubassemblyParamAtStationForWrite(const
     if (!result || !result->findParam(name, kind)) return nullptr;
     const ChangeKeys place = *placeOf(*this, at);
     recordChange(ChangeCode::stationParam, place);
+    regionOf(*this, place).build.inputChanged();
     return regionOf(*this, place)
         .dataAtStationForWrite(at.station)
         ->getSubassemblyData(at.subassembly)

@@ -135,7 +135,7 @@ bool RvcDbCorridor::storeStateDataAtStation(uint32_t baseline, double station, c
     const auto region = static_cast<uint32_t>(found - ranges.begin());
     recordChange(ChangeCode::stationDataStored, {baseline, region, station});
     imp().regionAt(baseline, region)->putStationData(station, result);
-    imp().resultChanged(baseline);
+    imp().resultChanged(baseline, region);
     return true;
 }
 
@@ -149,7 +149,8 @@ bool RvcDbCorridor::moveStateDataToRegion(uint32_t baseline, uint32_t from, uint
     imp().regionAt(baseline, to)->putStationData(station, *result);
     source->removeDataAtStation(station);
     source->stationSet.erase(station);
-    imp().resultChanged(baseline);
+    for (const uint32_t region : {to, from})
+        imp().resultChanged(baseline, region);
     return true;
 }
 

@@ -47,17 +47,15 @@ void RvcImpCorridor::formFeatureLines(bool all) {
     const LineRules rules{.convergeAndDiverge = optionFlagA,
                           .fromOutside = optionWord != 0,
                           .crossBaseline = setting(nullptr, corridorSettings, attr::linesCrossBaseline, false)};
-    for (uint32_t i = 0; i < baselines.size(); ++i) {
-        CorridorBaseline& baseline = baselines[i];
-        if (!all && !baseline.featureLinesPending) continue;
+    for (CorridorBaseline& baseline : baselines) {
+        if ((!all && !baseline.areLinesOutOfDate()) || !baseline.canPlaceResults()) continue;
         baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
-        baseline.featureLinesPending = followedBaseline(i).has_value();
-        ++lineBuilds;
+        baseline.linesBuiltFrom = baseline.lineInputs();
     }
 }
 
 void RvcImpCorridor::formFeatureLinesAnew(bool atOnce) {
     for (CorridorBaseline& baseline : baselines)
-        baseline.featureLinesPending = true;
+        baseline.lineRules.change();
     if (atOnce) updateCodeSetStylesAndFeatureLines(false);
 }

@@ -106,7 +106,7 @@ uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const CorridorSurface& su
 
 std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& surface) const {
     const auto index = surfaceIndexFromGuid(surface);
-    if (!index) return {};
+    if (!index || !std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return {};
     return computeSurfaceSourceSignature(surfaceDefinitions[*index]);
 }
 

@@ -28,7 +28,8 @@ bool RvcImpCorridor::getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface) con
 
 bool RvcImpCorridor::getSurfaceTinByGuid(const Guid& guid, RvcSurfaceTin& surface) const {
     const auto index = surfaceIndexFromGuid(guid);
-    return index && getSurfaceTinAt(*index, surface);
+    return index && std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults) &&
+           getSurfaceTinAt(*index, surface);
 }
 
 // ---- The surface in the drawing

@@ -195,7 +195,6 @@ bool RvcDbCorridor::setSurfaceCodeOption(uint32_t index, SurfaceCodes kind, cons
     if (entry->second == option) return true;
     recordChange(changesOf(kind).option);
     entry->second = option;
-    if (kind == SurfaceCodes::ofFeatureLines) imp().state = BuildState::outOfDate;
     return true;
 }
 
@@ -218,7 +217,6 @@ uint32_t RvcDbCorridor::addSurfaceMask(const std::string& surface, SurfaceMask m
         if (surfaceMaskAt(surface, i)->name == mask.name) return count;
     recordChange(ChangeCode::maskAdded);
     imp().surfaceMasks[surface].push_back(std::move(mask));
-    imp().state = BuildState::outOfDate;
     return count + 1;
 }
 

@@ -4,6 +4,7 @@
 #include "platform/land/alignment.h"
 #include "roadway/common/texts.h"
 
+#include <algorithm>
 #include <bit>
 
 namespace {
@@ -27,7 +28,26 @@ std::set<double> CorridorBaseline::stations() const {
 }
 
 bool CorridorBaseline::showsResultsOf(const CorridorRegion& region) const {
-    return !region.stationData().empty() && (buildState != BuildState::upToDate || (enabled && region.shown));
+    return !region.stationData().empty() && (buildState() != BuildState::upToDate || (enabled && region.shown));
+}
+
+BuildState CorridorBaseline::buildState() const {
+    const auto isOutOfDate = [](const CorridorRegion& region) { return region.build.isOutOfDate(); };
+    if (build.isOutOfDate()) return build.state();
+    return std::ranges::any_of(regions, isOutOfDate) ? BuildState::partly : BuildState::upToDate;
+}
+
+void CorridorBaseline::settle() {
+    build.settle();
+    for (CorridorRegion& region : regions)
+        region.build.settle();
+}
+
+uint64_t CorridorBaseline::lineInputs() const {
+    uint64_t all = lineRules.number();
+    for (const CorridorRegion& region : regions)
+        all = combinedRevision(all, region.build.resultRevision());
+    return all;
 }
 
 uint64_t CorridorBaseline::stationFingerprint() const {
@@ -42,6 +62,16 @@ uint64_t CorridorBaseline::stationFingerprint() const {
         fingerprint ^= *known;
     }
     return fingerprint;
+}
+
+bool CorridorBaseline::canPlaceResults() const {
+    const auto isThere = [](CxDbObjectId id) { return id.isNull() || open<CxDbObject>(id, Access::read); };
+    if (!open<RvcDbAlignment>(alignmentId, Access::read) || !isThere(profileId)) return false;
+    return std::ranges::all_of(regions, [&](const CorridorRegion& region) {
+        return std::ranges::all_of(region.offsetBaselines, [&](const OffsetBaseline& offset) {
+            return isThere(offset.offsetAlignmentId) && isThere(offset.offsetProfileId);
+        });
+    });
 }
 
 void CorridorBaseline::forgetPlaces() const {
@@ -88,21 +118,41 @@ void CorridorBaseline::fields(FieldList& file, StationReferenceKind kind, bool p
     file.list(featureLines);
 
     file.valueSince(303, enabled, true);
-    if (version >= 1020)
-        file.valueAs<uint32_t>(buildState);
-    else {
-        bool isOutOfDate = buildState != BuildState::upToDate;
-        file.valueSince(536, isOutOfDate, true);
-        if (file.reading()) buildState = isOutOfDate ? BuildState::outOfDate : BuildState::upToDate;
-    }
-    if (file.reading() && file.kind() == FilerKind::file && buildState != BuildState::outOfDate)
-        for (CorridorRegion& region : regions)
-            if (region.stations.regionState == BuildState::upToDate) region.updateFingerprints(*this);
-    file.valueSince(544, featureLinesPending, true);
+    fileBuildState(file);
+    fileLineState(file);
     file.valueSince(602, name, formatText(roadwayText(1298), number));
     file.valueSince(746, guid, Guid());
     fileAddedStations(file, partial);
-    if (file.kind() == FilerKind::undo) file.value(builds);
+}
+
+/// Files have one word for the baseline with its regions, and one for each region: the first one counts.
+void CorridorBaseline::fileBuildState(FieldList& file) {
+    if (file.kind() != FilerKind::file) return build.fields(file);
+    BuildState state = buildState();
+    if (file.version() >= 1020)
+        file.valueAs<uint32_t>(state);
+    else {
+        bool isOutOfDate = state != BuildState::upToDate;
+        file.valueSince(536, isOutOfDate, true);
+        state = isOutOfDate ? BuildState::outOfDate : BuildState::upToDate;
+    }
+    if (!file.reading()) return;
+    build.settle();
+    if (state == BuildState::upToDate) settle();
+    if (state != buildState()) build.setState(state);
+    for (CorridorRegion& region : regions)
+        if (state != BuildState::outOfDate && !region.build.isOutOfDate()) region.updateFingerprints(*this);
+}
+
+void CorridorBaseline::fileLineState(FieldList& file) {
+    if (file.kind() != FilerKind::file) {
+        lineRules.fields(file);
+        file.value(linesBuiltFrom);
+        return;
+    }
+    bool isOutOfDate = areLinesOutOfDate();
+    file.valueSince(544, isOutOfDate, true);
+    if (file.reading()) linesBuiltFrom = isOutOfDate ? 0 : lineInputs();
 }
 
 void CorridorBaseline::fileRegions(FieldList& file, StationReferenceKind kind, bool partial) {

@@ -17,7 +17,9 @@ struct RvcImpCorridor::BASELINE {
     explicit BASELINE(StationReferenceKind kind, CxDbObjectId source = {}, bool isFeatureLine = false)
         : sourceId(isFeatureLine ? source : CxDbObjectId()),
           alignmentId(isFeatureLine ? CxDbObjectId() : source),
-          addedStations(kind) {}
+          addedStations(kind) {
+        build.inputChanged();
+    }
 
     CxDbObjectId sourceId; // the feature line that the alignment is made from, or null
     CxDbObjectId alignmentId, profileId;
@@ -26,11 +28,9 @@ struct RvcImpCorridor::BASELINE {
     bool enabled = true;
     std::string name;
     Guid guid = Guid::create(); // stays through edits, saving and undo
-    BuildState buildState = BuildState::outOfDate;
-    /// Rises with each build. Undo does not bring results back: what was up to date before another build is not so
-    /// afterwards.
-    uint64_t builds = 0;
-    bool featureLinesPending = true; // they are older than the results
+    BuildRecord build;          // of what concerns all its regions
+    Revision lineRules;         // how its feature lines are formed, and for which codes
+    uint64_t linesBuiltFrom = 0; // see lineInputs
     RvcHAStationRefCollection addedStations;
 
     /// In the order of the regions. When the alignment does not open they are taken as stored, and of several none
@@ -40,11 +40,21 @@ struct RvcImpCorridor::BASELINE {
     std::optional<uint32_t> regionIndexAt(double station) const;
     /// Of all regions.
     std::set<double> stations() const;
+    /// Of the baseline and its regions together.
+    BuildState buildState() const;
+    /// The baseline counts as up to date with all its regions, although they were not built.
+    void settle();
+    /// Stands for the results and the rules that feature lines are formed from now.
+    uint64_t lineInputs() const;
+    bool areLinesOutOfDate() const { return linesBuiltFrom != lineInputs(); }
     /// The region has results that count. Of one that was hidden they do until the next build: before that nobody knows
     /// what will be hidden.
     bool showsResultsOf(const ASSEMBLY_INFO& region) const;
     /// Tells whether these are the stations of the last build; 0 without stations.
     uint64_t stationFingerprint() const;
+    /// The alignments and profiles are there along which its results lie. Without them nobody can tell where these are:
+    /// what was made from them stays as it is.
+    bool canPlaceResults() const;
     /// The alignments may have changed along which the results lie.
     void forgetPlaces() const;
 
@@ -62,6 +72,8 @@ struct RvcImpCorridor::BASELINE {
     void fileSettings(FieldList& file, StationReferenceKind kind);
 
 private:
+    void fileBuildState(FieldList& file);
+    void fileLineState(FieldList& file);
     void fileRegions(FieldList& file, StationReferenceKind kind, bool partial);
     void fileAddedStations(FieldList& file, bool partial);
 };

@@ -5,16 +5,7 @@
 // more: that is the redo. A new code needs its place in changes.cpp, where the compiler asks for it.
 #pragma once
 
-#include <cstdint>
-
-class FieldList;
-
-/// How much has to be built again: of a corridor, of a baseline or of a region.
-enum class BuildState : uint32_t {
-    upToDate = 0,
-    partly = 1, // a corridor: some baselines; a baseline: the regions that are not up to date
-    outOfDate = 2,
-};
+#include "roadway/common/revision.h"
 
 /// The numbers only stand in undo records, never in drawings.
 enum class ChangeCode : uint32_t {

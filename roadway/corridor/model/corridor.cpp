@@ -28,7 +28,7 @@ CxDbObjectId RvcDbCorridor::findCorridorByName(std::string_view name) {
 
 // ---- The corridor
 
-bool RvcDbCorridor::isOutOfDate() const { return imp().state != BuildState::upToDate; }
+bool RvcDbCorridor::isOutOfDate() const { return imp().buildState() != BuildState::upToDate; }
 bool RvcDbCorridor::isAutoRebuildEnabled() const { return imp().rebuildAutomatic; }
 bool RvcDbCorridor::isCorridorStatic() const { return readable(*this).isCorridorStatic(); }
 void RvcDbCorridor::setCorridorStatic(bool isStatic) { setValue(*this, attr::isStatic, isStatic); }
@@ -168,7 +168,7 @@ std::optional<bool> RvcDbCorridor::regionVisible(uint32_t baseline, uint32_t reg
 }
 
 std::optional<BuildState> RvcDbCorridor::regionState(uint32_t baseline, uint32_t region) const {
-    return of(readable(*this).regionAt(baseline, region), [](auto& record) { return record.stations.regionState; });
+    return of(readable(*this).regionAt(baseline, region), [](auto& record) { return record.build.state(); });
 }
 
 std::optional<RvcDbCorridor::RegionEnd> RvcDbCorridor::regionStartStation(uint32_t baseline, uint32_t region) const {

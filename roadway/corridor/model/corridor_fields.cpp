@@ -25,7 +25,7 @@ void RvcImpCorridor::fields(FieldList& file) {
     file.map(featureLineCodes);
     fileSurfaces(file, partial);
 
-    bool wasOutOfDate = state != BuildState::upToDate;
+    bool wasOutOfDate = buildState() != BuildState::upToDate;
     if (!partial) {
         file.value(rebuildAutomatic);
         if (version >= 169) {
@@ -41,7 +41,7 @@ void RvcImpCorridor::fields(FieldList& file) {
         file.value(extentsMax);
     } else if (file.reading())
         updateExtents();
-    if (!partial) file.valueSinceAs<uint32_t>(1020, state, wasOutOfDate ? BuildState::outOfDate : BuildState::upToDate);
+    if (!partial) fileBuildState(file, wasOutOfDate);
     if (file.reading()) {
         restoreRegionCurveSettings();
         if (file.kind() == FilerKind::file) {
@@ -53,6 +53,14 @@ void RvcImpCorridor::fields(FieldList& file) {
     if (file.kind() == FilerKind::idTranslation) storeTargetLayers(); // its text has handles of the drawing
     fileStationRecords(file);
     fileTransitionGroups(file);
+}
+
+/// Files have one word for the corridor with all its baselines.
+void RvcImpCorridor::fileBuildState(FieldList& file, bool wasOutOfDate) {
+    if (file.kind() != FilerKind::file) return build.fields(file);
+    BuildState state = buildState();
+    file.valueSinceAs<uint32_t>(1020, state, wasOutOfDate ? BuildState::outOfDate : BuildState::upToDate);
+    if (file.reading() && state > buildState()) build.setState(state);
 }
 
 void RvcImpCorridor::fileOptions(FieldList& file) {

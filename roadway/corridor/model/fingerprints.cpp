@@ -88,7 +88,6 @@ void RvcImpCorridor::checkBaselineStationFingerprints() {
         if (fingerprints->size() == baselines.size() &&
             std::bit_cast<uint64_t>((*fingerprints)[i]) == baselines[i].stationFingerprint())
             continue;
-        baselines[i].buildState = BuildState::outOfDate;
-        if (state == BuildState::upToDate) state = BuildState::outOfDate;
+        baselines[i].build.inputChanged();
     }
 }

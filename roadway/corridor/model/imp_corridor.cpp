@@ -12,6 +12,8 @@
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/styles/style_classes.h"
 
+#include <algorithm>
+
 RvcImpCorridor::RvcImpCorridor() = default;
 RvcImpCorridor::~RvcImpCorridor() = default;
 
@@ -54,26 +56,36 @@ void RvcImpCorridor::markBaselineOutOfDate(uint32_t baseline) {
 
 void RvcImpCorridor::setBaselineStateWithUndo(uint32_t index, BuildState newState) {
     CorridorBaseline* baseline = baselineAt(index);
-    if (baseline) baseline->forgetPlaces();
-    if (!baseline || baseline->buildState == newState) return;
-    if (baseline->buildState == BuildState::outOfDate && newState == BuildState::partly) return;
+    if (!baseline) return;
+    baseline->forgetPlaces();
     record(ChangeCode::baselineBuildState, {.baseline = index});
-    baseline->buildState = newState;
-    if (newState != BuildState::upToDate && state == BuildState::upToDate) state = BuildState::partly;
+    if (newState == BuildState::upToDate)
+        baseline->settle();
+    else
+        baseline->build.inputChanged(newState);
+}
+
+BuildState RvcImpCorridor::buildState() const {
+    const auto isOutOfDate = [](const CorridorBaseline& baseline) {
+        return baseline.buildState() != BuildState::upToDate || baseline.areLinesOutOfDate();
+    };
+    if (build.isOutOfDate()) return build.state();
+    return std::ranges::any_of(baselines, isOutOfDate) ? BuildState::partly : BuildState::upToDate;
 }
 
 void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     changed();
     if (baseline) markBaselineOutOfDate(*baseline);
-    state = BuildState::outOfDate;
+    build.inputChanged();
     storeRegionCurveSettings();
     storeTargetLayers();
     storeTargetChecksums();
     storeBaselineStationFingerprints();
 }
 
-void RvcImpCorridor::resultChanged(uint32_t baseline) {
-    baselines[baseline].featureLinesPending = true;
+void RvcImpCorridor::resultChanged(uint32_t baseline, uint32_t region) {
+    baselines[baseline].regions[region].build.resultEdited();
+    if (rebuildAutomatic && CommandScope::isRunning() && owningCorridor()) owningCorridor()->markForRebuild();
     storeBaselineStationFingerprints();
 }
 

@@ -83,8 +83,7 @@ public:
     // ---- The data
     std::vector<BASELINE> baselines;
     StationReferenceKind stationReferenceKind = StationReferenceKind::geometryLocations; // of all its stations
-    BuildState state = BuildState::upToDate;
-    uint64_t lineBuilds = 0;       // rises with each that forms feature lines, see BASELINE::builds; not filed
+    BuildRecord build;             // of what concerns all baselines
     bool rebuildAutomatic = false; // otherwise a change only marks the corridor out of date
     std::set<CxDbObjectId> modifiedAssemblyIds; // their regions are to be applied again
     CxDbObjectId styleId, codeSetStyleId;
@@ -117,7 +116,9 @@ public:
     /// 3: there is no such object.
     Crvx::ErrorStatus setAuxiliaryObjectId(CxDbObjectId object);
 
-    // ---- What is out of date
+    // ---- What is out of date, see common/revision.h
+    /// Whether there is anything to build: cross-sections or feature lines. All who ask that ask it here.
+    BuildState buildState() const;
     /// As a whole.
     void markBaselineOutOfDate(uint32_t baseline);
     /// Outdated as a whole it stays so when some of its regions are.
@@ -136,8 +137,8 @@ public:
     void refreshRegionAssemblies();
     /// After every change of what is built: the corridor is out of date, and so is the baseline when one is given.
     void structureChanged(std::optional<uint32_t> baseline = {});
-    /// After a single result was changed in place: only the feature lines are out of date.
-    void resultChanged(uint32_t baseline);
+    /// After results of a region were changed in place: only what is made from them is out of date.
+    void resultChanged(uint32_t baseline, uint32_t region);
     /// Records a change for undo, before it is made. Nothing without an owner.
     void record(ChangeCode code, const ChangeKeys& at);
     /// What the change touches: writes it to an undo record, or puts it back.
@@ -405,7 +406,6 @@ private:
     void reportFailure(int32_t text, const std::string& name) const;
     Crvx::ErrorStatus buildBaseline(uint32_t baseline);
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
-    Crvx::ErrorStatus buildSingleRegion(uint32_t baseline, uint32_t region);
     std::vector<RegionPlace> regionsOf(std::span<const uint32_t> baselines) const;
     /// At the end of every rebuild.
     void noteWhatWasBuilt();
@@ -425,6 +425,7 @@ private:
     /// After reading: other stations than those of the last build make a baseline out of date.
     void checkBaselineStationFingerprints();
 
+    void fileBuildState(FieldList& file, bool wasOutOfDate);
     void fileSettings(FieldList& file);
     void fileStationReferences(FieldList& file);
     void fileBuildStates(FieldList& file);

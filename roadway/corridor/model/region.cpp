@@ -147,7 +147,6 @@ void RegionStations::fields(FieldList& file, StationReferenceKind kind) {
     file.valueSince(435, profileCurveFrequency, 10);
     file.valueSince(746, guid, Guid());
     file.valueSince(812, optionB, 0);
-    file.valueSinceAs<uint32_t>(1020, regionState, BuildState::upToDate);
 }
 
 void TargetLayers::fields(FieldList& file) {
@@ -178,6 +177,16 @@ void CorridorRegion::setLayersOf(CxDbObjectId subassembly, const std::string& pa
     if (!layers.empty()) targetLayers.push_back({subassembly, parameter, std::move(layers)});
 }
 
+void CorridorRegion::fileBuildState(FieldList& file, bool withResults) {
+    if (file.kind() != FilerKind::file) {
+        if (withResults) build.fields(file);
+        return;
+    }
+    BuildState state = build.state();
+    file.valueSinceAs<uint32_t>(1020, state, BuildState::upToDate);
+    if (file.reading()) build.setState(state);
+}
+
 void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults) {
     if (withResults) StationMap::fields(file);
     if (!partial) {
@@ -190,6 +199,7 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
             readAssembly();
     }
     stations.fields(file, kind);
+    fileBuildState(file, withResults);
 
     const uint32_t count = file.count(offsetBaselines.size());
     if (file.reading()) {

@@ -15,8 +15,7 @@ struct RvcImpCorridor::ASSEMBLY_STATIONS : RvcRegionFrequency {
     explicit ASSEMBLY_STATIONS(StationRange range);
 
     StationRange range;
-    Guid guid = Guid::create(); // of the region
-    BuildState regionState = BuildState::upToDate;
+    Guid guid = Guid::create();              // of the region
     std::vector<AddedStation> namedStations; // of old drawings; now the baseline has them
 
     /// As given, the options too.
@@ -53,6 +52,7 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     std::string name;
     uint64_t alignmentFingerprint = 0, profileFingerprint = 0; // of what the region was built from
     ASSEMBLY_STATIONS stations;
+    BuildRecord build;                                                 // of its results
     std::vector<OFFSET_BASELINE_INFO> offsetBaselines;                 // one for each further baseline of the assembly
     std::map<CxDbObjectId, RvcVantrelRoadwayParams> subassemblyParams; // what the region overrules
     std::vector<TargetLayers> targetLayers;
@@ -107,4 +107,7 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     void fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults = true);
     /// What there is at one station, for undo.
     void fileStation(FieldList& file, double station);
+
+private:
+    void fileBuildState(FieldList& file, bool withResults);
 };

@@ -33,14 +33,13 @@ void countBaselineUsage(const CorridorBaseline& baseline) {
     const auto regions = std::ssize(baseline.regions);
     count(allBaselines);
     count(allRegions, regions);
-    if (baseline.buildState == BuildState::outOfDate) {
+    if (baseline.buildState() == BuildState::outOfDate) {
         count(outOfDate);
         count(regionsToBuild, regions);
-    } else if (baseline.buildState == BuildState::partly) {
+    } else if (baseline.buildState() == BuildState::partly) {
         count(partlyOutOfDate);
-        count(regionsToBuild, std::ranges::count_if(baseline.regions, [](const auto& region) {
-                  return region.stations.regionState != BuildState::upToDate;
-              }));
+        count(regionsToBuild,
+              std::ranges::count_if(baseline.regions, [](const auto& region) { return region.build.isOutOfDate(); }));
     }
     if (!baseline.sourceId.isNull()) {
         count(alongFeatureLines);

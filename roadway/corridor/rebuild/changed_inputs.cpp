@@ -93,16 +93,14 @@ bool RvcImpCorridor::markChangedRegions(uint32_t index,
                                         bool (CorridorRegion::*hasChanged)(const CorridorBaseline&) const,
                                         BuildState mark) {
     CorridorBaseline& baseline = baselines[index];
-    if (baseline.buildState == BuildState::outOfDate) return true;
+    baseline.forgetPlaces();
     std::vector<CorridorRegion*> changed;
     for (CorridorRegion& region : baseline.regions)
         if ((region.*hasChanged)(baseline)) changed.push_back(&region);
-    if (changed.empty()) return baseline.buildState != BuildState::upToDate;
+    if (changed.empty()) return baseline.buildState() != BuildState::upToDate;
     record(ChangeCode::baselineBuildState, {.baseline = index});
     for (CorridorRegion* region : changed)
-        region->stations.regionState = std::max(region->stations.regionState, mark);
-    baseline.buildState = BuildState::partly;
-    state = std::max(state, BuildState::partly);
+        region->build.inputChanged(mark);
     return true;
 }
 

@@ -57,8 +57,8 @@ void RvcImpCorridor::noteWhatWasBuilt() {
 }
 
 void RvcImpCorridor::settle() {
-    if (std::ranges::all_of(baselines, [](auto& baseline) { return baseline.buildState == BuildState::upToDate; }))
-        state = BuildState::upToDate;
+    if (std::ranges::all_of(baselines, [](auto& baseline) { return baseline.buildState() == BuildState::upToDate; }))
+        build.built();
 }
 
 void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const {
@@ -72,27 +72,26 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
     refreshBaselineTransitionGroups(index);
 
     constexpr int mostPasses = 10;
-    bool onlyMarked = baseline.buildState == BuildState::partly;
+    bool onlyMarked = baseline.buildState() == BuildState::partly;
     Crvx::ErrorStatus failure = Crvx::eOk;
     RvcSubassemblyRunStatus status;
     for (int pass = 0; pass == 0 || status.code == RvcSubassemblyRunStatus::repeatBaseline; ++pass) {
         if (pass == mostPasses) {
             reportFailure(1826, baseline.name);
             markBaselineOutOfDate(index);
-            failure = Crvx::eCodeFailed;
-            break;
+            return Crvx::eCodeFailed;
         }
         status = {};
         for (uint32_t region = 0; region < baseline.regions.size(); ++region) {
-            if (onlyMarked && baseline.regions[region].stations.regionState == BuildState::upToDate) continue;
+            if (onlyMarked && !baseline.regions[region].build.isOutOfDate()) continue;
             const auto result = buildRegion(index, region, status);
             if (failure == Crvx::eOk) failure = result;
             if (status.stops(RvcSubassemblyRunStatus::stopBaseline)) break;
         }
         onlyMarked = false;
     }
-    baseline.featureLinesPending = true;
-    setBaselineStateWithUndo(index, failure == Crvx::eOk ? BuildState::upToDate : BuildState::partly);
+    baseline.build.built(); // a region that has failed is out of date by itself
+    if (failure == Crvx::eOk) baseline.settle();
     return failure;
 }
 
@@ -103,7 +102,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
     std::vector<uint32_t> built; // without those along lines of this corridor: they come after these have followed
     std::ranges::for_each(baselines, countBaselineUsage);
     for (uint32_t i = 0; i < baselineCount() && !isCorridorStatic(); ++i)
-        if ((force || baselines[i].buildState != BuildState::upToDate) && !followedBaseline(i)) built.push_back(i);
+        if ((force || baselines[i].buildState() != BuildState::upToDate) && !followedBaseline(i)) built.push_back(i);
     refreshLayerTargets(regionsOf(built));
     for (const uint32_t baseline : built) {
         const auto result = buildBaseline(baseline);
@@ -129,16 +128,6 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     return result;
 }
 
-Crvx::ErrorStatus RvcImpCorridor::buildSingleRegion(uint32_t baseline, uint32_t region) {
-    RvcSubassemblyRunStatus status;
-    const auto result = buildRegion(baseline, region, status);
-    if (result == Crvx::eOk)
-        baselines[baseline].featureLinesPending = true;
-    else
-        setBaselineStateWithUndo(baseline, BuildState::partly);
-    return result;
-}
-
 Crvx::ErrorStatus RvcImpCorridor::rebuildRegion(uint32_t baseline, uint32_t region, bool settles) {
     return rebuildRegions(std::array{RegionPlace(baseline, region)}, settles);
 }
@@ -155,13 +144,18 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     }
     Crvx::ErrorStatus failure = Crvx::eOk;
     for (const auto& [baseline, region] : regions) {
-        const auto result = regionAt(baseline, region) ? buildSingleRegion(baseline, region) : Crvx::eInvalidInput;
+        RvcSubassemblyRunStatus status;
+        const auto result = regionAt(baseline, region) ? buildRegion(baseline, region, status) : Crvx::eInvalidInput;
         if (failure == Crvx::eOk) failure = result;
     }
     noteWhatWasBuilt();
     if (!settles || failure != Crvx::eOk) return failure;
     for (const uint32_t baseline : prepared)
-        baselines[baseline].buildState = BuildState::upToDate;
-    if (getBaselineDependencyLevels().empty()) settle(); // else some still have to follow the others
+        baselines[baseline].settle();
+    formFeatureLines(false);
+    if (getBaselineDependencyLevels().empty())
+        settle();
+    else
+        build.inputChanged(BuildState::partly); // some still have to follow the others
     return Crvx::eOk;
 }

@@ -41,7 +41,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuild() {
     if (!imp().rebuildAutomatic && request_ != Request::explicitly) {
         request_ = Request::none;
         recordChange(ChangeCode::wholeObject);
-        imp().state = BuildState::outOfDate;
+        imp().build.inputChanged();
         return Crvx::eOk;
     }
     return rebuildAll(false);

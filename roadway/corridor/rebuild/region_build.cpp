@@ -141,7 +141,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     };
     const auto fail = [&](Crvx::ErrorStatus why, int32_t text) {
         report(text);
-        region.stations.regionState = BuildState::outOfDate;
+        region.build.inputChanged();
         return why;
     };
     // Everything that can fail comes before the old results go.
@@ -162,12 +162,11 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
     const std::set<double> stations = build.stations();
     if (isApplied && stations.empty()) report(1828);
-    ++baseline.builds;
     build.begin(stations);
     if (!isApplied) region.clearComputed();
     if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, 1824);
     endAtCorners(*this, baseline, region);
     storeRegionFingerprints(baselineIndex, regionIndex);
-    region.stations.regionState = BuildState::upToDate;
+    region.build.built();
     return Crvx::eOk;
 }

@@ -83,19 +83,18 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
         buildStation(region, station, run, status);
         if (auto* result = region.dataAtStationForWrite(station))
             endAtCorner(*result, *this, baseline, region, station);
+        resultChanged(baselineIndex, *index);
         return Crvx::eOk;
     };
 
     RunReports reports(state->imp());
     const RvcProgress progress(roadwayText(1411), stations.size());
     Crvx::ErrorStatus failure = Crvx::eOk;
-    size_t failures = 0;
     for (size_t i = 0; i < stations.size(); ++i) {
         RvcProgress::setProgressStatus(i + 1);
         const auto result = build(stations[i]);
-        if (result != Crvx::eOk && failures++ == 0) failure = result;
+        if (failure == Crvx::eOk) failure = result;
     }
-    if (failures < stations.size()) resultChanged(baselineIndex);
     reports.post(database());
     return failure;
 }

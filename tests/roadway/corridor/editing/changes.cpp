@@ -220,14 +220,14 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
 TEST_F(CorridorChanges, ResultsThatWereBuiltSinceAreOutOfDateAfterUndo) {
     CorridorBaseline& baseline = model.baselines[0];
     corridor->setRegionCurveFrequency(0, 0, 3);
-    EXPECT_EQ(baseline.buildState, BuildState::outOfDate);
-    ++baseline.builds;
+    EXPECT_EQ(baseline.buildState(), BuildState::outOfDate);
+    baseline.build.built();
     settle();
     drawing.undo().undo();
-    EXPECT_EQ(baseline.buildState, BuildState::outOfDate);
+    EXPECT_EQ(baseline.buildState(), BuildState::outOfDate);
     EXPECT_TRUE(corridor->isOutOfDate());
     drawing.undo().redo();
-    EXPECT_EQ(baseline.buildState, BuildState::upToDate) << "it was built with this frequency";
+    EXPECT_EQ(baseline.buildState(), BuildState::upToDate) << "it was built with this frequency";
 }
 
 TEST_F(CorridorChanges, WhatIsSetAsItIsLeavesNoTrace) {

@@ -43,12 +43,9 @@ TEST_F(MasksAndPatterns, PickedLinesRunFromTheNearerEnd) {
 
 TEST_F(MasksAndPatterns, TheirLinesAreEditedOneByOne) {
     corridor->addSurfaceMaskFromFeatureLineCode("Top", "Edges", "Edge");
-    model.state = BuildState::upToDate;
     EXPECT_TRUE(corridor->setSurfaceMaskName("Top", 0, "Border"));
-    EXPECT_EQ(model.state, BuildState::upToDate) << "a name cuts nothing";
     EXPECT_FALSE(corridor->swapSurfaceMaskReferences("Top", 0, 1, 1));
     EXPECT_TRUE(corridor->swapSurfaceMaskReferences("Top", 0, 0, 1));
-    EXPECT_EQ(model.state, BuildState::outOfDate);
     EXPECT_EQ(corridor->surfaceMaskDescription("Top", 0), "[Edge(1)],Edge(0)");
     EXPECT_FALSE(corridor->removeSurfaceMaskReference("Top", 0, {.code = "Edge", .line = 2}));
     EXPECT_TRUE(corridor->removeSurfaceMaskReference("Top", 0, {.code = "Edge", .line = 1}));

@@ -35,7 +35,8 @@ TEST_F(StationResults, AreMarkedUntilTheirScopeIsCleared) {
     EXPECT_EQ(corridor->getMarkedStations(0), (Stations{50, 150}));
     EXPECT_TRUE(corridor->isMarked({.baseline = 0, .region = 1}));
     EXPECT_FALSE(corridor->isMarked({.baseline = 0, .station = 100}));
-    EXPECT_FALSE(corridor->isOutOfDate()) << "the result is as the user wants it";
+    EXPECT_EQ(model.baselines[0].buildState(), BuildState::upToDate) << "the result is as the user wants it";
+    EXPECT_TRUE(corridor->isOutOfDate()) << "the feature lines have yet to follow";
 
     corridor->clearMarks({.baseline = 0, .station = 50, .subassembly = lane});
     EXPECT_TRUE(corridor->isMarked({.baseline = 0, .station = 50})) << "the other subassembly";

@@ -74,7 +74,7 @@ TEST_F(FeatureLines, HaveAGapWhereARegionIsHidden) {
         addResult(station < 50 ? 0 : station < 100 ? 1 : 2, station, 3, "Edge");
     baseline().regions[1].shown = false;
     settle();
-    model.updateCodeSetStylesAndFeatureLines(false);
+    model.updateCodeSetStylesAndFeatureLines(true);
     const auto line = linesOf("Edge").at(0);
     EXPECT_EQ(stationsOf(line), (std::vector<double>{0, 40, 110, 200}));
     EXPECT_EQ(line.pieces().size(), 2u);
@@ -125,7 +125,7 @@ TEST_F(FeatureLines, AreFormedForTheCodesThatTheCorridorWants) {
     model.updateCodeSetStylesAndFeatureLines(false);
     ASSERT_EQ(model.featureLineCodes.size(), 1u);
     EXPECT_TRUE(model.featureLineCodes.at("Edge").styleId.isValid());
-    EXPECT_FALSE(baseline().featureLinesPending);
+    EXPECT_FALSE(baseline().areLinesOutOfDate());
 
     model.featureLineCodes["Edge"].isFormed = false;
     model.updateCodeSetStylesAndFeatureLines(false);

@@ -32,9 +32,11 @@ struct CorridorTest : testing::Test {
     }
     /// As after a rebuild.
     void settle() {
-        model.state = BuildState::upToDate;
-        for (CorridorBaseline& baseline : model.baselines)
-            baseline.buildState = BuildState::upToDate;
+        model.build.settle();
+        for (CorridorBaseline& baseline : model.baselines) {
+            baseline.settle();
+            baseline.linesBuiltFrom = baseline.lineInputs();
+        }
     }
     StationSpan spanOf(uint32_t baseline, uint32_t region) const {
         const StationRange& range = model.baselines[baseline].regions[region].stations.range;

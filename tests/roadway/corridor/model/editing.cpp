@@ -42,10 +42,10 @@ TEST_F(CorridorTest, EveryChangeOfTheStructureMarksWhatIsOutOfDate) {
     for (const Case& each : cases) {
         settle();
         EXPECT_TRUE(each.change()) << each.what;
-        EXPECT_EQ(model.state, old) << each.what;
+        EXPECT_EQ(model.buildState(), old) << each.what;
         std::vector<BuildState> states;
         for (const CorridorBaseline& baseline : model.baselines)
-            states.push_back(baseline.buildState);
+            states.push_back(baseline.buildState());
         EXPECT_EQ(states, each.baselines) << each.what;
     }
 
@@ -60,11 +60,11 @@ TEST_F(CorridorTest, BaselineThatIsOutOfDateAsAWholeStaysSo) {
     addBaseline();
     settle();
     model.setBaselineStateWithUndo(0, BuildState::partly);
-    EXPECT_EQ(model.state, BuildState::partly);
+    EXPECT_EQ(model.buildState(), BuildState::partly);
     model.markBaselineOutOfDate(0);
     model.setBaselineStateWithUndo(0, BuildState::partly);
-    EXPECT_EQ(model.baselines[0].buildState, BuildState::outOfDate);
-    EXPECT_EQ(model.state, BuildState::partly);
+    EXPECT_EQ(model.baselines[0].buildState(), BuildState::outOfDate);
+    EXPECT_EQ(model.buildState(), BuildState::partly);
 }
 
 TEST_F(CorridorTest, BaselinesAreKnownByTheirGuids) {

@@ -64,6 +64,7 @@ TEST_F(CorridorFiling, KeepsEverythingInTheDrawing) {
 
 TEST_F(CorridorFiling, IsAsUpToDateAsItWas) {
     corridor->storeStateDataAtStation(0, 160, {});
+    settle();
     const auto stations = corridor->baselineStations(0);
     for (const bool isKeptSmall : {false, true}) {
         open<RvcDbCorridor>(id, Access::write)->setAttribute({attr::withoutResults, isKeptSmall});

@@ -156,9 +156,9 @@ TEST_F(AttachedTargets, AreFollowedByHandle) {
     aimAt({line, insert});
     finish();
     EXPECT_NEAR(widthsOf(model).at(13), 6, 1e-8);
-    const auto builds = model.baselines[0].builds;
+    const auto builds = model.baselines[0].lineInputs();
     reloadDrawing(block);
-    EXPECT_EQ(model.baselines[0].builds, builds) << "nothing has changed";
+    EXPECT_EQ(model.baselines[0].lineInputs(), builds) << "nothing has changed";
 
     {
         const auto edited = open<RvcDbFeatureLine>(line, Access::write);

@@ -42,10 +42,10 @@ struct ChangedInputs : RebuildTest {
         std::string text;
         const auto add = [&](BuildState state) { text += static_cast<char>('0' + static_cast<int>(state)); };
         for (const CorridorBaseline& baseline : model.baselines) {
-            add(baseline.buildState);
+            add(baseline.buildState());
             text += '(';
             for (const CorridorRegion& region : baseline.regions)
-                add(region.stations.regionState);
+                add(region.build.state());
             text += ')';
         }
         return text;
@@ -102,10 +102,10 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
         const bool isMarked = each.runs != 0;
         each.change();
         EXPECT_EQ(marks(), each.marks);
-        EXPECT_EQ(model.state != BuildState::upToDate, isMarked);
+        EXPECT_EQ(model.buildState() != BuildState::upToDate, isMarked);
         drawing.undo().undo();
         EXPECT_EQ(marks(), "0(000)0(0)");
-        EXPECT_EQ(model.state, BuildState::upToDate);
+        EXPECT_EQ(model.buildState(), BuildState::upToDate);
         drawing.undo().redo();
         EXPECT_EQ(marks(), each.marks);
         EXPECT_EQ(std::exchange(Lane::runs, 0), 0);
@@ -113,7 +113,7 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
         open<RvcDbCorridor>(id, Access::write)->markForRebuild();
         EXPECT_EQ(std::exchange(Lane::runs, 0), each.runs);
         EXPECT_EQ(marks(), "0(000)0(0)");
-        EXPECT_EQ(model.state, BuildState::upToDate);
+        EXPECT_EQ(model.buildState(), BuildState::upToDate);
     }
 }
 
@@ -396,10 +396,10 @@ TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
     };
     move(line, 90);
     EXPECT_EQ(placeOf(path), CxGePoint3d(10, 90, 6));
-    EXPECT_EQ(marks(), "0(000)2(0)");
+    EXPECT_EQ(marks(), "0(000)2(2)");
     move(kerb, 9);
     EXPECT_EQ(placeOf(edge), CxGePoint3d(10, 9, 6));
-    EXPECT_EQ(marks(), "2(000)2(0)");
+    EXPECT_EQ(marks(), "2(000)2(2)");
     drawing.undo().undo();
     drawing.undo().undo();
     EXPECT_EQ(placeOf(path), CxGePoint3d(10, 80, 5));

@@ -36,8 +36,7 @@ TEST_F(Rebuild, BuildsOnlyWhatIsOutOfDate) {
     corridor->rebuildAll(false);
     EXPECT_EQ(Lane::runs, 0);
 
-    region(0, 1).stations.regionState = BuildState::outOfDate;
-    model.setBaselineStateWithUndo(0, BuildState::partly);
+    region(0, 1).build.inputChanged();
     constexpr int regionsToBuild = 23;
     const int64_t before = usageOf(UsageGroup::baselines, regionsToBuild);
     corridor->rebuildAll(false);

@@ -53,8 +53,8 @@ TEST_F(RegionInsertion, MakesTheCorridorOutOfDate) {
     addBaseline();
     settle();
     corridor->insertRegion(0, {}, frequency);
-    EXPECT_EQ(model.state, BuildState::outOfDate);
-    EXPECT_EQ(model.baselines[0].buildState, BuildState::outOfDate);
+    EXPECT_EQ(model.buildState(), BuildState::outOfDate);
+    EXPECT_EQ(model.baselines[0].buildState(), BuildState::outOfDate);
 }
 
 } // namespace

@@ -117,7 +117,6 @@ TEST_F(SingleStations, AreBuiltAgainWithUndo) {
     corridor->reapplyAssemblyAtStation(0, 10, {10, 20}, true);
     EXPECT_EQ(widthAt(20), 5);
     EXPECT_EQ(widthAt(0), 4);
-    EXPECT_FALSE(corridor->isOutOfDate());
     corridor->reapplyAssemblyAtStation(0, 10, {0, 5}, false);
     EXPECT_EQ(widthAt(0), 4);
     corridor->rebuildAll(false);

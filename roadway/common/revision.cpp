@@ -1,0 +1,62 @@
+#include "roadway/common/revision.h"
+
+#include "platform/host/db/field_list.h"
+
+#include <algorithm>
+#include <atomic>
+
+void Revision::change() {
+    static std::atomic<uint64_t> last = 0; // of all objects: copies must not meet again by chance
+    number_ = ++last;
+}
+
+void Revision::fields(FieldList& file) { file.value(number_); }
+
+BuildState BuildRecord::state() const {
+    if (!isOutOfDate()) return BuildState::upToDate;
+    return extent_ == BuildState::upToDate ? BuildState::outOfDate : extent_; // undone after it was built
+}
+
+void BuildRecord::inputChanged(BuildState extent) {
+    extent_ = std::max(state(), extent);
+    inputs_.change();
+}
+
+void BuildRecord::resultEdited() {
+    const bool wasOutOfDate = isOutOfDate();
+    inputs_.change();
+    if (!wasOutOfDate) settle();
+}
+
+void BuildRecord::built() {
+    build_.change();
+    settle();
+}
+
+void BuildRecord::setState(BuildState state) {
+    settle();
+    if (state != BuildState::upToDate) inputChanged(state);
+}
+
+uint64_t BuildRecord::resultRevision() const { return combinedRevision(build_.number(), inputs_.number()); }
+
+void BuildRecord::fields(FieldList& file) {
+    for (Revision* revision : {&inputs_, &builtFrom_, &build_})
+        revision->fields(file);
+    file.valueAs<uint32_t>(extent_);
+}
+
+void BuildRecord::fileForUndo(FieldList& file) {
+    BuildRecord then = *this;
+    then.fields(file);
+    if (!file.reading()) return;
+    inputs_ = then.inputs_;
+    extent_ = then.extent_;
+    if (build_ == then.build_) builtFrom_ = then.builtFrom_;
+}
+
+uint64_t combinedRevision(uint64_t first, uint64_t second) {
+    uint64_t both = (first ^ 0x9E3779B97F4A7C15) * 0xBF58476D1CE4E5B9 + second;
+    both = (both ^ (both >> 31)) * 0x94D049BB133111EB;
+    return both ^ (both >> 29);
+}

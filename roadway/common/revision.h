@@ -1,0 +1,71 @@
+// Revisions: how everything that is built knows whether it is up to date.
+//
+// What something is built from has a revision, a number that stands for its present content. Whoever changes an input
+// calls `change`, and it has a number that nothing has had before. Undo files the number with the content: the old
+// content has its old number again.
+//
+// What is built notes the revision of its inputs at that time, and is up to date while they still have it. So an edit
+// that is undone before anything was built leaves nothing to do, one that is undone later does, and its redo may bring
+// back just what is there. Nobody ever sets a mark that somebody else has to clear.
+//
+// A BuildRecord holds both ends for one thing that is built. In a corridor every region has one for its
+// cross-sections; its baseline and the corridor have one each for what concerns all their regions, and their states
+// include those of their parts. Feature lines note the results that they were formed from (BASELINE::linesBuiltFrom).
+// To add derived data, note the revisions of what it is made from, compare them in RvcImpCorridor::buildState, and make
+// it anew in RvcImpCorridor::rebuildAll.
+#pragma once
+
+#include <cstdint>
+
+class FieldList;
+
+class Revision {
+public:
+    void change();
+    uint64_t number() const { return number_; }
+    bool operator==(const Revision&) const = default;
+    void fields(FieldList& file);
+
+private:
+    uint64_t number_ = 0;
+};
+
+/// How much has to be built again: of a corridor, of a baseline or of a region.
+enum class BuildState : uint32_t {
+    upToDate = 0,
+    partly = 1, // a corridor: some baselines; a baseline: the regions that are not up to date
+    outOfDate = 2,
+};
+
+class BuildRecord {
+public:
+    BuildState state() const;
+    bool isOutOfDate() const { return inputs_ != builtFrom_; }
+
+    /// An input is another one now. Both extents of two changes are kept: the greater one counts.
+    void inputChanged(BuildState extent = BuildState::outOfDate);
+    /// A user has changed the result itself: it is as up to date as before, but what is made from it is not.
+    void resultEdited();
+    /// It was built from its present inputs.
+    void built();
+    /// It counts as up to date, although nothing was built.
+    void settle() { builtFrom_ = inputs_; }
+    /// Takes over what a file says.
+    void setState(BuildState state);
+
+    /// Stands for the present result: what is made from it notes this number.
+    uint64_t resultRevision() const;
+
+    /// With the results.
+    void fields(FieldList& file);
+    /// Without the results: undo does not bring those back that were built over since.
+    void fileForUndo(FieldList& file);
+
+private:
+    Revision inputs_, builtFrom_;
+    Revision build_; // of the last build. Undo never changes it, unless it brings the results back too
+    BuildState extent_ = BuildState::upToDate;
+};
+
+/// One number for several revisions in their order.
+uint64_t combinedRevision(uint64_t first, uint64_t second);

@@ -1,0 +1,324 @@
+// Nothing that users entered is lost: every edit of a road, and of all that it is built from, is built and undone.
+#include "platform/base/event_log.h"
+#include "platform/framework/registry.h"
+#include "platform/host/db/polyline.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/styles/code_set_style.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+
+#include <cstdlib>
+
+namespace {
+
+/// A road of two regions with everything that a user can enter in it.
+struct EditedRoad : RebuildTest {
+    struct Street : Subassembly::Code {
+        static constexpr Subassembly::Target kerb{"Kerb", Subassembly::Target::offset},
+            ground{"Ground", Subassembly::Target::surface};
+        static constexpr Subassembly::Length width{"Width", 4, 4};
+        void targets(Subassembly::Declaration& declare) const override { declare(kerb, ground); }
+        void inputs(Subassembly::Declaration& declare) const override { declare(width); }
+        void draw(Subassembly::CrossSection& section) const override {
+            const double end = section.width(kerb, width);
+            const auto edge = section.point(end, -0.02 * end, {"Edge"});
+            section.link(section.point(0, 0, {"Crown"}), edge, {"Top"});
+            section.link(edge, section.point(end + 2, section.ground(ground, end + 2).value_or(-1), {"Toe"}), {"Top"});
+            section.attachAt(edge);
+        }
+    };
+    using Marked = std::map<std::string, std::string>;
+
+    CxDbObjectId first, second, lane, street, ground, kerb;
+    const CxDbObjectId beside =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
+
+    explicit EditedRoad(bool isAutomatic) {
+        RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Street>}});
+        first = addAssembly();
+        second = addAssembly(2);
+        lane = open<RvcDbAssembly>(first, Access::read)->getAssemblyData().getSubassemblyIds()[0];
+        street = open<RvcDbAssembly>(second, Access::read)->getAssemblyData().getSubassemblyIds()[1];
+        ground = RvcDbSurfaceTin::create(drawing, "Ground");
+        open<RvcDbSurfaceTin>(ground, Access::write)
+            ->editSurface()
+            .addPointArray(CxGePoint3dArray{{-50, -50, 9}, {100, -50, 9}, {100, 50, 9}, {-50, 50, 9.5}});
+        kerb = drawing.add(std::make_unique<CxDbPolyline>())->objectId();
+        moveKerb(-6);
+
+        addRoad({first, second});
+        corridor->setName("Road");
+        aim(0, lane, ParamKind::surface, "Ground", ground);
+        aim(1, street, ParamKind::surface, "Ground", ground);
+        aim(1, street, ParamKind::offsetTargets, "Kerb", kerb);
+        RvcCorridorTransitionGroup widening;
+        widening.baseline = model.baselines[0].guid;
+        widening.saByRegion = {{region(0, 0).stations.guid, lane}};
+        widening.transitions = {
+            {.param = "Width", .startStation = 0, .endStation = 20, .startValue = 4.0, .endValue = 6.0}};
+        corridor->setTransitionGroups(widening.baseline, {widening});
+        corridor->rebuildAll(false);
+
+        corridor->movePointsAtStation({0, 10, lane, 1}, {}, 0, 0.5);
+        corridor->movePointsAtStation({0, 30, street, 1}, {}, 0, 0.25);
+        corridor->overrideSubassemblyParamAtStation({0, 40, street}, "Width", ParamKind::real)->set(3.0);
+        for (const char* name : {"Top", "Toe"}) {
+            const uint32_t surface = corridor->addSurface(name) - 1;
+            corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, "Top");
+            corridor->addSurfaceExtentsMask(name, std::string("Mask of ") + name);
+        }
+        corridor->addSurfacePolygonMask("Top", "Hole", {{5, -1, 0}, {15, -1, 0}, {15, -3, 0}, {5, -3, 0}}, 0);
+        corridor->setCodePayItems("Toe", {{"608-01"}});
+        corridor->setFeatureLineCodeShown("Edge", false);
+        corridor->setRebuildAutomatic(isAutomatic);
+        corridor.close();
+        for (const CxDbObjectId assembly : {first, second})
+            open<RvcDbAssembly>(assembly, Access::write)->updateSubassemblyLayouts();
+        rebuild();
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(true);
+        drawing.undo().clear();
+    }
+    void TestBody() override {}
+
+    void aim(uint32_t index, CxDbObjectId subassembly, ParamKind kind, const char* name, CxDbObjectId id) {
+        RvcVantrelParamValue target(kind == ParamKind::surface ? ParamType::object : ParamType::objects);
+        if (kind == ParamKind::surface)
+            target.set(id);
+        else
+            target.set(std::vector{TesObjectReference(id)});
+        ASSERT_TRUE(corridor->setRegionTarget({0, index, subassembly, kind}, name, target));
+    }
+    void moveKerb(double end) {
+        const auto line = open<CxDbPolyline>(kerb, Access::write);
+        if (!line) return;
+        line->assertWriteEnabled();
+        line->vertices = {{{-10, -5}}, {{90, end}}};
+    }
+    void rebuild() { ASSERT_TRUE(rebuildCorridorsInDependencyOrder(drawing, false)); }
+    void undoAll() {
+        while (drawing.undo().undoCount() > 0)
+            drawing.undo().undo();
+    }
+    void redoAll() {
+        while (drawing.undo().redoCount() > 0)
+            drawing.undo().redo();
+    }
+    bool isOutOfDate() const { return open<RvcDbCorridor>(id, Access::read, {.acceptErased = true})->isOutOfDate(); }
+
+    /// What a user sees of the road, and what he has entered, by what it is.
+    Marked state() {
+        const auto road = open<RvcDbCorridor>(id, Access::read, {.acceptErased = true});
+        Marked all;
+        all["erased"] = id.isErased() ? "yes" : "no";
+        const auto note = [&](const std::string& what, auto write) {
+            FieldList file(all[what], FilerKind::undo);
+            write(file);
+        };
+        for (size_t b = 0; b < model.baselines.size(); ++b) {
+            CorridorBaseline& baseline = model.baselines[b];
+            const std::string line = std::to_string(b);
+            note("settings of baseline " + line,
+                 [&](FieldList& file) { baseline.fileSettings(file, model.stationReferenceKind); });
+            for (size_t r = 0; r < baseline.regions.size(); ++r)
+                for (const double station : static_cast<const StationMap&>(baseline.regions[r]).stations())
+                    note("section " + line + "/" + std::to_string(r) + "/" + std::to_string(station),
+                         [&](FieldList& file) { baseline.regions[r].fileStation(file, station); });
+            note("feature lines of baseline " + line, [&](FieldList& file) { file.list(baseline.featureLines); });
+        }
+        note("settings of codes", [&](FieldList& file) { file.map(model.featureLineCodes); });
+        for (CorridorSurface& surface : model.surfaceDefinitions) {
+            note("surface " + surface.name, [&](FieldList& file) { surface.fields(file); });
+            if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read)) {
+                all["name of the surface " + surface.name] = shown->name() + (shown->isOutOfDate() ? ", old" : "");
+                note("triangles of " + surface.name, [&](FieldList& file) {
+                    RvcSurfaceTin triangles = shown->surface();
+                    file.value(triangles);
+                });
+            }
+        }
+        for (auto& [surface, masks] : model.surfaceMasks)
+            note("masks of " + surface, [&](FieldList& file) { file.list(masks); });
+        const RvcAttribute* transitions = road->imp().attributes().find(attr::transitionGroups);
+        all["transitions"] = transitions ? transitions->get<std::string>().value_or("") : "";
+        return all;
+    }
+    std::string differences(const Marked& wanted) {
+        const Marked now = state();
+        std::string all;
+        for (const auto& [what, content] : wanted)
+            if (!now.contains(what))
+                all += "\n    gone: " + what;
+            else if (now.at(what) != content)
+                all += "\n    other: " + what;
+        for (const auto& [what, content] : now)
+            if (!wanted.contains(what)) all += "\n    new: " + what;
+        return all;
+    }
+};
+
+struct Edit {
+    const char* what;
+    std::function<void(EditedRoad&)> make;
+};
+
+template <class Change> std::function<void(EditedRoad&)> inCorridor(Change change) {
+    return [change](EditedRoad& road) {
+        if (const auto corridor = open<RvcDbCorridor>(road.id, Access::write)) change(*corridor, road);
+    };
+}
+template <class T, class Change>
+std::function<void(EditedRoad&)> inObject(CxDbObjectId EditedRoad::*object, Change change) {
+    return [=](EditedRoad& road) {
+        if (const auto opened = open<T>(road.*object, Access::write)) change(*opened, road);
+    };
+}
+std::function<void(EditedRoad&)> inProfile(std::vector<ProfilePoint> points) {
+    return [=](EditedRoad& road) {
+        if (const auto profile = open<RvcDbVAlignment>(road.road.profile, Access::write)) profile->setPoints(points);
+    };
+}
+std::function<void(EditedRoad&)> inAlignment(AlignmentPath path) {
+    return [=](EditedRoad& road) {
+        if (const auto alignment = open<RvcDbAlignment>(road.road.alignment, Access::write)) alignment->setPath(path);
+    };
+}
+std::function<void(EditedRoad&)> inSurface(size_t index, std::function<void(RvcDbSurfaceTin&)> change) {
+    return [=](EditedRoad& road) {
+        const auto& all = open<RvcDbCorridor>(road.id, Access::read)->surfaces();
+        const CxDbObjectId id = index < all.size() ? all[index].surfaceEntityId : CxDbObjectId();
+        if (const auto surface = open<RvcDbSurfaceTin>(id, Access::write)) change(*surface);
+    };
+}
+void eraseObject(CxDbObjectId id) {
+    if (const auto object = open<CxDbObject>(id, Access::write)) object->erase();
+}
+
+using Kind = RvcDbCorridor::SurfaceCodes;
+const Edit edits[] = {
+    // Regions and baselines
+    {"region cut", inCorridor([](auto& c, auto&) { c.setRegionEndStation(0, 0, 5, false); })},
+    {"region renamed", inCorridor([](auto& c, auto&) { c.setRegionName(0, 0, "Bend"); })},
+    {"more stations", inCorridor([](auto& c, auto&) { c.setRegionTangentFrequency(0, 0, 5); })},
+    {"fewer stations", inCorridor([](auto& c, auto&) { c.setRegionTangentFrequency(0, 0, 20); })},
+    {"station added", inCorridor([](auto& c, auto&) {
+         c.setBaselineAddedStations(0, {{13, "Gate"}});
+     })},
+    {"region hidden", inCorridor([](auto& c, auto&) { c.setRegionVisible(0, 1, false); })},
+    {"region deleted", inCorridor([](auto& c, auto&) { c.deleteRegion(0, 0); })},
+    {"region added", inCorridor([](auto& c, auto& road) {
+         c.insertRegionWithRange(0, road.first, {}, {40, 50});
+     })},
+    {"baseline switched off", inCorridor([](auto& c, auto&) { c.setBaselineEnabled(0, false); })},
+    {"baseline deleted", inCorridor([](auto& c, auto&) { c.deleteBaseline(0); })},
+    {"baseline added", inCorridor([](auto& c, auto& road) { c.addBaseline(road.beside); })},
+    {"no profile", inCorridor([](auto& c, auto&) { c.setBaselineProfile(0, {}); })},
+    {"another alignment", inCorridor([](auto& c, auto& road) { c.setBaselineAlignment(0, road.beside); })},
+    {"kind of station references",
+     inCorridor([](auto& c, auto&) { c.setStationReferenceKind(StationReferenceKind::plainStations); })},
+    // Targets
+    {"no ground", inCorridor([](auto& c, auto& road) {
+         c.setRegionTargets({0, 0, road.lane, ParamKind::surface}, RvcVantrelScriptParamMap(ParamType::object));
+     })},
+    // Stations
+    {"point moved", inCorridor([](auto& c, auto& road) {
+         c.movePointsAtStation({0, 10, road.lane, 1}, {}, 0, 0.2);
+     })},
+    {"code added", inCorridor([](auto& c, auto& road) {
+         c.addCodeAtStation(ElementKind::point, {0, 20, road.lane, 1, 0}, "Mine");
+     })},
+    {"subassembly removed at a station", inCorridor([](auto& c, auto& road) {
+         c.removeSubassemblyAtStation({0, 30, road.street});
+     })},
+    {"subassembly inserted at a station",
+     inCorridor([](auto& c, auto& road) { c.insertSubassemblyAtStation(0, 30, road.lane, road.street); })},
+    {"station built", inCorridor([](auto& c, auto&) { c.rebuildStation(0, 15); })},
+    {"parameter overruled", inCorridor([](auto& c, auto& road) {
+         if (auto* width = c.overrideSubassemblyParamAtStation({0, 30, road.street}, "Width", ParamKind::real))
+             width->set(5.0);
+     })},
+    {"overruled parameters cleared", inCorridor([](auto& c, auto&) { c.clearOverrides(); })},
+    {"hand edits cleared", inCorridor([](auto& c, auto&) { c.clearMarks(); })},
+    // Transitions, codes, feature lines
+    {"lines converge", inCorridor([](auto& c, auto&) { c.setOptionFlagA(true, false); })},
+    {"no lines of a code", inCorridor([](auto& c, auto&) { c.setFeatureLineCodeFormed("Toe", false, true); })},
+    {"pay items", inCorridor([](auto& c, auto&) { c.setCodePayItems("Toe", {}); })},
+    {"code set style",
+     [](EditedRoad& road) {
+         const CxDbObjectId id = open<RvcDbCorridor>(road.id, Access::read)->codeSetStyleId();
+         if (const auto styles = open<RvcDbRoadwayStyleSet>(id, Access::write))
+             styles->editStyles().of(ElementKind::point).codes["Edge"].payItems = {{"203-01"}};
+     }},
+    // Surfaces and masks
+    {"mask added", inCorridor([](auto& c, auto&) {
+         c.addSurfacePolygonMask("Toe", "Hole", {{9, -1, 0}, {30, -1, 0}, {9, -3, 0}}, 0);
+     })},
+    {"mask removed", inCorridor([](auto& c, auto&) { c.removeSurfaceMask("Top", 1); })},
+    {"mask cuts outside",
+     inCorridor([](auto& c, auto&) { c.setSurfaceMaskKind("Top", 1, SurfaceMask::isPolygon | SurfaceMask::outside); })},
+    {"surface renamed", inCorridor([](auto& c, auto&) { c.renameSurfaceAt(0, "Finished"); })},
+    {"surface erased", inSurface(0, [](auto& surface) { surface.erase(); })},
+    {"surface removed", inCorridor([](auto& c, auto&) { c.removeSurface(0); })},
+    {"surface added", inCorridor([](auto& c, auto&) { c.addSurface("More"); })},
+    {"link code of a surface", inCorridor([](auto& c, auto&) { c.removeSurfaceCode(0, Kind::ofLinks, "Top"); })},
+    // What the road is built from
+    {"profile raised", inProfile({{0, 11}, {230, 14}})},
+    {"profile raised at the end", inProfile({{0, 10}, {25, 10.75}, {120, 18, 20}, {230, 12.5}})},
+    {"profile erased", [](EditedRoad& road) { eraseObject(road.road.profile); }},
+    {"alignment bent", inAlignment({{0, 0}, 0, 0, {{25}, {50, -0.01, -0.01}}})},
+    {"stations shifted", inAlignment({{0, 0}, 0, 5, {{100}, {130, -0.005, -0.005}}})},
+    {"alignment erased", [](EditedRoad& road) { eraseObject(road.road.alignment); }},
+    {"lane wider",
+     inObject<RvcDbSubassembly>(&EditedRoad::street, [](auto& s, auto&) { s.setDoubleParam("Width", 7); })},
+    {"offset added",
+     inObject<RvcDbAssembly>(&EditedRoad::second, [](auto& a, auto&) { a.addOffsetBaseline("Path", 8, 0); })},
+    {"assembly erased", [](EditedRoad& road) { eraseObject(road.second); }},
+    {"ground moved", inObject<RvcDbSurfaceTin>(&EditedRoad::ground,
+                                               [](auto& surface, auto&) {
+                                                   surface.editSurface().addPointArray(CxGePoint3dArray{{20, -5, 8}});
+                                               })},
+    {"ground erased", [](EditedRoad& road) { eraseObject(road.ground); }},
+    {"kerb moved", [](EditedRoad& road) { road.moveKerb(-9); }},
+    {"kerb erased", [](EditedRoad& road) { eraseObject(road.kerb); }},
+    {"road erased", [](EditedRoad& road) { eraseObject(road.id); }},
+};
+
+void make(EditedRoad& road, std::initializer_list<const Edit*> wanted) {
+    const CommandScope command(road.drawing, "EDIT");
+    for (const Edit* edit : wanted)
+        edit->make(road);
+}
+
+TEST(Edits, AreUndoneWhateverWasBuiltSince) {
+    const char* only = std::getenv("EDIT");
+    for (const bool isAutomatic : {false, true})
+        for (const Edit& edit : edits) {
+            if (only && std::string_view(only) != edit.what) continue;
+            const testing::ScopedTrace trace(__FILE__, __LINE__,
+                                             edit.what + std::string(isAutomatic ? ", automatic" : ""));
+            EditedRoad road(isAutomatic);
+            const EditedRoad::Marked before = road.state();
+            ASSERT_FALSE(road.isOutOfDate());
+
+            make(road, {&edit});
+            road.undoAll();
+            EXPECT_EQ(road.differences(before), "") << "undone at once";
+            EXPECT_FALSE(road.isOutOfDate()) << "undone at once";
+
+            road.drawing.undo().clear();
+            make(road, {&edit});
+            road.rebuild();
+            const EditedRoad::Marked after = road.state();
+            road.undoAll();
+            road.redoAll();
+            road.rebuild();
+            EXPECT_EQ(road.differences(after), "") << "done again, and built";
+            road.undoAll();
+            road.rebuild();
+            EXPECT_EQ(road.differences(before), "") << "undone, and built";
+            EXPECT_FALSE(road.isOutOfDate()) << "undone, and built";
+        }
+}
+
+} // namespace
