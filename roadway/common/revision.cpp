@@ -33,6 +33,11 @@ void BuildRecord::built() {
     settle();
 }
 
+void BuildRecord::spoil() {
+    build_.change();
+    builtFrom_.change();
+}
+
 void BuildRecord::setState(BuildState state) {
     settle();
     if (state != BuildState::upToDate) inputChanged(state);

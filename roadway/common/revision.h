@@ -50,9 +50,13 @@ public:
     void built();
     /// It counts as up to date, although nothing was built.
     void settle() { builtFrom_ = inputs_; }
+    /// The results are a mixture of several builds: it has to be built, whatever its inputs are.
+    void spoil();
     /// Takes over what a file says.
     void setState(BuildState state);
 
+    /// Of the last build; another one has another.
+    const Revision& lastBuild() const { return build_; }
     /// Stands for the present result: what is made from it notes this number.
     uint64_t resultRevision() const;
 

@@ -3,6 +3,7 @@
 #include "roadway/corridor/model/changes.h"
 
 #include "platform/base/usage.h"
+#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
@@ -54,7 +55,7 @@ void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
 Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
     if (addressee != desc<RvcDbCorridor>()) {
         const Crvx::ErrorStatus status = RvcDbBridgeImpl::applyPartialUndo(file, addressee);
-        if (addressee == desc<RvcDbEntity>()) imp().reloadTransitionGroups();
+        if (addressee == desc<RvcDbEntity>()) imp().loadTransitionGroups();
         return status;
     }
     ChangeCode code{};
@@ -139,8 +140,16 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case baselineProfile:
     case addedStations:
     case baselineName:
-    case baselineGuid:
-    case stationsFollowedAlignment: baseline->fileSettings(file, kind); break;
+    case baselineGuid: baseline->fileSettings(file, kind); break;
+    case stationsFollowedAlignment: {
+        std::vector<StationSpan> spans;
+        for (const CorridorRegion& each : baseline->regions)
+            spans.push_back({each.stations.range.start(), each.stations.range.end()});
+        baseline->fileSettings(file, kind);
+        for (size_t i = 0; i < spans.size(); ++i)
+            baseline->regions[i].filePlacesOfResults(file, spans[i]);
+        break;
+    }
 
     case regionAdded:
         if (file.reading()) baseline->regions.erase(baseline->regions.begin() + at.region);
@@ -206,7 +215,8 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case shapeCodeAdded:
     case shapeCodesCleared: region->fileStation(file, at.station); break;
 
-    case baselineBuildState:
+    case baselineBuildState: fileEntries(file, *baseline); break;
+
     case wholeObject:
     case graphics: break;
     }
@@ -220,6 +230,23 @@ void RvcImpCorridor::fileSettings(FieldList& file) {
     file.value(rebuildAutomatic);
     fileOptions(file);
     file.map(featureLineCodes);
+}
+
+/// Everything that users entered and that the next rebuild may drop or adapt, on account of the change that this one
+/// belongs to. Undo may come after other rebuilds: so it all stands in the step of the change itself.
+void RvcImpCorridor::fileEntries(FieldList& file, CorridorBaseline& baseline) {
+    baseline.fileSettings(file, stationReferenceKind);
+    for (CorridorRegion& region : baseline.regions)
+        region.fileEntries(file);
+    file.map(featureLineCodes);
+
+    const RvcAttribute* stored = attributes().find(attr::transitionGroups);
+    const std::string now = stored ? stored->get<std::string>().value_or("") : "";
+    std::string then = now;
+    file.value(then);
+    if (then == now) return;
+    setAttributeValue(then.empty() ? RvcAttribute(attr::transitionGroups) : RvcAttribute(attr::transitionGroups, then));
+    loadTransitionGroups();
 }
 
 void RvcImpCorridor::fileStationReferences(FieldList& file) {
@@ -249,6 +276,58 @@ void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind) 
     addedStations.fields(file, false);
     for (CorridorRegion& region : regions)
         region.fields(file, kind, false, false);
+}
+
+namespace {
+
+using Result = RvcRoadwayStateData;
+
+std::map<CxDbObjectId, RvcVantrelRoadwayParams> overruledParams(const Result& result) {
+    std::map<CxDbObjectId, RvcVantrelRoadwayParams> all;
+    for (const auto& [subassembly, record] : result.records())
+        if (record.hasRunParams()) record.copyParams(all[subassembly.id()], RvcSubassemblyData::ParamSource::run);
+    return all;
+}
+
+} // namespace
+
+/// Results that a rebuild has kept stay as they are. Those that it has dropped come back, and are to be built again.
+void CorridorRegion::fileEntries(FieldList& file) {
+    Revision lastBuild = build.lastBuild();
+    lastBuild.fields(file);
+    const auto isKept = [&](double station, Result entered) {
+        const Result* stored = dataAtStation(station);
+        if (!stored || stored->isMarked() != entered.isMarked()) return false;
+        Result kept = *stored;
+        removeDrivenParams(kept, station);
+        removeDrivenParams(entered, station);
+        return overruledParams(kept) == overruledParams(entered);
+    };
+    std::vector<std::pair<double, Result>> entries;
+    if (!file.reading())
+        for (const auto& [station, result] : stationData())
+            if (hasEntries(station, result)) entries.emplace_back(station, result);
+    const uint32_t count = file.count(entries.size());
+    if (file.reading()) entries.resize(count);
+    for (auto& [station, result] : entries) {
+        file.value(station);
+        result.fields(file);
+        if (!file.reading() || lastBuild == build.lastBuild() || isKept(station, result)) continue;
+        putStationData(station, std::move(result));
+        build.spoil();
+    }
+}
+
+void CorridorRegion::filePlacesOfResults(FieldList& file, const StationSpan& old) {
+    std::vector<double> places = StationMap::stations();
+    std::set<double> applied = stationSet;
+    file.list(places);
+    file.list(applied);
+    if (!file.reading()) return;
+    if (places.size() != stationData().size()) return moveResults(old); // others were built since
+    auto place = places.begin();
+    moveStationData([&](double) { return *place++; });
+    stationSet = std::move(applied);
 }
 
 void CorridorRegion::fileStation(FieldList& file, double station) {

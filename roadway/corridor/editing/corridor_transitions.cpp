@@ -33,20 +33,13 @@ RvcCorridorTransitionGroupVector RvcImpCorridor::allTransitionGroups() const {
     return all;
 }
 
-void RvcImpCorridor::forgetTransitionValues(uint32_t baseline, const RvcCorridorTransitionGroupVector& groups) {
-    for (CorridorRegion& region : baselines[baseline].regions)
-        for (const double station : std::views::keys(region.stationData())) {
-            const auto values = RvcCorridorTransitionUtils::valuesAtStation(station, region.stations.guid, groups);
-            if (values.empty()) continue;
-            RvcRoadwayStateData& result = *region.dataAtStationForWrite(station);
-            for (const auto& [subassembly, driven] : values) {
-                RvcSubassemblyData* record = result.getSubassemblyData(subassembly);
-                if (!record) continue;
-                for (const auto& [name, value] : driven)
-                    record->removeParam(name, value.type() == ParamType::integer ? ParamKind::integer : ParamKind::real,
-                                        true);
-            }
-        }
+void RvcImpCorridor::noteTransitionsOfResults(const CorridorBaseline& baseline, CorridorRegion& region) const {
+    const RvcCorridorTransitionGroupVector& groups = transitionGroupsForBaseline(baseline.guid);
+    region.drivenBy = {nullptr, region.stations.guid};
+    for (const CorridorRegion& other : baseline.regions) // they share one copy
+        if (other.drivenBy.groups && *other.drivenBy.groups == groups) region.drivenBy.groups = other.drivenBy.groups;
+    if (!groups.empty() && !region.drivenBy.groups)
+        region.drivenBy.groups = std::make_shared<const RvcCorridorTransitionGroupVector>(groups);
 }
 
 std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uint32_t region) const {
@@ -107,15 +100,6 @@ void RvcImpCorridor::saveTransitionGroups() {
     setAttributeValue(RvcAttribute(attr::transitionGroups, codec.encode(false)));
 }
 
-void RvcImpCorridor::reloadTransitionGroups() {
-    const auto old = transitionGroups_;
-    loadTransitionGroups();
-    for (uint32_t i = 0; i < baselines.size(); ++i)
-        if (const auto groups = old.find(baselines[i].guid);
-            groups != old.end() && groups->second != transitionGroupsForBaseline(baselines[i].guid))
-            forgetTransitionValues(i, groups->second);
-}
-
 void RvcImpCorridor::loadTransitionGroups() {
     RvcCorridorTransitionDataCodecJson codec(database());
     if (const RvcAttribute* text = attributes().find(attr::transitionGroups))
@@ -128,7 +112,12 @@ void RvcImpCorridor::loadTransitionGroups() {
 /// A drawing has the text alone, in which subassemblies are handles of that drawing. So whoever copies or translates
 /// the corridor takes their ids beside it, and the text is written anew when these have changed.
 void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
-    if (file.reading()) loadTransitionGroups();
+    if (file.reading()) {
+        loadTransitionGroups();
+        for (CorridorBaseline& baseline : baselines)
+            for (CorridorRegion& region : baseline.regions)
+                noteTransitionsOfResults(baseline, region);
+    }
     if (file.kind() == FilerKind::file) return;
     bool translated = false;
     for (const CorridorBaseline& baseline : baselines) {
@@ -154,7 +143,6 @@ bool RvcDbCorridor::setTransitionGroups(const Guid& baseline, RvcCorridorTransit
     const auto index = imp().baselineIndexFromGuid(baseline);
     if (!index || groups == getTransitionGroups(baseline)) return index.has_value();
     imp().markBaselineOutOfDate(*index);
-    imp().forgetTransitionValues(*index, getTransitionGroups(baseline));
     return imp().setTransitionGroupsForBaseline(baseline, std::move(groups));
 }
 

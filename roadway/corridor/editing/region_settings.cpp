@@ -1,5 +1,6 @@
 // Settings of the regions of a corridor, with undo.
 
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/accessors.h"
 
 namespace {
@@ -25,7 +26,7 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
     assertReadEnabled();
     CorridorRegion* region = imp().regionAt(baseline, index);
     if (!region || region->assemblyId == assembly) return region;
-    if (!open<RvcDbEntity>(assembly, Access::read)) return false;
+    if (!open<RvcDbAssembly>(assembly, Access::read)) return false;
     recordChange(ChangeCode::regionAssembly, {baseline, index});
     region->assemblyId = assembly;
     region->rebuildOffsetBaselines(imp().stationReferenceKind, imp().baselines[baseline].alignmentId);

@@ -30,13 +30,19 @@ std::optional<uint32_t> RvcImpCorridor::surfaceIndexFromGuid(const Guid& guid) c
 
 /// Users rename, describe and restyle a surface where they see it, in the drawing.
 void RvcImpCorridor::refreshSurfaces() {
+    auto masks = std::exchange(surfaceMasks, {}); // surfaces may have exchanged their names
     for (CorridorSurface& surface : surfaceDefinitions) {
         const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
+        if (auto own = masks.extract(surface.name)) {
+            if (shown) own.key() = shown->name();
+            surfaceMasks.insert(std::move(own));
+        }
         if (!shown) continue;
-        if (surface.name != shown->name()) renameSurface(surface, shown->name());
+        surface.name = shown->name();
         surface.description = shown->description();
         surface.styleId = shown->styleId();
     }
+    surfaceMasks.merge(masks); // those of surfaces that are gone
 }
 
 void RvcImpCorridor::renameSurface(CorridorSurface& surface, const std::string& name) {
@@ -64,11 +70,19 @@ void RvcImpCorridor::removeBaselineFromReferences(uint32_t baseline) {
             line->baselineRemoved(baseline);
 }
 
-const std::vector<CorridorSurface>& RvcDbCorridor::surfaces() const {
-    assertReadEnabled();
-    auto& model = const_cast<RvcImpCorridor&>(imp()); // it only follows what is in the drawing already
-    model.refreshSurfaces();
-    return model.surfaceDefinitions;
+const std::vector<CorridorSurface>& RvcDbCorridor::surfaces() const { return readable(*this).surfaceDefinitions; }
+
+void RvcDbCorridor::followSurfaces() {
+    const auto looksOther = [](const CorridorSurface& surface) {
+        const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
+        return shown && (surface.name != shown->name() || surface.description != shown->description() ||
+                         surface.styleId != shown->styleId());
+    };
+    if (std::ranges::none_of(imp().surfaceDefinitions, looksOther)) return;
+    const WriteAccess access(*this);
+    if (!access) return;
+    recordChange(ChangeCode::surfaceName);
+    imp().refreshSurfaces();
 }
 
 uint32_t RvcDbCorridor::surfaceCount(bool onlyKept) const {

@@ -285,6 +285,9 @@ public:
     void followAttachedTargets();
     /// What it is built from has changed: marks what that makes out of date, and asks for a rebuild.
     void onRelated(const RelatedChange& change) override;
+    /// Takes over what users changed in its surfaces in the drawing: names, descriptions and styles. Masks stay with
+    /// their surfaces.
+    void followSurfaces();
     /// A user has erased one of its surfaces, or brought it back: the next rebuild does not make it again.
     void onSurfaceEntityErased(uint32_t surface, bool erased);
 

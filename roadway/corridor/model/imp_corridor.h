@@ -83,8 +83,8 @@ public:
     // ---- The data
     std::vector<BASELINE> baselines;
     StationReferenceKind stationReferenceKind = StationReferenceKind::geometryLocations; // of all its stations
-    BuildRecord build;             // of what concerns all baselines
-    bool rebuildAutomatic = false; // otherwise a change only marks the corridor out of date
+    BuildRecord build;                          // of what concerns all baselines
+    bool rebuildAutomatic = false;              // otherwise a change only marks the corridor out of date
     std::set<CxDbObjectId> modifiedAssemblyIds; // their regions are to be applied again
     CxDbObjectId styleId, codeSetStyleId;
     CodeSwitches codeSwitches;
@@ -231,7 +231,8 @@ public:
     /// At once, or after the next rebuild.
     void formFeatureLinesAnew(bool atOnce);
     /// New codes are shown and have feature lines; what is set for others stays, except for pay items that the code set
-    /// style gives. Codes that no result has go.
+    /// style gives. Codes that no result has go, as long as nothing is hidden:
+    /// nobody knows the codes of that.
     void updateFeatureLineCodeMap();
     const BASELINE_FEATURE_LINES* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
@@ -330,11 +331,8 @@ public:
     void renameInTransitionGroups(const Guid& old, const Guid& now);
     /// From the attribute.
     void loadTransitionGroups();
-    /// After undo.
-    void reloadTransitionGroups();
-    /// What transitions gave is stored at the stations as if users had overruled it there. So this goes before the
-    /// transitions do: else the road would keep their shape.
-    void forgetTransitionValues(uint32_t baseline, const RvcCorridorTransitionGroupVector& groups);
+    /// The results of the region are those that the transitions of its baseline give.
+    void noteTransitionsOfResults(const BASELINE& baseline, ASSEMBLY_INFO& region) const;
 
     // ---- Rebuilding, see corridor/rebuild
     //
@@ -427,6 +425,7 @@ private:
 
     void fileBuildState(FieldList& file, bool wasOutOfDate);
     void fileSettings(FieldList& file);
+    void fileEntries(FieldList& file, BASELINE& baseline);
     void fileStationReferences(FieldList& file);
     void fileBuildStates(FieldList& file);
     void fileOptions(FieldList& file);

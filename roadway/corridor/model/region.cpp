@@ -3,6 +3,7 @@
 #include "platform/base/references.h"
 #include "platform/land/alignment.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/transitions/evaluation.h"
 
 #include <algorithm>
 
@@ -83,11 +84,13 @@ void CorridorRegion::convertStationReferences(StationReferenceKind kind, CxDbObj
 
 void CorridorRegion::relocateStationReferences(const RvcDbAlignment& alignment) {
     StationRange& range = stations.range;
+    const StationSpan old{range.start(), range.end()};
     range.relocate(alignment);
     if (range.followsStart) range.setStart(alignment.startStation());
     if (range.followsEnd) range.setEnd(alignment.endStation());
     for (OffsetBaseline& each : offsetBaselines)
         each.range.relocate(alignment);
+    moveResults(old);
 }
 
 void CorridorRegion::trimToAlignment(const RvcDbAlignment& alignment) {
@@ -105,6 +108,47 @@ void CorridorRegion::trimToAlignment(const RvcDbAlignment& alignment) {
 void CorridorRegion::putStationData(double station, RvcRoadwayStateData data) {
     setDataAtStation(station, std::move(data));
     stationSet.insert(station);
+}
+
+void CorridorRegion::removeDrivenParams(RvcRoadwayStateData& result, double station) const {
+    if (!drivenBy.groups || !result.hasRunParameters()) return;
+    for (const auto& [subassembly, driven] :
+         RvcCorridorTransitionUtils::valuesAtStation(station, drivenBy.region, *drivenBy.groups))
+        if (RvcSubassemblyData* record = result.getSubassemblyData(subassembly))
+            for (const auto& [name, value] : driven)
+                record->removeParam(name, value.type() == ParamType::integer ? ParamKind::integer : ParamKind::real,
+                                    true);
+}
+
+bool CorridorRegion::hasEntries(double station, const RvcRoadwayStateData& result) const {
+    if (result.isMarked() || !result.hasRunParameters()) return result.isMarked();
+    RvcRoadwayStateData own = result;
+    removeDrivenParams(own, station);
+    return own.hasRunParameters();
+}
+
+void CorridorRegion::moveResults(const StationSpan& old) {
+    const StationSpan now{stations.range.start(), stations.range.end()};
+    const double atStart = now.start - old.start, atEnd = now.end - old.end;
+    if (stationData().empty() || std::max(std::abs(atStart), std::abs(atEnd)) <= corridorTolerance) return;
+    // An end that follows the alignment tells nothing about what lies before it.
+    const bool isShifted = std::abs(atStart - atEnd) <= corridorTolerance || old.end <= old.start;
+    const auto moved = [&](double station) {
+        if (isShifted || stations.range.followsEnd) return station + atStart;
+        if (stations.range.followsStart) return station + atEnd;
+        return station + atStart + (atEnd - atStart) * (station - old.start) / (old.end - old.start);
+    };
+    moveStationData(moved);
+    std::set<double> places;
+    for (const double station : stationSet)
+        places.insert(moved(station));
+    stationSet = std::move(places);
+    for (OffsetBaseline& offset : offsetBaselines) {
+        StationPairs pairs;
+        for (const auto& [station, beside] : offset.stationValues)
+            pairs.emplace(moved(station), beside);
+        offset.stationValues = std::move(pairs);
+    }
 }
 
 bool CorridorRegion::hasStationEdits(double station) const {

@@ -52,7 +52,14 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     std::string name;
     uint64_t alignmentFingerprint = 0, profileFingerprint = 0; // of what the region was built from
     ASSEMBLY_STATIONS stations;
-    BuildRecord build;                                                 // of its results
+    BuildRecord build; // of its results
+    /// The transitions that its results were built with, and the GUID that they knew it by. What they gave stands in
+    /// the results as if users had overruled it there. Not filed: in a drawing these are the transitions of the
+    /// corridor.
+    struct {
+        std::shared_ptr<const RvcCorridorTransitionGroupVector> groups;
+        Guid region;
+    } drivenBy;
     std::vector<OFFSET_BASELINE_INFO> offsetBaselines;                 // one for each further baseline of the assembly
     std::map<CxDbObjectId, RvcVantrelRoadwayParams> subassemblyParams; // what the region overrules
     std::vector<TargetLayers> targetLayers;
@@ -100,6 +107,12 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
 
     /// Also notes the station.
     void putStationData(double station, RvcRoadwayStateData data);
+    /// Leaves the parameters that users have overruled at the station.
+    void removeDrivenParams(RvcRoadwayStateData& result, double station) const;
+    /// A user has changed the result, or overruled parameters there.
+    bool hasEntries(double station, const RvcRoadwayStateData& result) const;
+    /// The results move with the region, which lay there before and now lies elsewhere on its baseline.
+    void moveResults(const StationSpan& old);
     /// By hand, there or in the whole region.
     bool hasStationEdits(double station) const;
 
@@ -107,6 +120,10 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     void fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults = true);
     /// What there is at one station, for undo.
     void fileStation(FieldList& file, double station);
+    /// The results that hold what users entered, for undo: a rebuild drops them where it finds no place for them.
+    void fileEntries(FieldList& file);
+    /// The stations at which the results lie, for undo of a change that has moved them with the region.
+    void filePlacesOfResults(FieldList& file, const StationSpan& old);
 
 private:
     void fileBuildState(FieldList& file, bool withResults);

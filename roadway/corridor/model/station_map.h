@@ -5,6 +5,8 @@
 #include "roadway/roadwaystate/region_search.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
+#include <utility>
+
 struct RegionSolids;
 
 /// The outermost points of one cross-section. On a side without points it is the line that the section is drawn from.
@@ -34,6 +36,15 @@ public:
     void clearStationData() { write().clear(); }
     /// Drops the results at all others.
     void updateForStations(const std::set<double>& stations);
+    /// Each result to the station that is given for its own one; these stay in their order.
+    template <class Moved> void moveStationData(Moved moved) {
+        StationData old = std::exchange(write(), {});
+        while (!old.empty()) {
+            auto entry = old.extract(old.begin());
+            entry.key() = moved(entry.key());
+            data_.insert(std::move(entry));
+        }
+    }
     /// Keeps what was changed by hand; of other results only the run parameters.
     void clearComputed();
 

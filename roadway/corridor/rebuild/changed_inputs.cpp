@@ -131,7 +131,10 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
     const CxDbObject& source = change.source;
     if (source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
     if (const auto own = surfaceIndexFromEntity(source.objectId())) { // made from the corridor, not the other way round
-        if (change.kind != RelatedChange::Kind::modified && !source.isUndoing())
+        if (source.isUndoing()) return;
+        if (change.kind == RelatedChange::Kind::modified)
+            followSurfaces();
+        else
             onSurfaceEntityErased(*own, source.isErased());
         return;
     }

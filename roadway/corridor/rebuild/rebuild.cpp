@@ -69,6 +69,7 @@ void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const 
 
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
     CorridorBaseline& baseline = baselines[index];
+    record(ChangeCode::baselineBuildState, {.baseline = index}); // with entries that find no place any more
     refreshBaselineTransitionGroups(index);
 
     constexpr int mostPasses = 10;
@@ -140,6 +141,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     std::set<uint32_t> prepared;
     for (const auto& [baseline, region] : regions) {
         if (!regionAt(baseline, region) || !prepared.insert(baseline).second) continue;
+        record(ChangeCode::baselineBuildState, {.baseline = baseline});
         refreshBaselineTransitionGroups(baseline);
     }
     Crvx::ErrorStatus failure = Crvx::eOk;

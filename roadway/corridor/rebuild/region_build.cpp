@@ -61,7 +61,6 @@ public:
 
     /// Old results that are still wanted stay until new ones take their places.
     void begin(const std::set<double>& stations) {
-        recordEditsOutside(stations);
         region_.updateForStations(stations);
         region_.stationSet.clear();
         for (OffsetBaseline& offset : region_.offsetBaselines)
@@ -113,13 +112,6 @@ private:
         baseline_.addedStations.setStations(added, baseline_.alignmentId, isInside);
     }
 
-    /// What users changed at stations that go now comes back with undo.
-    void recordEditsOutside(const std::set<double>& stations) {
-        for (const auto& [station, result] : region_.stationData())
-            if (findStation(stations, station) == stations.end() && (result.isMarked() || result.hasRunParameters()))
-                corridor_.record(ChangeCode::stationDataStored, {place_.baseline, place_.region, station});
-    }
-
     RvcImpCorridor& corridor_;
     const ChangeKeys place_;
     CorridorBaseline& baseline_;
@@ -167,6 +159,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, 1824);
     endAtCorners(*this, baseline, region);
     storeRegionFingerprints(baselineIndex, regionIndex);
+    noteTransitionsOfResults(baseline, region);
     region.build.built();
     return Crvx::eOk;
 }

@@ -107,6 +107,12 @@ void StationRun::describeStation(double station, ParamSets overruled) {
 RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData* stored,
                                       RvcSubassemblyRunStatus& status) {
     state_.data = {};
+    RvcRoadwayStateData own;
+    if (stored && region_.drivenBy.groups) {
+        own = *stored;
+        region_.removeDrivenParams(own, station);
+        stored = &own;
+    }
     if (stored && keepsStructure(region_, *stored)) {
         state_.data.setAssemblyData(stored->getAssemblyData());
         state_.data.setFlagWord(stored->flagWord());

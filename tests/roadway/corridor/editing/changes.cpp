@@ -1,4 +1,5 @@
 #include "platform/base/usage.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
@@ -94,7 +95,9 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone([](auto& c) { return c.insertRegionWithRange(0, {}, {}, {100, 150}, 1) == 1; });
     isUndone([](auto& c) { return c.insertRegion(1, {}, {}) == 1; });
     isUndone([](auto& c) { return c.deleteRegion(0, 1); });
-    isUndone([&](auto& c) { return c.setRegionAssembly(0, 1, other); });
+    isUndone(
+        [&](auto& c) { return c.setRegionAssembly(0, 1, drawing.add(std::make_unique<RvcDbAssembly>())->objectId()); });
+    EXPECT_FALSE(corridor->setRegionAssembly(0, 1, other)) << "an alignment";
     isUndone([](auto& c) { return c.setRegionName(0, 1, "Bend"); });
     isUndone([](auto& c) { return c.setRegionGuid(0, 1, Guid::create()); });
     isUndone([](auto& c) { return c.setRegionVisible(0, 1, false); });

@@ -49,7 +49,9 @@ TEST_F(CorridorSurfaces, KeepTheirMasksUnderANewName) {
     EXPECT_EQ(corridor->surfaceMaskAt("Finished", 0)->flags, SurfaceMask::outside | SurfaceMask::isCorridorExtents);
     EXPECT_EQ(open<RvcDbSurfaceTin>(shown, Access::read)->name(), "Finished");
 
+    corridor.close();                                                // from now on it hears of changes
     open<RvcDbSurfaceTin>(shown, Access::write)->setName("By hand"); // in the drawing
+    corridor = open<RvcDbCorridor>(id, Access::write);
     EXPECT_EQ(corridor->surfaceIndexFromName("By hand"), 0u);
     EXPECT_EQ(corridor->surfaceMaskCount("By hand"), 2u);
 }

@@ -4,6 +4,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/styles/code_set_style.h"
@@ -199,17 +200,17 @@ using Kind = RvcDbCorridor::SurfaceCodes;
 const Edit edits[] = {
     // Regions and baselines
     {"region cut", inCorridor([](auto& c, auto&) { c.setRegionEndStation(0, 0, 5, false); })},
+    {"another assembly", inCorridor([](auto& c, auto& road) { c.setRegionAssembly(0, 0, road.second); })},
     {"region renamed", inCorridor([](auto& c, auto&) { c.setRegionName(0, 0, "Bend"); })},
     {"more stations", inCorridor([](auto& c, auto&) { c.setRegionTangentFrequency(0, 0, 5); })},
     {"fewer stations", inCorridor([](auto& c, auto&) { c.setRegionTangentFrequency(0, 0, 20); })},
-    {"station added", inCorridor([](auto& c, auto&) {
-         c.setBaselineAddedStations(0, {{13, "Gate"}});
-     })},
+    {"station added", inCorridor([](auto& c, auto&) { c.setBaselineAddedStations(0, {{13, "Gate"}}); })},
     {"region hidden", inCorridor([](auto& c, auto&) { c.setRegionVisible(0, 1, false); })},
     {"region deleted", inCorridor([](auto& c, auto&) { c.deleteRegion(0, 0); })},
-    {"region added", inCorridor([](auto& c, auto& road) {
-         c.insertRegionWithRange(0, road.first, {}, {40, 50});
-     })},
+    {"region added",
+     inCorridor([](auto& c, auto& road) { c.insertRegionWithRange(0, road.first, {}, {40, 50}); })},
+    {"GUID of a region", inCorridor([](auto& c, auto&) { c.setRegionGuid(0, 0, Guid::create()); })},
+    {"GUID of the baseline", inCorridor([](auto& c, auto&) { c.setBaselineGuid(0, Guid::create()); })},
     {"baseline switched off", inCorridor([](auto& c, auto&) { c.setBaselineEnabled(0, false); })},
     {"baseline deleted", inCorridor([](auto& c, auto&) { c.deleteBaseline(0); })},
     {"baseline added", inCorridor([](auto& c, auto& road) { c.addBaseline(road.beside); })},
@@ -217,22 +218,25 @@ const Edit edits[] = {
     {"another alignment", inCorridor([](auto& c, auto& road) { c.setBaselineAlignment(0, road.beside); })},
     {"kind of station references",
      inCorridor([](auto& c, auto&) { c.setStationReferenceKind(StationReferenceKind::plainStations); })},
+    {"region split",
+     [](EditedRoad& road) {
+         for (const auto& range : collectBaselineRegionStationRanges(road.id, 0, false))
+             if (range.index == 0) splitRegionAtStation(range, 8);
+     }},
     // Targets
     {"no ground", inCorridor([](auto& c, auto& road) {
          c.setRegionTargets({0, 0, road.lane, ParamKind::surface}, RvcVantrelScriptParamMap(ParamType::object));
      })},
     // Stations
-    {"point moved", inCorridor([](auto& c, auto& road) {
-         c.movePointsAtStation({0, 10, road.lane, 1}, {}, 0, 0.2);
+    {"point moved",
+     inCorridor([](auto& c, auto& road) { c.movePointsAtStation({0, 10, road.lane, 1}, {}, 0, 0.2); })},
+    {"code added",
+     inCorridor([](auto& c, auto& road) { c.addCodeAtStation(ElementKind::point, {0, 20, road.lane, 1, 0}, "Mine"); })},
+    {"subassembly removed at a station",
+     inCorridor([](auto& c, auto& road) { c.removeSubassemblyAtStation({0, 30, road.street}); })},
+    {"subassembly inserted at a station", inCorridor([](auto& c, auto& road) {
+         c.insertSubassemblyAtStation(0, 30, road.lane, road.street);
      })},
-    {"code added", inCorridor([](auto& c, auto& road) {
-         c.addCodeAtStation(ElementKind::point, {0, 20, road.lane, 1, 0}, "Mine");
-     })},
-    {"subassembly removed at a station", inCorridor([](auto& c, auto& road) {
-         c.removeSubassemblyAtStation({0, 30, road.street});
-     })},
-    {"subassembly inserted at a station",
-     inCorridor([](auto& c, auto& road) { c.insertSubassemblyAtStation(0, 30, road.lane, road.street); })},
     {"station built", inCorridor([](auto& c, auto&) { c.rebuildStation(0, 15); })},
     {"parameter overruled", inCorridor([](auto& c, auto& road) {
          if (auto* width = c.overrideSubassemblyParamAtStation({0, 30, road.street}, "Width", ParamKind::real))
@@ -241,6 +245,7 @@ const Edit edits[] = {
     {"overruled parameters cleared", inCorridor([](auto& c, auto&) { c.clearOverrides(); })},
     {"hand edits cleared", inCorridor([](auto& c, auto&) { c.clearMarks(); })},
     // Transitions, codes, feature lines
+    {"no transitions", inCorridor([](auto& c, auto&) { c.setTransitionGroups(*c.getBaselineGuid(0), {}); })},
     {"lines converge", inCorridor([](auto& c, auto&) { c.setOptionFlagA(true, false); })},
     {"no lines of a code", inCorridor([](auto& c, auto&) { c.setFeatureLineCodeFormed("Toe", false, true); })},
     {"pay items", inCorridor([](auto& c, auto&) { c.setCodePayItems("Toe", {}); })},
@@ -251,13 +256,21 @@ const Edit edits[] = {
              styles->editStyles().of(ElementKind::point).codes["Edge"].payItems = {{"203-01"}};
      }},
     // Surfaces and masks
-    {"mask added", inCorridor([](auto& c, auto&) {
-         c.addSurfacePolygonMask("Toe", "Hole", {{9, -1, 0}, {30, -1, 0}, {9, -3, 0}}, 0);
-     })},
+    {"mask added", inCorridor([](auto& c, auto&) { c.addSurfacePolygonMask("Toe", "Hole", {{9, -1, 0}, {30, -1, 0}, {9, -3, 0}}, 0); })},
     {"mask removed", inCorridor([](auto& c, auto&) { c.removeSurfaceMask("Top", 1); })},
-    {"mask cuts outside",
-     inCorridor([](auto& c, auto&) { c.setSurfaceMaskKind("Top", 1, SurfaceMask::isPolygon | SurfaceMask::outside); })},
+    {"mask cuts outside", inCorridor([](auto& c, auto&) { c.setSurfaceMaskKind("Top", 1, SurfaceMask::isPolygon | SurfaceMask::outside); })},
     {"surface renamed", inCorridor([](auto& c, auto&) { c.renameSurfaceAt(0, "Finished"); })},
+    {"surfaces exchange names",
+     [](EditedRoad& road) {
+         inSurface(0, [](auto& surface) { surface.setName("Between"); })(road);
+         inSurface(1, [](auto& surface) { surface.setName("Top"); })(road);
+         inSurface(0, [](auto& surface) { surface.setName("Toe"); })(road);
+     }},
+    {"surface takes a name",
+     [](EditedRoad& road) {
+         inSurface(0, [](auto& surface) { surface.setName("Finished"); })(road);
+         inSurface(1, [](auto& surface) { surface.setName("Top"); })(road);
+     }},
     {"surface erased", inSurface(0, [](auto& surface) { surface.erase(); })},
     {"surface removed", inCorridor([](auto& c, auto&) { c.removeSurface(0); })},
     {"surface added", inCorridor([](auto& c, auto&) { c.addSurface("More"); })},
@@ -271,13 +284,17 @@ const Edit edits[] = {
     {"alignment erased", [](EditedRoad& road) { eraseObject(road.road.alignment); }},
     {"lane wider",
      inObject<RvcDbSubassembly>(&EditedRoad::street, [](auto& s, auto&) { s.setDoubleParam("Width", 7); })},
+    {"lane removed",
+     inObject<RvcDbAssembly>(&EditedRoad::second, [](auto& a, auto& road) { a.removeSubassembly(road.street); })},
+    {"lane erased", [](EditedRoad& road) { eraseObject(road.street); }},
+    {"lane replaced",
+     inObject<RvcDbAssembly>(&EditedRoad::second, [](auto& a, auto& road) { a.replaceSubassembly(road.street, road.addLane()); })},
     {"offset added",
      inObject<RvcDbAssembly>(&EditedRoad::second, [](auto& a, auto&) { a.addOffsetBaseline("Path", 8, 0); })},
     {"assembly erased", [](EditedRoad& road) { eraseObject(road.second); }},
-    {"ground moved", inObject<RvcDbSurfaceTin>(&EditedRoad::ground,
-                                               [](auto& surface, auto&) {
-                                                   surface.editSurface().addPointArray(CxGePoint3dArray{{20, -5, 8}});
-                                               })},
+    {"ground moved", inObject<RvcDbSurfaceTin>(&EditedRoad::ground, [](auto& surface, auto&) {
+         surface.editSurface().addPointArray(CxGePoint3dArray{{20, -5, 8}});
+     })},
     {"ground erased", [](EditedRoad& road) { eraseObject(road.ground); }},
     {"kerb moved", [](EditedRoad& road) { road.moveKerb(-9); }},
     {"kerb erased", [](EditedRoad& road) { eraseObject(road.kerb); }},
