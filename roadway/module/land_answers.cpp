@@ -1,16 +1,17 @@
 #include "roadway/module/land_answers.h"
 
 #include "platform/base/references.h"
+#include "platform/host/db/database.h"
 #include "platform/land/hooks.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/location_label.h"
-#include "roadway/styles/style_classes.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioncorridor/section_creation.h"
 #include "roadway/sectioncorridor/section_queries.h"
+#include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/label_styles.h"
 
 namespace {

@@ -97,7 +97,6 @@ private:
         const auto frame = alignment->frameAt(hit->station);
         constexpr double square = 0.0001; // cosine
         if (!frame || std::abs(frame->direction.dot(along)) > square) return {};
-        model_.completeStationRecords();
         if (!model_.findAlignmentRanges(id, hit->station).empty()) return {};
         return SquareCrossing{hit->point, hit->station};
     }

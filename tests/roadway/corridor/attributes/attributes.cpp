@@ -208,7 +208,9 @@ TEST_F(CorridorAttributes, AnswerOthersAboutTheirObjects) {
     EXPECT_FALSE(isSo(attr::hasSurface, {.guid = Guid::create()}));
 
     const CxDbObjectId shown = corridor->surfaces()[0].surfaceEntityId;
+    corridor = {}; // it hears of the new name
     open<RvcDbSurfaceTin>(shown, Access::write)->setName("Finished ground");
+    corridor = open<RvcDbCorridor>(id, Access::write);
     EXPECT_EQ(textOf(attr::corridorSurfaceName, {.guid = guid}), "Finished ground");
     EXPECT_EQ(ask(attr::corridorSurfaceGuid, Guid(), {.text = "Finished ground"}), guid);
     EXPECT_EQ(ask(attr::corridorSurfaceGuid, Guid(), {.text = "finished ground"}), Guid());
