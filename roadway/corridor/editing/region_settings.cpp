@@ -126,8 +126,6 @@ bool RvcDbCorridor::setRegionTargetCurveMidOrdinate(uint32_t baseline, uint32_t 
 }
 
 bool RvcDbCorridor::setRegionFrequencyOptionA(uint32_t baseline, uint32_t region, uint32_t options) {
-    // A region may have been made with options that are not complete: those stay as they are.
-    if (const auto old = regionFrequency(baseline, region); old && old->frequencyOptions == options) return true;
     return storeInStations(*this, ChangeCode::regionFrequencyOptionA, baseline, region,
                            &RegionStations::frequencyOptions, RegionStations::completeOptions(options));
 }

@@ -92,21 +92,34 @@ void RvcImpCorridor::fileBaselines(FieldList& file, bool partial) {
         baselines[i].fields(file, stationReferenceKind, partial, i + 1);
 }
 
-/// Old drawings have no GUIDs: these come out the same each time that one is read.
+/// Gives baselines and regions of old drawings, which have no GUIDs, the same ones each time that such a drawing is
+/// read. A GUID that another one has already is made anew with a further number.
 void RvcImpCorridor::repairGuids() {
     const CxDbDatabase* drawing = database();
     if (!drawing) return;
     const CxDbObjectId corridor = entity()->objectId();
+    std::set<Guid> taken{Guid()};
+    for (const CorridorBaseline& baseline : baselines) {
+        taken.insert(baseline.guid);
+        for (const CorridorRegion& region : baseline.regions)
+            taken.insert(region.stations.guid);
+    }
+    const auto repair = [&](Guid& guid, const CxDbObjectIdArray& objects, std::vector<uint32_t> numbers) {
+        if (!guid.isNull()) return;
+        guid = makeNameBasedGuid(*drawing, objects, numbers);
+        numbers.push_back(0);
+        for (; !taken.insert(guid).second; ++numbers.back())
+            guid = makeNameBasedGuid(*drawing, objects, numbers);
+    };
     for (uint32_t b = 0; b < baselines.size(); ++b) {
         CorridorBaseline& baseline = baselines[b];
         CxDbObjectIdArray objects{corridor, baseline.alignmentId, baseline.profileId};
-        if (baseline.guid.isNull()) baseline.guid = makeNameBasedGuid(*drawing, objects, {b});
+        repair(baseline.guid, objects, {b});
         for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
             CorridorRegion& region = baseline.regions[r];
-            if (!region.stations.guid.isNull()) continue;
             objects.resize(3);
             objects.push_back(region.assemblyId);
-            region.stations.guid = makeNameBasedGuid(*drawing, objects, {b, r});
+            repair(region.stations.guid, objects, {b, r});
         }
     }
 }

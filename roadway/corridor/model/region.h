@@ -18,8 +18,11 @@ struct RvcImpCorridor::ASSEMBLY_STATIONS : RvcRegionFrequency {
     Guid guid = Guid::create();              // of the region
     std::vector<AddedStation> namedStations; // of old drawings; now the baseline has them
 
-    /// As given, the options too.
-    void setFrequency(const RvcRegionFrequency& frequency) { RvcRegionFrequency::operator=(frequency); }
+    /// Takes over all distances, and the options once they are complete.
+    void setFrequency(const RvcRegionFrequency& frequency) {
+        RvcRegionFrequency::operator=(frequency);
+        frequencyOptions = completeOptions(frequencyOptions);
+    }
     /// Sampled curves need a way to do it: without one it is by their increments.
     static uint32_t completeOptions(uint32_t options);
     /// At which the region samples its baseline, in a range that both may end in. Ascending, no two within

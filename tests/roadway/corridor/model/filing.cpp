@@ -76,6 +76,25 @@ TEST_F(CorridorFiling, IsAsUpToDateAsItWas) {
     }
 }
 
+TEST_F(CorridorFiling, RegionsWithoutAGuidGetOneThatNoOtherHas) {
+    const auto guidsAfterReading = [&] {
+        const auto read = reopened(drawing);
+        const auto opened = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
+        const auto& regions = opened->imp().baselines[0].regions;
+        return std::pair(regions[0].stations.guid, regions[1].stations.guid);
+    };
+    const auto old = [&](uint32_t region) -> Guid& { return model.baselines[0].regions[region].stations.guid; };
+    old(0) = {};
+    const Guid derived = guidsAfterReading().first;
+    EXPECT_FALSE(derived.isNull());
+    old(1) = derived;
+    const auto guids = guidsAfterReading();
+    EXPECT_EQ(guids.second, derived);
+    EXPECT_FALSE(guids.first.isNull());
+    EXPECT_NE(guids.first, derived);
+    EXPECT_EQ(guidsAfterReading(), guids);
+}
+
 TEST_F(CorridorFiling, CloneNamesTheObjectsOfItsDrawing) {
     corridor.close();
     const auto other = writeOut({id});

@@ -76,7 +76,7 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
              });
          },
          "0(000)0(0)", 0},
-        {"alignment in the last region", [&] { bend(); }, "1(001)0(0)", 2},
+        {"alignment in the last region", [&] { bend(); }, "1(001)0(0)", 3},
         {"stations of the alignment",
          [&] { edit<RvcDbAlignment>(beside, [](auto& line) {
                    line.setPath({{0, 50}, 0, 100, {{500}}});
@@ -93,9 +93,9 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
          "1(020)0(0)", 3},
         {"assembly",
          [&] { edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); }); },
-         "2(000)0(0)", 8},
+         "2(000)0(0)", 9},
         {"ground", [&] { edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.editSurface(); }); }, "2(000)0(0)",
-         8},
+         9},
     };
     for (const auto& each : cases) {
         const testing::ScopedTrace trace(__FILE__, __LINE__, each.what);
@@ -172,7 +172,7 @@ TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
     open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
     drawing.undo().clear();
     bend();
-    EXPECT_EQ(std::exchange(Lane::runs, 0), 2);
+    EXPECT_EQ(std::exchange(Lane::runs, 0), 3);
     EXPECT_EQ(marks(), "0(000)0(0)");
     drawing.undo().undo();
     EXPECT_GT(std::exchange(Lane::runs, 0), 0);

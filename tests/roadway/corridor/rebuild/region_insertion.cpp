@@ -37,6 +37,12 @@ TEST_F(RegionInsertion, WithoutARangeFollowsTheAlignment) {
     EXPECT_TRUE(model.baselines[0].regions[0].stations.range.followsEnd);
 }
 
+TEST_F(RegionInsertion, CompletesTheOptionsAsTheirSetterDoes) {
+    addBaseline();
+    corridor->insertRegion(0, {}, frequency);
+    EXPECT_EQ(corridor->regionFrequency(0, 0)->frequencyOptions, uint32_t{StationKind::arcIncrements});
+}
+
 // For corridors that have no assemblies to name: those in no drawing.
 TEST_F(RegionInsertion, TakesAStructureInPlaceOfAnAssembly) {
     RvcAssemblyData structure;
