@@ -6,6 +6,7 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -20,13 +21,17 @@ public:
         CxDbObjectId id() const { return entry.subassembly.id(); }
     };
 
-    /// Of one baseline, in the order in which they run. An empty name is the main one.
-    const std::vector<Member>& members(const RvcAssemblyData& structure, const std::string& baselineName);
+    using Members = std::shared_ptr<const std::vector<Member>>;
+    /// The subassemblies of one baseline, in the order in which they run. An empty name is the main one.
+    ///
+    /// Hold the list while you go through it: subassembly code may ask for a station with another structure, whose list
+    /// takes the place of this one.
+    Members members(const RvcAssemblyData& structure, const std::string& baselineName);
 
 private:
     struct Baseline {
         RvcAssemblyData structure; // that the members were taken from
-        std::vector<Member> members;
+        Members members;
     };
     std::map<std::string, Baseline> baselines_;
 };

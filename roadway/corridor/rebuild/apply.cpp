@@ -22,13 +22,13 @@ constexpr int mostRepeats = 100;
 class Application {
 public:
     Application(const RvcImpAssembly& assembly, RvcDbRoadwayState& state, const ApplyRequest& request,
-                const std::vector<AssemblyRun::Member>& members, RvcSubassemblyRunStatus& status)
+                AssemblyRun::Members members, RvcSubassemblyRunStatus& status)
         : assembly_(assembly),
           state_(state),
           context_(state.imp().context),
           results_(state.imp().data),
           request_(request),
-          members_(members),
+          members_(std::move(members)),
           status_(status),
           alignment_(open<RvcDbAlignment>(request.alignmentId, Access::read)) {
         if (const auto profile = open<RvcDbVAlignment>(request.profileId, Access::read))
@@ -57,7 +57,7 @@ private:
             skippedGroups_.clear();
             asked_ = {};
             repeatAll_ = false;
-            for (const AssemblyRun::Member& member : members_)
+            for (const AssemblyRun::Member& member : *members_)
                 runMember(member, axis, repeat < mostRepeats);
             if (!repeatAll_) return;
             if (axis) axis->restart();
@@ -162,7 +162,7 @@ private:
     RvcCurrentRoadwayState& context_;
     RvcRoadwayStateData& results_;
     const ApplyRequest& request_;
-    const std::vector<AssemblyRun::Member>& members_;
+    const AssemblyRun::Members members_;
     RvcSubassemblyRunStatus& status_;
     const Opened<RvcDbAlignment> alignment_;
     std::optional<double> profileElevation_;
@@ -180,8 +180,9 @@ Crvx::ErrorStatus RvcImpAssembly::applyAtStation(const ApplyRequest& request, Rv
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
     if (!state) return Crvx::eOk;
     if (!run_) run_ = std::make_unique<AssemblyRun>();
-    const auto& members = run_->members(state->imp().data.getAssemblyData(), request.baselineName);
-    Application(*this, *state, request, members, status).run();
+    Application(*this, *state, request, run_->members(state->imp().data.getAssemblyData(), request.baselineName),
+                status)
+        .run();
     return Crvx::eOk;
 }
 
