@@ -25,6 +25,8 @@ public:
         bool isOn = false;
         bool isDisturbed = false; // somebody tried to take the record away: the run fails
     } drawing;
+    /// Stations that are being built, each because the code of the one before has asked for it.
+    uint32_t nestedRuns = 0;
     /// For those who need the state for themselves. True: they have to leave it alone.
     bool isTaken() { return drawing.isDisturbed = drawing.isOn; }
 

@@ -1,6 +1,8 @@
 // Tells whether two corridors are defined and built alike.
 
 #include "platform/base/signature.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
 #include "roadway/corridor/model/accessors.h"
 
 namespace {
@@ -32,7 +34,26 @@ private:
     void add(const CorridorBaseline& baseline) {
         signature_.add(baseline.name);
         add(baseline.addedStations.getStations());
-        addEach(baseline.regions, [&](const CorridorRegion& region) { add(region); });
+        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        addEach(baseline.regions, [&](const CorridorRegion& region) {
+            const StationSpan span = region.stations.range.on(alignment.get());
+            addLines(baseline.alignmentId, baseline.profileId, span);
+            for (const OffsetBaseline& offset : region.offsetBaselines)
+                addLines(offset.offsetAlignmentId, offset.offsetProfileId, everywhere);
+            add(region);
+        });
+    }
+
+    /// Cross-sections are stored as they lie beside their line: the places in the drawing are those of the line.
+    void addLines(CxDbObjectId alignmentId, CxDbObjectId profileId, const StationSpan& span) {
+        if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read))
+            addFingerprint(alignment->fingerprint(span.start, span.end));
+        if (const auto profile = open<RvcDbVAlignment>(profileId, Access::read))
+            addFingerprint(profile->fingerprint(span.start, span.end));
+    }
+    void addFingerprint(uint64_t fingerprint) {
+        signature_.addCount(static_cast<uint32_t>(fingerprint));
+        signature_.addCount(static_cast<uint32_t>(fingerprint >> 32));
     }
 
     void add(const CorridorRegion& region) {

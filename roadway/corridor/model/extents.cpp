@@ -3,6 +3,7 @@
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/model/region_boundary.h"
 
 namespace {
@@ -20,15 +21,19 @@ CxDbExtents extentsOf(const CorridorBaseline& baseline, const CorridorRegion& re
     CxDbExtents extents;
     const Line main(baseline.alignmentId, baseline.profileId);
     if (!main.alignment) return extents;
-    const auto add = [&](const std::string& name, const Line& line, bool isBeside) {
-        for (const auto& [station, result] : region.stationData())
-            extents.addExt(result.placedExtents(*line.alignment, line.profile.get(), name, isBeside));
-    };
-    add("", main, false);
+    for (const auto& [station, result] : region.stationData())
+        extents.addExt(result.placedExtents(*main.alignment, main.profile.get(), "", false));
     for (const OffsetBaseline& offset : region.offsetBaselines) {
-        const RvcAssemblyBaseline* built = region.assemblyData.getOffsetBaselineByGuid(offset.key);
         const Line own(offset.offsetAlignmentId, offset.offsetProfileId);
-        if (built) add(built->name, own.alignment ? own : main, !own.alignment);
+        const Line& line = own.alignment ? own : main;
+        for (const auto& [station, result] : region.stationData()) {
+            const RvcAssemblyBaseline* built = result.getAssemblyData().getOffsetBaselineByGuid(offset.key);
+            if (!built) continue;
+            const auto add = [&](const RvcRoadwayStateData& placed) {
+                extents.addExt(placed.placedExtents(*line.alignment, line.profile.get(), built->name, !own.alignment));
+            };
+            own.alignment ? add(result) : add(besideMainLine(result, *built, station));
+        }
     }
     return extents;
 }

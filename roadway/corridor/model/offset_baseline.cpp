@@ -25,6 +25,12 @@ void filePairs(FieldList& file, StationPairs& stations) {
 
 } // namespace
 
+RvcRoadwayStateData besideMainLine(RvcRoadwayStateData result, const RvcAssemblyBaseline& offset, double station) {
+    for (const CxDbObjectId id : offset.getSubassemblyIds())
+        result.setSubassemblyAlong(id, station);
+    return result;
+}
+
 void markFollowingAlignment(CxDbObjectId id, bool follows) {
     const auto alignment = open<RvcDbAlignment>(id, Access::write);
     if (!alignment) return;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "roadway/corridor/model/imp_corridor.h"
+#include "roadway/roadwaystate/roadway_state_data.h"
 
 #include <memory>
 #include <utility>
@@ -22,6 +23,10 @@ struct RvcImpCorridor::OFFSET_BASELINE_INFO {
     /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial);
 };
+
+/// The result with the subassemblies of an assembly offset at this station of the main line, under which it is kept.
+/// They may have been built along an alignment of their own that is gone.
+RvcRoadwayStateData besideMainLine(RvcRoadwayStateData result, const RvcAssemblyBaseline& offset, double station);
 
 /// An alignment that the corridor keeps in step with another object is not listed for people.
 void markFollowingAlignment(CxDbObjectId alignment, bool follows = true);

@@ -231,6 +231,32 @@ void CorridorRegion::fileBuildState(FieldList& file, bool withResults) {
     if (file.reading()) build.setState(state);
 }
 
+namespace {
+
+/// Drawings that are kept small have the structure of the assembly in the results alone. Brings back what the region
+/// itself knows of it: the structure, its assembly offsets, and where these run.
+void takeStructureFromResults(CorridorRegion& region) {
+    const auto isAsApplied = [](const auto& result) { return !result.second.isEdited(); };
+    const auto& results = region.stationData();
+    if (results.empty()) return;
+    const auto applied = std::ranges::find_if(results, isAsApplied);
+    region.assemblyData = (applied == results.end() ? results.begin() : applied)->second.getAssemblyData();
+    const std::vector<RvcAssemblyBaseline>& offsets = region.assemblyData.offsetBaselines();
+    for (size_t i = 0; i < offsets.size() && i < region.offsetBaselines.size(); ++i) {
+        OffsetBaseline& offset = region.offsetBaselines[i];
+        offset.key = offsets[i].guid;
+        for (const auto& [station, result] : results)
+            if (const auto* there = result.getAssemblyData().getOffsetBaselineByGuid(offset.key))
+                for (const CxDbObjectId id : there->getSubassemblyIds())
+                    if (const auto* section = result.getSubassemblyData(id); section && section->firstPointX()) {
+                        offset.stationValues.emplace(station, *section->firstPointX());
+                        break;
+                    }
+    }
+}
+
+} // namespace
+
 void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults) {
     if (withResults) StationMap::fields(file);
     if (!partial) {
@@ -253,6 +279,7 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
     } else
         for (OffsetBaseline& each : offsetBaselines)
             each.fields(file, kind, partial);
+    if (file.reading() && partial && withResults) takeStructureFromResults(*this);
 
     if (file.kind() == FilerKind::undo) {
         file.value(alignmentFingerprint);

@@ -3,29 +3,34 @@
 
 #include "platform/land/alignment.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/offset_baseline.h"
 
 std::optional<RvcRoadwayStateDataReader>
 RvcDbCorridor::makeStateDataReader(uint32_t baseline, uint32_t region, double station, bool tiltUprightLinks) const {
     const CorridorRegion* record = readable(*this).regionAt(baseline, region);
-    const RvcRoadwayStateData* result = record ? record->dataAtStation(station) : nullptr;
-    if (!result) return {};
-    return makeStateDataReader(baseline, {region, *result}, tiltUprightLinks);
+    if (!record) return {};
+    const auto found = findStation(record->stationData(), station);
+    if (found == record->stationData().end()) return {};
+    return makeStateDataReader(baseline, {region, found->second, found->first}, tiltUprightLinks);
 }
 
 RvcRoadwayStateDataReader RvcDbCorridor::makeStateDataReader(uint32_t baseline,
                                                              const RvcImpCorridor::AppliedAssembly& applied,
                                                              bool tiltUprightLinks) const {
     const CorridorBaseline& main = imp().baselines[baseline];
+    RvcRoadwayStateData result = applied.result;
     std::vector<RvcRoadwayStateDataReader::Baseline> lines{{"", main.alignmentId, main.profileId}};
     for (const OffsetBaseline& offset : main.regions[applied.region].offsetBaselines) {
         const RvcAssemblyBaseline* built = applied.result.getAssemblyData().getOffsetBaselineByGuid(offset.key);
         if (!built) continue;
-        if (open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read))
+        if (open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read)) {
             lines.push_back({built->name, offset.offsetAlignmentId, offset.offsetProfileId});
-        else
+        } else {
             lines.push_back({built->name, main.alignmentId, main.profileId, true});
+            result = besideMainLine(std::move(result), *built, applied.station);
+        }
     }
-    RvcRoadwayStateDataReader reader(applied.result);
+    RvcRoadwayStateDataReader reader(std::move(result));
     reader.place(lines, tiltUprightLinks);
     return reader;
 }

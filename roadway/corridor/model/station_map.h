@@ -90,4 +90,5 @@ private:
 struct RvcImpCorridor::AppliedAssembly {
     uint32_t region = 0;
     RvcRoadwayStateData result;
+    double station = 0; // of the baseline
 };

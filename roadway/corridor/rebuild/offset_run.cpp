@@ -3,6 +3,7 @@
 #include "platform/land/alignment.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/rebuild/apply.h"
+#include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
 namespace {
@@ -32,6 +33,16 @@ std::optional<Place> placeOf(const OffsetBaseline& offset, const ApplyRequest& r
 
 } // namespace
 
+Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region, const RvcAssemblyData& assembly) {
+    for (const OffsetBaseline& offset : region.offsetBaselines) {
+        if (offset.offsetProfileId.isNull() || !assembly.getOffsetBaselineByGuid(offset.key)) continue;
+        if (!open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read)) continue; // it lies beside the main one
+        if (const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read); !profile)
+            return profile.status();
+    }
+    return Crvx::eOk;
+}
+
 std::optional<double> offsetStationBeside(const OffsetBaseline& offset, const ApplyRequest& request) {
     const std::optional<Place> place = placeOf(offset, request);
     return place ? std::optional(place->station) : std::nullopt;
@@ -39,10 +50,11 @@ std::optional<double> offsetStationBeside(const OffsetBaseline& offset, const Ap
 
 std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const RvcDbAssembly& assembly,
                                            const ApplyRequest& request, RvcSubassemblyRunStatus& status) {
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(assembly.database());
+    if (!state) return {};
     const RvcAssemblyBaseline* baseline = assembly.getOffsetBaselineByGuid(offset.key);
     const std::optional<Place> place = baseline ? placeOf(offset, request) : std::nullopt;
-    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(assembly.database());
-    if (!place || !state) return {};
+    if (!place) return {};
 
     RvcCurrentRoadwayState& context = state->imp().context;
     context.alignmentId = place->alignmentId;

@@ -15,6 +15,7 @@
 #include "roadway/transitions/transition.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -89,6 +90,19 @@ public:
         return false;
     }
 
+    /// Says where assembly offsets have no elevation.
+    void warnOfOffsets() const {
+        for (const OffsetBaseline& offset : region_.offsetBaselines) {
+            const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
+            if (!alignment || offset.stationValues.empty()) continue;
+            const auto [first, last] = std::ranges::minmax(std::views::values(offset.stationValues));
+            if (const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read))
+                warnOfMissingElevations(*alignment, *profile, {first, last});
+            else
+                warnOfMissingProfile(*alignment, {first, last});
+        }
+    }
+
 private:
     /// Those that users have added, and the ends of transitions. Users see the latter among their own.
     void addStations(std::set<double>& stations) {
@@ -146,6 +160,8 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     const auto assembly = isApplied ? open<RvcDbAssembly>(region.assemblyId, Access::read) : Opened<RvcDbAssembly>();
     if (isApplied && !assembly) return fail(assembly.status(), 1822);
     if (isApplied && !hasAllCode(*assembly)) return fail(Crvx::eCodeFailed, 1823);
+    if (isApplied)
+        if (const auto profiles = openOffsetProfiles(region, assembly->getAssemblyData())) return fail(profiles, 1830);
 
     if (modifiedAssemblyIds.contains(region.assemblyId)) {
         record(ChangeCode::regionAssembly, {.baseline = baselineIndex, .region = regionIndex});
@@ -158,6 +174,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     if (!isApplied) region.clearComputed();
     if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, 1824);
     endAtCorners(*this, baseline, region);
+    if (isApplied) build.warnOfOffsets();
     storeRegionFingerprints(baselineIndex, regionIndex);
     noteTransitionsOfResults(baseline, region);
     region.build.built();

@@ -22,16 +22,18 @@ void warn(int32_t text, const RvcDbAlignment& alignment, double first, double se
               alignment.database());
 }
 
-/// Where a profile has no elevation the road drops to 0.
-void warnOfMissingElevations(const RvcDbAlignment& alignment, const RvcDbVAlignment& profile, double start,
-                             double end) {
+} // namespace
+
+void warnOfMissingElevations(const RvcDbAlignment& alignment, const RvcDbVAlignment& profile, const StationSpan& span) {
     const double first = profile.startStation(), last = profile.endStation();
-    const bool startsLate = RvcGeUtils::fuzzyLessThan(start, first, corridorTolerance);
-    if (start < end && (startsLate || RvcGeUtils::fuzzyGreaterThan(end, last, corridorTolerance)))
+    const bool startsLate = RvcGeUtils::fuzzyLessThan(span.start, first, corridorTolerance);
+    if (span.start < span.end && (startsLate || RvcGeUtils::fuzzyGreaterThan(span.end, last, corridorTolerance)))
         warn(1827, alignment, first, last, startsLate ? first : last);
 }
 
-} // namespace
+void warnOfMissingProfile(const RvcDbAlignment& alignment, const StationSpan& span) {
+    warn(1831, alignment, span.start, span.end, span.start);
+}
 
 void keepApart(std::set<double>& stations) {
     for (auto station = stations.begin(); station != stations.end();) {
@@ -49,7 +51,7 @@ std::set<double> RegionStations::computeStations(const RvcDbAlignment& alignment
         warn(1302, alignment, span.end, alignment.endStation(), alignment.endStation());
     const double start = std::max(span.start, alignment.startStation()),
                  end = std::min(span.end, alignment.endStation());
-    if (profile) warnOfMissingElevations(alignment, *profile, start, end);
+    if (profile) warnOfMissingElevations(alignment, *profile, {start, end});
     const uint32_t kinds = frequencyOptions | StationKind::increments | StationKind::rangeStart | StationKind::rangeEnd;
 
     std::set<double> stations;

@@ -74,7 +74,8 @@ StationRun::StationRun(const RvcImpCorridor& corridor, const CorridorBaseline& b
       transitions_(corridor.transitionGroupsForBaseline(baseline.guid)),
       state_(RvcDbRoadwayState::getRoadwayState(assembly.database())->imp()),
       oldData_(state_.data, {}),
-      oldContext_(state_.context, {}) {
+      oldContext_(state_.context, {}),
+      depth_(state_.nestedRuns, state_.nestedRuns + 1) {
     RvcCurrentRoadwayState& context = state_.context;
     if (const RvcDbCorridor* owner = corridor.owningCorridor()) {
         context.corridorId = owner->objectId();

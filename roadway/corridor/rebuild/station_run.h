@@ -45,14 +45,19 @@ private:
     RvcImpRoadwayState& state_;
     const ValueScope<RvcRoadwayStateData> oldData_;
     const ValueScope<RvcCurrentRoadwayState> oldContext_;
+    const ValueScope<uint32_t> depth_;
     std::vector<std::optional<double>> offsetStations_;
 };
+
+/// eOk when the profiles of all assembly offsets open that run along alignments of their own: one that has lost its
+/// profile would drop to elevation 0.
+Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region, const RvcAssemblyData& assembly);
 
 /// The region gets its result at the station anew. What was changed by hand stays, unless the structure was.
 void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status);
 
 /// What the assembly of a region gives at a station, whether that lies in the region or not. None: there is no such
-/// assembly.
+/// assembly, or subassembly code asks for one station after the other without end.
 std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorridor& corridor,
                                                              const CorridorBaseline& baseline,
                                                              const CorridorRegion& region, double station,

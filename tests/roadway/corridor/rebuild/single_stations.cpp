@@ -109,6 +109,39 @@ TEST_F(SingleStations, KeepWhatOverrulesNothingForNow) {
     EXPECT_EQ(corridor->getOverriddenStations(0), (std::map<double, bool>{{10, true}, {20, false}}));
 }
 
+TEST_F(SingleStations, MayBeAskedForBySubassemblyCodeThatDraws) {
+    // Three lanes at station 10, two everywhere else
+    const uint32_t line = addRoad({addAssembly(2)});
+    corridor->rebuildAll(false);
+    corridor->insertSubassemblyAtStation(line, 10, addLane(), region(line, 0).assemblyData.getSubassemblyIds()[0]);
+    std::set<double> seen;
+    bool isAsking = false;
+    Lane::onRun = [&] {
+        if (std::exchange(isAsking, true)) return;
+        for (const double station : {10.0, 13.0, 20.0}) { // the first one is stored
+            auto other = corridor->getAppliedAssemblyAtStation(line, station, true);
+            other->result.transformAllSubassemblies();
+            seen.insert(other->result.getExtremePoints().right.x);
+        }
+        isAsking = false;
+    };
+    corridor->rebuildAll(true);
+    EXPECT_EQ(seen, (std::set<double>{8, 12}));
+    const auto widths = [&] {
+        std::vector<double> all;
+        for (auto [station, result] : region(line, 0).stationData()) {
+            result.transformAllSubassemblies();
+            all.push_back(result.getExtremePoints().right.x);
+        }
+        return all;
+    };
+    EXPECT_EQ(widths(), (std::vector<double>{8, 12, 8}));
+
+    Lane::onRun = [&] { corridor->getAppliedAssemblyAtStation(line, 13, true); }; // and that one asks again
+    EXPECT_EQ(corridor->rebuildStation(line, 10), Crvx::eOk);
+    EXPECT_EQ(widths(), (std::vector<double>{8, 12, 8}));
+}
+
 TEST_F(SingleStations, AreBuiltAgainWithUndo) {
     isUndone([&](auto& c) { return c.rebuildStation(0, 13) == Crvx::eOk; });
     isUndone([&](auto& c) { return c.insertSubassemblyAtStation(0, 10, addLane(), lane) == Crvx::eOk; });

@@ -1,0 +1,108 @@
+#include "platform/base/attribute_ids.h"
+#include "platform/base/event_log.h"
+#include "roadway/corridor/model/definition_copy.h"
+#include "roadway/corridor/model/offset_baseline.h"
+#include "roadway/roadwaystate/state_data_reader.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+/// A road with a path beside it, which runs along an alignment and a profile of its own. The path is 1 higher than the
+/// road, 10 to its right, and its stations are greater by 1000.
+struct AssemblyOffsets : RebuildTest {
+    const CxDbObjectId assembly = addAssembly();
+    const CxDbObjectId pathLane = addLane();
+    const CxDbObjectId pathAlignment =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -10}, 0, 1000, {{100}}}))->objectId();
+    const CxDbObjectId pathProfile = addProfile(1000, 1100);
+
+    AssemblyOffsets() {
+        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
+        opened->addOffsetBaseline("Path", 12, 0);
+        RvcAssemblyData structure = opened->getAssemblyData();
+        structure.addGroup("Path", "Path");
+        structure.addSubassembly(pathLane, "Path", "Path");
+        opened->setAssemblyData(structure);
+        addRoad({assembly});
+        corridor->setOffsetBaselineAlignment(0, 0, "Path", {pathAlignment});
+        corridor->setOffsetBaselineProfile(0, 0, "Path", {pathProfile});
+        corridor->rebuildAll(false);
+        eventLog(&drawing).clear();
+    }
+
+    CxDbObjectId addProfile(double start, double end) {
+        const std::vector<ProfilePoint> points{{start, 50}, {end, 50}};
+        return drawing.add(std::make_unique<RvcDbVAlignment>(pathAlignment, points))->objectId();
+    }
+    /// The inner edge of the path at a station of the road, as those see it who draw cross-sections.
+    CxGePoint3d pathAt(double station) const {
+        return corridor->makeStateDataReader(0, 0, station)->pointPositionAt(pathLane, 0).value_or(CxGePoint3d());
+    }
+    /// The places of its feature line.
+    CxGePoint3dArray pathLine() const {
+        for (const auto& lines : model.baselines[0].featureLines)
+            if (!lines.owner.isMain && lines.linesByCode.contains("Crown"))
+                return RvcCorridorFeatureLine::placesOf(lines.linesByCode.at("Crown")[0].points);
+        return {};
+    }
+};
+
+TEST_F(AssemblyOffsets, FailWithTheirRegionWhenTheirProfileIsGone) {
+    open<RvcDbVAlignment>(pathProfile, Access::write)->erase();
+    EXPECT_EQ(corridor->rebuildAll(true), Crvx::eErased);
+    EXPECT_EQ(region(0, 0).stations.regionState, BuildState::outOfDate);
+    ASSERT_EQ(eventLog(&drawing).size(), 1u);
+    EXPECT_EQ(eventLog(&drawing)[0].kind, RvcEvent::error);
+    EXPECT_EQ(region(0, 0).dataAtStation(10)->getSubassemblyData(pathLane)->pointCount(), 2u) << "the old result stays";
+    EXPECT_EQ(corridor->rebuildStation(0, 10), Crvx::eErased);
+    EXPECT_FALSE(corridor->getAppliedAssemblyAtStation(0, 13, true));
+}
+
+TEST_F(AssemblyOffsets, SayWhereTheyHaveNoElevation) {
+    const auto said = [&](CxDbObjectId profile) {
+        eventLog(&drawing).clear();
+        corridor->setOffsetBaselineProfile(0, 0, "Path", {profile});
+        EXPECT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+        return eventLog(&drawing).size() == 1u ? eventLog(&drawing)[0].message : "";
+    };
+    EXPECT_EQ(said(pathProfile), "");
+    EXPECT_NE(said(addProfile(1000, 1015)).find("1+015"), std::string::npos) << eventLog(&drawing)[0].message;
+    EXPECT_NE(said({}).find("1+020"), std::string::npos) << eventLog(&drawing)[0].message;
+}
+
+TEST_F(AssemblyOffsets, LieBesideTheRoadWhenTheirAlignmentIsGone) {
+    EXPECT_EQ(pathAt(10), CxGePoint3d(10, -10, 50));
+    corridor->setCorridorStatic(true); // nobody will build it again
+    open<RvcDbAlignment>(pathAlignment, Access::write)->erase();
+    EXPECT_EQ(pathAt(10).inPlan(), CxGePoint2d(10, -12));
+    model.updateExtents();
+    EXPECT_LT(model.extentsMax.x, 21);
+}
+
+TEST_F(AssemblyOffsets, StayWithACopyOfTheCorridorInAFile) {
+    CxDbObjectId copyId;
+    {
+        auto copy = drawing.add(std::make_unique<RvcDbCorridor>());
+        copyId = copy->objectId();
+        copy->imp().setAttributeValue({attr::withoutResults, true});
+        ASSERT_TRUE(copyCorridorDefinition(*corridor, *copy, [](CxDbObjectId id) { return id; }));
+        EXPECT_EQ(copy->imp().extentsMin.y, model.extentsMin.y);
+    }
+    const auto saved = reopened(drawing);
+    const auto copy = open<RvcDbCorridor>(saved->getCxDbObjectId(copyId.handle()), Access::read);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->getRegionOffsetBaselineNames(0, 0), std::vector<std::string>{"Path"});
+    EXPECT_EQ(copy->getOffsetBaselineStationMap(0, 0, "Path"), (StationPairs{{0, 1000}, {10, 1010}, {20, 1020}}));
+    EXPECT_EQ(copy->regionBoundaryPoints(0, 0, "Path", false)->at(10).right, CxGePoint2d(10, -14));
+}
+
+TEST_F(AssemblyOffsets, CountForTheDigestOfTheDefinition) {
+    const uint64_t before = corridor->definitionDigest();
+    open<RvcDbVAlignment>(pathProfile, Access::write)->setPoints({{1000, 51}, {1100, 51}});
+    EXPECT_NE(corridor->definitionDigest(), before);
+    open<RvcDbVAlignment>(pathProfile, Access::write)->setPoints({{1000, 50}, {1100, 50}});
+    EXPECT_EQ(corridor->definitionDigest(), before);
+}
+
+} // namespace
