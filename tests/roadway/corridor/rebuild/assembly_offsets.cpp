@@ -51,7 +51,7 @@ struct AssemblyOffsets : RebuildTest {
 TEST_F(AssemblyOffsets, FailWithTheirRegionWhenTheirProfileIsGone) {
     open<RvcDbVAlignment>(pathProfile, Access::write)->erase();
     EXPECT_EQ(corridor->rebuildAll(true), Crvx::eErased);
-    EXPECT_EQ(region(0, 0).stations.regionState, BuildState::outOfDate);
+    EXPECT_EQ(region(0, 0).build.state(), BuildState::outOfDate);
     ASSERT_EQ(eventLog(&drawing).size(), 1u);
     EXPECT_EQ(eventLog(&drawing)[0].kind, RvcEvent::error);
     EXPECT_EQ(region(0, 0).dataAtStation(10)->getSubassemblyData(pathLane)->pointCount(), 2u) << "the old result stays";
