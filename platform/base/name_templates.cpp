@@ -52,10 +52,12 @@ std::string expandTemplate(std::string_view text, const IRvcAttributeBin& object
 }
 
 std::string expandToFreeName(std::string text, const IRvcAttributeBin& object, const CxRxClass* type,
-                             CxDbDatabase* database) {
+                             CxDbDatabase* database, CxDbObjectId except) {
     std::string name = expandTemplate(text, object);
-    if (!name.empty() && !findByName(name, type, database).isNull()) text += " (" + fieldText(attr::nextNumber) + ")";
-    while (!name.empty() && !findByName(name, type, database).isNull())
+    const NameIndex others = namesOf(type, database, except);
+    const auto isTaken = [&] { return !name.empty() && !others.find(name).isNull(); };
+    if (isTaken()) text += " (" + fieldText(attr::nextNumber) + ")";
+    while (isTaken())
         name = expandTemplate(text, object);
     return name;
 }

@@ -17,15 +17,15 @@ enum class Rest { questionMarks, keep };
 /// Asks the object for each field, with the template as text of the context, and puts the answer in as people read it.
 /// Fields of several objects take one call each, all but the last with Rest::keep.
 ///
-/// For a free name see expandToFreeName, or append " (" + fieldText(attr::nextNumber) + ")" and expand until the name is
-/// free: every request for the number counts on.
+/// For a free name see expandToFreeName, or append " (" + fieldText(attr::nextNumber) + ")" and expand until the name
+/// is free: every request for the number counts on.
 std::string expandTemplate(std::string_view text, const IRvcAttributeBin& object, RvcAttributeContext context = {},
                            Rest rest = Rest::questionMarks);
 
-/// For an object that is to get a name: the template filled in by it, with a number behind when another one of the class
-/// has that name.
+/// For an object that is to get a name: the template filled in by it, with a number behind when one of the class has
+/// that name, other than `except`.
 std::string expandToFreeName(std::string text, const IRvcAttributeBin& object, const CxRxClass* type,
-                             CxDbDatabase* database);
+                             CxDbDatabase* database, CxDbObjectId except = {});
 
 /// Counts on for each group and template, from 1. The drawing files the numbers and does not undo them: one may be
 /// skipped, none comes twice. Groups: CounterGroup.

@@ -85,7 +85,8 @@ void RvcDbAlignment::followParent(const RelatedChange& change) {
     const CxDbObjectId source = change.source.objectId();
     const auto* parent = dynamic_cast<const RvcDbAlignment*>(&change.source);
     if (offsetData_ && parent && source == offsetData_->parent) {
-        if (const WriteAccess write(*this); !write) return;
+        if (const WriteAccess write(*this); !write)
+            return;
         else if (hasChange(change.what, Change::geometry, Change::reversed)) {
             reverse();
             offsetData_->offset = -offsetData_->offset;
@@ -94,7 +95,8 @@ void RvcDbAlignment::followParent(const RelatedChange& change) {
             setOffsetData(*offsetData_);
         return;
     }
-    const bool isFree = valueOf(*this, attr::startFollows, 0) == nothing && valueOf(*this, attr::endFollows, 0) == nothing;
+    const bool isFree =
+        valueOf(*this, attr::startFollows, 0) == nothing && valueOf(*this, attr::endFollows, 0) == nothing;
     if (curbReturn_ && !isFree)
         if (const WriteAccess write(*this); write) setCurbReturnData(*curbReturn_);
 }
@@ -248,7 +250,8 @@ void RvcDbAlignment::fields(FieldList& file) {
     file.list(equations_);
     file.value(kind_);
     if (file.kind() == FilerKind::undo) file.value(released_);
-    if (file.reading() && file.bytesLeft() == 0) return; // written before alignments could follow roads
-    file.optional(offsetData_);
-    file.optional(curbReturn_);
+    if (file.version() >= 1211) {
+        file.optional(offsetData_);
+        file.optional(curbReturn_);
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
+#include "platform/math/polyline.h"
 
 #include <algorithm>
 #include <cmath>
@@ -166,9 +167,8 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     const double reach = 5 * (std::abs(offsetOf(incoming)) + std::abs(offsetOf(outgoing)) +
                               form.incoming.widenedOffset + form.outgoing.widenedOffset);
     const auto meetings = prolonged(*first, reach, reach).crossings(prolonged(*second, reach, reach));
-    const auto corner = std::ranges::min_element(
-        meetings, {}, [&](const CxGePoint3d& point) { return point.planDistanceTo(junction); });
-    if (corner == meetings.end()) return CurbReturnFault::edgesDoNotMeet;
+    const auto corner = RvcGeUtils::getClosestPoint(meetings, junction);
+    if (!corner) return CurbReturnFault::edgesDoNotMeet;
     const auto outOfIncoming = outward(*incoming.middle, *corner), outOfOutgoing = outward(*outgoing.middle, *corner);
     if (!outOfIncoming || !outOfOutgoing) return CurbReturnFault::edgesDoNotMeet;
     const Leg coming = legOf(*first, *corner, *outOfOutgoing, reach, true),
@@ -258,10 +258,8 @@ CurbReturnFault CurbReturn::lay(AlignmentPath& path) {
                firstEdge = open<RvcDbAlignment>(incomingEdge, Access::read),
                secondEdge = open<RvcDbAlignment>(outgoingEdge, Access::read);
     if (!first || !second || !firstEdge || !secondEdge) return CurbReturnFault::edgesDoNotMeet;
-    const auto crossings = first->curve().crossings(second->curve());
-    const auto nearest = std::ranges::min_element(
-        crossings, {}, [&](const CxGePoint3d& point) { return point.planDistanceTo(junction); });
-    if (nearest == crossings.end()) return CurbReturnFault::edgesDoNotMeet;
+    const auto nearest = RvcGeUtils::getClosestPoint(first->curve().crossings(second->curve()), junction);
+    if (!nearest) return CurbReturnFault::edgesDoNotMeet;
     const auto incoming = surroundingsOf(*first, *firstEdge, *nearest, form),
                outgoing = surroundingsOf(*second, *secondEdge, *nearest, form);
     CurbReturnPath laid;

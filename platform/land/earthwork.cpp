@@ -97,7 +97,7 @@ private:
                section.imp().surfaceKey == boundary.surfaceKey;
     }
 
-    std::vector<decltype(open<RvcDbSection>(CxDbObjectId(), Access::read))> sections_;
+    std::vector<Opened<RvcDbSection>> sections_;
 };
 
 /// Surfaces of one group bound one area; that of a material is the sum of its groups and its shapes.

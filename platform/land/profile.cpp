@@ -187,8 +187,8 @@ Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks)
     constexpr double same = 0.001;
     std::vector<ProfilePoint> points = this->points();
     const auto at = [&](double station) {
-        return std::ranges::find_if(points,
-                                    [&](const ProfilePoint& point) { return std::abs(point.station - station) < same; });
+        return std::ranges::find_if(
+            points, [&](const ProfilePoint& point) { return std::abs(point.station - station) < same; });
     };
     for (const double station : lockedStations_)
         if (const auto old = at(station); old != points.end()) points.erase(old);
@@ -229,8 +229,9 @@ void RvcDbVAlignment::fields(FieldList& file) {
         curve_ = ProfileCurve(std::move(points));
     } else
         file.value(curve_.points());
-    if (file.reading() && file.bytesLeft() == 0) return; // written before profiles could follow others
-    file.optional(offsetData_);
-    file.optional(curbReturnData_);
-    file.value(lockedStations_);
+    if (file.version() >= 1211) {
+        file.optional(offsetData_);
+        file.optional(curbReturnData_);
+        file.value(lockedStations_);
+    }
 }

@@ -1,6 +1,7 @@
 #include "platform/land/pvi_locking.h"
 
 #include "platform/land/alignment.h"
+#include "platform/math/polyline.h"
 
 #include <algorithm>
 
@@ -13,10 +14,8 @@ std::vector<PviLock> collectPviLocks(CxDbObjectId roadId, const CxDbObjectIdArra
         const auto profile = open<RvcDbVAlignment>(id, Access::read);
         const auto line = open<RvcDbAlignment>(profile ? profile->alignmentId() : CxDbObjectId(), Access::read);
         if (!line) continue;
-        const auto crossings = line->curve().crossings(road->curve());
-        const auto nearest = std::ranges::min_element(
-            crossings, {}, [&](const CxGePoint3d& point) { return point.planDistanceTo(nearTo); });
-        if (nearest == crossings.end()) continue;
+        const auto nearest = RvcGeUtils::getClosestPoint(line->curve().crossings(road->curve()), nearTo);
+        if (!nearest) continue;
         if (const auto elevation = profile->elevationAt(line->stationOffsetOf(*nearest)->station))
             locks.push_back({road->stationOffsetOf(*nearest)->station, *elevation});
     }
@@ -62,9 +61,8 @@ Crvx::ErrorStatus RvcDbAssocPviLocking::onEvaluate() {
     const auto main = open<RvcDbVAlignment>(profiles_.main, Access::read);
     const auto crossings =
         main ? RvcDbAlignment::crossings({main->alignmentId(), side->alignmentId()}) : std::vector<CxGePoint3d>();
-    const auto nearest = std::ranges::min_element(
-        crossings, {}, [&](const CxGePoint3d& point) { return point.planDistanceTo(junction_); });
-    if (nearest == crossings.end()) return Crvx::eInvalidInput;
+    const auto nearest = RvcGeUtils::getClosestPoint(crossings, junction_);
+    if (!nearest) return Crvx::eInvalidInput;
     if (!nearest->isEqualTo(junction_)) {
         assertWriteEnabled();
         junction_ = *nearest;

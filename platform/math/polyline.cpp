@@ -45,6 +45,12 @@ std::optional<size_t> RvcGeUtils::getClosestSegment(std::span<const CxGePoint3d>
     return closest;
 }
 
+std::optional<CxGePoint3d> RvcGeUtils::getClosestPoint(std::span<const CxGePoint3d> points, const CxGePoint3d& place) {
+    const auto distance = [&](const CxGePoint3d& point) { return point.planDistanceTo(place); };
+    const auto closest = std::ranges::min_element(points, {}, distance);
+    return closest == points.end() ? std::nullopt : std::optional(*closest);
+}
+
 std::optional<CxGePoint3d> RvcGeUtils::getPerpendicular(std::span<const CxGePoint3d> points, const CxGePoint3d& pick,
                                                         const CxGePoint3d& from) {
     const auto segment = getClosestSegment(points, pick);

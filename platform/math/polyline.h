@@ -29,6 +29,9 @@ double turnAngle(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& 
 /// stretch, a joint), the one that is closest in space. None below two points.
 std::optional<size_t> getClosestSegment(std::span<const CxGePoint3d> points, const CxGePoint3d& pick);
 
+/// Of single points the one that is closest to a place in plan; none of none.
+std::optional<CxGePoint3d> getClosestPoint(std::span<const CxGePoint3d> points, const CxGePoint3d& place);
+
 /// The foot, in plan, of the perpendicular from a point onto the segment that is closest to the pick. None when it lies
 /// beyond the segment's ends.
 std::optional<CxGePoint3d> getPerpendicular(std::span<const CxGePoint3d> points, const CxGePoint3d& pick,

@@ -168,6 +168,16 @@ std::string cornerName(int32_t position) {
 
 } // namespace
 
+void numberEqualNames(std::span<RvcImpIntersection::QUADRANT> quadrants) {
+    std::optional<std::string> last; // as it was before it got a number
+    int repeated = 0;
+    for (RvcImpIntersection::QUADRANT& quadrant : quadrants) {
+        repeated = quadrant.name == last ? repeated + 1 : 0;
+        last = quadrant.name;
+        if (repeated) quadrant.name += " (" + std::to_string(repeated) + ")";
+    }
+}
+
 BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<RvcImpIntersection::ROAD>& roads) {
     BuiltQuadrants built;
     std::vector<RvcRoadArm> arms;
@@ -175,23 +185,19 @@ BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<RvcImpInt
     if (built.status) return built;
     if (arms.size() > 2) tellApart(arms, roads);
     const std::vector<JunctionCorner> corners = cornersBetween(arms, type);
-    std::string last; // of the first in a row of equal names
-    int repeated = 0;
     for (const JunctionCorner& corner : corners) {
         const RvcRoadArm &incoming = arms[corner.incoming], &outgoing = arms[corner.outgoing];
         RvcImpIntersection::QUADRANT quadrant;
         quadrant.number = static_cast<int32_t>(built.quadrants.size()) + 1;
         quadrant.position = corner.position;
         quadrant.name = cornerName(corner.position);
-        repeated = quadrant.name == last ? repeated + 1 : 0;
-        last = quadrant.name;
-        if (repeated) quadrant.name += " (" + std::to_string(repeated) + ")";
         quadrant.isIncomingForward = incoming.isForward;
         quadrant.isOutgoingForward = outgoing.isForward;
         quadrant.setLegs({incoming.alignmentId, outgoing.alignmentId});
         quadrant.setAngle(corner.angle);
         built.quadrants.push_back(std::move(quadrant));
     }
+    numberEqualNames(built.quadrants);
     built.layout = corners.size() == 2 ? QuadrantLayout::tee : QuadrantLayout::crossing;
     return built;
 }

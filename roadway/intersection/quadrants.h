@@ -7,6 +7,8 @@
 
 #include "roadway/intersection/imp_intersection.h"
 
+#include <span>
+
 /// One direction in which a road leaves the junction.
 struct RvcRoadArm {
     CxDbObjectId alignmentId;
@@ -49,6 +51,9 @@ struct BuiltQuadrants {
 /// Those of roads that are in a drawing. None when a road does not open.
 BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<RvcImpIntersection::ROAD>& roads);
 Crvx::ErrorStatus collectRoadArms(const std::vector<RvcImpIntersection::ROAD>& roads, std::vector<RvcRoadArm>& arms);
+
+/// Equal names in a row are numbered from the second one on.
+void numberEqualNames(std::span<RvcImpIntersection::QUADRANT> quadrants);
 
 /// Where a road goes, a quarter of its element beyond the station: away from the junction.
 std::optional<PlanVector> getRoadArmDirection(CxDbObjectId alignment, double station, bool forward);

@@ -1,6 +1,7 @@
 #include "roadway/intersection/region_builder.h"
 
 #include "platform/land/alignment.h"
+#include "platform/math/polyline.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
@@ -20,11 +21,6 @@ JunctionRoad roadOf(const RvcImpIntersection::ROAD& road) {
             .station = road.station};
 }
 
-void aimAt(RvcIxRegionInfo::Targets& targets, const LineIds& line) {
-    if (!line.alignmentId.isNull()) targets.horizontal.push_back(line.alignmentId);
-    if (!line.profileId.isNull()) targets.vertical.push_back(line.profileId);
-}
-
 double stationBeside(CxDbObjectId alignment, const CxGePoint3d& point) {
     const auto line = open<RvcDbAlignment>(alignment, Access::read);
     const auto place = line ? line->stationOffsetOf(point) : std::nullopt;
@@ -36,10 +32,7 @@ std::optional<CxGePoint3d> cornerOf(const RvcIxRegionInfo::Targets& targets, con
     CxDbObjectIdArray lines;
     for (const RvcObjectReference& line : targets.horizontal)
         lines.push_back(line.id());
-    const auto crossings = RvcDbAlignment::crossings(lines);
-    const auto nearest = std::ranges::min_element(
-        crossings, {}, [&](const CxGePoint3d& point) { return point.planDistanceTo(junction); });
-    return nearest == crossings.end() ? std::nullopt : std::optional(*nearest);
+    return RvcGeUtils::getClosestPoint(RvcDbAlignment::crossings(lines), junction);
 }
 
 std::string nameOfCurbReturn(int32_t position) {

@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
+void aimAt(RvcIxRegionInfo::Targets& targets, const LineIds& line) {
+    if (!line.alignmentId.isNull()) targets.horizontal.push_back(line.alignmentId);
+    if (!line.profileId.isNull()) targets.vertical.push_back(line.profileId);
+}
+
 namespace {
 
 using Targets = RvcIxRegionInfo::Targets;
 using CurbReturnInfo = RvcIntersectionCorridorRegionInfo;
 
 constexpr double sameStation = 1e-6;
-
-void aimAt(Targets& targets, const LineIds& line) {
-    if (!line.alignmentId.isNull()) targets.horizontal.push_back(line.alignmentId);
-    if (!line.profileId.isNull()) targets.vertical.push_back(line.profileId);
-}
 
 /// The daylight of half and full sections lies on the side of the longer curve. The types come in pairs, left and
 /// right.

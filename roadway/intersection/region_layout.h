@@ -13,6 +13,8 @@ struct LineIds {
     CxDbObjectId alignmentId, profileId;
     bool isEmpty() const { return alignmentId.isNull(); }
 };
+/// At the alignment and at the profile, as far as the line has them.
+void aimAt(RvcIxRegionInfo::Targets& targets, const LineIds& line);
 
 /// A road as it passes through the junction, with all that lies along it.
 struct JunctionRoad {

@@ -3,6 +3,7 @@
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/math/fuzzy.h"
+#include "platform/math/polyline.h"
 #include "roadway/intersection/intersection.h"
 
 #include <algorithm>
@@ -67,10 +68,7 @@ Crvx::ErrorStatus Quadrant::setAngle(double angle) {
 namespace {
 
 std::optional<CxGePoint3d> nearestCrossing(const CxDbObjectIdArray& alignments, const CxGePoint3d& place) {
-    const std::vector<CxGePoint3d> points = RvcDbAlignment::crossings(alignments);
-    const auto nearest =
-        std::ranges::min_element(points, {}, [&](const CxGePoint3d& point) { return point.planDistanceTo(place); });
-    return nearest == points.end() ? std::nullopt : std::optional(*nearest);
+    return RvcGeUtils::getClosestPoint(RvcDbAlignment::crossings(alignments), place);
 }
 
 bool isAmong(const CxDbObjectIdArray& ids, CxDbObjectId id) { return std::ranges::find(ids, id) != ids.end(); }

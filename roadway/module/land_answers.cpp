@@ -92,7 +92,7 @@ CxDbObjectId shapeStyle(CxDbDatabase* drawing, const std::string& name, bool cre
 CxRxClass* classOf(uint32_t code) {
     constexpr uint32_t corridor = 0x40047600, sectionCorridor = 0x40047601;
     if (code == corridor) return desc<RvcDbCorridor>();
-    return code == sectionCorridor ? cxrxFindCxRxClass("RvcDbSectionCorridor") : nullptr;
+    return code == sectionCorridor ? desc<RvcDbSectionCorridor>() : nullptr;
 }
 
 } // namespace

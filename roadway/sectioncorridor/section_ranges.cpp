@@ -12,8 +12,7 @@ std::vector<double> getSectionStations(const RvcDbCorridor& corridor, uint32_t b
     const std::set<double> stored = corridor.getBaselineSectionStations(baseline);
     std::vector<double> stations(stored.begin(), stored.end());
     if (!sampleGaps) return stations;
-    std::vector<RvcStationRangeRecord> gaps = collectBaselineRegionStationRanges(corridor.objectId(), baseline, true);
-    std::erase_if(gaps, [](const auto& each) { return each.kind != RvcStationRangeRecord::Kind::gap; });
+    const auto gaps = collectUncoveredBaselineRanges(corridor.objectId(), baseline, false);
     const auto sampled = sampleRangeStations(corridor.objectId(), baseline, gaps);
     if (!sampled) return stations;
     stations.insert(stations.begin(), sampled->begin(), sampled->end());

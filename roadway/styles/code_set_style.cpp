@@ -108,3 +108,9 @@ void RvcDbRoadwayStyleSet::completeStyles(uint16_t version) {
             codes.setAll(&Entry::featureLineStyleId, defaultStyle(styles::featureLine, database(), true));
     }
 }
+
+std::string codeDescription(CxDbObjectId codeSetStyle, ElementKind kind, std::string_view code) {
+    const auto style = open<RvcDbRoadwayStyleSet>(codeSetStyle, Access::read);
+    const RvcCodeStyleEntry* entry = style ? style->styles().of(kind).find(code) : nullptr;
+    return entry ? entry->description : "";
+}

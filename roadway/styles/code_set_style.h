@@ -30,3 +30,6 @@ private:
 
     RvcRoadwayStyleSetData styles_;
 };
+
+/// "" when the style has no such code, or does not open.
+std::string codeDescription(CxDbObjectId codeSetStyle, ElementKind kind, std::string_view code);

@@ -12,6 +12,12 @@ SegmentRun SegmentRun::between(double first, double second) {
     return {};
 }
 
+double labelledGrade(double run, double rise) {
+    constexpr double upright = 1e8;
+    const double grade = std::abs(run) <= CxGeContext::gTol.equalPoint ? upright : rise / std::abs(run);
+    return std::abs(grade) > 1000 ? upright : grade;
+}
+
 uint32_t labelKindOf(ElementKind kind) {
     switch (kind) {
     case ElementKind::point: return attr::pointLabel;

@@ -37,6 +37,10 @@ struct SegmentRun {
     static SegmentRun between(double first, double second);
 };
 
+/// What the label of a link gives as its grade: the rise over a level run. 1e8 when the link is upright or so steep
+/// that nobody would take the slope for a number.
+double labelledGrade(double run, double rise);
+
 /// The kind of label styles that elements of this kind take, like attr::pointLabel.
 uint32_t labelKindOf(ElementKind kind);
 

@@ -32,13 +32,6 @@ const ElementLabel* RvcImpSubassembly::labelAt(int64_t marker) const {
 
 namespace {
 
-constexpr double upright = 1e8; // the grade of what has none
-
-double gradeOf(const CxGeVector3d& run) {
-    const double grade = std::abs(run.x) <= CxGeContext::gTol.equalPoint ? upright : run.y / std::abs(run.x);
-    return std::abs(grade) > 1000 ? upright : grade;
-}
-
 /// In the words of the drawing.
 std::string sideWord(double offset, CxDbDatabase* drawing) {
     if (std::abs(offset) <= CxGeContext::gTol.equalPoint) return {};
@@ -47,12 +40,6 @@ std::string sideWord(double offset, CxDbDatabase* drawing) {
     const std::string word = words ? valueOf(*words, isLeft ? attr::leftWord : attr::rightWord, "") : "";
     constexpr int32_t left = 20739, right = 21023;
     return word.empty() ? resourceText("RvcvBase130", isLeft ? left : right) : word;
-}
-
-std::string codeDescription(const RvcDbSubassembly& subassembly, const ElementLabel& label) {
-    const auto codeSet = open<RvcDbRoadwayStyleSet>(subassembly.codeSetStyleId(), Access::read);
-    const RvcCodeStyleEntry* entry = codeSet ? codeSet->styles().of(label.kind).find(label.code) : nullptr;
-    return entry ? entry->description : "";
 }
 
 } // namespace
@@ -65,19 +52,20 @@ bool RvcDbSubassembly::getAttributeOfLabel(const ElementLabel& label, RvcAttribu
     const CxGeVector3d run = label.end - label.start;
     const auto start = [&] { return label.start - labelOrigin(); };
     const auto end = [&] { return label.end - labelOrigin(); };
+    const auto description = [&] { return codeDescription(codeSetStyleId(), label.kind, label.code); };
     switch (attribute.id()) {
     case attr::pointCode: return isPoint && is(label.code);
-    case attr::pointCodeDescription: return isPoint && is(codeDescription(*this, label));
+    case attr::pointCodeDescription: return isPoint && is(description());
     case attr::pointOffset: return isPoint && is(start().x);
     case attr::pointOffsetSide: return isPoint && is(sideWord(start().x, database()));
     case attr::pointElevation: return isPoint && is(start().y);
     case attr::pointDistance: return isPoint && is(start().length());
 
     case attr::linkCode: return isLink && is(label.code);
-    case attr::linkCodeDescription: return isLink && is(codeDescription(*this, label));
+    case attr::linkCodeDescription: return isLink && is(description());
     case attr::linkLength: return isLink && is(std::abs(run.x));
     case attr::linkSlopeLength: return isLink && is(run.length());
-    case attr::linkGrade: return isLink && is(gradeOf(run));
+    case attr::linkGrade: return isLink && is(labelledGrade(run.x, run.y));
     case attr::linkStartOffset: return isLink && is(start().x);
     case attr::linkStartSide: return isLink && is(sideWord(start().x, database()));
     case attr::linkStartElevation: return isLink && is(start().y);
@@ -87,7 +75,7 @@ bool RvcDbSubassembly::getAttributeOfLabel(const ElementLabel& label, RvcAttribu
     case attr::linkElevationChange: return isLink && is(run.y);
 
     case attr::shapeCode: return isShape && is(label.code);
-    case attr::shapeCodeDescription: return isShape && is(codeDescription(*this, label));
+    case attr::shapeCodeDescription: return isShape && is(description());
     case attr::shapeArea: return isShape && is(RvcGeUtils::polygonArea(label.outline, true));
     }
     return label.place().getAttribute(attribute, imp().settingsOf(label));

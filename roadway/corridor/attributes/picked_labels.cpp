@@ -16,9 +16,6 @@ using Label = CorridorMarker::Label;
 
 namespace {
 
-/// Which labels show as they are: nobody would take the slope for a number.
-constexpr double upright = 1e8;
-
 bool isZero(double value) { return std::abs(value) <= CxGeContext::gTol.equalPoint; }
 
 /// The label and the alignment beside which its element lies.
@@ -48,9 +45,7 @@ public:
     }
     std::optional<double> grade() const {
         const auto run = length();
-        if (!run) return {};
-        const double grade = isZero(*run) ? upright : (end().z - start().z) / *run;
-        return std::abs(grade) > 1000 ? upright : grade;
+        return run ? std::optional(labelledGrade(*run, end().z - start().z)) : std::nullopt;
     }
     /// In the words of the drawing; empty on the alignment.
     std::optional<std::string> sideOf(const CxGePoint3d& point) const {
@@ -59,10 +54,8 @@ public:
         const auto words = open<RvcDbSettings>(classSettings(corridor_.database(), desc<RvcDbEntity>()), Access::read);
         return words ? valueOf(*words, *offset < 0 ? attr::leftWord : attr::rightWord, "") : "";
     }
-    std::string codeDescription() const {
-        const auto codeSet = open<RvcDbRoadwayStyleSet>(corridor_.codeSetStyleId(), Access::read);
-        const auto* entry = codeSet ? codeSet->styles().of(label_.element.kind).find(label_.text) : nullptr;
-        return entry ? entry->description : "";
+    std::string description() const {
+        return codeDescription(corridor_.codeSetStyleId(), label_.element.kind, label_.text);
     }
     /// A link runs away from the middle of the road; everything else is read from there to the right.
     std::optional<CxGeVector3d> direction() const {
@@ -87,13 +80,13 @@ bool getAttributeOfLabel(const RvcDbCorridor& corridor, const Label& label, RvcA
     const bool isShape = of.isOf(ElementKind::shape);
     switch (attribute.id()) {
     case attr::pointCode: return isPoint && is(label.text);
-    case attr::pointCodeDescription: return isPoint && is(of.codeDescription());
+    case attr::pointCodeDescription: return isPoint && is(of.description());
     case attr::pointOffset: return isPoint && isKnown(of.offsetOf(label.location));
     case attr::pointOffsetSide: return isPoint && isKnown(of.sideOf(label.location));
     case attr::pointElevation: return isPoint && is(label.location.z);
 
     case attr::linkCode: return isLink && is(label.text);
-    case attr::linkCodeDescription: return isLink && is(of.codeDescription());
+    case attr::linkCodeDescription: return isLink && is(of.description());
     case attr::linkLength: return isLink && isKnown(of.length());
     case attr::linkSlopeLength: return isLink && is(of.start().distanceTo(of.end()));
     case attr::linkGrade: return isLink && isKnown(of.grade());
@@ -106,7 +99,7 @@ bool getAttributeOfLabel(const RvcDbCorridor& corridor, const Label& label, RvcA
     case attr::linkElevationChange: return isLink && is(of.end().z - of.start().z);
 
     case attr::shapeCode: return isShape && is(label.text);
-    case attr::shapeCodeDescription: return isShape && is(of.codeDescription());
+    case attr::shapeCodeDescription: return isShape && is(of.description());
     case attr::shapeArea:
         return isShape && label.outline.size() > 2 && is(RvcGeUtils::polygonArea(label.outline, true));
 

@@ -38,13 +38,8 @@ void nameCorridorByTemplate(CxDbObjectId id, CxDbObjectId settingsId) {
     if (!corridor) return;
     if (settingsId.isNull()) settingsId = commandSettings(corridor->database(), corridorSettings);
     const auto settings = open<RvcDbSettings>(settingsId, Access::read);
-    std::string pattern = settings ? valueOf(*settings, attr::corridorNameTemplate, "") : "";
-    std::string name = expandTemplate(pattern, *corridor);
-    const NameIndex others = namesOf(desc<RvcDbCorridor>(), corridor->database(), id);
-    const auto isTaken = [&] { return !others.find(name).isNull(); };
-    if (isTaken()) pattern += " (" + fieldText(attr::nextNumber) + ")";
-    while (isTaken())
-        name = expandTemplate(pattern, *corridor);
+    const std::string pattern = settings ? valueOf(*settings, attr::corridorNameTemplate, "") : "";
+    const std::string name = expandToFreeName(pattern, *corridor, desc<RvcDbCorridor>(), corridor->database(), id);
     if (name.empty() || sameText(name, corridor->name())) return;
     const WriteAccess access(*corridor);
     if (access) corridor->setName(name);

@@ -100,19 +100,21 @@ void RvcCorridorTargetMappingHighlightDrawable::applyTargetMappingDefaults() {
     assembly.color = subassembly.color;
 }
 
-bool Highlight::setStationRange(double start, double end) {
+Opened<RvcDbAlignment> Highlight::highlightedAlignment() const {
     const auto corridor = open<RvcDbCorridor>(kind_ == kBaseline ? corridor_ : CxDbObjectId(), Access::read);
     const auto id = corridor ? corridor->baselineAlignmentId(place_.baseline) : std::nullopt;
-    const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
+    return open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
+}
+
+bool Highlight::setStationRange(double start, double end) {
+    const auto alignment = highlightedAlignment();
     if (!alignment || !alignment->pointAt(start) || !alignment->pointAt(end)) return false;
     range_ = {std::min(start, end), std::max(start, end)};
     return true;
 }
 
 bool Highlight::setStationRange(const CxGePoint3d& start, const CxGePoint3d& end) {
-    const auto corridor = open<RvcDbCorridor>(kind_ == kBaseline ? corridor_ : CxDbObjectId(), Access::read);
-    const auto id = corridor ? corridor->baselineAlignmentId(place_.baseline) : std::nullopt;
-    const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
+    const auto alignment = highlightedAlignment();
     const auto first = alignment ? alignment->stationOffsetOf(start) : std::nullopt;
     const auto last = alignment ? alignment->stationOffsetOf(end) : std::nullopt;
     return first && last && setStationRange(first->station, last->station);

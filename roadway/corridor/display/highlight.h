@@ -15,6 +15,7 @@
 #include <string>
 
 class CxDbEntity;
+class RvcDbAlignment;
 class RvcDbCorridor;
 class RvcSubassemblyData;
 struct PlacedSection;
@@ -91,6 +92,8 @@ protected:
 
 private:
     void readSettings();
+    /// Of a highlighted baseline; closed for all other highlights.
+    Opened<RvcDbAlignment> highlightedAlignment() const;
     bool drawsWide() const { return forceWidth_ || !showsLineweights(database()); }
     void drawAlignment(CxGiWorldDraw& out, CxDbObjectId alignment) const;
     /// The lines and arcs that it draws itself.

@@ -36,9 +36,12 @@ RvcCorridorTransitionGroupVector RvcImpCorridor::allTransitionGroups() const {
 void RvcImpCorridor::noteTransitionsOfResults(const CorridorBaseline& baseline, CorridorRegion& region) const {
     const RvcCorridorTransitionGroupVector& groups = transitionGroupsForBaseline(baseline.guid);
     region.drivenBy = {nullptr, region.stations.guid};
-    for (const CorridorRegion& other : baseline.regions) // they share one copy
-        if (other.drivenBy.groups && *other.drivenBy.groups == groups) region.drivenBy.groups = other.drivenBy.groups;
-    if (!groups.empty() && !region.drivenBy.groups)
+    const auto same = std::ranges::find_if(baseline.regions, [&](const CorridorRegion& other) {
+        return other.drivenBy.groups && *other.drivenBy.groups == groups;
+    });
+    if (same != baseline.regions.end()) // they share one copy
+        region.drivenBy.groups = same->drivenBy.groups;
+    else if (!groups.empty())
         region.drivenBy.groups = std::make_shared<const RvcCorridorTransitionGroupVector>(groups);
 }
 

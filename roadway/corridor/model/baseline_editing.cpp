@@ -118,9 +118,9 @@ void RvcImpCorridor::eraseFollowingAlignments(bool erasing) {
 Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
     if (const auto status = RvcImpEnt::erased(erasing)) return status;
     eraseSurfaces(erasing);
-    if (!erasing) eraseFollowingAlignments(false);
-    if (!erasing) { // nobody told it what has changed meanwhile
-        for (uint32_t i = 0; i < baselineCount(); ++i)
+    if (!erasing) {
+        eraseFollowingAlignments(false);
+        for (uint32_t i = 0; i < baselineCount(); ++i) // nobody told it what has changed meanwhile
             markBaselineOutOfDate(i);
         if (rebuildAutomatic && CommandScope::isRunning()) owningCorridor()->markForRebuild();
     }

@@ -231,8 +231,7 @@ public:
     /// At once, or after the next rebuild.
     void formFeatureLinesAnew(bool atOnce);
     /// New codes are shown and have feature lines; what is set for others stays, except for pay items that the code set
-    /// style gives. Codes that no result has go, as long as nothing is hidden:
-    /// nobody knows the codes of that.
+    /// style gives. Codes that no result has go, as long as nothing is hidden: nobody knows the codes of that.
     void updateFeatureLineCodeMap();
     const BASELINE_FEATURE_LINES* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
