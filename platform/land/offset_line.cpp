@@ -41,7 +41,14 @@ void OffsetAlignmentData::fields(FieldList& file) {
     file.value(range);
 }
 
-double OffsetProfileData::rise(double offset) const { return method == bySlope ? slope * std::abs(offset) : height; }
+double OffsetProfileData::slopeAt(double roadStation, double offset, const Superelevation& ofRoad) const {
+    const auto slopes = ofRoad.slopesAt(roadStation, offset < 0 ? AlignmentSide::left : AlignmentSide::right);
+    return slopes ? slopes->outsideLane : slope;
+}
+
+double OffsetProfileData::rise(double roadStation, double offset, const Superelevation& ofRoad) const {
+    return method == bySlope ? slopeAt(roadStation, offset, ofRoad) * std::abs(offset) : height;
+}
 
 void OffsetProfileData::fields(FieldList& file) {
     file.softPointer(parent);
@@ -57,10 +64,11 @@ void OffsetProfileData::fields(FieldList& file) {
 namespace {
 
 /// Where the elevation along the line ceases to follow one parabola: at the joints of the line, and across from the
-/// points of the road's profile. On clothoids, where stations of the two do not run evenly, so often that the rest
-/// stays far below a tenth of a millimetre.
-std::vector<double> breaksAlong(const AlignmentCurve& line, const AlignmentCurve& road, const ProfileCurve& profile,
-                                const ParentRange& range) {
+/// points of the road's profile and its critical stations. On clothoids, where stations of the two do not run evenly,
+/// so often that the rest stays far below a tenth of a millimetre.
+std::vector<double> breaksAlong(const AlignmentCurve& line, const RvcDbAlignment& alignment,
+                                const ProfileCurve& profile, const ParentRange& range) {
+    const AlignmentCurve& road = alignment.curve();
     constexpr double step = 5, closest = 0.001;
     const double start = line.startStation(), end = line.endStation();
     std::vector<double> stations{start, end};
@@ -72,6 +80,8 @@ std::vector<double> breaksAlong(const AlignmentCurve& line, const AlignmentCurve
                  to = std::min({range.end, profile.endStation(), road.endStation()});
     std::vector<double> ofRoad = profile.sampleStations(StationKind::profileGeometry, 0, from, to);
     ofRoad.insert(ofRoad.end(), {from, to});
+    for (const CriticalStation& critical : alignment.superelevation().stations)
+        if (critical.station > from && critical.station < to) ofRoad.push_back(critical.station);
     for (const double station : ofRoad)
         if (const auto across = road.stationOn(line, station)) stations.push_back(*across);
     std::ranges::sort(stations);
@@ -83,15 +93,16 @@ std::vector<double> breaksAlong(const AlignmentCurve& line, const AlignmentCurve
 
 } // namespace
 
-std::vector<ProfilePoint> OffsetProfileData::pointsAlong(const AlignmentCurve& line, const AlignmentCurve& road,
+std::vector<ProfilePoint> OffsetProfileData::pointsAlong(const AlignmentCurve& line, const RvcDbAlignment& road,
                                                          const ProfileCurve& roadProfile) const {
     constexpr double straight = 1e-9;
     const auto elevationAt = [&](double station) -> std::optional<double> {
         const auto point = line.pointAt(station);
-        const auto beside = point ? road.stationOffsetOf(*point) : std::nullopt;
+        const auto beside = point ? road.curve().stationOffsetOf(*point) : std::nullopt;
         if (!beside || !range.covers(beside->station)) return {};
         const auto elevation = roadProfile.elevationAt(beside->station);
-        return elevation ? std::optional(*elevation + rise(beside->offset)) : std::nullopt;
+        return elevation ? std::optional(*elevation + rise(beside->station, beside->offset, road.superelevation()))
+                         : std::nullopt;
     };
     std::vector<ProfilePoint> points;
     std::optional<double> before;

@@ -1,7 +1,9 @@
 // Edges of roads: alignments and profiles that run beside a road at one distance and follow it.
 //
 // The path of an edge is the true parallel of its road, its profile lies a constant slope or height beside that of the
-// road. Both are laid anew whenever the road changes, and stay as they are when it goes.
+// road. Where the road is superelevated, a sloping profile leans as its lanes do: the edge of a junction would
+// otherwise step where the road runs into it. Both are laid anew whenever the road changes, and stay as they are when
+// it goes.
 #pragma once
 
 #include "platform/host/db/object_id.h"
@@ -19,6 +21,7 @@ class FieldList;
 class RvcDbAlignment;
 class RvcDbVAlignment;
 struct AlignmentPath;
+struct Superelevation;
 
 /// The stretch of a road beside which something lies. Its ends may follow those of the road.
 struct ParentRange {
@@ -56,9 +59,11 @@ struct OffsetProfileData {
     double slope = 0, height = 0; // the height is added by the two other methods
     int32_t option = noOption;    // kept for others
 
-    double rise(double offset) const;
-    /// Of a line beside the road; without two points when the two share no stretch.
-    std::vector<ProfilePoint> pointsAlong(const AlignmentCurve& line, const AlignmentCurve& road,
+    /// Rise per unit away from the road at one of its stations, left of it below offset 0.
+    double slopeAt(double roadStation, double offset, const Superelevation& ofRoad) const;
+    double rise(double roadStation, double offset, const Superelevation& ofRoad) const;
+    /// The profile of a line beside the road; without two points when the two share no stretch.
+    std::vector<ProfilePoint> pointsAlong(const AlignmentCurve& line, const RvcDbAlignment& road,
                                           const ProfileCurve& roadProfile) const;
     void fields(FieldList& file);
     bool operator==(const OffsetProfileData&) const = default;

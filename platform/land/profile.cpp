@@ -92,7 +92,7 @@ Crvx::ErrorStatus RvcDbVAlignment::setOffsetData(OffsetProfileData data) {
     const auto road = open<RvcDbAlignment>(profile ? profile->alignmentId() : CxDbObjectId(), Access::read);
     if (!line || !road) return line ? road.status() : line.status();
     data.range.follow(profile->startStation(), profile->endStation());
-    auto points = data.pointsAlong(line->curve(), road->curve(), profile->curve());
+    auto points = data.pointsAlong(line->curve(), *road, profile->curve());
     if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
     if (offsetData_ != data) {
         assertWriteEnabled();

@@ -81,10 +81,13 @@ void RvcIntersectionChecker::checkOffsetVA(CxDbObjectId id) {
         const auto here = profile->elevationAt(station);
         if (!there || !here) return;
         const double rise = *here - *there;
-        if (std::abs(rise - profile->offsetData()->rise(beside->offset)) <= tolerance_) return;
-        results_.push_back({0, formatText("offset va - dElevOnThisVA - dElevOnOtherVA = %f, dSlope = %f, dOffset = "
-                                          "%f, dStnOnThisHA = %f",
-                                          rise, profile->offsetData()->slope, beside->offset, station)});
+        const OffsetProfileData& rule = *profile->offsetData();
+        const Superelevation& lean = road->superelevation();
+        if (std::abs(rise - rule.rise(beside->station, beside->offset, lean)) <= tolerance_) return;
+        results_.push_back(
+            {0, formatText("offset va - dElevOnThisVA - dElevOnOtherVA = %f, dSlope = %f, dOffset = "
+                           "%f, dStnOnThisHA = %f",
+                           rise, rule.slopeAt(beside->station, beside->offset, lean), beside->offset, station)});
     });
 }
 

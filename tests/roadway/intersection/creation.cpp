@@ -1,6 +1,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/gi/picture.h"
 #include "roadway/corridor/model/region_frequency.h"
+#include "roadway/intersection/checker.h"
 #include "roadway/intersection/location_label.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 
@@ -32,6 +33,33 @@ TEST_F(IntersectionCreation, JoinsTheEdgesWhateverTheRoadsDo) {
                     EXPECT_LT(miss.inElevation, 1e-3);
                     open<RvcDbIntersection>(id, Access::write)->erase();
                 }
+}
+
+TEST_F(IntersectionCreation, EdgesLeanAsTheRoadDoes) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 70);
+    open<RvcDbAlignment>(main, Access::write)
+        ->setSuperelevation({{{290, 0, {.outsideLane = -0.02}, {.outsideLane = -0.02}},
+                              {320, 0, {.outsideLane = 0.05}, {.outsideLane = -0.05}}}});
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const auto riseOfLeftEdge = [&](double station) {
+        const auto intersection = open<RvcDbIntersection>(intersectionId(), Access::read);
+        const auto& edge = intersection->getRoads()[0].left;
+        const auto line = open<RvcDbAlignment>(edge.alignmentId, Access::read);
+        const auto road = open<RvcDbAlignment>(main, Access::read);
+        const double across = *road->curve().stationOn(line->curve(), station);
+        return *open<RvcDbVAlignment>(edge.profileId, Access::read)->elevationAt(across) -
+               *open<RvcDbVAlignment>(wanted.roads[0].profileId, Access::read)->elevationAt(station);
+    };
+    EXPECT_NEAR(riseOfLeftEdge(290), -0.08, 1e-6);
+    EXPECT_NEAR(riseOfLeftEdge(305), 0.06, 1e-6);
+    EXPECT_LT(missOf(intersectionId()).inElevation, 1e-3);
+    RvcIntersectionChecker checker(RvcIntersectionChecker::kCheckAll, 1e-3);
+    checker.object = intersectionId();
+    EXPECT_EQ(checker.run(), Crvx::eOk) << checker.results().front().text;
+
+    open<RvcDbAlignment>(main, Access::write)->setSuperelevation({});
+    EXPECT_NEAR(riseOfLeftEdge(305), -0.08, 1e-6);
 }
 
 TEST_F(IntersectionCreation, MakesTheRegionsOfACorridor) {
