@@ -27,8 +27,8 @@ constexpr Command commands[] = {
     {"sample", "DRAWING", "makes a drawing with the sample road, its corridor not yet built", sample},
     {"rebuild", "DRAWING", "builds every corridor of a drawing and saves it", rebuild},
     {"section", "DRAWING STATION", "prints the cross-sections at a station, a line for each point", section},
-    {"draw", "DRAWING PICTURE.svg [plan | model | assemblies]",
-     "writes a picture of the road from above or in space, or of its assemblies", draw},
+    {"draw", "DRAWING PICTURE.svg [plan | model | assemblies | sections]",
+     "writes a picture of the road from above or in space, of its assemblies, or of its cross-sections", draw},
     {"solids", "DRAWING", "turns corridors into solids, prints what each is made of and its volume, and saves them",
      solids},
 };

@@ -1,5 +1,6 @@
 #include "platform/host/db/database.h"
 #include "platform/host/gi/svg.h"
+#include "platform/land/section_view.h"
 #include "platform/windows/files.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
@@ -7,28 +8,65 @@
 #include "roadway/corridor/model/corridor.h"
 #include "sample/host_program.h"
 
+#include <algorithm>
+
+namespace {
+
 /// Of the whole drawing when it has none.
-template <class Entity> static CxDbExtents extentsOfAll(CxDbDatabase& drawing) {
+template <class Entity> CxDbExtents extentsOfAll(CxDbDatabase& drawing) {
     CxDbExtents box;
     for (const CxDbObjectId id : objectsOf<Entity>(&drawing))
         if (const auto extents = open<Entity>(id, Access::read)->getGeomExtents()) box.addExt(*extents);
     return box.isEmpty() ? drawing.extents() : box;
 }
 
+View plan(CxDbDatabase& drawing) { return View::of(extentsOfAll<RvcDbCorridor>(drawing)); }
+
+View model(CxDbDatabase& drawing) {
+    View view = View::of(extentsOfAll<RvcDbCorridor>(drawing), {-1, -1.5, 1.2});
+    view.visualStyle = View::shaded;
+    return view;
+}
+
+View assemblies(CxDbDatabase& drawing) {
+    CxDbExtents box = extentsOfAll<RvcDbAssembly>(drawing);
+    box.expandBy({0, 2, 0}); // for their baselines
+    return View::of(box);
+}
+
+/// A sheet, as large as its views need to be read.
+View sections(CxDbDatabase& drawing) {
+    constexpr double pixelsPerUnit = 20;
+    CxDbExtents box = extentsOfAll<RvcDbSectionView>(drawing);
+    box.expandBy({4, 4, 0}); // for titles and the texts of the axes
+    const CxGeVector3d size = box.maxPoint() - box.minPoint();
+    View view = View::of(box);
+    view.lowerLeft = {-size.x / 2, -size.y / 2};
+    view.upperRight = {size.x / 2, size.y / 2};
+    view.windowSize = {size.x * pixelsPerUnit, size.y * pixelsPerUnit};
+    return view;
+}
+
+constexpr struct {
+    std::string_view name;
+    View (*seen)(CxDbDatabase&);
+} subjects[] = {{"plan", plan}, {"model", model}, {"assemblies", assemblies}, {"sections", sections}};
+
+} // namespace
+
 int draw(std::span<const std::string> arguments) {
-    const std::string what = arguments.size() == 3 ? arguments[2] : "plan";
-    const bool isModel = what == "model", isAssemblies = what == "assemblies";
-    if (arguments.size() < 2 || arguments.size() > 3 || (what != "plan" && !isModel && !isAssemblies)) return usage();
+    if (arguments.size() < 2 || arguments.size() > 3) return usage();
+    const auto subject = arguments.size() == 2
+                             ? subjects
+                             : std::ranges::find(subjects, arguments[2], [](auto& each) { return each.name; });
+    if (subject == std::end(subjects)) return usage();
     if (!RvcFilename(arguments[1]).hasExtension(".svg")) {
         std::fprintf(stderr, "%s is no name of a picture: it has to end in .svg.\n", arguments[1].c_str());
         return 2;
     }
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
-    CxDbExtents box = isAssemblies ? extentsOfAll<RvcDbAssembly>(*drawing) : extentsOfAll<RvcDbCorridor>(*drawing);
-    if (isAssemblies) box.expandBy({0, 2, 0}); // for their baselines
-    View view = View::of(box, isModel ? CxGeVector3d{-1, -1.5, 1.2} : CxGeVector3d{0, 0, 1});
-    if (isModel) view.visualStyle = View::shaded;
+    const View view = subject->seen(*drawing);
     if (!RvcWin32Utils::replaceFile(RvcFilename(arguments[1]), toSvg(drawDrawing(*drawing, view), view)))
         return failed("The picture was not saved", Crvx::eCannotWrite);
     return 0;

@@ -1,9 +1,11 @@
 #include "platform/host/db/database.h"
 #include "platform/windows/filename.h"
 #include "roadhost/commands.h"
+#include "sample/cross_sections.h"
 #include "sample/host_program.h"
 #include "sample/junctions.h"
 
+#include <array>
 #include <cstdio>
 #include <filesystem>
 
@@ -18,7 +20,9 @@ int sample(std::span<const std::string> arguments) {
 
     CxDbDatabase drawing;
     const WorkingDatabase working(&drawing);
-    addSampleJunctions(drawing, addSampleCorridor(drawing));
+    const SampleCorridor road = addSampleCorridor(drawing);
+    const SampleJunctions junctions = addSampleJunctions(drawing, road);
+    addSampleSections(drawing, road.road, std::array{road.corridor, junctions.junctionCorridor});
     if (const auto status = drawing.save(arguments[0]); status != Crvx::eOk)
         return failed("The drawing was not saved", status);
     std::printf("Saved the sample road in %s. Its corridors are not built yet.\n", arguments[0].c_str());

@@ -2,6 +2,7 @@
 
 #include "platform/framework/relations.h"
 #include "platform/host/reset.h"
+#include "platform/land/sample_line.h"
 #include "platform/surface/surface_entity.h"
 #include "platform/windows/progress.h"
 #include "roadway/corridor/model/corridor.h"
@@ -53,6 +54,8 @@ DependencyGraph buildRebuildDependencyGraph(CxDbDatabase& drawing) {
     for (size_t next = 0; next < waiting.size(); ++next) {
         const CxDbObjectId source = waiting[next];
         for (const CxDbObjectId dependent : dependentsOf(source)) {
+            // Sample lines only look at what is built, and name their group as it names them.
+            if (dependent.runtimeClass() == desc<RvcDbSampleLineGroup>()) continue;
             // Corridors name what is made from them: their surfaces, and feature lines along which they run.
             const bool isCorridor = dependent.runtimeClass()->derivesFrom(desc<RvcDbCorridor>());
             if (isCorridor && std::ranges::count(dependentsOf(dependent), source)) continue;

@@ -6,6 +6,7 @@
 #include "platform/host/db/audit.h"
 #include "platform/land/hooks.h"
 #include "platform/land/section_view.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/sectioncorridor/old_sections.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 #include "tests/support/reopened.h"
@@ -170,4 +171,9 @@ TEST_F(SectionCorridor, IsAudited) {
     info.fixErrors = true;
     EXPECT_EQ(section->audit(info), Crvx::eAuditFixed);
     EXPECT_TRUE(section->styleId().isAlive());
+}
+
+TEST_F(SectionTest, SampleLinesDoNotKeepTheDrawingFromBeingRebuilt) {
+    addLine(10);
+    EXPECT_TRUE(rebuildCorridorsInDependencyOrder(drawing, true));
 }

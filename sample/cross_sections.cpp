@@ -1,0 +1,44 @@
+#include "sample/cross_sections.h"
+
+#include "platform/base/layers.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/tables.h"
+#include "platform/land/sample_line.h"
+#include "platform/land/section_view.h"
+
+namespace {
+
+/// Sample lines stay behind the road that they cross.
+CxDbObjectId pale(CxDbObjectId layer) {
+    open<LayerRecord>(layer, Access::write)->colour = CxCmColor::index(8);
+    return layer;
+}
+
+/// In even rows, for what the views show gets higher when the road is built.
+void arrange(const CxDbObjectIdArray& views, const CxGePoint2d& lowerLeft) {
+    constexpr size_t viewsPerColumn = 8;
+    constexpr double width = 53, height = 16;
+    for (size_t i = 0; i < views.size(); ++i)
+        open<RvcDbSectionView>(views[i], Access::write)
+            ->setPlace(
+                {lowerLeft.x + double(i / viewsPerColumn) * width, lowerLeft.y + double(i % viewsPerColumn) * height});
+}
+
+} // namespace
+
+CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, std::span<const CxDbObjectId> corridors) {
+    const CxDbObjectId id = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road.alignment))->objectId();
+    {
+        const auto group = open<RvcDbSampleLineGroup>(id, Access::write);
+        group->setName("Cross-sections");
+        group->addSource({.object = {road.ground}});
+        for (const CxDbObjectId corridor : corridors)
+            group->addSource({.object = {corridor}, .kind = RvcSampledObjectInfo::corridor});
+    }
+    const CxDbObjectId layer = pale(provideLayer("Sample lines", &drawing));
+    const double end = open<RvcDbAlignment>(road.alignment, Access::read)->endStation();
+    for (double station = 0; station <= end; station += 20)
+        drawing.add(std::make_unique<RvcDbSampleLine>(id, station, 25, 20))->setLayer(layer);
+    arrange(addSectionViews(id, {}, 1), {900, -500});
+    return id;
+}
