@@ -58,6 +58,13 @@ double highest(const std::vector<Ends>& pieces, double place) {
     return elevation;
 }
 
+double areaWithin(const std::vector<CxGePoint2d>& loop) {
+    CxGePoint3dArray points;
+    for (const CxGePoint2d& point : loop)
+        points.push_back({point.x, point.y, 0});
+    return std::abs(RvcGeUtils::polygonArea(points, false));
+}
+
 /// The sections of one sample line.
 class LineSections {
 public:
@@ -81,12 +88,8 @@ public:
             if (landHooks().sectionShapes(section->objectId(), boundary.name, boundaries, outlines) != Crvx::eOk)
                 continue;
             for (const auto& [shape, loops] : outlines)
-                for (const std::vector<CxGePoint2d>& loop : loops) {
-                    CxGePoint3dArray points;
-                    for (const CxGePoint2d& point : loop)
-                        points.push_back({point.x, point.y, 0});
-                    area += std::abs(RvcGeUtils::polygonArea(points, false));
-                }
+                for (size_t i = 0; i < loops.size(); ++i)
+                    area += (i == 0 ? 1 : -1) * areaWithin(loops[i]); // holes follow the outline
         }
         return area;
     }

@@ -104,7 +104,7 @@ private:
     HookCallbacks<Result(Arguments...)> callbacks_;
 };
 
-/// Outlines by shape number.
+/// Lines by shape number: the edges of its boundary, or its outline and then its holes.
 using ShapeLines = std::map<int, std::vector<std::vector<CxGePoint2d>>>;
 
 struct LandHooks {

@@ -3,6 +3,7 @@
 #include "platform/base/settings.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
+#include "platform/land/hooks.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/quantities/attribute_ids.h"
 #include "roadway/quantities/criteria.h"
@@ -16,6 +17,7 @@
 namespace {
 
 using Criteria = RvcDbQuantityTakeoffCriteria;
+using Data = RvcDbQuantityTakeoffCriteriaData;
 using Mapping = RvcDbQuantityTakeoffCriteriaNameMapping;
 
 CxDbObjectId addPlane(CxDbDatabase& drawing, std::string_view name, double level, double slope) {
@@ -124,6 +126,18 @@ TEST_F(Earthwork, CountsWhatIsCutAndFillTwiceInSections) {
     using Signs = std::vector<std::pair<CxDbObjectId, int32_t>>;
     EXPECT_EQ(items[0].signs, (Signs{{ground, 1}, {{}, 0}}));
     EXPECT_EQ(items[1].signs, (Signs{{ground, 0}, {{}, 1}}));
+}
+
+TEST_F(Earthwork, TakesAwayTheHolesOfShapes) {
+    const HookEntry shapes =
+        landHooks().sectionShapes.set([](CxDbObjectId, const std::string& code, ShapeLines&, ShapeLines& outlines) {
+            EXPECT_EQ(code, "Pipe");
+            outlines[0] = {{{0, 0}, {4, 0}, {4, 4}, {0, 4}}, {{1, 1}, {1, 3}, {3, 3}, {3, 1}}};
+            return Crvx::eOk;
+        });
+    const MaterialResult pipe{{.name = "Concrete"}, {}, {{Data::added, {ground}, {}, "Pipe"}}};
+    const auto materials = computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), {"", {}, {pipe}});
+    EXPECT_NEAR(materials.at(0).stations.at(0).area, 4 * 4 - 2 * 2, 1e-12);
 }
 
 TEST_F(Earthwork, LiesBetweenSurfacesWithStepsAndCrossings) {
