@@ -1,5 +1,6 @@
 #include "platform/base/names.h"
 
+#include "platform/framework/application.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/field_list.h"
 
@@ -29,12 +30,20 @@ NameHandle nameHandle(std::string_view text) {
     return handle;
 }
 
+static std::string fixedNameText(NameHandle name) {
+    const auto number = static_cast<int32_t>(name);
+    std::string text = resourceText("RvcvBase130", number);
+    for (const TesAppDbx* application : startedApplications())
+        if (text.empty()) text = resourceText(application->name(), number);
+    return text;
+}
+
 const std::string& nameText(NameHandle name) {
     static const std::string none;
     NameTable& table = names();
     if (isFixedName(name)) {
         std::string& text = table.fixed[name];
-        if (text.empty()) text = resourceText("RvcRoadway130", static_cast<int32_t>(name));
+        if (text.empty()) text = fixedNameText(name);
         return text;
     }
     const size_t index = name - firstTextHandle;

@@ -175,9 +175,8 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
             parts.push_back({&result, false});
             continue;
         }
-        constexpr int32_t cutText = 1386, fillText = 1387;
-        for (const auto& [text, isFill] : {std::pair(cutText, false), {fillText, true}}) {
-            materials.push_back({.name = material.name + resourceText("RvcRoadway130", text), .isFill = isFill});
+        for (const bool isFill : {false, true}) {
+            materials.push_back({.name = material.nameAs(isFill ? Data::fill : Data::cut), .isFill = isFill});
             parts.push_back({&result, isFill});
         }
     }

@@ -1,5 +1,6 @@
 #include "platform/land/material_list.h"
 
+#include "platform/framework/texts.h"
 #include "platform/host/db/field_list.h"
 
 #include <algorithm>
@@ -57,6 +58,11 @@ std::vector<Data::Entry> Data::MATERIAL_CRITERIA::surfaces() const {
         all.insert(all.end(), group.surfaces.begin(), group.surfaces.end());
     all.insert(all.end(), corridorSurfaces.begin(), corridorSurfaces.end());
     return all;
+}
+
+std::string Data::MATERIAL_CRITERIA::nameAs(Kind part) const {
+    constexpr int32_t cutText = 1386, fillText = 1387;
+    return name + resourceText("RvcLand130", part == fill ? fillText : cutText);
 }
 
 const Data::MATERIAL_CRITERIA* Data::getMaterialByIndex(int32_t material) const { return entryAt(materials, material); }

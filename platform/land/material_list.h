@@ -47,6 +47,8 @@ public:
         bool operator==(const MATERIAL_CRITERIA&) const = default;
         /// The surfaces of all groups, then those of corridors.
         std::vector<Entry> surfaces() const;
+        /// What the cut or the fill of a material that is both is called.
+        std::string nameAs(Kind part) const;
         void fields(FieldList& file);
     };
 

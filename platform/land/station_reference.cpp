@@ -7,7 +7,7 @@
 namespace {
 constexpr double samePlace = 1e-7; // stations that are computed anew differ by their rounding
 constexpr double onLine = 1e-6;    // and points by more
-}
+} // namespace
 
 RvcHAGeometryLocation::RvcHAGeometryLocation(double station, CxDbObjectId alignment)
     : station_(station),

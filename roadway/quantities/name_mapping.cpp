@@ -3,7 +3,6 @@
 #include "platform/framework/texts.h"
 #include "platform/land/sample_line.h"
 #include "platform/surface/surface_entity.h"
-#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/quantities/criteria.h"
@@ -184,10 +183,9 @@ Crvx::ErrorStatus Mapping::buildSampledObjectItems(CxDbObjectId id, const std::m
             items.push_back(std::move(item));
             continue;
         }
-        constexpr int32_t cutText = 1386, fillText = 1387;
         SampledItem fill = item;
-        item.name += roadwayText(cutText);
-        fill.name += roadwayText(fillText);
+        item.name = material.nameAs(Data::cut);
+        fill.name = material.nameAs(Data::fill);
         for (auto& [object, sign] : fill.signs)
             sign = sign == 1 ? 0 : 1;
         items.push_back(std::move(item));

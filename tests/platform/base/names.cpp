@@ -12,5 +12,6 @@ TEST(Names, EqualTextsHaveOneHandle) {
     EXPECT_EQ(text, "Main Road");
     EXPECT_FALSE(isFixedName(nameHandle("30")));
     EXPECT_EQ(nameText(nameHandle("")), "");
+    EXPECT_EQ(nameText(30), "Standard") << "a fixed name";
     EXPECT_EQ(nameText(0xFFFFFFFF), "");
 }
