@@ -128,14 +128,95 @@ AlignmentPath straightLine(const CxGePoint3d& from, const CxGePoint3d& to) {
     return {from.inPlan(), std::atan2(to.y - from.y, to.x - from.x), 0, {{from.planDistanceTo(to)}}};
 }
 
-/// From the edge along the taper to a point of the widened lane; `onwards` is 1 when the curb return leaves the edge.
-std::optional<AlignmentPath> taper(const AlignmentCurve& edge, const CxGePoint3d& widened, const CurbReturnLane& lane,
-                                   double onwards) {
-    const auto beside = edge.stationOffsetOf(widened);
-    const double length = lane.linearType == 1 ? lane.taperRatio * std::abs(beside->offset) : lane.transitionLength;
-    const auto start = edge.pointAt(beside->station - onwards * length);
-    if (!start || start->planDistanceTo(widened) < exact) return {};
-    return onwards > 0 ? straightLine(*start, widened) : straightLine(widened, *start);
+/// Out of one line in an arc and into another in the reverse one, with a straight line between. None: the arcs of these
+/// radii do not fit between the two places.
+std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame& to, double radius, double reverse) {
+    const double side = from.direction.cross(to.point - from.point) < 0 ? -1 : 1;
+    const auto centre = [&](const PlanFrame& frame, double distance) {
+        return frame.point + frame.direction.perpendicular() * (side * distance);
+    };
+    const PlanVector between = centre(to, -reverse) - centre(from, radius);
+    const double both = radius + reverse, square = between.dot(between) - both * both;
+    if (!(radius > 0 && reverse > 0) || square < 0) return {};
+    const double straight = std::sqrt(square),
+                 direction = std::atan2(between.y, between.x) + side * std::atan2(both, straight);
+    const auto turn = [&](const PlanVector& first, const PlanVector& second) {
+        return side * std::atan2(first.cross(second), first.dot(second));
+    };
+    const PlanVector along{std::cos(direction), std::sin(direction)};
+    const double out = turn(from.direction, along), back = turn(along, to.direction) * -1;
+    if (out < 0 || back < 0) return {};
+    AlignmentPath path{from.point, std::atan2(from.direction.y, from.direction.x), 0, {}};
+    for (const AlignmentElement& element : {AlignmentElement{out * radius, side / radius, side / radius},
+                                            {straight},
+                                            {back * reverse, -side / reverse, -side / reverse}})
+        if (element.length > exact) path.elements.push_back(element);
+    return path;
+}
+
+/// The same with two arcs out of the first line that turn equally far.
+std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame& to, double first, double second,
+                                          double reverse) {
+    const double side = from.direction.cross(to.point - from.point) < 0 ? -1 : 1;
+    std::optional<AlignmentPath> path;
+    double turn = 0;
+    for (int step = 0; step < 60; ++step) {
+        AlignmentPath start{from.point, std::atan2(from.direction.y, from.direction.x), 0, {}};
+        PlanFrame joint = from;
+        if (turn > 0) {
+            start.elements.push_back({turn * first, side / first, side / first});
+            const auto end = AlignmentCurve(start).frameAt(turn * first);
+            joint = {end->point.inPlan(), inPlan(end->direction)};
+        }
+        const auto rest = reverseCurve(joint, to, second, reverse);
+        if (!rest || !(first > 0)) return {};
+        const double remaining = rest->elements.front().length / second;
+        path = start;
+        path->append(*rest);
+        if (std::abs(remaining - turn) < 1e-12) break;
+        turn = (turn + remaining) / 2;
+    }
+    return path;
+}
+
+/// From the edge to a place of the widened lane, straight or in curves; `onwards` is 1 when the curb return leaves the
+/// edge. Curves that need more than the given length take it.
+std::optional<AlignmentPath> transition(const AlignmentCurve& edge, const AlignmentFrame& widened,
+                                        const CurbReturnLane& lane, double onwards) {
+    const auto beside = edge.stationOffsetOf(widened.point);
+    const bool isStraight = lane.transitionType == CurbReturnLane::straight;
+    const double length =
+        isStraight && lane.linearType == 1 ? lane.taperRatio * std::abs(beside->offset) : lane.transitionLength;
+    if (isStraight) {
+        const auto start = edge.pointAt(beside->station - onwards * length);
+        if (!start || start->planDistanceTo(widened.point) < exact) return {};
+        return onwards > 0 ? straightLine(*start, widened.point) : straightLine(widened.point, *start);
+    }
+    const PlanFrame end{widened.point.inPlan(), inPlan(widened.direction) * onwards};
+    const auto pathOver = [&](double distance) -> std::optional<AlignmentPath> {
+        const auto frame = edge.frameAt(beside->station - onwards * distance);
+        if (!frame) return {};
+        const PlanFrame start{frame->point.inPlan(), inPlan(frame->direction) * onwards};
+        if (lane.transitionType == CurbReturnLane::twoCurvesAndReverse)
+            return reverseCurve(start, end, lane.radius1, lane.radius2, lane.reverseRadius);
+        return reverseCurve(start, end, lane.radius1,
+                            lane.transitionType == CurbReturnLane::equalCurves ? lane.radius1 : lane.reverseRadius);
+    };
+    auto path = pathOver(length);
+    if (!path) {
+        // Arcs that turn by less than a right angle need no more than all their radii.
+        double tooShort = length, enough = length + lane.radius1 + lane.radius2 + lane.reverseRadius;
+        for (int step = 0; step < 60; ++step) {
+            const double middle = (tooShort + enough) / 2;
+            if (auto found = pathOver(middle)) {
+                path = std::move(found);
+                enough = middle;
+            } else
+                tooShort = middle;
+        }
+    }
+    if (!path || onwards > 0) return path;
+    return AlignmentCurve(std::move(*path)).reversed();
 }
 
 /// How far the edge runs beside the road where it begins, left negative.
@@ -190,9 +271,9 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     const auto lengthOf = [](const AlignmentPath& path) { return AlignmentCurve(path).length(); };
     if (form.incoming.widening) {
         const double end = coming.corner + touch.incoming, start = end - form.incoming.segmentLength;
-        const auto widened = coming.line.pointAt(start);
+        const auto widened = coming.line.frameAt(start);
         const Leg edge = legOf(*incoming.edge, *corner, *outOfOutgoing, reach, true);
-        const auto way = widened ? taper(edge.line, *widened, form.incoming, 1) : std::nullopt;
+        const auto way = widened ? transition(edge.line, *widened, form.incoming, 1) : std::nullopt;
         if (!way) return CurbReturnFault::noRoom;
         laid.path = *way;
         laid.path.append(coming.line.part(start, end));
@@ -203,9 +284,9 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     laid.cornerEnd = lengthOf(laid.path);
     if (form.outgoing.widening) {
         const double start = leaving.corner + touch.outgoing, end = start + form.outgoing.segmentLength;
-        const auto widened = leaving.line.pointAt(end);
+        const auto widened = leaving.line.frameAt(end);
         const Leg edge = legOf(*outgoing.edge, *corner, *outOfIncoming, reach, false);
-        const auto way = widened ? taper(edge.line, *widened, form.outgoing, -1) : std::nullopt;
+        const auto way = widened ? transition(edge.line, *widened, form.outgoing, -1) : std::nullopt;
         if (!way) return CurbReturnFault::noRoom;
         laid.path.append(leaving.line.part(start, end));
         laid.path.append(*way);
@@ -225,7 +306,8 @@ double reachOf(const CurbReturnForm& form, double offset) {
         reach += 10 * size;
     for (const CurbReturnLane& lane : {form.incoming, form.outgoing})
         if (lane.widening)
-            reach += lane.segmentLength + lane.transitionLength + lane.widenedOffset * (20 + lane.taperRatio);
+            reach += lane.segmentLength + lane.transitionLength + lane.widenedOffset * (20 + lane.taperRatio) +
+                     lane.radius1 + lane.radius2 + lane.reverseRadius;
     return reach;
 }
 
@@ -308,7 +390,7 @@ private:
 } // namespace
 
 std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignment& alignment) const {
-    constexpr double step = 5;
+    constexpr double step = 5, arcStep = 1;
     const EdgeElevations incoming(incomingProfile), outgoing(outgoingProfile);
     const AlignmentCurve& line = alignment.curve();
     const auto& curbReturn = alignment.curbReturnData();
@@ -324,13 +406,15 @@ std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignmen
         const double sense = along->direction.dot(frame->direction) * outwards < 0 ? -1 : 1;
         points.push_back({from + outwards * length, edge.elevationAt(there + sense * length)});
     };
-    /// Also where the taper ends, so that the profile keeps to its slope everywhere.
+    /// Also where the lane begins to widen and has done so, so that the profile keeps to its slope everywhere.
     const auto addBeside = [&](const EdgeElevations& edge, double slope, double from, double to) {
         std::vector<double> stations{from};
         for (double station = from + step; station < to; station += step)
             stations.push_back(station);
         for (const auto& joint : line.geometryStations(from, to))
             stations.push_back(joint.station);
+        for (const double station : line.sampleStations(StationKind::arcIncrements, {.curve = arcStep}, from, to))
+            stations.push_back(station);
         stations.push_back(to);
         std::ranges::sort(stations);
         for (const double station : stations)

@@ -2,7 +2,7 @@
 //
 // A curb return comes along the edge of one road, turns in the corner that lies outside both roads, and goes on along
 // the edge of the other. It leaves and meets both edges tangentially; a chamfer is one straight line between them.
-// Where a lane widens, the curve joins the widened edge, which a taper leads to.
+// Where a lane widens, the curve joins the widened edge, to which the edge of the road leads straight or in curves.
 #pragma once
 
 #include "platform/land/alignment_path.h"
@@ -15,8 +15,10 @@ struct CurbReturnLane {
     bool widening = false;
     double widenedOffset = 0; // of the widened edge from the middle of the road
     double segmentLength = 0; // along the widened edge
-    int32_t transitionType = 1;
-    int32_t linearType = 0; // 0: the taper has this length; 1: it is this much longer than the lane widens
+    /// How the edge gets to the widened lane: straight; in one or two curves and a reverse one; in two equal curves.
+    enum Transition : int32_t { straight = 1, curveAndReverse = 2, twoCurvesAndReverse = 4, equalCurves = 5 };
+    int32_t transitionType = straight;
+    int32_t linearType = 0; // 0: the straight way has this length; 1: it is this much longer than the lane widens
     double transitionLength = 0, taperRatio = 0;
     double radius1 = 0, radius2 = 0, reverseRadius = 0;
     bool extendProfile = false;

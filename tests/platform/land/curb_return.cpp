@@ -118,6 +118,49 @@ TEST(CurbReturn, LeadsToWidenedLanes) {
     EXPECT_NEAR(curve.pointAt(curve.endStation())->x, -4, 1e-9);
 }
 
+TEST(CurbReturn, CurvesLeadToWidenedLanesTangentially) {
+    const std::vector<AlignmentElement> straight{{400}}, bend{{400, 0.002, 0.002}};
+    using Lane = CurbReturnLane;
+    for (const auto* elements : {&straight, &bend})
+        for (const int32_t type : {Lane::curveAndReverse, Lane::twoCurvesAndReverse, Lane::equalCurves})
+            for (const double length : {5.0, 40.0}) { // too short for the arcs, and with a straight line between them
+                SCOPED_TRACE(testing::Message() << "type " << type << ", length " << length);
+                const AlignmentCurve main({{-200, 0}, 0, 0, *elements});
+                const auto junction = *main.frameAt(200);
+                const CxGeVector3d across{-junction.direction.y, junction.direction.x, 0};
+                const AlignmentCurve side(
+                    {(junction.point - across * 200).inPlan(), std::atan2(across.y, across.x), 0, {{400}}});
+                const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, -4);
+                CurbReturnForm form{.radius = 10};
+                form.incoming = form.outgoing = {.widening = true,
+                                                 .widenedOffset = 7,
+                                                 .segmentLength = 15,
+                                                 .transitionType = type,
+                                                 .transitionLength = length,
+                                                 .radius1 = 30,
+                                                 .radius2 = 12,
+                                                 .reverseRadius = 20};
+                CurbReturnPath laid;
+                ASSERT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, junction.point, form, laid),
+                          CurbReturnFault::none);
+                const AlignmentCurve curve(laid.path);
+                EXPECT_TRUE(std::ranges::all_of(laid.path.elements, [](const AlignmentElement& element) {
+                    return std::abs(element.corner) < 1e-7;
+                }));
+                for (const auto& [station, line] : {std::pair(0.0, edge),
+                                                    {laid.cornerStart - 14, beside(main, 7)},
+                                                    {laid.cornerEnd + 14, beside(side, -7)},
+                                                    {curve.endStation(), sideEdge}}) {
+                    const Contact contact = contactOf(curve, station, line);
+                    EXPECT_LT(contact.gap, 1e-6) << station;
+                    EXPECT_LT(contact.angle, 1e-6) << station;
+                }
+                if (elements == &straight && length > 5) {
+                    EXPECT_NEAR(curve.pointAt(0)->x, junction.point.x - 17 - 15 - 40, 1e-6);
+                }
+            }
+}
+
 namespace {
 
 /// Two roads that cross at (0, 0), their edges and one curb return, all with profiles.
