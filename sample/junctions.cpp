@@ -4,59 +4,21 @@
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
-#include "sample/assembly_builder.h"
 
 #include <cmath>
 #include <numbers>
 
 namespace {
 
-using Part = AssemblyBuilder::Part;
-using enum AssemblyBuilder::Side;
-
-constexpr double laneWidth = 3.5, laneSlope = -0.025, radius = 8;
-const Part lane{"Lane", 0, {{"Width", laneWidth}, {"DefaultSlope", laneSlope}}};
-/// A lane with all that lies beside it in the village, and one that ends at other pavement.
-const std::vector<Part> street{lane, {"CurbAndGutter", 1}, {"Sidewalk", 3}, {"DaylightSlope", 1}}, pavement{lane};
-/// The same without the lane, which a curb return has on its inside.
-const std::vector<Part> kerb{{"CurbAndGutter", 0}, {"Sidewalk", 3}, {"DaylightSlope", 1}};
-
-/// An assembly for each type of region, where only the main road keeps its crown.
-RvcIntersectionAssemblySet addAssemblies(CxDbDatabase& drawing) {
-    const struct {
-        std::string_view name;
-        const std::vector<Part>*left, *right;
-        std::vector<RegionType> types;
-    } assemblies[]{
-        {"Street", &street, &street, {RegionType::mainRoadTypicalSection, RegionType::sideRoadTypicalSection}},
-        {"Street through a junction", &pavement, &pavement, {RegionType::throughRoad}},
-        {"Curb return", &pavement, &kerb, {RegionType::curbReturnSection}},
-        {"Street, open to the right", &street, &pavement, {RegionType::mainRoadFullSectionDaylightLeft}},
-        {"Street, open to the left", &pavement, &street, {RegionType::mainRoadFullSectionDaylightRight}},
-        {"Left half of a street", &street, nullptr, {RegionType::sideRoadHalfSectionDaylightLeft}},
-        {"Right half of a street", nullptr, &street, {RegionType::sideRoadHalfSectionDaylightRight}},
-    };
-    RvcIntersectionAssemblySet set;
-    set.resetToDefaults();
-    double place = -90;
-    for (const auto& [name, leftParts, rightParts, types] : assemblies) {
-        AssemblyBuilder builder(drawing, name, {60, place, 0});
-        place -= 10;
-        // Along a curb return the pavement comes first: what comes first reaches for the other edges.
-        if (leftParts) builder.addSide(left, *leftParts);
-        if (rightParts) builder.addSide(right, *rightParts);
-        builder.finish();
-        for (int32_t kind = 0; kind < 4; ++kind)
-            for (const RegionType type : types)
-                set.setAssemblyName(kind, static_cast<int32_t>(type), std::string(name));
-    }
-    return set;
-}
+constexpr double laneWidth = 3.5, radius = 8;
+/// How far the lanes of the main road and those of the stock streets fall.
+constexpr double laneSlopes[]{-0.025, -0.02};
 
 /// Leaves the main road at an angle, this far to both sides of it; 0: it ends there.
 CxDbObjectId addSideRoad(CxDbDatabase& drawing, CxDbObjectId main, double station, double degrees, double before,
@@ -80,8 +42,8 @@ CxDbObjectId addJunction(CxDbDatabase& drawing, const SampleCorridor& sample, Cx
     auto request = RvcIntersectionCreationData::ofDrawing({sample.road.alignment, side}, place);
     for (auto& road : request.roads)
         road.left.offset = road.right.offset = laneWidth;
-    for (auto& profiles : request.offsetProfiles)
-        profiles.left.slope = profiles.right.slope = laneSlope;
+    for (size_t i = 0; i < request.offsetProfiles.size(); ++i)
+        request.offsetProfiles[i].left.slope = request.offsetProfiles[i].right.slope = laneSlopes[i];
     for (auto& curbReturn : request.curbReturns)
         curbReturn.form.radius = radius;
     request.assemblySet = assemblies;
@@ -125,7 +87,12 @@ SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& 
     made.teeRoad = addSideRoad(drawing, sample.road.alignment, 560, 90, 80, 0, "Station Street");
     addProfile(drawing, made.crossingRoad, {{0, 106}, {90, 105}, {180, 104.5}}, "Mill Lane");
     addProfile(drawing, made.teeRoad, {{0, 104.5}, {80, 103.8}}, "Station Street");
-    RvcIntersectionAssemblySet assemblies = addAssemblies(drawing);
+    RvcIntersectionAssemblySet assemblies;
+    assemblies.resetToDefaults();
+    for (const RvcFilename& stock : RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles()) {
+        assemblies.filePath = stock;
+        assemblies.loadFromXml(false);
+    }
     made.crossing = addJunction(drawing, sample, made.crossingRoad, assemblies, made.junctionCorridor);
     made.tee = addJunction(drawing, sample, made.teeRoad, assemblies, made.junctionCorridor);
 

@@ -234,7 +234,8 @@ bool RvcIntersectionAssemblySet::saveToXml(const RvcFilename& file) const {
     const RvcFilename folder = file.folder();
     bool isWhole = true;
     std::set<std::string> written;
-    const auto provideDrawing = [&](const ENTRY& entry, const RvcFilename& target) {
+    const auto provideDrawing = [&](const ENTRY& entry, const RvcFilename& named) {
+        const RvcFilename target = expanded(named.text());
         if (!written.insert(target.key()).second || RvcWin32Utils::fileExists(target)) return;
         if (entry.isFromFile) {
             isWhole &= RvcWin32Utils::copyFile(expanded(entry.assemblyPath), target);
@@ -269,7 +270,7 @@ bool RvcIntersectionAssemblySet::saveToXml(const RvcFilename& file) const {
             node.setAttribute("AssemblyPath", target.text());
         }
     }
-    return RvcWin32Utils::replaceFile(file, std::string(header) + document.text()) && isWhole;
+    return RvcWin32Utils::replaceFile(expanded(file.text()), std::string(header) + document.text()) && isWhole;
 }
 
 bool RvcIntersectionAssemblySet::IsAssemblySetFile(const RvcFilename& file) {

@@ -52,8 +52,8 @@ public:
     /// Takes what stands in the file. Entries whose drawing lacks the assembly get the null assembly; with
     /// `confirmIncomplete` the user is asked whether he wants such a set. False: the set is as it was.
     bool loadFromXml(bool confirmIncomplete);
-    /// The set, and beside it the drawings of its assemblies; those that are there stay. False: not all was written,
-    /// and an old file of the set is still whole.
+    /// The set, and beside it the drawings of its assemblies; those that are there stay. A variable in the path is kept
+    /// in the file, so that the folder may move. False: not all was written, and an old file of the set is still whole.
     bool saveToXml(const RvcFilename& file) const;
     static bool IsAssemblySetFile(const RvcFilename& file);
     /// Those of a folder, "Set 2" before "Set 10".
