@@ -38,6 +38,14 @@ CxGePoint2dArray GraphFrame::corners() const {
     return {place, {high.x, place.y}, high, {place.x, high.y}};
 }
 
+PlanBox GraphFrame::box() const {
+    PlanBox box;
+    for (const CxGePoint2d& corner : corners())
+        box.add(corner);
+    box.expandBy(CxGeContext::gTol.equalPoint);
+    return box;
+}
+
 std::vector<CxGePoint3dArray> GraphFrame::clip(std::span<const CxGePoint2d> line) const {
     CxGePoint3dArray drawn;
     for (const CxGePoint2d& each : line) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/base/style.h"
+#include "platform/math/plan_box.h"
 
 #include <optional>
 #include <span>
@@ -34,6 +35,8 @@ struct GraphFrame {
     CxGePoint2d fromDrawing(const CxGePoint2d& point) const;
     /// The corners in the drawing, counter-clockwise from the place.
     CxGePoint2dArray corners() const;
+    /// The same as a box in the drawing, whose edges count as inside.
+    PlanBox box() const;
     /// What is seen of a line of (offset or station, elevation): its pieces in the drawing, in its direction.
     std::vector<CxGePoint3dArray> clip(std::span<const CxGePoint2d> line) const;
 };

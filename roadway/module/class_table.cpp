@@ -13,7 +13,7 @@
 #include "roadway/quantities/criteria.h"
 #include "roadway/rehab/warning_marker.h"
 #include "roadway/roadwaystate/roadway_state.h"
-#include "roadway/sectioncorridor/section_corridor.h"
+#include "roadway/sectioncorridor/section_drawing.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/solids/solid_manager.h"
 #include "roadway/styles/code_set_style.h"
@@ -116,8 +116,9 @@ constexpr ClassRecord table[] = {
     stored("RvcDbSectionCorridor", "RvcDbSection", "RVC_SECTION_CORRIDOR", ofEntities, make<RvcDbSectionCorridor>, 1352,
            1025),
     internal("RvcImpSectionCorridor", "RvcImpSection", make<RvcImpSectionCorridor>),
-    stored("RvcDbDispRepSectionCorridor", "RvcDbDispRep", "RVC_DISP_REP_SECTION_CORRIDOR", ofStyles, toCome, 1359),
-    internal("RvcDispRepTDataSectionCorridor", "TesDispRepTData", toCome),
+    stored("RvcDbDispRepSectionCorridor", "RvcDbDispRep", "RVC_DISP_REP_SECTION_CORRIDOR", ofStyles,
+           make<RvcDbDispRepSectionCorridor>, 1359),
+    internal("RvcDispRepTDataSectionCorridor", "TesDispRepTData", make<RvcDispRepTDataSectionCorridor>),
     since26(stored("RvcDbSectionCorridorPointLabeling", "RvcDbSectionLabeling",
                    "RVC_SECTION_CORRIDOR_POINT_LABEL_GROUP", ofEntities, toCome, 1676, 1030)),
     internal("RvcImpSectionCorridorPointLabeling", "RvcImpSectionLabeling", toCome),

@@ -3,15 +3,18 @@
 #include "platform/base/display.h"
 #include "platform/base/marker_style.h"
 #include "platform/host/ge/extents.h"
+#include "platform/math/box_clip.h"
 #include "roadway/sections/subassembly_data.h"
 #include "roadway/styles/element_styles.h"
 
 #include <algorithm>
 
-ElementDrawing::ElementDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, int view)
+ElementDrawing::ElementDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, int view,
+                               std::optional<PlanBox> window)
     : out_(out),
       codeStyles_(codeStyles),
-      view_(view) {}
+      view_(view),
+      window_(window) {}
 
 ElementDrawing::~ElementDrawing() = default;
 
@@ -74,13 +77,16 @@ void ElementDrawing::drawLinks(const RvcSubassemblyData& section) {
         for (const uint32_t index : link.pointIndices) {
             const std::optional<CxGePoint3d> point = pointAt(index);
             if (!point) continue;
-            if (previous) {
+            const auto seen = !previous ? std::nullopt
+                              : window_ ? RvcGeUtils::clipSegment(*window_, *previous, *point)
+                                        : std::optional(std::pair(*previous, *point));
+            if (seen) {
                 const SegmentRun run = SegmentRun::between(offsetOf(*previous), offsetOf(*point));
                 ElementLabel& label = labels.emplace_back();
                 label.segment = labels.size() - 1;
                 label.side = run.side;
-                label.start = run.isReversed ? *point : *previous;
-                label.end = run.isReversed ? *previous : *point;
+                label.start = run.isReversed ? seen->second : seen->first;
+                label.end = run.isReversed ? seen->first : seen->second;
             }
             previous = point;
         }
@@ -88,22 +94,29 @@ void ElementDrawing::drawLinks(const RvcSubassemblyData& section) {
     };
     drawAll(
         ElementKind::link, section.links(), links_,
-        [&](auto& link, uint32_t, auto& style) { drawLinkWithStyle(out_, link, pointAt, style, view_); }, labelsOf);
+        [&](auto& link, uint32_t, auto& style) {
+            drawLinkWithStyle(out_, link, pointAt, style, view_, window_ ? &*window_ : nullptr);
+        },
+        labelsOf);
 }
 
 void ElementDrawing::drawPoints(const RvcSubassemblyData& section) {
+    const auto isSeen = [&](const CxGePoint3d& place) { return !window_ || window_->contains(place.inPlan()); };
+    const auto draw = [&](const RvcSubassemblyPointData& point, uint32_t, const RvcDbMarkerStyle& style) {
+        const CxGePoint3d place = locationOf(point);
+        if (isSeen(place)) style.drawMarker(out_, place, 1, view_);
+    };
     const auto labelsOf = [&](const RvcSubassemblyPointData& point, uint32_t) {
         const CxGePoint3d place = locationOf(point);
-        return std::vector{ElementLabel{.start = place, .end = place}};
+        return isSeen(place) ? std::vector{ElementLabel{.start = place, .end = place}} : std::vector<ElementLabel>();
     };
-    drawAll(
-        ElementKind::point, section.points(), points_,
-        [&](auto& point, uint32_t, auto& style) { style.drawMarker(out_, locationOf(point), 1, view_); }, labelsOf);
+    drawAll(ElementKind::point, section.points(), points_, draw, labelsOf);
 }
 
 void ElementDrawing::drawShapes(const RvcSubassemblyData& section) {
     const auto draw = [&](const RvcSubassemblyShapeData& shape, uint32_t index, const RvcDbRoadwayShapeStyle& style) {
         std::vector<CxGePoint3dArray> loops{placed(section.getOuterOutline(index))};
+        if (loops.front().empty()) return;
         for (const IndexList& hole : shape.innerLinkLists)
             if (section.isInnerLoopClear(index, hole)) loops.push_back(placed(section.linkChainToPoints(hole)));
         const auto status = drawShapeWithStyle(out_, loops, normal(), style, view_);
@@ -124,5 +137,5 @@ void ElementDrawing::drawShapes(const RvcSubassemblyData& section) {
 CxGePoint3dArray ElementDrawing::placed(CxGePoint3dArray loop) const {
     for (CxGePoint3d& point : loop)
         point = locationOf({point.x, point.y, point.z});
-    return loop;
+    return window_ ? RvcGeUtils::clipArea(*window_, loop) : loop;
 }

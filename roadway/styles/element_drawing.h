@@ -2,9 +2,11 @@
 #pragma once
 
 #include "platform/host/db/open.h"
+#include "platform/math/plan_box.h"
 #include "roadway/styles/code_set_style_data.h"
 #include "roadway/styles/element_label.h"
 
+#include <optional>
 #include <unordered_map>
 
 class RvcDbMarkerStyle;
@@ -25,8 +27,10 @@ public:
     bool lacksHatch() const { return lacksHatch_; }
 
 protected:
-    /// The code styles stay the caller's. view: whose components of styles count.
-    ElementDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, int view);
+    /// The code styles stay the caller's. view: whose components of styles count. window: only what lies in it is
+    /// drawn, and labelled where it is seen; cross-sections lie level then.
+    ElementDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, int view,
+                   std::optional<PlanBox> window = {});
 
     // Each element under a marker of its own, once for each style of its codes. One that no style shows has no marker.
     void drawShapes(const RvcSubassemblyData& section);
@@ -66,11 +70,13 @@ private:
     template <class Element, class Style, class Draw, class Labels>
     void drawAll(ElementKind kind, const std::vector<Element>& elements, Looks<Style>& looks, Draw draw,
                  Labels labelsOf);
+    /// In its place, as far as it is seen.
     CxGePoint3dArray placed(CxGePoint3dArray loop) const;
 
     TesStreamCxGi& out_;
     const RvcRoadwayStyleSetData& codeStyles_;
     const int view_;
+    const std::optional<PlanBox> window_;
     Looks<RvcDbMarkerStyle> points_;
     Looks<RvcDbRoadwayLinkStyle> links_;
     Looks<RvcDbRoadwayShapeStyle> shapes_;

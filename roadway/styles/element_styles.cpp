@@ -4,6 +4,7 @@
 #include "platform/base/display.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
+#include "platform/math/box_clip.h"
 #include "roadway/common/texts.h"
 #include "roadway/styles/area_fill.h"
 
@@ -75,7 +76,7 @@ void RvcDbRoadwayLinkStyle::fields(FieldList& file) {
 }
 
 void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, const PointLookup& pointAt,
-                       const RvcDbRoadwayLinkStyle& style, int view) {
+                       const RvcDbRoadwayLinkStyle& style, int view, const PlanBox* window) {
     const DisplayStyle* display = shownComponent(out, style, 0, view);
     if (!display) return;
 
@@ -85,13 +86,16 @@ void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, c
     for (const uint32_t index : link.pointIndices) {
         const std::optional<CxGePoint3d> point = pointAt(index);
         if (!point) continue;
-        if (previous) {
+        const auto seen = !previous ? std::nullopt
+                          : window  ? RvcGeUtils::clipSegment(*window, *previous, *point)
+                                    : std::optional(std::pair(*previous, *point));
+        if (seen && !(window && seen->first.isEqualTo(seen->second))) {
             {
                 const TraitsScope ofSegment(out);
                 if (!dashed.isNull()) out.traits.linetype = dashed;
-                out.line(*previous, *point);
+                out.line(seen->first, seen->second);
             }
-            if (link.has(link.direction)) drawArrowhead(out, *previous, *point);
+            if (link.has(link.direction) && seen->second == *point) drawArrowhead(out, *previous, *point);
         }
         previous = point;
     }

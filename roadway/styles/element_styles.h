@@ -1,6 +1,7 @@
 // The styles of links, of shapes, of subassemblies and of what corridors draw themselves.
 #pragma once
 
+#include "platform/math/plan_box.h"
 #include "roadway/sections/elements.h"
 #include "roadway/styles/roadway_style.h"
 
@@ -51,8 +52,9 @@ private:
 /// Where the point with this index lies; nothing: there is none.
 using PointLookup = std::function<std::optional<CxGePoint3d>(uint32_t)>;
 // Nothing is drawn with a style that hides such elements in the view.
+/// Where there is a window, only what lies in it.
 void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, const PointLookup& pointAt,
-                       const RvcDbRoadwayLinkStyle& style, int view);
+                       const RvcDbRoadwayLinkStyle& style, int view, const PlanBox* window = nullptr);
 /// The first loop is the boundary, the others are holes. The shape lies level, or stands upright and is seen along the
 /// normal. Only the boundary has an outline, as far as its points go. For the status see `fillArea`.
 Crvx::ErrorStatus drawShapeWithStyle(TesStreamCxGi& out, std::span<const CxGePoint3dArray> loops,

@@ -173,7 +173,7 @@ TEST_F(SectionCorridor, IsAudited) {
     EXPECT_TRUE(section->styleId().isAlive());
 }
 
-TEST_F(SectionTest, SampleLinesDoNotKeepTheDrawingFromBeingRebuilt) {
+TEST_F(SectionCorridor, SampleLinesDoNotKeepTheDrawingFromBeingRebuilt) {
     addLine(10);
     EXPECT_TRUE(rebuildCorridorsInDependencyOrder(drawing, true));
 }

@@ -1,0 +1,20 @@
+// What lies in a box in plan, of lines and of areas. Elevations lie in between.
+#pragma once
+
+#include "platform/math/plan_box.h"
+
+#include <optional>
+#include <utility>
+
+namespace RvcGeUtils {
+
+/// The part of a segment, in its direction. None: the segment lies outside. One that only touches the box has both ends
+/// in one place.
+std::optional<std::pair<CxGePoint3d, CxGePoint3d>> clipSegment(const PlanBox& box, const CxGePoint3d& from,
+                                                               const CxGePoint3d& to);
+
+/// The part of a polygon, as one loop: parts that hang together only outside the box are joined along its edges, where
+/// the loop runs there and back. Empty: nothing of the polygon lies inside.
+CxGePoint3dArray clipArea(const PlanBox& box, std::span<const CxGePoint3d> polygon);
+
+} // namespace RvcGeUtils

@@ -1,0 +1,54 @@
+#include "roadway/sectioncorridor/section_drawing.h"
+
+#include "platform/land/section_view.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/styles/element_drawing.h"
+
+namespace {
+
+/// In one view.
+class ViewDrawing : public ElementDrawing {
+public:
+    ViewDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, const GraphFrame& frame)
+        : ElementDrawing(out, codeStyles, StyleView::section, frame.box()),
+          frame_(frame) {}
+
+    void draw(const RvcRoadwayStateData& section) {
+        for (const auto& [subassembly, data] : section.records()) {
+            drawShapes(data);
+            drawPoints(data);
+            drawLinks(data);
+        }
+    }
+
+protected:
+    bool isCodeOn(ElementKind, std::string_view) const override { return true; }
+    int64_t addMarker(ElementKind, uint32_t) override { return 0; }
+    CxGePoint3d locationOf(const RvcSubassemblyPointData& point) const override {
+        const CxGePoint2d place = frame_.toDrawing(point.y, point.z).point;
+        return {place.x, place.y, 0};
+    }
+    CxGeVector3d normal() const override { return {0, 0, 1}; }
+
+private:
+    const GraphFrame& frame_;
+};
+
+} // namespace
+
+void RvcDbDispRepSectionCorridor::drawPrepared(RvcDispRepTDataSectionCorridor& data, RvcDbSectionCorridor& section) {
+    const auto line = open<RvcDbSampleLine>(section.imp().sampleLineId, Access::read);
+    const auto ownStyle = open<RvcDbRoadwayStyleSet>(section.styleId(), Access::read);
+    if (!line || !ownStyle) return;
+    for (const CxDbObjectId id : line->sectionViews()) {
+        const auto view = open<RvcDbSectionView>(id, Access::read);
+        const SectionDisplay display = view->displayOf(section.objectId());
+        if (!display.draw || !data.stream->isLayerVisible(*view)) continue;
+        const auto frame = section.frameIn(*view);
+        if (!frame) continue;
+        const auto viewStyle =
+            open<RvcDbRoadwayStyleSet>(display.overrideStyle ? display.style : CxDbObjectId(), Access::read);
+        ViewDrawing drawing(*data.stream, (viewStyle ? viewStyle : ownStyle)->styles(), *frame);
+        section.forEachSection([&](const auto&, const RvcRoadwayStateData& cut) { drawing.draw(cut); });
+    }
+}

@@ -1,0 +1,60 @@
+#include "roadway/sectioncorridor/section_drawing.h"
+
+#include "platform/base/settings.h"
+#include "platform/host/gi/picture.h"
+#include "platform/land/section_view.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/styles/element_styles.h"
+#include "roadway/styles/style_classes.h"
+#include "tests/roadway/sectioncorridor/section_fixture.h"
+
+namespace {
+
+struct SectionDrawing : SectionTest {
+    const CxDbObjectId line = addLine(10);
+
+    CxDbObjectId addView(const CxGePoint2d& place) {
+        return drawing.add(std::make_unique<RvcDbSectionView>(line, place))->objectId();
+    }
+    /// Those that look like links do.
+    std::vector<CxGePoint3dArray> links(uint16_t colour = 153) {
+        std::vector<CxGePoint3dArray> found;
+        for (const Primitive& each : drawOne(*sectionOf(line, Access::write)))
+            if (each.kind == Primitive::Kind::polyline && each.traits.trueColor.colorIndex() == colour)
+                found.push_back(each.points);
+        return found;
+    }
+    void show(CxDbObjectId view, const SectionDisplay& display) {
+        open<RvcDbSectionView>(view, Access::write)->setSections({display});
+    }
+};
+
+} // namespace
+
+TEST_F(SectionDrawing, FillsEveryViewOfTheLineAndNothingBesideIt) {
+    const CxDbObjectId whole = addView({1000, 0}), narrow = addView({2000, 0});
+    open<RvcDbSectionView>(narrow, Access::write)->setOffsetRange(ValueRange{-1, 2});
+    const auto drawn = links();
+    ASSERT_EQ(drawn.size(), 2u);
+    const auto placed = [&](CxDbObjectId view, double offset) {
+        return open<RvcDbSectionView>(view, Access::read)->toDrawing(offset, roadAt(10) - 0.02 * offset)->point;
+    };
+    EXPECT_LT(drawn[0][0].inPlan().distanceTo(placed(whole, 0)), 1e-6);
+    EXPECT_LT(drawn[0][1].inPlan().distanceTo(placed(whole, 4)), 1e-6);
+    EXPECT_LT(drawn[1][1].inPlan().distanceTo(placed(narrow, 2)), 1e-6);
+
+    widen(0, 6);
+    EXPECT_NEAR(links()[0][1].x, 1016, 1e-6) << "10 to the left and 6 to the right";
+}
+
+TEST_F(SectionDrawing, ObeysTheView) {
+    const CxDbObjectId view = addView({0, 0}), section = sectionOf(line)->objectId();
+    const CxDbObjectId codeSet = findStyle(styles::codeSet, "Red", &drawing, true);
+    const CxDbObjectId red = findStyle(styles::link, "Red", &drawing, true);
+    open<RvcDbRoadwayLinkStyle>(red, Access::write)->addDisplayComponent(0, StyleView::section).colour = 1;
+    open<RvcDbRoadwayStyleSet>(codeSet, Access::write)->editStyles().of(ElementKind::link).unmatched.styleId = red;
+    show(view, {.section = section, .overrideStyle = true, .style = codeSet});
+    EXPECT_EQ(links(1).size(), 1u);
+    show(view, {.section = section, .draw = false});
+    EXPECT_TRUE(drawOne(*sectionOf(line, Access::write)).empty());
+}
