@@ -5,7 +5,8 @@ tests bench
 roadhost
 sample subassemblies
 roadway/module
-roadway/rehab roadway/quantities roadway/intersection roadway/sectioneditor roadway/codefiles
+roadway/quantities roadway/intersection roadway/sectioneditor roadway/codefiles
+roadway/rehab
 roadway/sectioncorridor
 roadway/solids
 roadway/corridor/display

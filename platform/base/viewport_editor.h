@@ -18,8 +18,14 @@ public:
         assertReadEnabled();
         return edited_;
     }
+    /// The editor works on another object from now on, or on none.
+    void setEditedObjectId(CxDbObjectId edited) {
+        if (edited == editedObjectId()) return;
+        assertWriteEnabled();
+        edited_ = edited;
+    }
     /// The editor has closed.
-    virtual void reset() {}
+    virtual void reset() { setEditedObjectId({}); }
 
     void fields(FieldList& file) override {
         RvcDbTreeNode::fields(file);
@@ -29,3 +35,8 @@ public:
 private:
     CxDbObjectId edited_;
 };
+
+/// The corridor in the section editor of a drawing, or null. Follows undo and redo of opening and closing the editor.
+CxDbObjectId editedCorridor(CxDbDatabase* drawing);
+/// Under which the data of the section editor hangs below the root of the drawing's tree.
+constexpr NameHandle sectionEditorName = 388;

@@ -34,6 +34,12 @@ std::set<CxDbObjectId> referencesOf(const CxDbObject& object) {
     return references.ids();
 }
 
+ChangeList changesOf(CxDbObject& object) {
+    if (auto* entity = dynamic_cast<TesDbEntity*>(&object)) return entity->takeChanges();
+    auto* protocol = protocolOf(object);
+    return protocol ? protocol->takeChanges(&object) : ChangeList();
+}
+
 /// Who names whom in one drawing, seen from both ends. Made when it is first asked; erased objects stay in it.
 class RelationMap {
 public:
@@ -149,8 +155,7 @@ private:
     static RelationMap& relations(const CxDbObject& object) { return drawingData<RelationMap>(*object.database()); }
 
     void tellDependents(CxDbObject& source, RelatedChange::Kind kind) {
-        auto* entity = dynamic_cast<TesDbEntity*>(&source);
-        Call call{{}, source.objectId(), kind, entity ? entity->takeChanges() : ChangeList()};
+        Call call{{}, source.objectId(), kind, changesOf(source)};
         for (const CxDbObjectId receiver : relations(source).dependentsOf(source.objectId())) {
             if (receiver == source.objectId()) continue;
             call.receiver = receiver;

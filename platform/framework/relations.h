@@ -45,6 +45,8 @@ public:
     /// The target is open for read.
     virtual void notify(CxDbObject* /*target*/, const RelatedChange&) {}
     virtual void collectDependencies(const CxDbObject* /*target*/, ReferenceCollector&) {}
+    /// What the object says of its changes since this was last asked.
+    virtual ChangeList takeChanges(CxDbObject* /*source*/) { return {}; }
 };
 
 /// The living objects that name this one, in handle order.

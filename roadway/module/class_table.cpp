@@ -15,6 +15,9 @@
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sectioncorridor/section_drawing.h"
 #include "roadway/sectioneditor/editor_data.h"
+#include "roadway/sectioneditor/grid/grid.h"
+#include "roadway/sectioneditor/station_slider.h"
+#include "roadway/sectioneditor/viewport_config.h"
 #include "roadway/solids/solid_manager.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_styles.h"
@@ -126,14 +129,17 @@ constexpr ClassRecord table[] = {
                    "RVC_DISP_REP_SECTION_CORRIDOR_POINT_LABEL_GROUP", none, toCome, 1677)),
     // Section editor
     stored("RvcCSVEditorData", "RvcViewportEditorData", "RVC_CSV_EDITOR_DATA", ofEditorData, make<RvcCSVEditorData>),
-    internal("TesObjRelGraphNotificationProtocolRvcCSVEditorData", "TesObjRelGraphNotificationProtocol", toCome),
-    stored("RvcDbCSVGrid", "CxDbEntity", "RVC_CSVGRID", none, toCome),
-    internal("RvcBaseProtocolsRvcDbCSVGrid", "RvcBaseProtocolsCxRxObject", toCome),
-    stored("RvcDbCSVViewportConfig", "RvcDbViewportConfig", "RVC_CSV_VIEWPORT_CONFIG", ofStyles, toCome, 1470, 1471),
-    since26(stored("RvcDbCSVStationSlider", "RvcDbEntity", "RVC_CSVSTATIONSLIDER", ofEntities, toCome, 1503)),
-    internal("RvcImpCSVStationSlider", "RvcImpEnt", toCome),
-    since26(stored("RvcDbDispRepCSVStationSlider", "RvcDbDispRep", "RVC_DISP_REP_CSVSTATIONSLIDER", ofStyles, toCome)),
-    internal("RvcDispRepTDataCSVStationSlider", "TesDispRepTData", toCome),
+    internal("TesObjRelGraphNotificationProtocolRvcCSVEditorData", "TesObjRelGraphNotificationProtocol", noFactory),
+    stored("RvcDbCSVGrid", "CxDbEntity", "RVC_CSVGRID", none, make<RvcDbCSVGrid>),
+    internal("RvcBaseProtocolsRvcDbCSVGrid", "RvcBaseProtocolsCxRxObject", make<RvcBaseProtocolsRvcDbCSVGrid>),
+    stored("RvcDbCSVViewportConfig", "RvcDbViewportConfig", "RVC_CSV_VIEWPORT_CONFIG", ofStyles,
+           make<RvcDbCSVViewportConfig>, 1470, 1471),
+    since26(stored("RvcDbCSVStationSlider", "RvcDbEntity", "RVC_CSVSTATIONSLIDER", ofEntities,
+                   make<RvcDbCSVStationSlider>, 1503)),
+    internal("RvcImpCSVStationSlider", "RvcImpEnt", make<RvcImpCSVStationSlider>),
+    since26(stored("RvcDbDispRepCSVStationSlider", "RvcDbDispRep", "RVC_DISP_REP_CSVSTATIONSLIDER", ofStyles,
+                   make<RvcDbDispRepCSVStationSlider>)),
+    internal("RvcDispRepTDataCSVStationSlider", "TesDispRepTData", make<RvcDispRepTDataCSVStationSlider>),
     // Intersections
     stored("RvcDbIntersectionBase", "RvcDbEntity", "RVC_INTERSECTION_BASE", ofEntities, make<RvcDbIntersectionBase>,
            1428, 1027),

@@ -14,6 +14,7 @@
 #include "roadway/module/land_answers.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/sectioncorridor/old_sections.h"
+#include "roadway/sectioneditor/session.h"
 #include "roadway/sections/code_names.h"
 #include "roadway/solids/solid_manager.h"
 #include "roadway/subassembly/subassembly.h"
@@ -111,6 +112,12 @@ void findRegionsOfSolids(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     if (const auto solids = open<RvcDbCorridorSolidMgr>(manager, Access::write)) solids->resolveGuids();
 }
 
+/// A drawing that was saved while the editor was open.
+void closeOldSectionEditor(CxDbDatabase& drawing, CxDbObjectIdArray&) {
+    const UndoPause unrecorded(drawing);
+    closeSectionEditor(drawing);
+}
+
 struct DrawingStep {
     std::string_view what;
     void (*run)(CxDbDatabase& drawing, CxDbObjectIdArray& touched);
@@ -120,7 +127,7 @@ constexpr DrawingStep drawingSteps[] = {
     {"rebuild the corridor surfaces that are gone", restoreCorridorSurfaces},
     {"find the regions that exported solids belong to", findRegionsOfSolids},
     {"let corridors follow attached drawings", followAttachedDrawings},
-    {"erase the grids that section editors left behind", toCome},
+    {"erase what section editors left behind", closeOldSectionEditor},
     {"bring section corridors up to date", updateLoadedSections},
 };
 

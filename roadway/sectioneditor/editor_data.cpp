@@ -1,10 +1,18 @@
 #include "roadway/sectioneditor/editor_data.h"
 
+#include "platform/base/application.h"
 #include "platform/base/attribute_ids.h"
+#include "platform/base/entity.h"
+#include "platform/base/services.h"
+#include "platform/base/settings.h"
 #include "platform/math/fuzzy.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/section_view_settings.h"
 #include "roadway/sectioneditor/attribute_ids.h"
+#include "roadway/sectioneditor/corridor_queries.h"
+#include "roadway/sectioneditor/grid/grid.h"
+#include "roadway/sectioneditor/session.h"
 #include "roadway/styles/attribute_ids.h"
 
 #include <algorithm>
@@ -32,52 +40,71 @@ Stations::const_iterator firstNotBefore(const Stations& stations, double station
     return std::ranges::partition_point(
         stations, [&](double each) { return RvcGeUtils::fuzzyLessThan(each, station, tolerance()); });
 }
-bool holds(const Stations& stations, double station) {
-    const auto found = firstNotBefore(stations, station);
-    return found != stations.end() && RvcGeUtils::fuzzyEqual(*found, station, tolerance());
-}
-
 /// The start of the first region that lies beyond the station. None also when nothing stands at its end.
 template <class Regions, class Comparison>
 Station regionStart(Regions&& regions, double station, Comparison isBeyond, const Stations& ends) {
     const auto found = std::ranges::find_if(
         regions, [&](const StationSpan& region) { return isBeyond(region.start, station, tolerance()); });
-    return found != regions.end() && holds(ends, found->end) ? Station(found->start) : Station();
-}
-
-void findAlignments(const RvcDbCorridor* corridor, State& state) {
-    state.baselineAlignmentId = state.offsetAlignmentId = {};
-    if (!corridor) return;
-    state.baselineAlignmentId = corridor->baselineAlignmentId(state.baselineIndex).value_or(CxDbObjectId());
-    if (const auto region = corridor->regionIndexAtStation(state.baselineIndex, state.currentStation))
-        state.offsetAlignmentId =
-            corridor->getOffsetBaselineAlignmentId(state.baselineIndex, *region, state.offsetBaselineName)
-                .value_or(CxDbObjectId());
+    return found != regions.end() && holdsStation(ends, found->end) ? Station(found->start) : Station();
 }
 
 /// False: the offset baseline that is shown ends before the station, or begins behind it.
-bool reachesStation(const RvcDbCorridor& corridor, const State& state) {
-    const auto region = corridor.regionIndexAtStation(state.baselineIndex, state.currentStation);
+bool reachesStation(const RvcDbCorridor& corridor, const State& state, double station) {
+    const auto region = corridor.regionIndexAtStation(state.baselineIndex, station);
     const auto span = region ? corridor.imp().offsetBaselineSpan(state.baselineIndex, *region, state.offsetBaselineName)
                              : std::nullopt;
-    return !span || (RvcGeUtils::fuzzyGreaterThanEq(state.currentStation, span->start, tolerance()) &&
-                     RvcGeUtils::fuzzyLessThanEq(state.currentStation, span->end, tolerance()));
+    return !span || (RvcGeUtils::fuzzyGreaterThanEq(station, span->start, tolerance()) &&
+                     RvcGeUtils::fuzzyLessThanEq(station, span->end, tolerance()));
+}
+
+uint32_t regionOf(const State& state, double station) {
+    const auto contains = [&](const StationSpan& region) {
+        return RvcGeUtils::fuzzyGreaterThanEq(station, region.start, tolerance()) &&
+               RvcGeUtils::fuzzyLessThanEq(station, region.end, tolerance());
+    };
+    return std::ranges::find_if(state.regionRanges, contains) - state.regionRanges.begin();
+}
+
+/// What one state announces that takes the place of another.
+uint32_t changesBetween(const State& old, const State& now) {
+    uint32_t kinds = 0;
+    const auto compare = [&](uint32_t kind, auto... members) {
+        if (((old.*members != now.*members) || ...)) kinds |= kind;
+    };
+    compare(EditorChange::baseline, &State::baselineIndex, &State::offsetBaselineName, &State::baselineAlignmentId,
+            &State::offsetAlignmentId);
+    compare(EditorChange::stations, &State::sectionStations, &State::flaggedStations, &State::rehabStations,
+            &State::visitedStations, &State::useFlaggedStations);
+    compare(EditorChange::choices, &State::baselineChoices);
+    compare(EditorChange::style, &State::styleId);
+    compare(EditorChange::linkedObject, &State::linkedObjectId);
+    compare(EditorChange::regions, &State::regionRanges);
+    compare(EditorChange::watchedObject, &State::watchedObjectId);
+    compare(EditorChange::corridorName, &State::corridorName);
+    if (old.currentStation != now.currentStation) {
+        const bool isSameRegion = regionOf(now, old.currentStation) == regionOf(now, now.currentStation);
+        kinds |= isSameRegion ? EditorChange::stationInRegion : EditorChange::stationInOtherRegion;
+    }
+    return kinds;
 }
 
 } // namespace
 
-static constexpr NameHandle editorDataName = 388;
+bool holdsStation(const Stations& stations, double station) {
+    const auto found = firstNotBefore(stations, station);
+    return found != stations.end() && RvcGeUtils::fuzzyEqual(*found, station, tolerance());
+}
 
 CxDbObjectId Data::create(CxDbObjectId corridor) {
     const auto root = open<RvcDbTreeNode>(treeRoot(corridor.database(), true), Access::write);
     auto data = std::make_unique<Data>(corridor);
-    data->setNodeName(editorDataName);
+    data->setNodeName(sectionEditorName);
     return root ? root->add(std::move(data)) : CxDbObjectId();
 }
 
 CxDbObjectId Data::find(CxDbDatabase* database) {
     const auto root = open<RvcDbTreeNode>(treeRoot(database, false), Access::read);
-    return root ? root->child(editorDataName) : CxDbObjectId();
+    return root ? root->child(sectionEditorName) : CxDbObjectId();
 }
 
 const State& Data::state() const {
@@ -88,7 +115,15 @@ const State& Data::state() const {
 void Data::setState(State state) {
     if (state == this->state()) return;
     assertWriteEnabled();
+    announce(changesBetween(state_, state));
     state_ = std::move(state);
+}
+
+void Data::announce(uint32_t kinds) {
+    for (uint32_t kind = 1; kind <= kinds; kind <<= 1)
+        if (const CxDbChangeInformation change{Change::settings, kind};
+            (kinds & kind) && !std::ranges::count(changes_, change))
+            changes_.push_back(change);
 }
 
 const RvcParameterTable& Data::parameters() const {
@@ -98,6 +133,7 @@ const RvcParameterTable& Data::parameters() const {
 
 void Data::setParameters(RvcParameterTable parameters) {
     assertWriteEnabled();
+    announce(EditorChange::parameters);
     parameters_ = std::move(parameters);
 }
 
@@ -106,32 +142,104 @@ void Data::reset() {
     setState({});
 }
 
+// ---- Following the corridor
+
+void Data::sync() {
+    const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
+    if (!corridor) return;
+    State followed = followCorridor(*corridor, state());
+    if (followed == state_) return;
+    if (const WriteAccess access(*this); access) setState(std::move(followed));
+}
+
+bool Data::waitsForResults(RvcDbCorridor& corridor) {
+    const bool rebuildsItself = corridor.isAutoRebuildEnabled();
+    const bool comeSoon = corridor.isOutOfDate() &&
+                          (rebuildsItself || setting(database(), sectionViewSettings, attr::rebuildsOnEdit, true));
+    if (!comeSoon || waitsForCorridor_) { // also when the last rebuild has failed
+        waitsForCorridor_ = false;
+        return false;
+    }
+    waitsForCorridor_ = true;
+    const WriteAccess access(corridor);
+    if (rebuildsItself || !access) return true;
+    if (isUndoing())
+        corridor.rebuildAll(false); // belongs to the step that is undone
+    else
+        corridor.markForRebuild();
+    return true;
+}
+
+void Data::onRelated(const RelatedChange& change) {
+    if (change.source.objectId() != editedObjectId() || isCxDbObjectIdsInFlux()) return;
+    const bool isUndoing = change.source.isUndoing();
+    if (change.kind == RelatedChange::Kind::erased && !isUndoing) closeSectionEditor(*database());
+    if (change.kind != RelatedChange::Kind::modified) return;
+    // Undo brings back what the editor knew of the corridor. Results do not come back, so it has to look at them.
+    if (isUndoing ? !waitsForResults(static_cast<RvcDbCorridor&>(change.source)) : !CommandScope::defer(objectId()))
+        sync();
+}
+
+bool Data::commandEnded(std::string_view command) {
+    if (RvcBaseServices::isUndoCommand(command)) return true;
+    const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
+    if (!corridor || !waitsForResults(*corridor) || !CommandScope::defer(objectId())) sync();
+    return true;
+}
+
+void Data::collectReferences(ReferenceCollector& references) const {
+    references.add(editedObjectId());
+    references.add(state().watchedObjectId);
+}
+
+using Protocol = TesObjRelGraphNotificationProtocolRvcCSVEditorData;
+
+void Protocol::notify(CxDbObject* target, const RelatedChange& change) {
+    static_cast<RvcCSVEditorData*>(target)->onRelated(change);
+}
+void Protocol::collectDependencies(const CxDbObject* target, ReferenceCollector& references) {
+    static_cast<const RvcCSVEditorData*>(target)->collectReferences(references);
+}
+ChangeList Protocol::takeChanges(CxDbObject* source) { return static_cast<RvcCSVEditorData*>(source)->takeChanges(); }
+
+static RvcProtocolExtensionManagerT<TesObjRelGraphNotificationProtocol, Protocol, RvcCSVEditorData>
+    protocolManager("RvcRoadway130");
+
 // ---- Moving on
 
 void Data::moveToStation(double station) {
     State moved = state();
     if (station == moved.currentStation) return;
-    moved.currentStation = station;
-    if (!holds(moved.sectionStations, station) && !holds(moved.visitedStations, station))
-        moved.visitedStations.insert(firstAfter(moved.visitedStations, station), station);
     const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
-    if (corridor && !reachesStation(*corridor, moved)) moved.offsetBaselineName.clear();
-    findAlignments(corridor.get(), moved);
-    setState(std::move(moved));
+    if (corridor && !reachesStation(*corridor, moved, station)) {
+        moved.offsetBaselineName.clear();
+        moved = followCorridor(*corridor, std::move(moved));
+    }
+    moved.currentStation = station;
+    if (!holdsStation(moved.sectionStations, station) && !holdsStation(moved.visitedStations, station))
+        moved.visitedStations.insert(firstAfter(moved.visitedStations, station), station);
+    setState(corridor ? followCorridor(*corridor, std::move(moved)) : std::move(moved));
 }
 
 void Data::setBaseline(uint32_t index, std::string offsetName) {
     State chosen = state();
-    chosen.baselineIndex = index;
-    chosen.offsetBaselineName = std::move(offsetName);
     const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
-    if (corridor && !chosen.offsetBaselineName.empty()) {
-        const auto sections = corridor->getBaselineSectionStations(index, chosen.offsetBaselineName);
-        if (!sections.empty() && findStation(sections, chosen.currentStation) == sections.end())
-            chosen.currentStation = *sections.begin();
+    if (!corridor || index != chosen.baselineIndex) {
+        chosen.baselineIndex = index;
+        chosen.offsetBaselineName.clear();
+        chosen.baselineAlignmentId = {};
+        if (corridor) chosen = followCorridor(*corridor, std::move(chosen));
     }
-    findAlignments(corridor.get(), chosen);
-    setState(std::move(chosen));
+    chosen.offsetBaselineName = std::move(offsetName);
+    setState(corridor ? followCorridor(*corridor, std::move(chosen)) : std::move(chosen));
+}
+
+Crvx::ErrorStatus Data::setCurrentStation(uint32_t baseline, double station) {
+    const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
+    if (!corridor) return corridor.status();
+    setBaseline(baseline, {});
+    moveToStation(station);
+    return Crvx::eOk;
 }
 
 bool Data::setUseFlaggedStations(bool use) {
@@ -140,7 +248,7 @@ bool Data::setUseFlaggedStations(bool use) {
     chosen.useFlaggedStations = use;
     setState(std::move(chosen));
     const Stations& stations = getActiveStations();
-    if (!stations.empty() && !holds(stations, state_.currentStation)) moveToStation(stations.front());
+    if (!stations.empty() && !holdsStation(stations, state_.currentStation)) moveToStation(stations.front());
     return true;
 }
 
@@ -184,7 +292,7 @@ Station Data::getPreviousStation() const {
 
 double Data::getNearestStation(double station) const {
     const Stations& stations = getActiveStations();
-    if (stations.empty() || holds(stations, station)) return station;
+    if (stations.empty() || holdsStation(stations, station)) return station;
     const auto after = firstNotBefore(stations, station);
     if (after == stations.end()) return stations.back();
     if (after == stations.begin()) return *after;
@@ -210,6 +318,7 @@ const RvcCSVVisibilityFilter& Data::hidden() const {
 void Data::setHidden(RvcCSVVisibilityFilter hidden) {
     if (hidden == this->hidden()) return;
     assertWriteEnabled();
+    announce(EditorChange::visibility);
     hidden_ = std::move(hidden);
 }
 
@@ -233,6 +342,12 @@ bool Data::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& cont
     case attr::editedAlignment: return answer(state().baselineAlignmentId);
     case attr::editedOffsetAlignment: return answer(state().offsetAlignmentId);
     case attr::codeSetStyle: return answer(state().styleId);
+    case attr::gridStart:
+    case attr::gridEnd: {
+        const auto grid = open<RvcDbCSVGrid>(RvcDbCSVGrid::find(database(), false), Access::read);
+        const auto corners = grid ? grid->getGridCorners() : std::nullopt;
+        return corners && answer(attribute.id() == attr::gridStart ? corners->first : corners->second);
+    }
     default: return RvcViewportEditorData::getAttribute(attribute, context);
     }
 }
@@ -278,11 +393,12 @@ void State::fields(FieldList& file) {
     file.value(offsetBaselineName);
     for (CxDbObjectId* id : {&baselineAlignmentId, &offsetAlignmentId, &watchedObjectId, &styleId, &linkedObjectId})
         file.softPointer(*id);
-    for (Stations* stations : {&sectionStations, &flaggedStations, &visitedStations})
+    for (Stations* stations : {&sectionStations, &flaggedStations, &visitedStations, &rehabStations})
         file.value(*stations);
     file.value(useFlaggedStations);
     file.value(regionRanges);
     file.value(baselineChoices);
+    file.value(corridorName);
 }
 
 void Data::fields(FieldList& file) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/base/viewport_editor.h"
+#include "platform/framework/relations.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/common/station_range.h"
 
@@ -9,6 +10,8 @@
 #include <set>
 #include <string>
 #include <vector>
+
+class RvcDbCorridor;
 
 /// What the windows of the editor do not show.
 struct RvcCSVVisibilityFilter {
@@ -41,16 +44,31 @@ struct RvcCSVEditorState {
 
     std::vector<double> sectionStations;
     std::vector<double> flaggedStations; // changed by hand, or with parameters that are overruled
+    std::vector<double> rehabStations;   // sections in regions that renew a pavement
     std::vector<double> visitedStations; // by the user, apart from the sections
     bool useFlaggedStations = false;     // to step through, in place of the other two
     std::vector<StationSpan> regionRanges;
     std::vector<RvcCSVBaselineChoice> baselineChoices;
+    std::string corridorName;
 
     bool operator==(const RvcCSVEditorState&) const = default;
     void fields(FieldList& file);
 };
 
-/// A drawing has one at most; the windows of the editor make it. Files keep only what is hidden, undo brings back all.
+/// Whether one of these ascending stations is the given one, within the point tolerance.
+bool holdsStation(const std::vector<double>& stations, double station);
+
+/// Kinds of the changes that those who depend on the data hear of.
+namespace EditorChange {
+constexpr uint32_t stationInRegion = 1, baseline = 2, stations = 4, choices = 8, style = 16, linkedObject = 32,
+                   regions = 64, visibility = 128, watchedObject = 256, stationInOtherRegion = 512, parameters = 1024,
+                   corridorName = 2048;
+} // namespace EditorChange
+
+/// Where the section editor stands. It follows its corridor: at the end of each command that changes that, at once
+/// outside of commands and in undo. When the corridor is erased the editor closes.
+///
+/// A drawing has one at most, see `session.h`. Files keep only what is hidden, undo brings back all.
 class RvcCSVEditorData : public RvcViewportEditorData {
 public:
     using RvcViewportEditorData::RvcViewportEditorData;
@@ -68,11 +86,17 @@ public:
     /// What is hidden and the parameters stay.
     void reset() override;
 
+    /// Takes over what has changed in the corridor. A station that is gone gives way to the first one; on another
+    /// alignment nothing holds that was chosen along the old one.
+    void sync();
+
     // ---- Moving on
     /// An offset baseline that does not reach there gives way to the baseline itself.
     void moveToStation(double station);
-    /// Where the offset baseline has no section it goes to its first one.
+    /// Where the chosen line has no section at the current station it goes to its first one.
     void setBaseline(uint32_t index, std::string offsetName);
+    /// Both at once; the status of opening the corridor, without which nothing changes.
+    Crvx::ErrorStatus setCurrentStation(uint32_t baseline, double station);
     /// Goes to the first station of the list when the current one is not in it. False and unchanged: none is flagged.
     bool setUseFlaggedStations(bool use);
 
@@ -101,13 +125,32 @@ public:
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
 
+    void onRelated(const RelatedChange& change);
+    void collectReferences(ReferenceCollector& references) const;
+    ChangeList takeChanges() { return std::exchange(changes_, {}); }
+    bool commandEnded(std::string_view command) override;
+
     void fields(FieldList& file) override;
 
 private:
+    void announce(uint32_t kinds);
+    /// True: the results of the corridor are old, and new ones come before the user looks at them. Asks for them where
+    /// the corridor does not rebuild itself and the editor shows each edit at once.
+    bool waitsForResults(RvcDbCorridor& corridor);
     std::optional<double> unlessCurrent(std::optional<double> station) const;
     std::vector<double> stops() const;
 
     RvcCSVEditorState state_;
     RvcParameterTable parameters_;
     RvcCSVVisibilityFilter hidden_;
+    ChangeList changes_;
+    bool waitsForCorridor_ = false; // that is rebuilt at the end of this command; not filed
+};
+
+/// Lets the data of the editor hear of its corridor, and others of its changes.
+class TesObjRelGraphNotificationProtocolRvcCSVEditorData : public TesObjRelGraphNotificationProtocol {
+public:
+    void notify(CxDbObject* target, const RelatedChange& change) override;
+    void collectDependencies(const CxDbObject* target, ReferenceCollector& references) override;
+    ChangeList takeChanges(CxDbObject* source) override;
 };

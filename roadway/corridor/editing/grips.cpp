@@ -1,13 +1,12 @@
 // Grips of picked pieces, while the section editor works on the corridor.
 
-#include "platform/framework/drawing_data.h"
+#include "platform/base/viewport_editor.h"
 #include "platform/framework/subentity_services.h"
 #include "platform/host/rx/services.h"
-#include "platform/land/record.h"
 #include "roadway/corridor/model/accessors.h"
 
 bool RvcDbCorridor::isCurrentEditCorridor() const {
-    return database() && !objectId().isNull() && drawingData<LandRecord>(*database()).editedCorridor == objectId();
+    return database() && !objectId().isNull() && editedCorridor(database()) == objectId();
 }
 
 Crvx::ErrorStatus RvcDbCorridor::subGetGripPointsAtSubentPath(const CxDbFullSubentPath& path,

@@ -5,6 +5,7 @@
 #include "platform/base/settings.h"
 #include "roadway/common/command_group.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/section_view_settings.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
 
@@ -280,8 +281,11 @@ const SettingDefault solidDefaults[] = {
 template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
 
 bool fillRehab(RvcDbSettings* settings) {
-    return fillSettings(settings, frequencyDefaults) && fillSettings(settings, rehabDefaults);
+    return fillSettings(settings, frequencyDefaults) && fillSettings(settings, rehabDefaults) &&
+           RvcCsiCorridor::setSectionViewDefaults(settings, false);
 }
+
+bool fillSectionView(RvcDbSettings* settings) { return RvcCsiCorridor::setSectionViewDefaults(settings, true); }
 
 const CommandGroup::Command commands[] = {
     {corridorSettings, fill<folderDefaults>},
@@ -297,7 +301,7 @@ const CommandGroup::Command commands[] = {
     {"RvcCreatePointsFromCorridor"},
     {"RvcCreatePolylineFromCorridor"},
     {"RvcCreateProfileFromCorridor", fill<profileDefaults>},
-    {"RvcCreateRehabCorridor", fillRehab}, // toCome: grid, slider, clipping
+    {"RvcCreateRehabCorridor", fillRehab},
     {"RvcCreateSimpleCorridor", fill<frequencyDefaults>},
     {"RvcDeleteCorrRegions"},
     {"RvcDeleteCorrSections"},
@@ -329,7 +333,7 @@ const CommandGroup::Command commands[] = {
     {"RvcUpdateCorridor"},
     {"RvcVecsRehabParameters"},
     {"RvcVertDistBetweenEntities"},
-    {"RvcViewEditCorridorSection"}, // toCome: grid, slider, clipping
+    {"RvcViewEditCorridorSection", fillSectionView},
 };
 const CommandGroup group("RvcCsiCorridor", corridorSettings, commands);
 

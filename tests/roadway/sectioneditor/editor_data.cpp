@@ -13,7 +13,9 @@ using Stations = std::vector<double>;
 struct SectionEditor : CorridorTest {
     Opened<RvcCSVEditorData> editor = open<RvcCSVEditorData>(RvcCSVEditorData::create(id), Access::write);
 
+    /// Without a corridor, which knows of other sections.
     void setSections(Stations sections, Stations flagged = {}) {
+        editor->setEditedObjectId({});
         RvcCSVEditorState state;
         state.sectionStations = std::move(sections);
         state.flaggedStations = std::move(flagged);
@@ -55,6 +57,7 @@ TEST_F(SectionEditor, StepsToRegionsWhoseEndHasASection) {
     RvcCSVEditorState state;
     state.sectionStations = {0, 50, 100};
     state.regionRanges = {{0, 50}, {60, 100}, {120, 150}};
+    editor->setEditedObjectId({});
     editor->setState(state);
     EXPECT_EQ(editor->getNextRegionStart(), 60);
     editor->moveToStation(60);

@@ -1,8 +1,7 @@
-#include "platform/framework/drawing_data.h"
 #include "platform/framework/subentity_services.h"
 #include "platform/host/db/curve.h"
 #include "platform/host/rx/services.h"
-#include "platform/land/record.h"
+#include "roadway/sectioneditor/editor_data.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {
@@ -68,7 +67,7 @@ TEST_F(PickedGeometry, HasGripsOnlyInTheSectionEditor) {
     std::vector<Grip> grips;
     EXPECT_EQ(corridor->subGetGripPointsAtSubentPath({{id}, top}, {}, grips), Crvx::eOk);
     EXPECT_EQ(services.selection(id, false), nullptr);
-    drawingData<LandRecord>(drawing).editedCorridor = id;
+    RvcCSVEditorData::create(id);
     EXPECT_TRUE(corridor->isCurrentEditCorridor());
     for (int twice = 0; twice < 2; ++twice)
         corridor->subGetGripPointsAtSubentPath({{id}, top}, {}, grips);

@@ -4,6 +4,7 @@
 #include "platform/base/settings.h"
 #include "platform/host/db/database.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/section_view_settings.h"
 
 #include <gtest/gtest.h>
 
@@ -44,4 +45,25 @@ TEST(CorridorSettings, TheFolderNamesNewObjects) {
     EXPECT_EQ(text(attr::corridorNameTemplate), "Corridor - (${0400101E})");
     EXPECT_EQ(text(attr::regionNameTemplate), "Region - ${0404A034} - (${0404A035})");
     EXPECT_EQ(text(attr::lineProfileTemplate), "${0404A303}${0404A400}");
+}
+
+TEST(CorridorSettings, SectionsAreClippedAheadAndBehind) {
+    CxDbDatabase drawing;
+    const auto id = commandSettings(&drawing, sectionViewSettings);
+    const auto settings = open<RvcDbSettings>(id, Access::write);
+    const auto clipsAt = [&](double front, double back) {
+        setValue(*settings, attr::frontClipDistance, front);
+        setValue(*settings, attr::backClipDistance, back);
+        EXPECT_TRUE(RvcCsiCorridor::setSectionViewDefaults(settings.get(), false));
+        return std::pair(valueOf(*settings, attr::frontClipDistance, 0.0),
+                         valueOf(*settings, attr::backClipDistance, 0.0));
+    };
+    EXPECT_EQ(clipsAt(3, -2), std::pair(3.0, -2.0));
+    EXPECT_EQ(clipsAt(0, 5), std::pair(0.1, -0.1));
+
+    EXPECT_TRUE(valueOf(*settings, attr::adaptsGrid, false)) << "the first default stays";
+    const std::string_view rehab = "RvcCorridor\\RvcCreateRehabCorridor";
+    commandSettings(&drawing, rehab);
+    EXPECT_FALSE(setting(&drawing, rehab, attr::adaptsGrid, true));
+    EXPECT_EQ(setting(&drawing, rehab, attr::widthWithoutRegion, 0.0), 20);
 }

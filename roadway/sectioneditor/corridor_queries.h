@@ -1,0 +1,24 @@
+// What the section editor asks its corridor.
+#pragma once
+
+#include "roadway/sectioneditor/editor_data.h"
+
+class RvcDbCorridor;
+struct RvcStationRangeRecord;
+
+/// The baselines with an alignment and a name. Offset baselines that have sections stand behind their own one: those of
+/// the region at the station for the given baseline, those of the first region for all others.
+std::vector<RvcCSVBaselineChoice> getBaselineChoices(const RvcDbCorridor& corridor, uint32_t baseline, double station);
+
+/// Where users have changed results, or overruled parameters; ascending.
+std::vector<double> getFlaggedStations(const RvcDbCorridor& corridor, uint32_t baseline);
+
+/// Of the regions that renew a pavement.
+std::vector<StationSpan> collectRehabRegionRanges(const RvcDbCorridor& corridor, uint32_t baseline);
+
+/// The first section that belongs to the region: one at a boundary that it shares belongs to the region before. None:
+/// there is no such region.
+std::optional<double> regionRangeStart(const RvcDbCorridor& corridor, const RvcStationRangeRecord& region);
+
+/// The state that the editor has after the corridor has changed.
+RvcCSVEditorState followCorridor(const RvcDbCorridor& corridor, RvcCSVEditorState state);

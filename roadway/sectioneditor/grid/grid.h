@@ -1,0 +1,99 @@
+// The grid behind the cross-section in a window of the section editor.
+//
+// It follows the window: each draw lays it out anew and adapts the distances of its lines to the zoom. What it answers
+// between draws is what the user sees. Nothing of it is stored, and a grid that a file still has is erased after
+// loading.
+#pragma once
+
+#include "platform/base/protocols.h"
+#include "platform/host/db/text.h"
+#include "platform/host/ge/matrix.h"
+#include "roadway/sectioneditor/grid/frame.h"
+
+#include <memory>
+
+class RvcCSVGridSetting;
+
+class RvcDbCSVGrid : public CxDbEntity {
+public:
+    RvcDbCSVGrid();
+
+    /// The one in model space. Null: there is none, and `create` is false.
+    static CxDbObjectId find(CxDbDatabase* drawing, bool create);
+    static uint16_t objectVersion() { return currentObjectVersion; }
+
+    /// From now on the window with this number shows it, with these settings of the section editor.
+    void showIn(int32_t window, CxDbObjectId settings);
+    void setVisible(bool visible);
+    /// Else users cannot erase it.
+    void allowErase() { isErasable_ = true; }
+
+    // ---- As it was drawn last; empty before the first draw
+    struct Window {
+        RvcCSVRectangle rectangle; // in the eye frame
+        CxGeMatrix3d eyeToWorld;
+        CxGePoint3d origin;
+    };
+    const Window& window() const { return window_; }
+    /// Until the next draw.
+    void setWindow(const Window& window);
+    /// What the labels leave of the window.
+    RvcCSVRectangle getGridArea() const { return getGridAreaOf(window_.rectangle); }
+    RvcCSVRectangle getGridAreaOf(const RvcCSVRectangle& view) const;
+    /// The window around a grid area.
+    RvcCSVRectangle getViewRectOf(const RvcCSVRectangle& area, double textHeight) const;
+    double getCenterAxisX() const;
+    double getTextHeight() const;
+    /// Offsets and elevations that it covers; empty: it was never drawn.
+    struct Ranges {
+        double left, right, bottom, top;
+    };
+    std::optional<Ranges> getVisibleRanges() const;
+    /// Lower left and upper right, in the drawing.
+    std::optional<std::pair<CxGePoint3d, CxGePoint3d>> getGridCorners() const;
+
+    /// Copies, so that the next draw takes them from nobody.
+    using Labels = std::vector<std::shared_ptr<CxDbMText>>;
+    const Labels& getLeftLabels() const { return left_; }
+    const Labels& getRightLabels() const { return right_; }
+
+    // In the formats of the drawing. "" without settings
+    std::string getOffsetText(double x) const;
+    std::string getElevationText(const CxGePoint3d& point) const;
+
+    bool subWorldDraw(CxGiWorldDraw&) override { return false; }
+    void subViewportDraw(CxGiViewportDraw& out) override;
+    Crvx::ErrorStatus subErase(bool erasing) override;
+    /// It stays where the window is.
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d&) override { return Crvx::eOk; }
+    /// Ends, middles and nearest points of its lines, and their crossings as nodes.
+    Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
+    /// Of the piece that was drawn under the marker.
+    Crossings subIntersectWith(const CxDbEntity& other, Extend extend, const std::optional<Plane>& projection,
+                               int64_t thisMarker, int64_t otherMarker) const override;
+
+private:
+    struct LabelSize {
+        double width = 0, height = 0;
+    };
+    std::shared_ptr<CxDbMText> makeLabel(std::string words, const CxGePoint3d& place, int attachment,
+                                         double height) const;
+    LabelSize offsetLabelSize(const RvcCSVRectangle& around, double textHeight) const;
+    LabelSize elevationLabelSize(const RvcCSVRectangle& around, double textHeight) const;
+
+    void layOut(const RvcCSVGridSetting& settings, const CxGePoint2d& pixelsPerUnit);
+    void labelLines();
+    std::vector<CxGePoint3d> pieceAt(int64_t marker) const;
+
+    bool isErasable_ = false, isShown_ = false;
+    int32_t windowNumber_ = 0;
+    CxDbObjectId settings_;
+    const int leastPixels_; // between lines
+
+    Window window_;
+    RvcCSVGridFrame frame_;
+    int majorEvery_ = 1;
+    Labels left_, right_, axis_, top_, bottom_;
+};
+
+class RvcBaseProtocolsRvcDbCSVGrid : public RvcBaseProtocolsCxRxObject {};

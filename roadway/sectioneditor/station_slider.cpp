@@ -1,0 +1,162 @@
+#include "roadway/sectioneditor/station_slider.h"
+
+#include "platform/base/settings.h"
+#include "platform/base/viewport_editor.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/tables.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile_view.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/section_view_settings.h"
+#include "roadway/sectioncorridor/section_ranges.h"
+#include "roadway/sectioneditor/editor_data.h"
+
+#include <algorithm>
+
+using Slider = RvcDbCSVStationSlider;
+
+namespace {
+
+/// The alignment that the editor walks along, and its station on that.
+struct Place {
+    CxDbObjectId alignment;
+    double station = 0;
+};
+
+std::optional<Place> placeOf(const Slider& slider) {
+    const auto data = open<RvcCSVEditorData>(slider.editorDataId(), Access::read);
+    if (!data || data->editedObjectId().isNull()) return {};
+    const RvcCSVEditorState& state = data->state();
+    const auto main = open<RvcDbAlignment>(state.baselineAlignmentId, Access::read);
+    if (!main) return {};
+    if (state.offsetAlignmentId.isNull()) return Place{main->objectId(), state.currentStation};
+    const auto offset = open<RvcDbAlignment>(state.offsetAlignmentId, Access::read);
+    const auto beside = offset ? main->stationOn(*offset, state.currentStation) : std::nullopt;
+    return beside ? std::optional(Place{offset->objectId(), *beside}) : std::nullopt;
+}
+
+} // namespace
+
+CxDbObjectId Slider::findOrCreate(CxDbDatabase& drawing, CxDbObjectId editorData) {
+    if (const auto present = objectsOf<RvcDbCSVStationSlider>(&drawing); !present.empty()) return present.front();
+    if (editorData.isNull()) return {};
+    auto slider = std::make_unique<RvcDbCSVStationSlider>(editorData);
+    slider->setDatabaseDefaults(&drawing);
+    const auto added = drawing.add(std::move(slider), drawing.modelSpace());
+    return added ? added->objectId() : CxDbObjectId();
+}
+
+CxDbObjectId Slider::editorDataId() const {
+    assertReadEnabled();
+    return imp().editorDataId;
+}
+
+std::map<CxDbObjectId, Slider::Segment> Slider::getProfileViewSegments() const {
+    std::map<CxDbObjectId, Segment> segments;
+    const auto place = placeOf(*this);
+    if (!place) return segments;
+    for (const CxDbObjectId id : RvcDbProfileView::ofAlignment(place->alignment)) {
+        const auto view = open<RvcDbProfileView>(id, Access::read);
+        if (!view || !view->isVisible() || !isLayerShown(view->layerId())) continue;
+        const auto range = view->elevationRangeAt(place->station);
+        const auto low = range ? view->toDrawing(place->station, range->first) : std::nullopt;
+        const auto high = range ? view->toDrawing(place->station, range->second) : std::nullopt;
+        if (low && high && low->inside) segments[id] = {high->point, low->point};
+    }
+    return segments;
+}
+
+Crvx::ErrorStatus Slider::subErase(bool erasing) {
+    const auto data = open<RvcCSVEditorData>(editorDataId(), Access::read);
+    const bool isInUse = data && !data->editedObjectId().isNull();
+    return isInUse ? Crvx::eEraseRefused : RvcDbBridgeImpl::subErase(erasing);
+}
+
+void Slider::onRelated(const RelatedChange& change) {
+    RvcDbBridgeImpl::onRelated(change);
+    if (change.source.isUndoing()) {
+        recordGraphicsModified();
+        return;
+    }
+    if (change.source.objectId() == editorDataId()) {
+        if (change.kind == RelatedChange::Kind::erased) {
+            if (const WriteAccess access(*this); access) erase();
+            return;
+        }
+        changed(); // it may stand on another alignment now, in other profile views
+    }
+    if (change.source.isA()->derivesFrom(desc<RvcDbAlignment>()) && hasChange(change.what, Change::drawnAnew))
+        if (const auto space = open<CxDbBlockTableRecord>(ownerId(), Access::write)) space->moveToTop({objectId()});
+    recordGraphicsModified();
+}
+
+void RvcImpCSVStationSlider::collectReferences(ReferenceCollector& references) const {
+    RvcImpEnt::collectReferences(references);
+    references.add(editorDataId);
+    const auto data = open<RvcCSVEditorData>(editorDataId, Access::read);
+    if (!data) return;
+    for (const CxDbObjectId alignment : {data->state().baselineAlignmentId, data->state().offsetAlignmentId}) {
+        references.add(alignment);
+        if (alignment.isAlive())
+            for (const CxDbObjectId view : RvcDbProfileView::ofAlignment(alignment))
+                references.add(view);
+    }
+}
+
+void RvcImpCSVStationSlider::fields(FieldList& file) {
+    RvcImpEnt::fields(file);
+    file.softPointer(editorDataId);
+}
+
+// ---- Drawing
+
+std::optional<SectionExtents> getCorridorSectionExtentsAtStation(CxDbObjectId id, uint32_t baseline,
+                                                                 CxDbObjectId offsetAlignment, double station) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    if (!corridor) return {};
+    const SectionRanges ranges = getSectionRangesForAlignment(*corridor, baseline, offsetAlignment, station, true);
+    if (!ranges.empty()) {
+        const RvcCorridorSectionRange& range = ranges.begin()->second;
+        return SectionExtents{range.left, range.right, range.top - range.bottom};
+    }
+    const RvcAttribute width = settingAttribute(id.database(), sectionViewSettings, attr::widthWithoutRegion);
+    if (!width.hasValue()) return {};
+    const double half = width.asDouble().value_or(0) / 2;
+    return SectionExtents{-half, half, 0};
+}
+
+int RvcDbDispRepCSVStationSlider::prepare(RvcDispRepTDataCSVStationSlider& data, Slider& slider) {
+    CxDbDatabase* drawing = slider.database();
+    const auto editor = open<RvcCSVEditorData>(slider.editorDataId(), Access::read);
+    if (!editor || editor->editedObjectId().isNull()) return notShown;
+    if (!setting(drawing, sectionViewSettings, attr::showsSlider, true)) return notShown;
+    const RvcCSVEditorState& state = editor->state();
+    const auto extents = getCorridorSectionExtentsAtStation(editor->editedObjectId(), state.baselineIndex,
+                                                            state.offsetAlignmentId, state.currentStation);
+    constexpr double beyondTheRoad = 1.5;
+    data.left = beyondTheRoad * (extents ? extents->left : data.left);
+    data.right = beyondTheRoad * (extents ? extents->right : data.right);
+    data.planColour = setting(drawing, sectionViewSettings, attr::sliderColour, data.planColour);
+    data.profileColour = setting(drawing, sectionViewSettings, attr::profileSliderColour, data.profileColour);
+    return ready;
+}
+
+void RvcDbDispRepCSVStationSlider::drawPrepared(RvcDispRepTDataCSVStationSlider& data, Slider& slider) {
+    constexpr int32_t lineweight = 35;
+    TesStreamCxGi& out = *data.stream;
+    const TraitsScope traits(out);
+    out.traits.lineweight = lineweight;
+
+    const auto place = placeOf(slider);
+    const auto alignment = open<RvcDbAlignment>(place ? place->alignment : CxDbObjectId(), Access::read);
+    if (!alignment) return;
+    if (out.isLayerVisible(*alignment)) {
+        const auto left = alignment->pointAt(place->station, data.left);
+        const auto right = alignment->pointAt(place->station, data.right);
+        out.traits.trueColor = data.planColour;
+        if (left && right) out.line(*left, *right);
+    }
+    out.traits.trueColor = data.profileColour;
+    for (const auto& [view, segment] : slider.getProfileViewSegments())
+        out.line({segment.first.x, segment.first.y, 0}, {segment.second.x, segment.second.y, 0});
+}

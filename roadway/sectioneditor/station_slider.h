@@ -1,0 +1,58 @@
+// Shows in plan and in profile views where the section editor stands.
+//
+// It stores only whose station it shows; everything else is looked up at each draw.
+#pragma once
+
+#include "platform/base/display.h"
+#include "platform/base/entity.h"
+
+#include <map>
+#include <optional>
+#include <utility>
+
+class RvcImpCSVStationSlider : public RvcImpEnt {
+public:
+    CxDbObjectId editorDataId;
+
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+};
+
+/// Goes with the data of the editor, and cannot be erased or moved while the editor is open.
+class RvcDbCSVStationSlider : public RvcDbBridgeImpl<RvcDbEntity, RvcImpCSVStationSlider> {
+public:
+    explicit RvcDbCSVStationSlider(CxDbObjectId editorData = {}) { imp().editorDataId = editorData; }
+
+    /// The first one of the drawing. Null: there is none, and `editorData` is null or the drawing takes no new one.
+    static CxDbObjectId findOrCreate(CxDbDatabase& drawing, CxDbObjectId editorData = {});
+
+    CxDbObjectId editorDataId() const;
+    /// By profile view the line in it, its upper end first. Views that are hidden, or do not reach the station, have
+    /// none.
+    using Segment = std::pair<CxGePoint2d, CxGePoint2d>;
+    std::map<CxDbObjectId, Segment> getProfileViewSegments() const;
+
+    Crvx::ErrorStatus subErase(bool erasing) override;
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d&) override { return Crvx::eNotApplicable; }
+    void onRelated(const RelatedChange& change) override;
+};
+
+/// Of one draw.
+struct RvcDispRepTDataCSVStationSlider : TesDispRepTData {
+    CxCmColor planColour = CxCmColor::index(7), profileColour = CxCmColor::index(7);
+    double left = -200, right = 200; // ends of the line in plan, beside the alignment
+};
+
+class RvcDbDispRepCSVStationSlider : public RvcDbDispRepOf<RvcDbCSVStationSlider, RvcDispRepTDataCSVStationSlider> {
+protected:
+    int prepare(RvcDispRepTDataCSVStationSlider& data, RvcDbCSVStationSlider& slider) override;
+    void drawPrepared(RvcDispRepTDataCSVStationSlider& data, RvcDbCSVStationSlider& slider) override;
+};
+
+/// How far the corridor reaches to both sides of the baseline, or of an offset alignment beside it. Where it has no
+/// cross-section: half the usual width of the editor's windows. None: there is no such corridor.
+struct SectionExtents {
+    double left = 0, right = 0, height = 0;
+};
+std::optional<SectionExtents> getCorridorSectionExtentsAtStation(CxDbObjectId corridor, uint32_t baseline,
+                                                                 CxDbObjectId offsetAlignment, double station);

@@ -1,0 +1,29 @@
+// Which kind of view each window of the section editor shows: a style of the drawing.
+#pragma once
+
+#include "platform/base/viewport_editor.h"
+
+#include <string_view>
+
+class RvcDbCSVViewportConfig : public RvcDbViewportConfig {
+public:
+    enum ViewKind : uint32_t { noView = 0, plan = 3, profile = 5, section = 6, model = 9 };
+
+    /// Of viewport 1 to 4. `noView` for all others.
+    uint32_t getViewportType(uint32_t viewport) const;
+    /// A kind stands in one viewport at most: the one that had it is empty afterwards. False and unchanged: there is no
+    /// such viewport, or no such kind.
+    bool setViewportType(uint32_t viewport, uint32_t kind);
+
+    /// Name of a copy that keeps how the windows were arranged.
+    static constexpr std::string_view snapshotName = "Vantrel Section Editor Viewport Configuration Snapshot";
+
+    void initStyleDefaults() override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    void fields(FieldList& file) override;
+};
+
+namespace styles {
+/// Use it with `defaultStyle`, `findStyle` and `styleIds`.
+extern const StyleClass sectionViewports;
+} // namespace styles
