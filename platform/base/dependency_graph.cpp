@@ -32,25 +32,80 @@ static bool isOf(DependencyGraph::Classes classes, CxDbObjectId id) {
     return std::ranges::find(classes, id.runtimeClass()) != classes.end();
 }
 
+/// Tarjan's algorithm, without recursion: chains of objects may be long.
+std::vector<size_t> DependencyGraph::circles() const {
+    constexpr size_t none = -1;
+    std::vector<size_t> circle(nodes_.size(), none), number(nodes_.size(), none), lowest(nodes_.size());
+    std::vector<size_t> unfinished;
+    std::vector<std::pair<size_t, size_t>> path; // a node, and which of its edges comes next
+    size_t numbers = 0, count = 0;
+    const auto enter = [&](size_t node) {
+        number[node] = lowest[node] = numbers++;
+        unfinished.push_back(node);
+        path.emplace_back(node, 0);
+    };
+    for (size_t start = 0; start < nodes_.size(); ++start) {
+        if (number[start] == none) enter(start);
+        while (!path.empty()) {
+            const size_t node = path.back().first;
+            if (path.back().second < nodes_[node].edges.size()) {
+                const size_t next = nodes_[node].edges[path.back().second++].dependent;
+                if (number[next] == none)
+                    enter(next);
+                else if (circle[next] == none)
+                    lowest[node] = std::min(lowest[node], number[next]);
+                continue;
+            }
+            path.pop_back();
+            if (!path.empty()) lowest[path.back().first] = std::min(lowest[path.back().first], lowest[node]);
+            if (lowest[node] != number[node]) continue;
+            for (size_t last = none; last != node; unfinished.pop_back()) {
+                last = unfinished.back();
+                circle[last] = count;
+            }
+            ++count;
+        }
+    }
+    return circle;
+}
+
 std::vector<size_t> DependencyGraph::sorted(Classes classes) const {
-    std::vector<size_t> sources(nodes_.size());
-    for (const Node& node : nodes_)
-        for (const Edge& edge : node.edges)
-            ++sources[edge.dependent];
+    const std::vector<size_t> circle = circles();
+    struct Circle {
+        std::vector<size_t> nodes;
+        size_t sources = 0, waiting = 0;
+    };
+    std::vector<Circle> all(nodes_.size());
+    for (size_t i = 0; i < nodes_.size(); ++i) {
+        all[circle[i]].nodes.push_back(i);
+        for (const Edge& edge : nodes_[i].edges)
+            if (circle[edge.dependent] != circle[i]) ++all[circle[edge.dependent]].sources;
+    }
+    const auto matters = [&](size_t i) { return classes.size() == 0 || isOf(classes, nodes_[i].id); };
+    for (Circle& each : all) {
+        each.waiting = each.nodes.size();
+        if (each.nodes.size() > 1 && std::ranges::any_of(each.nodes, matters)) ++each.sources; // its turn never comes
+    }
 
     // Of all that can be built now, the one that was added first comes next. Objects of other classes go ahead: they
     // only stand between those that are asked for.
     using Turn = std::pair<bool, size_t>;
     std::priority_queue<Turn, std::vector<Turn>, std::greater<>> ready;
-    const auto push = [&](size_t i) { ready.emplace(isOf(classes, nodes_[i].id), i); };
-    for (size_t i = 0; i < nodes_.size(); ++i)
-        if (sources[i] == 0) push(i);
+    const auto push = [&](const Circle& next) {
+        for (const size_t i : next.nodes)
+            ready.emplace(isOf(classes, nodes_[i].id), i);
+    };
+    for (const Circle& each : all)
+        if (each.sources == 0) push(each);
     std::vector<size_t> order;
     while (!ready.empty()) {
         order.push_back(ready.top().second);
         ready.pop();
-        for (const Edge& edge : nodes_[order.back()].edges)
-            if (--sources[edge.dependent] == 0) push(edge.dependent);
+        Circle& built = all[circle[order.back()]];
+        if (--built.waiting > 0) continue;
+        for (const size_t i : built.nodes)
+            for (const Edge& edge : nodes_[i].edges)
+                if (Circle& next = all[circle[edge.dependent]]; &next != &built && --next.sources == 0) push(next);
     }
     return order;
 }

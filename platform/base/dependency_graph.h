@@ -26,7 +26,8 @@ public:
 
     bool hasCycle() const;
     /// The objects of these classes, sources first, also where the way between two of them leads through objects of
-    /// other classes. Empty: there is a cycle. Linear in nodes and edges.
+    /// other classes. Empty: one of them is built from itself that way. Circles of other objects alone do not matter.
+    /// Linear in nodes and edges.
     std::optional<CxDbObjectIdArray> inOrder(Classes classes) const;
     /// What is built from these, however far along the edges, without themselves; sources first unless there is a
     /// cycle.
@@ -43,7 +44,10 @@ private:
         std::vector<Edge> edges;
     };
     size_t indexOf(CxDbObjectId id);
-    /// Sources first; shorter than the nodes when there is a cycle.
+    /// For each node the number of its circle: all that are built from each other have the same one.
+    std::vector<size_t> circles() const;
+    /// Sources first. Without the nodes that stand on circles with objects of these classes, or with any objects when
+    /// no class is given, and without what is built from those.
     std::vector<size_t> sorted(Classes classes) const;
 
     std::vector<Node> nodes_;

@@ -2,7 +2,8 @@
 
 #include "platform/framework/relations.h"
 #include "platform/host/reset.h"
-#include "platform/land/sample_line.h"
+#include "platform/land/feature_line.h"
+#include "platform/land/profile.h"
 #include "platform/surface/surface_entity.h"
 #include "platform/windows/progress.h"
 #include "roadway/corridor/model/corridor.h"
@@ -45,6 +46,24 @@ bool rebuildOne(CxDbObjectId id, bool force, const CorridorRebuildObserver& obse
 std::function<void(CxDbObjectId)>& beforeCorridorRebuildHook() { return globalState<RebuildHooks>().before; }
 std::function<void(CxDbObjectId)>& afterCorridorRebuildHook() { return globalState<RebuildHooks>().after; }
 
+namespace {
+
+/// What is built from the source again when that changes, and may lie between two corridors.
+bool isBuiltFrom(CxDbObjectId source, CxDbObjectId dependent) {
+    const auto is = [](CxDbObjectId id, const CxRxClass* type) { return id.runtimeClass()->derivesFrom(type); };
+    if (is(dependent, desc<RvcDbVAlignment>()) && is(source, desc<RvcDbSurface>())) {
+        const auto profile = open<RvcDbVAlignment>(dependent, Access::read);
+        return profile && profile->flags() & RvcDbVAlignment::followsSurface; // others only name where they come from
+    }
+    if (is(dependent, desc<RvcDbCorridor>()))
+        // Corridors name what is made from them: their surfaces, and feature lines along which they run.
+        return !std::ranges::count(dependentsOf(dependent), source);
+    return is(dependent, desc<RvcDbVAlignment>()) || is(dependent, desc<RvcDbSurface>()) ||
+           is(dependent, desc<RvcDbFeatureLine>());
+}
+
+} // namespace
+
 DependencyGraph buildRebuildDependencyGraph(CxDbDatabase& drawing) {
     DependencyGraph graph;
     CxDbObjectIdArray waiting = RvcDbCorridor::getAllCorridorIds(&drawing);
@@ -54,11 +73,7 @@ DependencyGraph buildRebuildDependencyGraph(CxDbDatabase& drawing) {
     for (size_t next = 0; next < waiting.size(); ++next) {
         const CxDbObjectId source = waiting[next];
         for (const CxDbObjectId dependent : dependentsOf(source)) {
-            // Sample lines only look at what is built, and name their group as it names them.
-            if (dependent.runtimeClass() == desc<RvcDbSampleLineGroup>()) continue;
-            // Corridors name what is made from them: their surfaces, and feature lines along which they run.
-            const bool isCorridor = dependent.runtimeClass()->derivesFrom(desc<RvcDbCorridor>());
-            if (isCorridor && std::ranges::count(dependentsOf(dependent), source)) continue;
+            if (!isBuiltFrom(source, dependent)) continue;
             graph.addEdge(source, dependent);
             if (known.insert(dependent).second) waiting.push_back(dependent);
         }

@@ -13,7 +13,7 @@
 class CxDbDatabase;
 class RvcDbCorridor;
 
-/// The corridors of the drawing, and everything that is built from them.
+/// The corridors of the drawing, and the surfaces, profiles and feature lines that follow them.
 DependencyGraph buildRebuildDependencyGraph(CxDbDatabase& drawing);
 
 /// Told while a drawing is rebuilt; any of them may be missing.

@@ -34,6 +34,20 @@ TEST_F(DependencyGraphTest, SourcesComeFirstAlsoAcrossOtherClasses) {
     EXPECT_EQ(graph.dependents({a, CxDbObjectId(5)}, {layers}), CxDbObjectIdArray());
 }
 
+// What is built from one of them is built from all.
+TEST_F(DependencyGraphTest, CirclesOfOtherClassesDoNotMatter) {
+    const auto a = layer("a"), b = layer("b"), first = linetype("first"), second = linetype("second");
+    graph.addNode(a);
+    graph.addEdge(first, second);
+    graph.addEdge(second, first);
+    graph.addEdge(b, first);
+    graph.addEdge(second, a);
+    EXPECT_TRUE(graph.hasCycle());
+    EXPECT_EQ(graph.inOrder({layers}), (CxDbObjectIdArray{b, a}));
+    graph.addEdge(a, second);
+    EXPECT_FALSE(graph.inOrder({layers}));
+}
+
 TEST_F(DependencyGraphTest, CyclesAreFoundAndCanBeOpened) {
     const auto a = layer("a"), b = layer("b");
     graph.addEdge(a, b, 1);

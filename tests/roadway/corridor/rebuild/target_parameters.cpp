@@ -1,5 +1,6 @@
 #include "roadway/corridor/rebuild/target_parameters.h"
 
+#include "platform/base/attribute_ids.h"
 #include "platform/host/db/clone.h"
 #include "platform/surface/surface_entity.h"
 #include "platform/windows/progress.h"
@@ -234,6 +235,32 @@ TEST_F(TargetParameters, CorridorsAreBuiltAfterThoseThatTheyAimAt) {
     EXPECT_TRUE(rebuildCorridorsInDependencyOrder(drawing, true, {.progressLabel = "Roads"}));
     RvcProgress::setDisplay({});
     EXPECT_EQ(steps, (std::vector<size_t>{0, 1, 2, 2}));
+}
+
+// A profile that was sampled once only says where it comes from, and surfaces that paste each other are no roads.
+TEST_F(TargetParameters, OtherCirclesDoNotKeepCorridorsFromBeingBuilt) {
+    addRoad({addWideAssembly()});
+    corridor->addSurface("Road");
+    corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofLinks, "Top", true);
+    corridor->rebuildAll(false);
+    const CxDbObjectId own = corridor->surfaces()[0].surfaceEntityId;
+    const CxDbObjectId first = RvcDbSurfaceTin::create(drawing, "First"),
+                       second = RvcDbSurfaceTin::create(drawing, "Second");
+    open<RvcDbSurfaceTin>(first, Access::write)->setOperations({RvcSurfaceOpPaste{.pastedSurface = second}});
+    open<RvcDbSurfaceTin>(second, Access::write)->setOperations({RvcSurfaceOpPaste{.pastedSurface = first}});
+    RvcVantrelParamValue ground(ParamType::object);
+    ground.set(first);
+    corridor->setRegionTarget({0, 0, laneOf(0), ParamKind::surface}, "Ground", ground);
+    corridor.close();
+    const auto sample = [&](bool follows) {
+        const auto profile = open<RvcDbVAlignment>(road.profile, Access::write);
+        setValue(*profile, attr::sampledSurface, own);
+        setValue(*profile, attr::samplesSurface, follows);
+    };
+    sample(false);
+    EXPECT_TRUE(rebuildCorridorsInDependencyOrder(drawing, true));
+    sample(true);
+    EXPECT_FALSE(rebuildCorridorsInDependencyOrder(drawing, true)) << "the road lies on itself";
 }
 
 /// Runs beside the road, as wide as the first region of its corridor is.
