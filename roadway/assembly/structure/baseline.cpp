@@ -49,6 +49,7 @@ bool RvcAssemblySAGroup::removeSubassembly(CxDbObjectId id, const RvcSubassembly
     if (found == entries.end()) return false;
     const RvcAssemblyReferencePair removed = std::move(*found);
     entries.erase(found);
+    if (id.isNull()) return true; // nothing hangs from it: what has no parent hangs from the baseline
     for (RvcAssemblyReferencePair& child : entries) {
         if (child.parent.id() != id) continue;
         const RvcSubassemblyPointData* point = layout ? layout->attachmentPoint(child.pointIndex) : nullptr;

@@ -94,6 +94,18 @@ TEST(AssemblyData, WhatHungFromARemovedSubassemblyStaysInPlace) {
     EXPECT_FALSE(assembly.removeSubassembly(id(4)));
 }
 
+// An entry without a subassembly stands for one that got lost. What has no parent hangs from the baseline, not from
+// that.
+TEST(AssemblyData, NothingHangsFromALostSubassembly) {
+    RvcAssemblyData assembly = withGroup({{.subassembly = reference(1)},
+                                          {.offset = 1, .parent = reference(1), .pointIndex = 3},
+                                          {.subassembly = reference(2)}});
+    const Pair first = *assembly.findSubassemblyEntry(id(1)), second = *assembly.findSubassemblyEntry(id(2));
+    EXPECT_TRUE(assembly.removeSubassembly({}));
+    EXPECT_EQ(*assembly.findSubassemblyEntry(id(1)), first);
+    EXPECT_EQ(*assembly.findSubassemblyEntry(id(2)), second);
+}
+
 TEST(AssemblyData, CopiesChangeAlone) {
     RvcAssemblyData assembly = withGroup({{.subassembly = reference(1)}});
     assembly.addOffsetBaseline("Ramp", 2, 1);
