@@ -1,6 +1,7 @@
 // Changes that users make to the result at one station, with undo.
 
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/result_places.h"
 
 #include <algorithm>
 
@@ -9,7 +10,15 @@ using Result = RvcSubassemblyData;
 
 namespace {
 
+/// Without a region that one counts whose result there has the subassembly.
 std::optional<ChangeKeys> placeOf(const RvcDbCorridor& corridor, const StationElement& at) {
+    if (!at.region)
+        for (const ChangeKeys& place : placesIn(corridor, {.baseline = at.baseline, .station = at.station}))
+            if (corridor.imp()
+                    .regionAt(place.baseline, place.region)
+                    ->dataAtStation(at.station)
+                    ->getSubassemblyData(at.subassembly))
+                return place;
     const auto region = at.region ? at.region : corridor.regionIndexAtStation(at.baseline, at.station);
     if (!region || !readable(corridor).regionAt(at.baseline, *region)) return {};
     return ChangeKeys{at.baseline, *region, at.station};

@@ -2,33 +2,13 @@
 
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/result_places.h"
 
 #include <algorithm>
 
 using Scope = RvcDbCorridor::ResultScope;
 
 namespace {
-
-std::vector<ChangeKeys> placesIn(const RvcDbCorridor& corridor, const Scope& scope) {
-    std::vector<ChangeKeys> places;
-    const auto& baselines = readable(corridor).baselines;
-    for (uint32_t b = 0; b < baselines.size(); ++b) {
-        if (scope.baseline.value_or(b) != b) continue;
-        const auto& regions = baselines[b].regions;
-        if (scope.station) {
-            const auto region = baselines[b].regionIndexAt(*scope.station);
-            if (region && regions[*region].dataAtStation(*scope.station))
-                places.push_back({b, *region, *scope.station});
-            continue;
-        }
-        for (uint32_t r = 0; r < regions.size(); ++r) {
-            if (scope.region.value_or(r) != r) continue;
-            for (const auto& [station, result] : regions[r].stationData())
-                places.push_back({b, r, station});
-        }
-    }
-    return places;
-}
 
 const CorridorRegion& regionOf(const RvcDbCorridor& corridor, const ChangeKeys& place) {
     return *corridor.imp().regionAt(place.baseline, place.region);
@@ -60,6 +40,25 @@ template <class Clear> void forEachRecord(RvcRoadwayStateData& result, CxDbObjec
 
 } // namespace
 
+std::vector<ChangeKeys> placesIn(const RvcDbCorridor& corridor, const Scope& scope) {
+    std::vector<ChangeKeys> places;
+    const auto& baselines = readable(corridor).baselines;
+    for (uint32_t b = 0; b < baselines.size(); ++b) {
+        if (scope.baseline.value_or(b) != b) continue;
+        const auto& regions = baselines[b].regions;
+        for (uint32_t r = 0; r < regions.size(); ++r) {
+            if (scope.region.value_or(r) != r) continue;
+            if (scope.station) {
+                if (regions[r].dataAtStation(*scope.station)) places.push_back({b, r, *scope.station});
+                continue;
+            }
+            for (const auto& [station, result] : regions[r].stationData())
+                places.push_back({b, r, station});
+        }
+    }
+    return places;
+}
+
 // ---- Marks: what was changed by hand
 
 bool RvcDbCorridor::isMarked(const ResultScope& scope) const {
@@ -69,10 +68,10 @@ bool RvcDbCorridor::isMarked(const ResultScope& scope) const {
 }
 
 std::vector<double> RvcDbCorridor::getMarkedStations(uint32_t baseline) const {
-    std::vector<double> stations;
+    std::set<double> stations;
     for (const ChangeKeys& place : placesIn(*this, {.baseline = baseline}))
-        if (regionOf(*this, place).hasStationEdits(place.station)) stations.push_back(place.station);
-    return stations;
+        if (regionOf(*this, place).hasStationEdits(place.station)) stations.insert(place.station);
+    return {stations.begin(), stations.end()};
 }
 
 void RvcDbCorridor::clearMarks(const ResultScope& scope) {
@@ -107,16 +106,23 @@ void RvcDbCorridor::clearOverrides(const ResultScope& scope) {
 
 bool RvcDbCorridor::hasStationFlag(uint32_t baseline, double station, StationFlag flag) const {
     const auto places = placesIn(*this, {.baseline = baseline, .station = station});
-    return !places.empty() && regionOf(*this, places[0]).dataAtStation(station)->has(stored(flag));
+    return !places.empty() && std::ranges::all_of(places, [&](const ChangeKeys& place) {
+        return regionOf(*this, place).dataAtStation(station)->has(stored(flag));
+    });
 }
 
 void RvcDbCorridor::setStationFlag(uint32_t baseline, double station, StationFlag flag, bool on) {
-    const auto places = placesIn(*this, {.baseline = baseline, .station = station});
-    if (places.empty() || hasStationFlag(baseline, station, flag) == on) return;
-    recordChange(flag == StationFlag::usesRunParams ? ChangeCode::stationUsesRunParams : ChangeCode::stationKeepsMarked,
-                 places[0]);
-    imp().regionAt(baseline, places[0].region)->dataAtStationForWrite(station)->set(stored(flag), on);
-    imp().structureChanged(baseline);
+    auto places = placesIn(*this, {.baseline = baseline, .station = station});
+    std::erase_if(places, [&](const ChangeKeys& place) {
+        return regionOf(*this, place).dataAtStation(station)->has(stored(flag)) == on;
+    });
+    for (const ChangeKeys& place : places) {
+        recordChange(flag == StationFlag::usesRunParams ? ChangeCode::stationUsesRunParams
+                                                        : ChangeCode::stationKeepsMarked,
+                     place);
+        imp().regionAt(baseline, place.region)->dataAtStationForWrite(station)->set(stored(flag), on);
+    }
+    if (!places.empty()) imp().structureChanged(baseline);
 }
 
 bool RvcDbCorridor::storeStateDataAtStation(uint32_t baseline, double station, const RvcRoadwayStateData& result,
@@ -198,13 +204,15 @@ std::optional<std::string> RvcDbCorridor::offsetNameAtStationForAlignment(uint32
 }
 
 std::vector<FeatureLineOwner> RvcDbCorridor::getOffsetBaselineKeysAtStation(uint32_t baseline, double station) const {
+    const auto places = placesIn(*this, {.baseline = baseline, .station = station});
     std::vector<FeatureLineOwner> owners;
-    for (const ChangeKeys& place : placesIn(*this, {.baseline = baseline, .station = station})) {
-        const auto& assembly = regionOf(*this, place).dataAtStation(station)->getAssemblyData();
-        for (const auto& lines : imp().baselines[baseline].featureLines)
-            if (!lines.owner.isMain && assembly.getOffsetBaselineByGuid(lines.owner.guid))
-                owners.push_back(lines.owner);
-    }
+    if (places.empty()) return owners;
+    for (const auto& lines : imp().baselines[baseline].featureLines)
+        if (!lines.owner.isMain && std::ranges::any_of(places, [&](const ChangeKeys& place) {
+                const auto& assembly = regionOf(*this, place).dataAtStation(station)->getAssemblyData();
+                return assembly.getOffsetBaselineByGuid(lines.owner.guid);
+            }))
+            owners.push_back(lines.owner);
     return owners;
 }
 
@@ -220,7 +228,9 @@ std::vector<std::string> RvcDbCorridor::getFeatureLineCodesAtStation(uint32_t ba
 
     const auto places = placesIn(*this, {.baseline = baseline, .station = station});
     std::erase_if(codes, [&](const std::string& code) {
-        return places.empty() || !regionOf(*this, places[0]).dataAtStation(station)->anyPointHasCode(code);
+        return std::ranges::none_of(places, [&](const ChangeKeys& place) {
+            return regionOf(*this, place).dataAtStation(station)->anyPointHasCode(code);
+        });
     });
     return codes;
 }

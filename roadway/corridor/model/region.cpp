@@ -107,6 +107,9 @@ void CorridorRegion::trimToAlignment(const RvcDbAlignment& alignment) {
 
 void CorridorRegion::putStationData(double station, RvcRoadwayStateData data) {
     setDataAtStation(station, std::move(data));
+    for (auto known = findStation(stationSet, station); known != stationSet.end();
+         known = findStation(stationSet, station))
+        stationSet.erase(known);
     stationSet.insert(station);
 }
 

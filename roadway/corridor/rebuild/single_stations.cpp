@@ -6,6 +6,7 @@
 #include "roadway/common/target_points.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/result_places.h"
 #include "roadway/corridor/rebuild/corner_sections.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/sections/run_status.h"
@@ -70,15 +71,13 @@ RvcDbCorridor::getAppliedAssemblyAtStation(uint32_t baseline, double station, bo
 // ---- In place of what is stored
 
 Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::span<const double> stations) {
-    CorridorBaseline& baseline = baselines[baselineIndex];
+    const CorridorBaseline& baseline = baselines[baselineIndex];
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(database());
     if (!state) return Crvx::eNoDatabase;
     const ToleranceScope tolerance(rebuildTolerance);
     const RvcGlobalCacheScope targets;
-    const auto build = [&](double station) {
-        const auto index = regionIndexAtStation(baselineIndex, station);
-        if (!index) return Crvx::eNothingThere;
-        CorridorRegion& region = baseline.regions[*index];
+    const auto buildIn = [&](uint32_t index, double station) {
+        CorridorRegion& region = *regionAt(baselineIndex, index);
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
         if (!assembly) return assembly.status();
         if (const auto lines = openLines(baseline, region, *assembly)) return lines;
@@ -90,8 +89,22 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
         buildStation(region, station, run, status);
         if (auto* result = region.dataAtStationForWrite(station))
             endAtCorner(*result, *this, baseline, region, station);
-        resultChanged(baselineIndex, *index);
+        resultChanged(baselineIndex, index);
         return Crvx::eOk;
+    };
+    // In every region that has a result there, else in the one that the station belongs to.
+    const auto build = [&](double station) {
+        std::vector<uint32_t> regions;
+        for (uint32_t i = 0; i < baseline.regions.size(); ++i)
+            if (baseline.regions[i].dataAtStation(station)) regions.push_back(i);
+        if (const auto index = regionIndexAtStation(baselineIndex, station); regions.empty() && index)
+            regions.push_back(*index);
+        Crvx::ErrorStatus failure = regions.empty() ? Crvx::eNothingThere : Crvx::eOk;
+        for (const uint32_t index : regions) {
+            const auto result = buildIn(index, station);
+            if (failure == Crvx::eOk) failure = result;
+        }
+        return failure;
     };
 
     RunReports reports(state->imp());
@@ -107,41 +120,50 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double station) {
+    std::vector<ChangeKeys> places = placesIn(*this, {.baseline = baseline, .station = station});
     const auto region = regionIndexAtStation(baseline, station);
     if (!region) return Crvx::eNothingThere;
-    recordChange(ChangeCode::stationRebuilt, {baseline, *region, station});
+    if (places.empty()) places.push_back({baseline, *region, station});
+    for (const ChangeKeys& place : places)
+        recordChange(ChangeCode::stationRebuilt, place);
     imp().refreshRegionAssemblies();
     return imp().rebuildStations(baseline, std::array{station});
 }
 
 Crvx::ErrorStatus RvcDbCorridor::insertSubassemblyAtStation(uint32_t baseline, double station, CxDbObjectId added,
                                                             CxDbObjectId existing) {
-    const auto region = regionIndexAtStation(baseline, station);
-    RvcRoadwayStateData* result = region ? imp().regionAt(baseline, *region)->dataAtStationForWrite(station) : nullptr;
-    RvcAssemblyData structure = result ? result->getAssemblyData() : RvcAssemblyData();
-    if (!result || !structure.insertSubassemblyAfter(added, existing)) return Crvx::eNothingThere;
-    if (const auto assembly = open<RvcDbAssembly>(*regionAssembly(baseline, *region), Access::read); !assembly)
-        return assembly.status();
-    recordChange(ChangeCode::subassemblyInserted, {baseline, *region, station});
-    result->setAssemblyData(structure);
-    result->set(RvcRoadwayStateData::edited);
-    result->set(RvcRoadwayStateData::keepsMarked);
-    return imp().rebuildStations(baseline, std::array{station});
+    for (const ChangeKeys& place : placesIn(*this, {.baseline = baseline, .station = station})) {
+        CorridorRegion& region = *imp().regionAt(baseline, place.region);
+        RvcAssemblyData structure = region.dataAtStation(station)->getAssemblyData();
+        if (!structure.insertSubassemblyAfter(added, existing)) continue;
+        if (const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read); !assembly)
+            return assembly.status();
+        recordChange(ChangeCode::subassemblyInserted, place);
+        RvcRoadwayStateData& result = *region.dataAtStationForWrite(station);
+        result.setAssemblyData(structure);
+        result.set(RvcRoadwayStateData::edited);
+        result.set(RvcRoadwayStateData::keepsMarked);
+        return imp().rebuildStations(baseline, std::array{station});
+    }
+    return Crvx::eNothingThere;
 }
 
 uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from, const StationSpan& range,
                                                  bool rebuild) {
     using Source = RvcSubassemblyData::ParamSource;
     const auto source = imp().getAppliedAssemblyAtStation(baseline, from, false);
-    std::set<double> stations = source ? *baselineStations(baseline) : std::set<double>();
-    std::erase_if(stations, [&](double each) { return each < range.start || each > range.end || each == from; });
-
-    std::vector<double> changed;
-    for (const double station : stations) {
-        const auto region = regionIndexAtStation(baseline, station);
-        if (!region || !imp().regionAt(baseline, *region)->dataAtStation(station)) continue;
-        recordChange(ChangeCode::assemblyReapplied, {baseline, *region, station});
-        RvcRoadwayStateData& target = *imp().regionAt(baseline, *region)->dataAtStationForWrite(station);
+    if (!source) return 0;
+    auto places = placesIn(*this, {.baseline = baseline});
+    std::erase_if(places, [&](const ChangeKeys& each) {
+        const CorridorBaseline& road = imp().baselines[baseline];
+        return each.station < range.start || each.station > range.end || each.station == from ||
+               !road.showsResultsOf(road.regions[each.region]);
+    });
+    std::set<double> changed;
+    for (const ChangeKeys& place : places) {
+        changed.insert(place.station);
+        recordChange(ChangeCode::assemblyReapplied, place);
+        RvcRoadwayStateData& target = *imp().regionAt(baseline, place.region)->dataAtStationForWrite(place.station);
         for (const auto& [subassembly, record] : source->result.records()) {
             RvcSubassemblyData* there = target.getSubassemblyData(subassembly.id());
             if (!there) continue;
@@ -152,11 +174,10 @@ uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from,
             }
         }
         target.set(RvcRoadwayStateData::usesRunParams, source->result.has(RvcRoadwayStateData::usesRunParams));
-        changed.push_back(station);
     }
     if (changed.empty()) return 0;
     if (rebuild)
-        imp().rebuildStations(baseline, changed);
+        imp().rebuildStations(baseline, std::vector(changed.begin(), changed.end()));
     else
         imp().structureChanged(baseline);
     return static_cast<uint32_t>(changed.size());

@@ -187,6 +187,33 @@ TEST_F(SingleStations, StayAsTheyAreWithoutTheirAlignmentOrProfile) {
     }
 }
 
+// Two regions that meet have a result each there.
+TEST_F(SingleStations, BelongToEveryRegionThatHasAResultThere) {
+    corridor->insertRegionWithRange(0, region(0, 0).assemblyId, {.tangentFrequency = 10}, {20, 40});
+    corridor->rebuildAll(false);
+    setWidth(10, 5);
+    EXPECT_EQ(corridor->reapplyAssemblyAtStation(0, 10, {20, 30}, true), 2u);
+    for (const auto& [place, station] : {std::pair(0, 20), {1, 20}, {1, 30}})
+        EXPECT_EQ(region(0, place).dataAtStation(station)->getExtremePoints().right.x, 5) << place << " at " << station;
+
+    const RvcDbCorridor::StationElement atStart{0, 20, lane, 0, 1};
+    corridor->movePointsAtStation(atStart, 1, 0.5, 0);
+    const RvcDbCorridor::ResultScope station{.baseline = 0, .station = 20};
+    EXPECT_TRUE(corridor->isMarked(station));
+    corridor->clearMarks(station);
+    corridor->clearOverrides(station);
+    EXPECT_FALSE(corridor->isMarked(station));
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 1).dataAtStation(20)->getExtremePoints().right.x, 4);
+    EXPECT_EQ(corridor->getOverriddenStations(0), (std::map<double, bool>{{10, true}, {30, true}}));
+
+    using enum RvcDbCorridor::StationFlag;
+    corridor->setStationFlag(0, 20, keepsMarked, false);
+    EXPECT_FALSE(corridor->hasStationFlag(0, 20, keepsMarked));
+    for (const uint32_t place : {0, 1})
+        EXPECT_FALSE(region(0, place).dataAtStation(20)->has(RvcRoadwayStateData::keepsMarked)) << place;
+}
+
 // What users change at one station outlasts a rebuild of the whole road.
 TEST_F(SingleStations, KeepWhatWasChangedByHand) {
     corridor->insertSubassemblyAtStation(0, 10, addLane(), lane);
