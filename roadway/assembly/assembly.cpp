@@ -6,6 +6,7 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/land/entity.h"
+#include "roadway/assembly/assembly_changes.h"
 #include "roadway/assembly/assembly_run.h"
 #include "roadway/assembly/assembly_style.h"
 #include "roadway/assembly/attribute_ids.h"
@@ -61,7 +62,12 @@ AssemblyType RvcDbAssembly::assemblyType() const {
     return imp().type;
 }
 
-void RvcDbAssembly::setAssemblyType(AssemblyType type) { storeField(*this, imp().type, type); }
+void RvcDbAssembly::setAssemblyType(AssemblyType type) {
+    if (assemblyType() == type) return;
+    assertWriteEnabled();
+    changed(Change::geometry, AssemblyChange::drawsOtherwise); // it decides on how the assembly leans with its road
+    imp().type = type;
+}
 
 bool RvcDbAssembly::isDrawable() const {
     assertReadEnabled();
@@ -177,10 +183,10 @@ bool onlyShowsOrHides(std::string_view command) {
     return std::ranges::find(commands, command) != std::end(commands);
 }
 
+/// Whether a subassembly may draw another cross-section now. Names, descriptions and styles do not change it.
 bool concernsLayout(const ChangeList& changes) {
-    return !hasChange(changes, Change::drawnAnew) && (changes.empty() || std::ranges::any_of(changes, [](auto& change) {
-                                                          return change.flags != Change::state;
-                                                      }));
+    return !hasChange(changes, Change::drawnAnew) &&
+           (changes.empty() || hasChange(changes, Change::geometry | Change::code));
 }
 
 } // namespace
@@ -202,7 +208,7 @@ void RvcDbAssembly::onRelated(const RelatedChange& change) {
         return;
     }
     isLayoutOutOfDate_ = true;
-    changed(Change::geometry);
+    changed(Change::geometry, AssemblyChange::drawsOtherwise);
     CommandScope::defer(objectId());
 }
 

@@ -1,6 +1,7 @@
 // The assembly as it lies in the drawing: where its subassemblies are, and how they look there.
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/assembly/assembly_changes.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"
@@ -105,7 +106,7 @@ bool RvcDbAssembly::refreshSubassemblies() {
     if (!isLayoutOutOfDate() && !isOtherCode) return false;
     if (const WriteAccess access(*this); access) {
         assertWriteEnabled();
-        if (isOtherCode) changed(Change::geometry);
+        if (isOtherCode) changed(Change::geometry, AssemblyChange::drawsOtherwise);
         updateSubassemblyLayouts();
     }
     return true;

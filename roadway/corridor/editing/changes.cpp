@@ -301,6 +301,7 @@ void CorridorRegion::fileEntries(FieldList& file) {
         Result kept = *stored;
         removeDrivenParams(kept, station);
         removeDrivenParams(entered, station);
+        if (entered.isEdited() && stored->getAssemblyData() != entered.getAssemblyData()) return false;
         return overruledParams(kept) == overruledParams(entered);
     };
     std::vector<std::pair<double, Result>> entries;

@@ -97,18 +97,10 @@ void SectionWalk::addLayout(uint32_t region, const RvcAssemblyData& assembly) {
 }
 
 uint32_t SectionWalk::lineOfOffset(const CorridorRegion& region, const RvcAssemblyBaseline& offset) {
-    FeatureLineOwner owner{false, {}, offset.guid};
-    CxDbObjectId profile;
-    if (const auto* known = region.assemblyData.findOffsetBaseline(offset.name)) {
-        if (known->guid.isNull()) return noLine;
-        for (const auto& line : region.offsetBaselines)
-            if (line.key == known->guid) {
-                owner.alignmentId = line.offsetAlignmentId;
-                profile = line.offsetProfileId;
-                break;
-            }
-    }
-    return lineOf(owner, profile);
+    if (offset.guid.isNull()) return noLine;
+    const auto known = std::ranges::find(region.offsetBaselines, offset.guid, &OffsetBaseline::key);
+    if (known == region.offsetBaselines.end()) return lineOf({false, {}, offset.guid}, {});
+    return lineOf({false, known->offsetAlignmentId, offset.guid}, known->offsetProfileId);
 }
 
 uint32_t SectionWalk::lineOf(const FeatureLineOwner& owner, CxDbObjectId profile) {

@@ -53,7 +53,8 @@ std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const R
                                            const ApplyRequest& request, RvcSubassemblyRunStatus& status) {
     RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(assembly.database());
     if (!state) return {};
-    const RvcAssemblyBaseline* baseline = assembly.getOffsetBaselineByGuid(offset.key);
+    // Stations that users have edited have a structure of their own.
+    const RvcAssemblyBaseline* baseline = state->imp().data.getAssemblyData().getOffsetBaselineByGuid(offset.key);
     const std::optional<Place> place = baseline ? placeOf(offset, request) : std::nullopt;
     if (!place) return {};
 

@@ -1,6 +1,7 @@
 #include "roadway/corridor/rebuild/station_run.h"
 
 #include "platform/land/alignment.h"
+#include "roadway/assembly/structure/structure_changes.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/apply.h"
 #include "roadway/subassembly/subassembly.h"
@@ -14,6 +15,18 @@ namespace {
 bool keepsStructure(const CorridorRegion& region, const RvcRoadwayStateData& stored) {
     constexpr uint32_t everywhere = 2 | 4;
     return region.editFlags & everywhere || stored.isEdited();
+}
+
+/// That structure, with the edits that its assembly has had since.
+RvcAssemblyData keptStructure(const RvcRoadwayStateData& stored, const RvcAssemblyData& now) {
+    RvcAssemblyData structure = stored.getAssemblyData();
+    for (const auto& [old, replacement] : findReplacements(structure, now))
+        if (replacement.isNull())
+            structure.removeSubassembly(old, stored.getSubassemblyData(old));
+        else
+            structure.replaceSubassembly(old, replacement);
+    takeOverOffsetNames(structure, now);
+    return structure;
 }
 
 /// Changed by hand, in its geometry only: a structure that was changed has yet to be applied.
@@ -115,7 +128,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
         stored = &own;
     }
     if (stored && keepsStructure(region_, *stored)) {
-        state_.data.setAssemblyData(stored->getAssemblyData());
+        state_.data.setAssemblyData(keptStructure(*stored, assembly_.getAssemblyData()));
         state_.data.setFlagWord(stored->flagWord());
     } else
         state_.data.setAssemblyData(assembly_.getAssemblyData());
@@ -159,9 +172,12 @@ void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSu
     if (stored && keepsResult(region, *stored)) {
         station = place->first;
         run.pass(station);
+        RvcAssemblyData structure = stored->getAssemblyData();
+        if (takeOverOffsetNames(structure, region.assemblyData))
+            region.dataAtStationForWrite(station)->setAssemblyData(structure);
+        region.stationSet.insert(station);
     } else
-        region.setDataAtStation(station, run.apply(station, stored, status));
-    region.stationSet.insert(station);
+        region.putStationData(station, run.apply(station, stored, status));
     for (size_t i = 0; i < region.offsetBaselines.size(); ++i) {
         StationPairs& pairs = region.offsetBaselines[i].stationValues;
         pairs.erase(station); // of the pass before

@@ -97,6 +97,26 @@ TEST_F(AssemblyOffsets, StayWithACopyOfTheCorridorInAFile) {
     EXPECT_EQ(copy->regionBoundaryPoints(0, 0, "Path", false)->at(10).right, CxGePoint2d(10, -14));
 }
 
+// One station has a lane more, the points of another were moved: both keep the structure that they were edited in.
+TEST_F(AssemblyOffsets, KeepTheirPlaceUnderANewNameAtStationsThatUsersHaveEdited) {
+    corridor->insertSubassemblyAtStation(0, 10, addLane(), pathLane);
+    corridor->movePointsAtStation({0, 20, pathLane, 0}, 1, 0, 0.5);
+    corridor->rebuildAll(false);
+    const CxGePoint3dArray line = pathLine();
+    ASSERT_EQ(line.size(), 3u);
+    corridor.close();
+    open<RvcDbAssembly>(assembly, Access::write)->renameOffsetBaseline("Path", "Footpath");
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    EXPECT_TRUE(corridor->isOutOfDate());
+    corridor->rebuildAll(false);
+    EXPECT_EQ(pathLine(), line);
+    for (const double station : {0, 10, 20}) {
+        EXPECT_EQ(pathAt(station), CxGePoint3d(station, -10, 50));
+        EXPECT_EQ(region(0, 0).dataAtStation(station)->getBaselineSubassemblyIds("Footpath").size(),
+                  station == 10 ? 2u : 1u);
+    }
+}
+
 TEST_F(AssemblyOffsets, CountForTheDigestOfTheDefinition) {
     const uint64_t before = corridor->definitionDigest();
     open<RvcDbVAlignment>(pathProfile, Access::write)->setPoints({{1000, 51}, {1100, 51}});

@@ -94,6 +94,17 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
         {"assembly",
          [&] { edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); }); },
          "2(000)0(0)", 9},
+        {"place of the assembly",
+         [&] { edit<RvcDbAssembly>(second, [](auto& assembly) {
+                   assembly.setLocation({5, 5, 0});
+               }); }, "0(000)0(0)",
+         0},
+        {"description of a lane",
+         [&] {
+             edit<RvcDbSubassembly>(region(0, 2).assemblyData.getSubassemblyIds()[0],
+                                    [](auto& lane) { lane.setDescription("Wide"); });
+         },
+         "0(000)0(0)", 0},
         {"ground", [&] { edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.editSurface(); }); }, "2(000)0(0)",
          9},
     };
@@ -115,6 +126,103 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
         EXPECT_EQ(marks(), "0(000)0(0)");
         EXPECT_EQ(model.buildState(), BuildState::upToDate);
     }
+}
+
+// The grip in the middle moves the whole assembly in the drawing, that of an assembly offset only this one.
+TEST_F(ChangedInputs, IncludeAssemblyOffsetsThatAreDragged) {
+    open<RvcDbAssembly>(second, Access::write)->addOffsetBaseline("Path", 8, 0);
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    finish();
+    const auto drag = [&](size_t index) {
+        const CommandScope command(drawing, "GRIP_STRETCH");
+        const auto assembly = open<RvcDbAssembly>(second, Access::write);
+        std::vector<Grip> grips;
+        assembly->subGetGripPoints({}, grips);
+        assembly->subMoveGripPointsAt(std::span(grips).subspan(index, 1), {1, 0, 0});
+    };
+    drag(1);
+    EXPECT_EQ(marks(), "0(000)0(0)");
+    drag(2);
+    EXPECT_EQ(marks(), "2(000)0(0)");
+}
+
+// Stations that users have edited keep the structure that they were edited in.
+TEST_F(ChangedInputs, ReplaceSubassembliesEverywhere) {
+    const CxDbObjectId inner = region(0, 2).assemblyData.getSubassemblyIds().front(), outer = addLane();
+    edit<RvcDbAssembly>(second, [&](auto& assembly) {
+        assembly.attachSubassembly(outer, inner, RvcDbAssembly::AttachTo::lastPoint);
+        assembly.updateSubassemblyLayouts();
+    });
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->rebuildAll(false);
+    corridor->insertSubassemblyAtStation(0, 50, addLane(), outer);
+    finish();
+    const auto widths = [&] {
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+        std::vector<double> all;
+        for (auto [station, result] : region(0, 2).stationData()) {
+            result.transformAllSubassemblies();
+            all.push_back(result.getExtremePoints().right.x);
+        }
+        return all;
+    };
+    EXPECT_EQ(widths(), (std::vector<double>{8, 12, 8}));
+
+    const CxDbObjectId wider = addLane();
+    open<RvcDbSubassembly>(wider, Access::write)->setDoubleParam("Width", 5);
+    open<RvcDbSubassembly>(wider, Access::write)->runInLayout();
+    drawing.undo().clear();
+    edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.replaceSubassembly(inner, wider)); });
+    EXPECT_EQ(widths(), (std::vector<double>{9, 13, 9}));
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->regionTargets({0, 2, wider, ParamKind::surface}))
+        << "it aims where the old one did";
+    edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.removeSubassembly(outer)); });
+    EXPECT_EQ(widths(), (std::vector<double>{5, 13, 5})) << "what hung from it stays in its place";
+    while (drawing.undo().undoCount() > 0)
+        drawing.undo().undo();
+    EXPECT_EQ(widths(), (std::vector<double>{8, 12, 8}));
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->regionTargets({0, 2, inner, ParamKind::surface}));
+}
+
+// A second road on the same profile aims at the surface of the first one, and both follow within the command.
+TEST_F(ChangedInputs, ReachARoadThroughTheSurfaceOfAnother) {
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->addSurface("Road");
+    corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofLinks, "Top", true);
+    corridor->setRebuildAutomatic(true);
+    const CxDbObjectId surface = corridor->surfaces()[0].surfaceEntityId;
+    finish();
+    auto other = drawing.add(std::make_unique<RvcDbCorridor>());
+    const CxDbObjectId otherId = other->objectId(), assembly = addAssembly();
+    other->addBaseline(road.alignment);
+    other->setBaselineProfile(0, road.profile);
+    other->insertRegionWithRange(0, assembly, {.tangentFrequency = 10}, {0, 40});
+    RvcVantrelParamValue target(ParamType::object);
+    target.set(surface);
+    const CxDbObjectId lane = open<RvcDbAssembly>(assembly, Access::read)->getAssemblyData().getSubassemblyIds()[0];
+    other->setRegionTarget({0, 0, lane, ParamKind::surface}, "Ground", target);
+    other->setRebuildAutomatic(true);
+    other->rebuildAll(true);
+    other.close();
+    drawing.undo().clear();
+
+    const auto elevation = [&] { return open<RvcDbSurfaceTin>(surface, Access::read)->elevationAt({15, -2, 0}); };
+    const auto isAllBuilt = [&] {
+        return !open<RvcDbCorridor>(id, Access::read)->isOutOfDate() &&
+               !open<RvcDbCorridor>(otherId, Access::read)->isOutOfDate() &&
+               !open<RvcDbSurfaceTin>(surface, Access::read)->isOutOfDate();
+    };
+    const auto before = elevation();
+    ASSERT_TRUE(before);
+    EXPECT_TRUE(isAllBuilt());
+    edit<RvcDbVAlignment>(road.profile, [](auto& profile) { profile.setPoints({{0, 20}, {230, 20}}); });
+    EXPECT_TRUE(isAllBuilt());
+    EXPECT_NEAR(elevation().value_or(0), 19.96, 1e-3);
+    { const CommandScope next(drawing, "OTHER"); }
+    EXPECT_EQ(drawing.undo().undoCount(), 1u) << "nothing was left for the next command";
+    drawing.undo().undo();
+    EXPECT_TRUE(isAllBuilt());
+    EXPECT_EQ(elevation(), before);
 }
 
 TEST_F(ChangedInputs, MarkALevelRoadToo) {

@@ -1,0 +1,55 @@
+#include "roadway/assembly/structure/structure_changes.h"
+
+#include <algorithm>
+
+namespace {
+
+using Entry = RvcAssemblyReferencePair;
+
+const RvcAssemblyBaseline* sameBaseline(const RvcAssemblyData& structure, const RvcAssemblyData::Place& place) {
+    return place.isOnOffsetBaseline ? structure.getOffsetBaselineByGuid(place.baseline->guid)
+                                    : &structure.getMainBaseline();
+}
+
+} // namespace
+
+std::map<CxDbObjectId, CxDbObjectId> findReplacements(const RvcAssemblyData& older, const RvcAssemblyData& now) {
+    std::map<CxDbObjectId, CxDbObjectId> replacements;
+    const auto current = [&](CxDbObjectId id) {
+        const auto replaced = replacements.find(id);
+        return replaced == replacements.end() ? id : replaced->second;
+    };
+    for (const CxDbObjectId id : older.getSubassemblyIds()) { // parents come first
+        if (id.isNull() || id.isAlive()) continue;
+        const RvcAssemblyData::Place place = older.findSubassembly(id);
+        const RvcAssemblyBaseline* baseline = sameBaseline(now, place);
+        const RvcAssemblySAGroup* group = baseline ? baseline->findGroup(place.group->name) : nullptr;
+        CxDbObjectId& replacement = replacements[id];
+        if (!group) continue;
+        const CxDbObjectId parent = place.entry->parent.id();
+        const auto isKnown = [&](CxDbObjectId other) {
+            return older.findSubassembly(other) ||
+                   std::ranges::any_of(replacements, [&](const auto& each) { return each.second == other; });
+        };
+        const auto takesItsPlace = [&](const Entry& entry) {
+            const bool isSamePoint = current(parent) != parent || entry.pointIndex == place.entry->pointIndex;
+            return entry.parent.id() == current(parent) && isSamePoint && !isKnown(entry.subassembly.id());
+        };
+        const auto found = std::ranges::find_if(group->entries, takesItsPlace);
+        if (found != group->entries.end()) replacement = found->subassembly.id();
+    }
+    return replacements;
+}
+
+bool takeOverOffsetNames(RvcAssemblyData& older, const RvcAssemblyData& now) {
+    bool hasChanged = false;
+    for (uint32_t i = 0; i < older.offsetBaselineCount(); ++i) {
+        const RvcAssemblyBaseline* renamed = now.getOffsetBaselineByGuid(older.offsetBaselineAt(i)->guid);
+        if (!renamed || renamed->name == older.offsetBaselineAt(i)->name) continue;
+        RvcAssemblyBaseline baseline = *older.offsetBaselineAt(i);
+        baseline.name = renamed->name;
+        older.setOffsetBaselineAt(i, baseline);
+        hasChanged = true;
+    }
+    return hasChanged;
+}

@@ -1,0 +1,17 @@
+// What becomes of a structure that was applied somewhere when its assembly is edited.
+//
+// Stations that users have edited keep the structure that they were edited in. Edits of the assembly go on in there: a
+// subassembly that was replaced is replaced there too, one that was erased goes, and assembly offsets get their new
+// names.
+#pragma once
+
+#include "roadway/assembly/structure/assembly_data.h"
+
+#include <map>
+
+/// The erased subassemblies of an older structure, each with the one that has its place in the assembly now: in the
+/// same group, and hanging from the same point. Null: there is none.
+std::map<CxDbObjectId, CxDbObjectId> findReplacements(const RvcAssemblyData& older, const RvcAssemblyData& now);
+
+/// Gives assembly offsets the names that they have now. False: they have them already.
+bool takeOverOffsetNames(RvcAssemblyData& older, const RvcAssemblyData& now);
