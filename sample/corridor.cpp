@@ -58,8 +58,8 @@ void varyLaneWidth(RvcDbCorridor& corridor, const Guid& baseline, const Guid& re
 
 } // namespace
 
-SampleCorridor addSampleCorridor(CxDbDatabase& drawing) {
-    SampleCorridor sample{.road = addSampleRoad(drawing)};
+SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place) {
+    SampleCorridor sample{.road = addSampleRoad(drawing, place)};
     AssemblyBuilder country(drawing, "Open country", {60, -60, 0}), village(drawing, "Village street", {60, -75, 0});
     sample.countryLane = country.addSide(right, countryParts);
     country.addSide(left, countryParts);

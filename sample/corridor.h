@@ -17,4 +17,4 @@ struct SampleCorridor {
 /// an alignment of its own, 14 to the left of the street.
 ///
 /// It has two surfaces, as wide as the works: the finished road, and the formation under its pavement.
-SampleCorridor addSampleCorridor(CxDbDatabase& drawing);
+SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place = {});

@@ -5,6 +5,9 @@
 #include "platform/land/profile.h"
 #include "platform/surface/surface_entity.h"
 
+#include <cmath>
+#include <tuple>
+
 namespace {
 
 SampleRoad addLine(CxDbDatabase& drawing, const AlignmentPath& path, const std::vector<ProfilePoint>& points) {
@@ -12,26 +15,32 @@ SampleRoad addLine(CxDbDatabase& drawing, const AlignmentPath& path, const std::
     return {alignment, drawing.add(std::make_unique<RvcDbVAlignment>(alignment, points))->objectId(), {}};
 }
 
-CxDbObjectId addGround(CxDbDatabase& drawing) {
+CxDbObjectId addGround(CxDbDatabase& drawing, const SamplePlace& place) {
     const CxDbObjectId id = RvcDbSurfaceTin::create(drawing, "Ground");
     const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
     RvcSurfaceTin& ground = surface->editSurface();
     constexpr double north = 200, south = -500;
-    const CxGePoint3dArray ridge{{250, south, 112}, {250, north, 112}};
+    CxGePoint3dArray ridge{{250, south, 112}, {250, north, 112}};
+    CxGePoint3dArray feet{{-150, south, 90}, {-150, north, 90}, {750, south, 94}, {750, north, 94}};
+    const double cosine = std::cos(place.direction), sine = std::sin(place.direction);
+    for (CxGePoint3dArray* points : {&ridge, &feet})
+        for (auto& [x, y, z] : *points)
+            std::tie(x, y) = std::pair(place.start.x + cosine * x - sine * y, place.start.y + sine * x + cosine * y);
     ground.addBreakline(ridge);
-    ground.addPointArray(CxGePoint3dArray{{-150, south, 90}, {-150, north, 90}, {750, south, 94}, {750, north, 94}});
+    ground.addPointArray(feet);
     return id;
 }
 
 } // namespace
 
-SampleRoad addSampleRoad(CxDbDatabase& drawing) {
+SampleRoad addSampleRoad(CxDbDatabase& drawing, const SamplePlace& place) {
     constexpr double bend = -1.0 / 300;
-    SampleRoad road = addLine(drawing, {{0, 0}, 0, 0, {{150}, {60, 0, bend}, {150, bend, bend}, {60, bend, 0}, {180}}},
-                              {{0, 100}, {250, 110, 160}, {600, 103}});
+    SampleRoad road = addLine(
+        drawing, {place.start, place.direction, 0, {{150}, {60, 0, bend}, {150, bend, bend}, {60, bend, 0}, {180}}},
+        {{0, 100}, {250, 110, 160}, {600, 103}});
     open<RvcDbAlignment>(road.alignment, Access::write)->setName("Main road");
     open<RvcDbVAlignment>(road.profile, Access::write)->setName("Design level");
-    road.ground = addGround(drawing);
+    road.ground = addGround(drawing, place);
     return road;
 }
 

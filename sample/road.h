@@ -2,8 +2,15 @@
 #pragma once
 
 #include "platform/host/db/object_id.h"
+#include "platform/host/ge/point.h"
 
 class CxDbDatabase;
+
+/// Where a sample begins, and how far it is turned from the east.
+struct SamplePlace {
+    CxGePoint2d start;
+    double direction = 0;
+};
 
 /// 600 long, to the east from the origin: a tangent of 150, a clothoid of 60 into a bend to the right with radius 300,
 /// 150 long, a clothoid of 60 out of it and a tangent of 180. It climbs by 4 % from elevation 100 to a crest at station
@@ -16,7 +23,8 @@ struct SampleRoad {
     CxDbObjectId alignment, profile, ground;
 };
 
-SampleRoad addSampleRoad(CxDbDatabase& drawing);
+/// Another place takes road and ground along.
+SampleRoad addSampleRoad(CxDbDatabase& drawing, const SamplePlace& place = {});
 
 /// A piece of road without ground, 230 long, for tests that only need a line: straight to the east for 100 from the
 /// origin, then a clothoid of 50 into a bend to the right with radius 200. It climbs by 3 % from elevation 10 and goes

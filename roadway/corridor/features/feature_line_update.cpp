@@ -44,13 +44,10 @@ void RvcImpCorridor::updateCodeSetStylesAndFeatureLines(bool all) {
 
 void RvcImpCorridor::formFeatureLines(bool all) {
     if (isCorridorStatic()) return;
-    const ToleranceScope tolerance(1e-6);
     std::vector<std::string> codes;
     for (const auto& [code, info] : featureLineCodes)
         if (info.isFormed) codes.push_back(code);
-    const LineRules rules{.convergeAndDiverge = optionFlagA,
-                          .fromOutside = optionWord != 0,
-                          .crossBaseline = setting(nullptr, corridorSettings, attr::linesCrossBaseline, false)};
+    const LineRules rules = lineRulesOf(*this);
     for (CorridorBaseline& baseline : baselines) {
         if ((!all && !baseline.areLinesOutOfDate()) || !baseline.canPlaceResults()) continue;
         baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));

@@ -1,5 +1,7 @@
 #include "roadway/corridor/features/line_build.h"
 
+#include "platform/base/settings.h"
+#include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/section_walk.h"
 
 #include <algorithm>
@@ -16,6 +18,7 @@ public:
           rules_(rules),
           walk_(baseline),
           tracks_(walk_.lines().size(), std::vector(codes.size(), Track{LineFormer(walk_.resultCount(), memory_)})) {
+        walk_.setSeam(rules.seam);
         for (uint32_t i = 0; i < codes_.size(); ++i)
             codeNumbers_[codes_[i]] = i;
         for (BaselineFeatureLines& lines : old)
@@ -26,14 +29,12 @@ public:
 
     std::vector<BaselineFeatureLines> run() {
         while (walk_.nextStation()) {
-            uint32_t result = 0;
-            noteRegionBefore(false);
+            bool isBehindBorder = false;
             while (const PlacedSection* section = walk_.nextSection()) {
-                if (std::exchange(result, section->result) != section->result)
-                    noteRegionBefore(section->continuesRegion);
+                if (!std::exchange(isBehindBorder, section->isBehindBorder) && isBehindBorder) endRegion();
                 collect(*section);
             }
-            goOn();
+            goOn(isBehindBorder && rules_.seam == 0);
         }
         return takeLines();
     }
@@ -42,8 +43,7 @@ private:
     /// One code along one assembly baseline.
     struct Track {
         LineFormer former;
-        std::vector<CodedPoint> points = {};    // at the present station
-        bool hasLeft = false, hasRight = false; // from the region before, where two regions meet
+        std::vector<CodedPoint> points = {}; // at the present station
     };
 
     void collect(const PlacedSection& section) {
@@ -65,7 +65,6 @@ private:
     }
 
     static void add(Track& track, const CodedPoint& point) {
-        if (point.isLeft ? track.hasLeft : track.hasRight) return;
         const double tolerance = CxGeContext::gTol.equalPoint;
         const auto isThere = [&](const CodedPoint& other) {
             return other.isLeft == point.isLeft && RvcGeUtils::fuzzyEqual(other.offset, point.offset, tolerance) &&
@@ -83,17 +82,6 @@ private:
         return balance < 0;
     }
 
-    /// Where a region continues the one before, that one's points count: the same code on the same side is left out.
-    void noteRegionBefore(bool isThere) {
-        if (!isThere && !hasRegionBefore_) return;
-        hasRegionBefore_ = isThere;
-        for (auto& tracks : tracks_)
-            for (Track& track : tracks) {
-                track.hasLeft = isThere && std::ranges::any_of(track.points, &CodedPoint::isLeft);
-                track.hasRight = isThere && !std::ranges::all_of(track.points, &CodedPoint::isLeft);
-            }
-    }
-
     const std::vector<uint32_t>& numbersOf(const CodeList& codes) {
         const auto [known, isNew] = numbersOfLists_.try_emplace(codes);
         if (isNew)
@@ -103,11 +91,18 @@ private:
         return known->second;
     }
 
-    void goOn() {
+    void endRegion() {
+        goOn(false);
+        if (rules_.seam != 0) goOn(false); // nothing goes on from a section without points
+    }
+
+    void goOn(bool isBehindBorder) {
         for (size_t i = 0; i < tracks_.size(); ++i) {
             const double station = walk_.lines()[i].placement.station();
             for (Track& track : tracks_[i])
-                if (!track.points.empty() || !track.former.hasEnded())
+                if (isBehindBorder)
+                    track.former.addBehindBorder(station, track.points, rules_);
+                else if (!track.points.empty() || !track.former.hasEnded())
                     track.former.addSection(station, track.points, rules_);
         }
     }
@@ -132,13 +127,19 @@ private:
     std::vector<std::vector<Track>> tracks_; // by the lines of the walk, then by code
     std::unordered_map<std::string_view, uint32_t> codeNumbers_;
     std::unordered_map<CodeList, std::vector<uint32_t>> numbersOfLists_;
-    bool hasRegionBefore_ = false;
 };
 
 } // namespace
 
+LineRules lineRulesOf(const RvcImpCorridor& corridor) {
+    return {.convergeAndDiverge = corridor.optionFlagA,
+            .fromOutside = corridor.optionWord != 0,
+            .crossBaseline = setting(nullptr, corridorSettings, attr::linesCrossBaseline, false)};
+}
+
 std::vector<BaselineFeatureLines> buildFeatureLines(const CorridorBaseline& baseline,
                                                     const std::vector<std::string>& codes, const LineRules& rules,
                                                     std::vector<BaselineFeatureLines> old) {
+    const ToleranceScope tolerance(1e-6);
     return codes.empty() ? std::vector<BaselineFeatureLines>() : Build(baseline, codes, rules, std::move(old)).run();
 }

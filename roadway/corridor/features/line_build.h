@@ -4,6 +4,9 @@
 #include "roadway/corridor/features/line_former.h"
 #include "roadway/corridor/model/baseline.h"
 
+/// How the feature lines of a corridor are formed.
+LineRules lineRulesOf(const RvcImpCorridor& corridor);
+
 /// One set for each assembly baseline that has lines. Lines run through the stations of all regions in their order;
 /// hidden regions make gaps. Assembly offsets run along their own alignment; those without one keep their distance from
 /// the baseline.

@@ -45,6 +45,10 @@ template <class Points, class Key, class Value> Points having(Points points, Key
     return points.first(length);
 }
 
+bool isCentreLine(std::span<const CodedPoint> from, std::span<const CodedPoint> to) {
+    return from.size() == 1 && to.size() == 1 && from[0].isCentred && to[0].isCentred;
+}
+
 bool isLeft(const CodedPoint& point) { return point.isLeft; }
 CxDbObjectId subassembly(const CodedPoint& point) { return point.subassembly; }
 
@@ -64,6 +68,36 @@ void LineFormer::addSection(double station, std::vector<CodedPoint>& points, con
     points.swap(to_.points);
 }
 
+void LineFormer::addBehindBorder(double station, std::vector<CodedPoint>& points, const LineRules& rules) {
+    if (from_.points.empty()) return addSection(station, points, rules);
+    if (points.empty() || isCentreLine(from_.points, points)) return points.clear();
+    rules_ = rules;
+    sameAssembly_ = from_.assembly == points[0].assembly;
+    rank(from_.points);
+    rank(points);
+    const size_t earlier = from_.points.size();
+    for (CodedPoint& point : points) {
+        const auto standsForIt = [&](const CodedPoint& other) {
+            return other.rank == point.rank && isOnOneSide(other, point);
+        };
+        if (std::ranges::any_of(std::span(from_.points).first(earlier), standsForIt)) continue;
+        point.number = static_cast<uint32_t>(from_.points.size());
+        from_.points.push_back(point);
+    }
+    points.clear();
+}
+
+void LineFormer::rank(std::vector<CodedPoint>& points) const {
+    sort(points);
+    for (size_t i = 1; i < points.size(); ++i)
+        points[i].rank = isOnOneSide(points[i - 1], points[i]) ? points[i - 1].rank + 1 : 0;
+}
+
+/// They are partners of the same points.
+bool LineFormer::isOnOneSide(const CodedPoint& a, const CodedPoint& b) const {
+    return groupOf(a) == groupOf(b) && (bySubassembly() ? a.subassembly == b.subassembly : a.isLeft == b.isLeft);
+}
+
 void LineFormer::connect() {
     if (to_.points.empty()) return endAllLines();
     sameAssembly_ = from_.assembly == to_.assembly;
@@ -71,7 +105,7 @@ void LineFormer::connect() {
     sort(to_.points);
     if (isAlike()) {
         for (size_t i = 0; i < from_.points.size(); ++i)
-            addSegment(from_.points[i], &to_.points[i], !rules_.crossBaseline || !sameAssembly_);
+            addSegment(from_.points[i], &to_.points[i], !bySubassembly());
         return;
     }
     const auto group = [this](const CodedPoint& point) { return groupOf(point); };
@@ -86,14 +120,12 @@ void LineFormer::connect() {
 
 /// Nearly all sections are: then each point has its partner.
 bool LineFormer::isAlike() const {
-    const bool bySubassembly = rules_.crossBaseline && sameAssembly_;
-    return std::ranges::equal(from_.points, to_.points, [&](const CodedPoint& a, const CodedPoint& b) {
-        return groupOf(a) == groupOf(b) && (bySubassembly ? a.subassembly == b.subassembly : a.isLeft == b.isLeft);
-    });
+    return std::ranges::equal(from_.points, to_.points,
+                              [&](const CodedPoint& a, const CodedPoint& b) { return isOnOneSide(a, b); });
 }
 
 void LineFormer::connectGroup(Points from, Points to) {
-    if (!rules_.crossBaseline || !sameAssembly_) return connectSides(from, to);
+    if (!bySubassembly()) return connectSides(from, to);
     forRuns(from, subassembly, [&](Points ofOne) {
         const Points partners = having(to, subassembly, ofOne[0].subassembly);
         if (!partners.empty()) connectLists(ofOne, partners, false);
@@ -101,8 +133,7 @@ void LineFormer::connectGroup(Points from, Points to) {
 }
 
 void LineFormer::connectSides(Points from, Points to) {
-    const bool isCentreLine = from.size() == 1 && to.size() == 1 && from[0].isCentred && to[0].isCentred;
-    if (isCentreLine) return connectLists(from, to, true);
+    if (isCentreLine(from, to)) return connectLists(from, to, true);
     forRuns(from, isLeft, [&](Points side) { connectLists(side, having(to, isLeft, side[0].isLeft), true); });
 }
 
@@ -172,11 +203,11 @@ void LineFormer::append(Line& line, const Section& section, uint32_t number, con
 /// By group, then by subassembly where lines stay with that, else by side and from the inside out, or the other way
 /// round. Few points, nearly always in order already.
 void LineFormer::sort(std::vector<CodedPoint>& points) const {
-    const bool bySubassembly = rules_.crossBaseline && sameAssembly_;
     const auto isBefore = [&](const CodedPoint& a, const CodedPoint& b) {
         if (groupOf(a) != groupOf(b)) return groupOf(a) < groupOf(b);
-        if (bySubassembly) return a.subassembly < b.subassembly;
+        if (bySubassembly()) return a.subassembly < b.subassembly;
         if (a.isLeft != b.isLeft) return b.isLeft;
+        if (a.rank != b.rank) return a.rank < b.rank;
         return isLess(outwards(a.offset, a.isLeft), outwards(b.offset, b.isLeft));
     };
     for (size_t i = 1; i < points.size(); ++i)

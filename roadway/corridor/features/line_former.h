@@ -12,13 +12,18 @@ struct CodedPoint {
     uint32_t group = 0;     // of the assembly that holds the subassembly, in the order of their names
     CxDbObjectId subassembly;
     CxDbObjectId assembly;
-    uint32_t number = 0; // set by the LineFormer
+    // Set by the LineFormer
+    uint32_t number = 0;
+    uint32_t rank = 0; // at a border: counted on its side in the order in which points find their partners
 };
 
 struct LineRules {
     bool convergeAndDiverge = false; // points without a partner run to the last one that there is
     bool fromOutside = false;        // they find their partners from the outermost one inwards
     bool crossBaseline = false;      // a line may change sides: it stays with its subassembly
+    /// 0: lines run through the borders of regions. Else they end there, and those of the next region begin this far
+    /// behind the border.
+    double seam = 0;
 };
 
 /// Forms all lines of one code along one baseline.
@@ -36,6 +41,9 @@ public:
     /// Along the baseline, the stations rising. A section without points ends all lines. What is left in `points` is of
     /// no use; its memory serves the next section.
     void addSection(double station, std::vector<CodedPoint>& points, const LineRules& rules);
+    /// What the next region has at the station of the last section. The points of that section stand for as many of
+    /// these, counted as they find their partners; further ones begin their lines here.
+    void addBehindBorder(double station, std::vector<CodedPoint>& points, const LineRules& rules);
     /// In the order in which they began. Lines of a single point are none.
     std::vector<RvcCorridorFeatureLine> takeLines();
     bool hasEnded() const { return from_.points.empty(); }
@@ -58,7 +66,10 @@ private:
     using Points = std::span<const CodedPoint>;
 
     void connect();
+    bool bySubassembly() const { return rules_.crossBaseline && sameAssembly_; }
     bool isAlike() const;
+    bool isOnOneSide(const CodedPoint& a, const CodedPoint& b) const;
+    void rank(std::vector<CodedPoint>& points) const;
     void connectGroup(Points from, Points to);
     void connectSides(Points from, Points to);
     void connectLists(Points from, Points to, bool reusesLines);

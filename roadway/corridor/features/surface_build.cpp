@@ -5,6 +5,7 @@
 #include "platform/math/polygon.h"
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
+#include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -14,39 +15,46 @@
 namespace {
 
 /// Two regions that meet have a cross-section each at the same station. On one line their points would mix, and spoil
-/// the surface as far as the next stations: so the later one stands this far behind.
+/// the surface as far as the next stations: so what begins there stands this far behind.
 constexpr double seam = 0.001;
 
 class SurfaceBuild {
 public:
-    SurfaceBuild(const CorridorSurface& definition, RvcSurfaceTin& surface)
+    SurfaceBuild(const CorridorSurface& definition, const LineRules& rules, RvcSurfaceTin& surface)
         : definition_(definition),
-          surface_(surface) {}
+          rules_(rules),
+          surface_(surface) {
+        rules_.seam = seam;
+    }
 
     void addSections(const CorridorBaseline& baseline) {
         if (definition_.linkCodes.empty() && definition_.pointCodes.empty()) return;
         const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
-        for (SectionWalk walk(baseline); walk.nextStation();) {
+        SectionWalk walk(baseline);
+        walk.setSeam(seam);
+        while (walk.nextStation()) {
             const auto frame = alignment ? alignment->frameAt(walk.station()) : std::nullopt;
-            Row row, before;
-            const auto endRow = [&] {
-                if (row.isEmpty() || row == before) return row.clear();
-                if (frame && !before.isEmpty()) row.moveBy(frame->direction * seam);
-                addRow(row, frame);
-                before = std::exchange(row, {});
-            };
+            Row row;
             uint32_t result = 0;
             while (const PlacedSection* section = walk.nextSection()) {
-                if (std::exchange(result, section->result) != section->result) endRow();
+                if (std::exchange(result, section->result) != section->result) addRow(std::exchange(row, {}), frame);
                 collect(*section, row);
             }
-            endRow();
+            addRow(row, frame);
         }
     }
 
+    /// The lines that the corridor has, but each region's by themselves: one that runs through a border has only the
+    /// point of the region that ends there.
     void addFeatureLines(const CorridorBaseline& baseline) {
+        std::vector<std::string> codes;
         for (const auto& [code, option] : definition_.featureLineCodes)
-            for (const auto& lines : baseline.featureLines)
+            if (std::ranges::any_of(baseline.featureLines,
+                                    [&](auto& lines) { return lines.linesByCode.contains(code); }))
+                codes.push_back(code);
+        const std::vector<BaselineFeatureLines> all = buildFeatureLines(baseline, codes, rules_);
+        for (const std::string& code : codes)
+            for (const BaselineFeatureLines& lines : all)
                 if (const auto ofCode = lines.linesByCode.find(code); ofCode != lines.linesByCode.end())
                     for (const RvcCorridorFeatureLine& line : ofCode->second)
                         for (const auto piece : line.pieces())
@@ -57,21 +65,11 @@ private:
     struct CodedLink {
         CxGePoint3d from, to;
         bool isBreakline = false;
-        bool operator==(const CodedLink&) const = default;
     };
     /// What one region has at a station.
     struct Row {
         std::vector<CodedLink> links;
         CxGePoint3dArray points;
-        bool isEmpty() const { return links.empty() && points.empty(); }
-        bool operator==(const Row&) const = default;
-        void clear() { *this = {}; }
-        void moveBy(const CxGeVector3d& way) {
-            for (CodedLink& link : links)
-                link = {link.from + way, link.to + way, link.isBreakline};
-            for (CxGePoint3d& point : points)
-                point = point + way;
-        }
     };
 
     void collect(const PlacedSection& section, Row& row) const {
@@ -131,6 +129,7 @@ private:
     }
 
     const CorridorSurface& definition_;
+    LineRules rules_;
     RvcSurfaceTin& surface_;
 };
 
@@ -150,7 +149,7 @@ RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const CorridorSurface& definit
     surface.excludePointsWithElevationsLessThan = like.excludePointsWithElevationsLessThan;
     surface.excludePointsWithElevationsGreaterThan = like.excludePointsWithElevationsGreaterThan;
     surface.setTestPointElevationInRange(true);
-    SurfaceBuild build(definition, surface);
+    SurfaceBuild build(definition, lineRulesOf(*this), surface);
     for (const CorridorBaseline& baseline : baselines) {
         // Without a profile its results have no elevation.
         if (!open<RvcDbVAlignment>(baseline.profileId, Access::read) && !isCorridorStatic()) continue;

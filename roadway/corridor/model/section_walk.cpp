@@ -42,16 +42,14 @@ SectionWalk::SectionWalk(const CorridorBaseline& baseline) : baseline_(baseline)
         const auto& region = baseline_.regions[i];
         if (!baseline_.showsResultsOf(region)) continue;
         covered.push_back(ranges[i]);
-        for (const auto& [station, result] : region.stationData()) {
+        for (const auto& [station, result] : region.stationData())
             addStation(i, station, result);
-            stations_.back().continuesRegion =
-                !ranges[i].includesStart && RvcGeUtils::fuzzyEqual(station, ranges[i].start, corridorTolerance);
-        }
     }
     mergeStationRanges(covered);
     for (size_t i = 1; i < covered.size(); ++i)
         stations_.push_back({.station = std::midpoint(covered[i - 1].end, covered[i].start)});
     sortStations();
+    findBorders(ranges);
 }
 
 SectionWalk::SectionWalk(const CorridorBaseline& baseline, uint32_t region, const StationSpan& span,
@@ -71,6 +69,26 @@ void SectionWalk::addStation(uint32_t region, double station, const RvcRoadwaySt
 void SectionWalk::sortStations() {
     std::ranges::stable_sort(stations_, {}, &Station::station);
     numberGroups();
+}
+
+void SectionWalk::findBorders(const std::vector<RegionRange>& ranges) {
+    const auto startOf = [&](const Station& station) { return ranges[station.region].start; };
+    for (size_t first = 0, end = 0; first < stations_.size(); first = end) {
+        end = endOfStation(first);
+        if (end - first == 1) continue;
+        const std::span<Station> here(stations_.data() + first, end - first);
+        std::ranges::stable_sort(here, {}, startOf);
+        for (size_t i = 1; i < here.size(); ++i)
+            here[i].isBehindBorder = startOf(here[i]) - startOf(here[0]) > corridorTolerance &&
+                                     RvcGeUtils::fuzzyEqual(startOf(here[i]), here[i].station, corridorTolerance);
+    }
+}
+
+size_t SectionWalk::endOfStation(size_t first) const {
+    size_t end = first + 1;
+    while (end < stations_.size() && stations_[end].station - stations_[first].station <= corridorTolerance)
+        ++end;
+    return end;
 }
 
 uint32_t SectionWalk::layoutOf(uint32_t region, const RvcRoadwayStateData& result) {
@@ -130,9 +148,8 @@ bool SectionWalk::nextStation() {
     next_ = end_;
     sections_ = {};
     if (next_ == stations_.size()) return false;
+    end_ = endOfStation(next_);
     const double station = stations_[next_].station;
-    while (end_ < stations_.size() && stations_[end_].station - station <= corridorTolerance)
-        ++end_;
     for (Line& line : lines_)
         line.placement.moveTo(station);
     placed_.result = 0;
@@ -146,7 +163,8 @@ bool SectionWalk::nextResult() {
     const Station& station = stations_[next_++];
     sections_ = layouts_[station.layout].sections.place(*station.result);
     placed_.region = station.region;
-    placed_.continuesRegion = station.continuesRegion;
+    placed_.isBehindBorder = station.isBehindBorder;
+    placed_.seam = station.isBehindBorder ? lines_[0].placement.direction() * seam_ : CxGeVector3d();
     ++placed_.result;
     return true;
 }

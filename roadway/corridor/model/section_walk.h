@@ -41,19 +41,20 @@ struct PlacedSection {
     uint32_t line = 0;  // see SectionWalk::lines
     uint32_t group = 0; // of the assembly, in the order of the names of all groups
     uint32_t region = 0;
-    uint32_t result = 0;          // counts the results at the station
-    bool continuesRegion = false; // the region before ends at this station
-    bool usesRunParams = true;    // see RvcRoadwayStateData
+    uint32_t result = 0;         // counts the results at the station
+    bool isBehindBorder = false; // its region begins at this station, where another one ends
+    bool usesRunParams = true;   // see RvcRoadwayStateData
 
     /// From the baseline of the assembly, positive to the right.
     double offsetOf(const Point& point) const { return origin.y + point.y; }
     /// From the alignment.
     double alignmentOffsetOf(const Point& point) const { return offsetOf(point) + beside.y; }
     CxGePoint3d locationOf(const Point& point) const {
-        return placement->at(alignmentOffsetOf(point), origin.z + point.z + beside.z, bends);
+        return placement->at(alignmentOffsetOf(point), origin.z + point.z + beside.z, bends) + seam;
     }
 
     CxGeVector3d origin, beside; // in the assembly; from the alignment to the baseline of the assembly
+    CxGeVector3d seam;           // in the drawing, see SectionWalk::setSeam
     const SectionPlacement* placement = nullptr;
     const RvcSectionSideTransforms* bends = nullptr;
 };
@@ -63,8 +64,9 @@ struct PlacedSection {
 ///     for (SectionWalk walk(baseline); walk.nextStation();)
 ///         while (const PlacedSection* section = walk.nextSection())
 ///
-/// Between regions that do not meet is a single station without sections. Regions without results, or with hidden ones
-/// (see CorridorBaseline::showsResultsOf), count as if they were not there.
+/// Where two regions meet, the results of the one that ends come before those of the one that begins, in whatever order
+/// the regions are listed. Between regions that do not meet is a single station without sections. Regions without
+/// results, or with hidden ones (see CorridorBaseline::showsResultsOf), count as if they were not there.
 class SectionWalk {
 public:
     using Results = StationMap::StationData;
@@ -83,6 +85,8 @@ public:
     const std::vector<Line>& lines() const { return lines_; }
     /// Of all stations; where two regions meet there are two.
     size_t resultCount() const { return stations_.size(); }
+    /// Places what is behind a border this far behind it along the road, so that it does not lie on what ends there.
+    void setSeam(double width) { seam_ = width; }
 
     bool nextStation();
     double station() const { return stations_[end_ - 1].station; }
@@ -104,11 +108,14 @@ private:
         double station = 0;
         const RvcRoadwayStateData* result = nullptr; // null: there is no region
         uint32_t region = 0, layout = 0;
-        bool continuesRegion = false;
+        bool isBehindBorder = false;
     };
 
     void addStation(uint32_t region, double station, const RvcRoadwayStateData& result);
     void sortStations();
+    void findBorders(const std::vector<RegionRange>& ranges);
+    /// Behind the last result that counts to the same station.
+    size_t endOfStation(size_t first) const;
     uint32_t layoutOf(uint32_t region, const RvcRoadwayStateData& result);
     void addLayout(uint32_t region, const RvcAssemblyData& assembly);
     uint32_t lineOfOffset(const CorridorRegion& region, const RvcAssemblyBaseline& offset);
@@ -120,6 +127,7 @@ private:
     std::vector<Station> stations_;
     std::vector<Layout> layouts_;
     std::vector<Line> lines_;
+    double seam_ = 0;
     size_t next_ = 0, end_ = 0;                        // the results at the present station that are left
     std::span<const SectionLayout::Section> sections_; // of the present result that are left
     PlacedSection placed_;

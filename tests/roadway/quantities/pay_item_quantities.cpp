@@ -40,9 +40,9 @@ TEST_F(Quantities, EndWhereTheSpanDoes) {
     EXPECT_NE(lines[0].description.find("Edge"), std::string::npos);
     EXPECT_NEAR(lines[0].start.station, 4, 1e-9);
     EXPECT_NEAR(lines[0].start.offset, 4, 1e-9);
-    EXPECT_NEAR(lines[1].start.station, 30, 1e-9);
+    EXPECT_NEAR(lines[1].start.station, 20, 1e-9) << "where its region begins";
     EXPECT_NEAR(lines[1].end.station, 33, 1e-9);
-    EXPECT_NEAR(corridor->getPayItemQuantityTotal(query), 29 + 3, 1e-9);
+    EXPECT_NEAR(corridor->getPayItemQuantityTotal(query), 29 + 13, 1e-9);
 
     query.item = pavement;
     const auto areas = records(query);

@@ -18,14 +18,15 @@ struct Case {
     std::vector<std::vector<At>> sections; // at stations 0, 1, 2 ...
     std::string lines;                     // as station:offset; a slash ends a piece
     LineRules rules = {};
+    size_t border = 0; // this section begins a region at the station of the one before
 };
 
 std::string formed(const Case& c) {
     LineFormer former;
     double station = 0;
-    for (const auto& section : c.sections) {
+    for (size_t number = 0; number < c.sections.size(); ++number) {
         std::vector<CodedPoint> points;
-        for (const At& at : section)
+        for (const At& at : c.sections[number])
             points.push_back({.location = {station, -at.offset, 0},
                               .offset = at.offset,
                               .isLeft = at.isLeft,
@@ -33,7 +34,10 @@ std::string formed(const Case& c) {
                               .group = at.group,
                               .subassembly = CxDbObjectId(at.subassembly),
                               .assembly = CxDbObjectId(at.assembly)});
-        former.addSection(station++, points, c.rules);
+        if (c.border != 0 && number == c.border)
+            former.addBehindBorder(station - 1, points, c.rules);
+        else
+            former.addSection(station++, points, c.rules);
     }
     std::ostringstream text;
     for (const auto& line : former.takeLines()) {
@@ -82,6 +86,27 @@ TEST(LineFormer, JoinsTheSectionsOfACode) {
          {{{1, 0, 7}, {3, 0, 8}}, {{-1, 0, 7}, {1, 0, 8}}},
          "0:1 1:-1, 0:3 1:1",
          crossing},
+        {"at a border the point of the earlier region counts",
+         {{{3}, {-3}}, {{3}, {-3}}, {{4}, {-4}}, {{4}, {-4}}},
+         "0:3 1:3 2:4, 0:-3 1:-3 2:-4",
+         {},
+         2},
+        {"further lines begin there",
+         {{{8}}, {{8}}, {{3}, {7}, {-3}}, {{3}, {7}, {-3}}},
+         "0:8 1:8 2:3, 1:7 2:7, 1:-3 2:-3",
+         {},
+         2},
+        {"or those within",
+         {{{8}}, {{8}}, {{3}, {7}, {9}}, {{3}, {7}, {9}}},
+         "0:8 1:8 2:9, 1:7 2:7, 1:3 2:3",
+         outside,
+         2},
+        {"a code that the earlier region has no longer", {{{3}}, {}, {{4}}, {{4}}}, "1:4 2:4", {}, 2},
+        {"a centre line runs through",
+         {{{0}}, {{0}}, {{0, 0, 1, 2, true}}, {{0, 0, 1, 2, true}}},
+         "0:0 1:0 2:0",
+         {},
+         2},
     };
     for (const Case& c : cases)
         EXPECT_EQ(formed(c), c.lines) << c.name;

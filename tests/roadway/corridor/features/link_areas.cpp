@@ -80,4 +80,16 @@ TEST_F(LinkAreas, ReachAsFarAsTheirLinks) {
     EXPECT_EQ(areasOf(0).size(), 1u);
 }
 
+TEST_F(LinkAreas, MeetAtABorderInWhateverOrderTheRegionsAreListed) {
+    addRoad({addAssembly(2), addAssembly()});
+    std::swap(region(0, 0), region(0, 1));
+    corridor->rebuildAll(false);
+    double covered = 0;
+    visitLinkAreas(model.baselines[0], {"Top"}, [&](const LinkCodeArea& area) {
+        covered += stripArea(area.left.points(), area.right.points(), true);
+        return true;
+    });
+    EXPECT_NEAR(covered, 20 * 8 + 20 * 4, 1e-9);
+}
+
 } // namespace
