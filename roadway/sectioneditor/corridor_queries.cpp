@@ -2,6 +2,7 @@
 
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/station_map.h"
 #include "roadway/corridor/model/station_ranges.h"
 #include "roadway/rehab/recognition.h"
 #include "roadway/sectioncorridor/section_ranges.h"
@@ -10,6 +11,12 @@
 
 using State = RvcCSVEditorState;
 using Stations = std::vector<double>;
+
+static bool lies(double station, const StationSpan& span) {
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    return RvcGeUtils::fuzzyGreaterThanEq(station, span.start, tolerance) &&
+           RvcGeUtils::fuzzyLessThanEq(station, span.end, tolerance);
+}
 
 static void addOffsetBaselines(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
                                RvcCSVBaselineChoice& choice) {
@@ -62,16 +69,30 @@ std::vector<StationSpan> collectRehabRegionRanges(const RvcDbCorridor& corridor,
     return spans;
 }
 
+CxGePoint3dArray regionOutlinePolygon(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
+                                      std::string_view offsetName) {
+    const auto boundary = corridor.regionBoundaryPoints(baseline, region, offsetName, false);
+    if (!boundary) return {};
+    const StationSpan span = offsetName.empty()
+                                 ? StationSpan{corridor.regionStartStation(baseline, region)->station,
+                                               corridor.regionEndStation(baseline, region)->station}
+                                 : StationSpan{*corridor.getOffsetBaselineStartStation(baseline, region, offsetName),
+                                               *corridor.getOffsetBaselineEndStation(baseline, region, offsetName)};
+    CxGePoint3dArray left, right;
+    for (const auto& [station, points] : *boundary)
+        if (lies(station, span)) {
+            left.push_back({points.left.x, points.left.y, station});
+            right.push_back({points.right.x, points.right.y, station});
+        }
+    if (left.size() < 2) return {};
+    left.insert(left.end(), right.rbegin(), right.rend());
+    left.push_back(left.front());
+    return left;
+}
+
 // ---- Keeping the editor in step
 
 namespace {
-
-double tolerance() { return CxGeContext::gTol.equalPoint; }
-
-bool lies(double station, const StationSpan& span) {
-    return RvcGeUtils::fuzzyGreaterThanEq(station, span.start, tolerance()) &&
-           RvcGeUtils::fuzzyLessThanEq(station, span.end, tolerance());
-}
 
 Stations stationsWithin(const Stations& stations, const std::vector<StationSpan>& spans) {
     Stations within;
@@ -101,7 +122,10 @@ void readRegions(const RvcDbCorridor& corridor, State& state) {
 void narrowToOffsetBaseline(const RvcDbCorridor& corridor, State& state) {
     if (state.offsetBaselineName.empty()) return;
     const std::set<double> own = corridor.getBaselineSectionStations(state.baselineIndex, state.offsetBaselineName);
-    if (own.empty()) return;
+    if (own.empty()) {
+        state.offsetBaselineName.clear(); // it is gone
+        return;
+    }
     state.sectionStations.assign(own.begin(), own.end());
     const StationSpan covered{*own.begin(), *own.rbegin()};
     std::erase_if(state.regionRanges,

@@ -48,13 +48,14 @@ Station regionStart(Regions&& regions, double station, Comparison isBeyond, cons
     return found != regions.end() && holdsStation(ends, found->end) ? Station(found->start) : Station();
 }
 
-/// False: the offset baseline that is shown ends before the station, or begins behind it.
+/// False: the offset baseline that is shown does not run beside the station.
 bool reachesStation(const RvcDbCorridor& corridor, const State& state, double station) {
+    if (state.offsetBaselineName.empty()) return true;
     const auto region = corridor.regionIndexAtStation(state.baselineIndex, station);
     const auto span = region ? corridor.imp().offsetBaselineSpan(state.baselineIndex, *region, state.offsetBaselineName)
                              : std::nullopt;
-    return !span || (RvcGeUtils::fuzzyGreaterThanEq(station, span->start, tolerance()) &&
-                     RvcGeUtils::fuzzyLessThanEq(station, span->end, tolerance()));
+    return span && RvcGeUtils::fuzzyGreaterThanEq(station, span->start, tolerance()) &&
+           RvcGeUtils::fuzzyLessThanEq(station, span->end, tolerance());
 }
 
 uint32_t regionOf(const State& state, double station) {
@@ -176,8 +177,8 @@ void Data::onRelated(const RelatedChange& change) {
     if (change.kind == RelatedChange::Kind::erased && !isUndoing) closeSectionEditor(*database());
     if (change.kind != RelatedChange::Kind::modified) return;
     // Undo brings back what the editor knew of the corridor. Results do not come back, so it has to look at them.
-    if (isUndoing ? !waitsForResults(static_cast<RvcDbCorridor&>(change.source)) : !CommandScope::defer(objectId()))
-        sync();
+    const bool isPutOff = !isUndoing && CommandScope::defer(objectId());
+    if (!isPutOff && !waitsForResults(static_cast<RvcDbCorridor&>(change.source))) sync();
 }
 
 bool Data::commandEnded(std::string_view command) {

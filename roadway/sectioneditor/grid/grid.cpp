@@ -178,7 +178,7 @@ void Grid::layOut(const RvcCSVGridSetting& settings, const CxGePoint2d& pixelsPe
 
 // ---- Drawing
 
-/// Of so many lines one gets a label, so that labels don't lie on each other.
+/// Of so many lines one gets a label, so that labels don't lie on each other. The size includes what keeps them apart.
 static int64_t labelEvery(double size, double interval) {
     return std::max<int64_t>(1, static_cast<int64_t>(std::ceil(size / interval)));
 }
@@ -197,7 +197,8 @@ void Grid::labelLines() {
     };
     if (frame_.up > 0)
         for (const Line& line :
-             labelled(frame_.horizontalLines(), labelEvery(elevationLabelSize(area, height).height, frame_.up))) {
+             labelled(frame_.horizontalLines(),
+                      labelEvery(elevationLabelSize(area, height).height + 0.15 * height, frame_.up))) {
             const std::string words = getElevationText({area.left(), line.at, z});
             left_.push_back(makeLabel(words, {area.left(), line.at, z}, middleRight, height));
             right_.push_back(makeLabel(words, {area.right(), line.at, z}, middleLeft, height));
@@ -205,7 +206,8 @@ void Grid::labelLines() {
         }
     if (frame_.across > 0)
         for (const Line& line :
-             labelled(frame_.verticalLines(), labelEvery(offsetLabelSize(area, height).width, frame_.across))) {
+             labelled(frame_.verticalLines(),
+                      labelEvery(offsetLabelSize(area, height).width + 0.5 * height, frame_.across))) {
             const std::string words = getOffsetText(line.at);
             top_.push_back(makeLabel(words, {line.at, area.top(), z}, bottomCentre, height));
             bottom_.push_back(makeLabel(words, {line.at, area.bottom(), z}, topCentre, height));

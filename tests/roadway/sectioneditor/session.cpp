@@ -1,9 +1,15 @@
 #include "roadway/sectioneditor/session.h"
 
 #include "platform/base/viewport_editor.h"
+#include "platform/host/gi/picture.h"
+#include "platform/land/profile_view.h"
 #include "roadway/corridor/model/region.h"
+#include "roadway/sectioneditor/corridor_queries.h"
 #include "roadway/sectioneditor/editor_data.h"
+#include "roadway/sectioneditor/grid/grid.h"
+#include "roadway/sectioneditor/station_slider.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/reopened.h"
 
 namespace {
 
@@ -84,6 +90,10 @@ TEST_F(SectionEditing, FollowsWhatOthersDoToTheRoad) {
     EXPECT_EQ(state().currentStation, 30);
     EXPECT_EQ(sectionsUpTo(40), (Stations{0, 10, 20, 30, 40}));
 
+    open<RvcDbCorridor>(id, Access::write)->setRegionEndStation(baseline, 1, 30, false); // by no command
+    EXPECT_EQ(sectionsUpTo(30), (Stations{0, 10, 20, 30}));
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+
     moveTo(14);
     EXPECT_EQ(state().visitedStations, Stations{14});
     const CxDbObjectId other = addShortRoad(drawing).alignment;
@@ -109,6 +119,49 @@ TEST_F(SectionEditing, LeavesNothingInTheDrawing) {
     command("CLOSE", [&](RvcDbCorridor&) { closeSectionEditor(drawing); });
     EXPECT_TRUE(RvcCSVEditorData::find(&drawing).isNull());
     EXPECT_TRUE(openSectionEditor(road.alignment).isNull());
+}
+
+TEST_F(SectionEditing, KnowsTheGroundOfARegion) {
+    const auto road = open<RvcDbCorridor>(id, Access::read);
+    const CxGePoint3dArray outline = regionOutlinePolygon(*road, baseline, 1);
+    ASSERT_EQ(outline.size(), 7u) << "three sections, and closed";
+    EXPECT_TRUE(outline[0].isEqualTo({20, 0, 20}, 1e-9) && outline[3].isEqualTo({40, -4, 40}, 1e-9));
+    EXPECT_EQ(outline[0], outline[6]);
+    EXPECT_TRUE(regionOutlinePolygon(*road, baseline, 2).empty());
+}
+
+TEST_F(SectionEditing, ShowsWhereItStands) {
+    const CxDbObjectId view =
+        drawing.add(std::make_unique<RvcDbProfileView>(road.alignment, CxGePoint2d{0, 500}))->objectId();
+    const CxDbObjectId slider = RvcDbCSVStationSlider::findOrCreate(drawing);
+    const auto lines = [&] {
+        Picture picture = drawOne(*open<RvcDbCSVStationSlider>(slider, Access::read));
+        EXPECT_EQ(picture.size(), 2u) << "in plan and in the profile view";
+        picture.resize(2);
+        return std::pair(picture[0].points, picture[1].points);
+    };
+    moveTo(10);
+    auto [plan, profile] = lines();
+    ASSERT_EQ(plan.size(), 2u);
+    EXPECT_TRUE(plan[0].isEqualTo({10, 0, 0}, 1e-9) && plan[1].isEqualTo({10, -6, 0}, 1e-9)) << "1.5 times the lane";
+    EXPECT_EQ(profile[0].x, open<RvcDbProfileView>(view, Access::read)->toDrawing(10, 0)->point.x);
+
+    moveTo(90);
+    std::tie(plan, profile) = lines();
+    EXPECT_TRUE(plan[0].isEqualTo({90, 15, 0}, 1e-9) && plan[1].isEqualTo({90, -15, 0}, 1e-9)) << "there is no region";
+
+    EXPECT_EQ(open<RvcDbCSVStationSlider>(slider, Access::write)->erase(), Crvx::eEraseRefused);
+    closeSectionEditor(drawing);
+    EXPECT_TRUE(slider.isErased());
+}
+
+TEST_F(SectionEditing, EndsWithTheSessionInWhichADrawingIsSaved) {
+    command("OPEN", [&](RvcDbCorridor&) { editor = openSectionEditor(id, 3); });
+    EXPECT_FALSE(RvcDbCSVGrid::find(&drawing, false).isNull());
+    const auto again = reopened(drawing);
+    EXPECT_TRUE(editedCorridor(again.get()).isNull());
+    EXPECT_TRUE(RvcDbCSVGrid::find(again.get(), false).isNull());
+    EXPECT_TRUE(RvcDbCSVStationSlider::findOrCreate(*again).isNull());
 }
 
 } // namespace

@@ -1,0 +1,68 @@
+// The section editor on the sample road, as a designer uses it.
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/region_services.h"
+#include "roadway/corridor/model/station_ranges.h"
+#include "roadway/sectioneditor/editor_data.h"
+#include "roadway/sectioneditor/session.h"
+#include "sample/corridor.h"
+#include "sample/host_program.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+TEST(SectionEditorOnTheSampleRoad, WalksFromTheCountryIntoTheVillage) {
+    useProgramFolder();
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const WorkingDatabase working(&drawing);
+    const SampleCorridor sample = addSampleCorridor(drawing);
+    ASSERT_EQ(open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(false), Crvx::eOk);
+    const CxDbObjectId id = openSectionEditor(sample.corridor);
+    const auto editor = [&] { return open<RvcCSVEditorData>(id, Access::write); };
+
+    std::vector<double> walked{editor()->state().currentStation};
+    while (const auto next = editor()->getNextStation()) {
+        editor()->moveToStation(*next);
+        walked.push_back(*next);
+    }
+    EXPECT_EQ(walked, editor()->state().sectionStations);
+    EXPECT_EQ(walked.front(), 0);
+    EXPECT_EQ(walked.back(), 600);
+    EXPECT_EQ(editor()->getPreviousRegionStart(), 360);
+
+    ASSERT_EQ(editor()->state().baselineChoices.size(), 1u);
+    EXPECT_EQ(editor()->state().baselineChoices[0].names, (std::vector<std::string>{"Centre line", "Cycle path"}));
+
+    editor()->setBaseline(0, "Cycle path");
+    EXPECT_FALSE(editor()->state().offsetAlignmentId.isNull());
+    EXPECT_EQ(editor()->getFirstStation(), 360);
+    editor()->moveToStation(100);
+    EXPECT_EQ(editor()->state().offsetBaselineName, "") << "the path begins in the village";
+    EXPECT_EQ(editor()->state().currentStation, 100);
+
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "SPLIT");
+        const auto regions = rangesAtStation(sample.corridor, 0, 100);
+        ASSERT_TRUE(splitRegionAtStation(regions.front(), 100));
+    }
+    EXPECT_EQ(editor()->state().regionRanges.size(), 3u);
+    EXPECT_EQ(editor()->state().currentStation, 100);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(editor()->state().regionRanges.size(), 2u);
+
+    {
+        const CommandScope command(drawing, "ERASE");
+        EXPECT_EQ(open<RvcDbAlignment>(sample.road.alignment, Access::write)->erase(), Crvx::eOk);
+    }
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(editor()->state().baselineAlignmentId, sample.road.alignment);
+    EXPECT_EQ(editor()->state().sectionStations, walked);
+}
+
+} // namespace
