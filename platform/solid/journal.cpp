@@ -1,6 +1,8 @@
 #include "platform/solid/journal.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <fstream>
 
 namespace Kgm {
@@ -29,7 +31,12 @@ void write(const std::filesystem::path& file, const Body& body) {
 
 } // namespace
 
-Journal::Journal(std::filesystem::path folder) : folder_(std::move(folder)), outer_(current) { current = this; }
+Journal::Journal(std::filesystem::path folder) : folder_(std::move(folder)), outer_(current) {
+    std::error_code error;
+    for (const auto& file : std::filesystem::directory_iterator(folder_, error))
+        count_ = std::max(count_, std::atoi(file.path().filename().c_str()));
+    current = this;
+}
 Journal::~Journal() { current = outer_; }
 
 bool isJournalOpen() { return current != nullptr; }

@@ -9,7 +9,8 @@
 namespace Kgm {
 
 /// While one lives, each operation writes its input into the folder: "0001 loft 1.obj" and so on, which any viewer of
-/// three-dimensional models opens. The latest one counts. What cannot be written is missing.
+/// three-dimensional models opens. Numbers go on behind those of the folder. The latest journal counts. What cannot be
+/// written is missing.
 class Journal {
 public:
     explicit Journal(std::filesystem::path folder);

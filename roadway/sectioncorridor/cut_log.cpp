@@ -4,6 +4,7 @@
 #include "platform/framework/texts.h"
 #include "roadway/common/text_file.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/solids/problems.h"
 
 RvcSectionCutLog::RvcSectionCutLog(std::string_view text) {
     const RegistryKey settings(RegistryKey::Root::user, "TES\\CorridorSection");
@@ -38,4 +39,8 @@ void RvcSectionCutLog::writeIntersection(const RvcDbCorridor& corridor, const Rv
         text += "\n\n";
     }
     file_->WriteString(text);
+}
+
+void RvcSectionCutLog::writeProblems(const SolidProblems& problems) {
+    if (file_) file_->WriteString(reportOf(problems));
 }

@@ -7,6 +7,7 @@
 #include <string_view>
 
 class CxCStdioFile;
+struct SolidProblems;
 
 /// Appends to the file that the user's settings name, when they switch the trace on; else nothing is written.
 class RvcSectionCutLog {
@@ -16,6 +17,8 @@ public:
     ~RvcSectionCutLog();
 
     void writeIntersection(const RvcDbCorridor& corridor, const RvcSectionHitRecord& hit);
+    /// Of the solids that it was cut out of.
+    void writeProblems(const SolidProblems& problems);
 
 private:
     std::unique_ptr<CxCStdioFile> file_;

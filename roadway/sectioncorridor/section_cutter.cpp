@@ -9,7 +9,6 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/station_run.h"
-#include "roadway/roadwaystate/section_frame.h"
 #include "roadway/solids/solid_section.h"
 
 #include <algorithm>
@@ -49,7 +48,7 @@ void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRec
         if (hit.kind != RvcSectionHitRecord::fromSolidModel) continue;
         Stopwatch solid;
         solid.start();
-        const bool isCut = cutFromSolidModel(hit);
+        const bool isCut = cutFromSolidModel(hit, log);
         solid.stop();
         if (isCut) count(timeForSolids, solid.elapsed());
     }
@@ -84,7 +83,7 @@ void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord
         const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
         const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
         section.transformBaselineSubassemblies(alignment.get(), profile.get(), assemblyBaseline, isBeside, true);
-        shiftIntoLine(section, ids, alignmentId, station);
+        if (alignment && alignmentId != line_.alignmentId) shiftIntoLine(section, ids, *alignment, station);
     };
     if (kind == RvcSectionCorridorDataKey::offsetBaseline) {
         const OffsetBaseline& offset = *region.findOffsetBaseline(name);
@@ -99,21 +98,26 @@ void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord
 }
 
 void RvcCorridorSectionCutter::shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies,
-                                             CxDbObjectId alignment, double station) const {
-    const auto transform = sectionTransformBetweenAlignments(line_.alignmentId, alignment, station);
-    if (!transform) return;
+                                             const RvcDbAlignment& alignment, double station) const {
+    const auto frame = line_.alignmentId.isNull() ? std::nullopt : alignment.frameAt(station);
+    if (!frame) return;
+    const CxGePoint2d &start = line_.vertices.front(), &end = line_.vertices.back();
+    const PlanVector along = (end - start) * (1 / start.distanceTo(end));
+    const double middle = line_.startOffset + along.dot(frame->point.inPlan() - start);
+    const double side = along.cross({frame->direction.x, frame->direction.y}) < 0 ? -1 : 1;
     // The points alone: they have got the elevation offset of their subassembly already.
     for (const CxDbObjectId id : subassemblies)
         if (RvcSubassemblyData* data = section.getSubassemblyData(id))
             for (uint32_t i = 0; i < data->pointCount(); ++i)
-                data->point(i)->setLocation(*transform * data->point(i)->position());
+                data->point(i)->y = middle + side * data->point(i)->y;
 }
 
-bool RvcCorridorSectionCutter::cutFromSolidModel(const RvcSectionHitRecord& hit) {
+bool RvcCorridorSectionCutter::cutFromSolidModel(const RvcSectionHitRecord& hit, RvcSectionCutLog& log) {
     const StationSpan span{hit.stations.front(), hit.stations.back()};
     const auto pieces = cutLinePieces(line_.vertices, line_.startOffset);
-    auto section = cutRegion(corridor_.imp().baselines[hit.region.baselineIndex], hit.region.regionIndex,
-                             hit.region.offsetBaselineName, span, pieces);
+    auto [section, problems] = cutRegion(corridor_.imp().baselines[hit.region.baselineIndex], hit.region.regionIndex,
+                                         hit.region.offsetBaselineName, span, pieces);
+    log.writeProblems(problems);
     if (!section) return false;
     if (isReference(corridor_) && hit.isStraightCrossing) section->set(RvcRoadwayStateData::sectionSolid);
     results_.push_back({RvcSectionCutResult::solid, hit.region, std::move(*section)});

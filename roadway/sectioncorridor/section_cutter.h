@@ -34,9 +34,10 @@ public:
 
 private:
     void cutFromCorridorAssembly(const RvcSectionHitRecord& hit);
-    bool cutFromSolidModel(const RvcSectionHitRecord& hit);
-    void shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies, CxDbObjectId alignment,
-                       double station) const;
+    bool cutFromSolidModel(const RvcSectionHitRecord& hit, RvcSectionCutLog& log);
+    /// Lets offsets that count from an alignment, at a station of it, count along the line.
+    void shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies,
+                       const RvcDbAlignment& alignment, double station) const;
 
     const RvcDbCorridor& corridor_;
     const RvcSectionCutLine line_;

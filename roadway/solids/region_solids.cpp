@@ -1,7 +1,9 @@
 #include "roadway/solids/region_solids.h"
 
 #include "roadway/common/stopwatches.h"
+#include "roadway/solids/diagnostics.h"
 #include "roadway/solids/shape_boundary.h"
+#include "roadway/solids/solid_settings.h"
 
 #include <algorithm>
 #include <tuple>
@@ -231,19 +233,18 @@ private:
 
     void sweepRun(const Track& track, const Run& run) {
         const SweptBody& element = track.element;
-        const bool isShape = element.kind == ElementKind::shape;
-        if (!isShape && run.stations.size() < 2) return; // it shows at a single station only
+        const bool isShape = element.kind == ElementKind::shape, isSingle = run.stations.size() < 2;
+        if (!isShape && isSingle) return;
         std::vector<Kgm::Wire> wires;
         for (const Outline& outline : run.outlines)
             wires.push_back(outline.wire);
         Kgm::Body body = ruledLoft(wires, isShape ? Kgm::Loft::solid : Kgm::Loft::sheet);
         if (body) takeOutHoles(body, run);
-        if (!body) {
+        if (!body)
             result_.problems.sweeps.push_back(
                 {element.subassembly, element.codes, run.stations.front(), body.faultText()});
-            return;
-        }
-        SweptBody& swept = result_.bodies.emplace_back(element);
+        if (isSingle) return; // no stretch of road lacks it
+        SweptBody& swept = (body ? result_.bodies : result_.failed).emplace_back(element);
         swept.occurrence = occurrences_[{track.line, element.kind, element.codes.names()}]++;
         swept.span = {run.stations.front(), run.stations.back()};
         swept.body = std::move(body);
@@ -279,6 +280,8 @@ private:
 
 RegionSolids sweepRegion(const CorridorBaseline& baseline, uint32_t region, const SweepOptions& options) {
     const RvcStopwatchScope timing(&roadwayStopwatches().creatingSolids);
+    const RvcCorridorSolidSettings switches;
+    const auto journal = kernelJournal(switches.recordJournalForLoft, switches.journalDir);
     return Sweeper(baseline, region, options).sweep();
 }
 

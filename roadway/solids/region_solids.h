@@ -18,7 +18,8 @@ struct SweptBody {
     ElementKind kind = ElementKind::shape;
     CodeList codes;
     uint32_t index = 0; // of a shape or a point the first one's, of a link its place among the free ones
-    /// Counts the bodies of the same kind and codes on the same assembly baseline, from 0.
+    /// Counts the bodies of the same kind and codes on the same assembly baseline, from 0; failed ones have a number
+    /// too.
     uint32_t occurrence = 0;
     StationSpan span;
     Kgm::Body body; // in the drawing
@@ -27,6 +28,7 @@ struct SweptBody {
 /// The main assembly baseline comes first; along each, bodies are ordered by subassembly.
 struct RegionSolids {
     std::vector<SweptBody> bodies;
+    std::vector<SweptBody> failed; // what should be there too; the empty body says why it is not
     SolidProblems problems;
 };
 

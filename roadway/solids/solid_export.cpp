@@ -13,11 +13,18 @@ RvcCorridorSolidExportRequest::RvcCorridorSolidExportRequest(CxDbObjectId corrid
     if (!opened) return;
     style.corridorName = opened->name();
     style.layerNameTemplate = solidLayerTemplate(*opened);
-    for (uint32_t i = 0; i < opened->baselineCount(); ++i) {
-        RvcCorridorSolidBaselineEntry& entry = settings.selection.baselines.emplace_back();
-        entry.baselineIndex = i;
-        entry.state = SolidChoice::none;
-    }
+    for (uint32_t i = 0; i < opened->baselineCount(); ++i)
+        selectedEntry(i);
+}
+
+RvcCorridorSolidBaselineEntry& RvcCorridorSolidExportRequest::selectedEntry(uint32_t baseline) {
+    SolidBaselines& entries = settings.selection.baselines;
+    const auto known = std::ranges::find(entries, baseline, &RvcCorridorSolidBaselineEntry::baselineIndex);
+    if (known != entries.end()) return *known;
+    RvcCorridorSolidBaselineEntry& entry = entries.emplace_back();
+    entry.baselineIndex = baseline;
+    entry.state = SolidChoice::none;
+    return entry;
 }
 
 const RvcCorridorSolidBaselineEntry* RvcCorridorSolidExportRequest::fullBaselineEntry(uint32_t baseline) {
@@ -29,14 +36,15 @@ const RvcCorridorSolidBaselineEntry* RvcCorridorSolidExportRequest::fullBaseline
 }
 
 void RvcCorridorSolidExportRequest::selectAll(const SolidFilter& filter) {
-    for (uint32_t i = 0; i < settings.selection.baselines.size(); ++i)
+    const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
+    for (uint32_t i = 0; corridor && i < corridor->baselineCount(); ++i)
         selectBaseline(i, filter);
 }
 
 bool RvcCorridorSolidExportRequest::selectBaseline(uint32_t baseline, const SolidFilter& filter) {
     const RvcCorridorSolidBaselineEntry* full = fullBaselineEntry(baseline);
     if (!full) return false;
-    RvcCorridorSolidBaselineEntry& entry = settings.selection.baselines[baseline];
+    RvcCorridorSolidBaselineEntry& entry = selectedEntry(baseline);
     const bool isWhole =
         !filter.span && filter.subassembly.isNull() && filter.required.empty() && filter.excluded.empty();
     if (isWhole) {
@@ -84,7 +92,7 @@ bool RvcCorridorSolidExportRequest::selectGroup(uint32_t baseline, uint32_t grou
     const bool hasFilter = !filter.subassembly.isNull() || !filter.required.empty() || !filter.excluded.empty();
     if ((hasFilter || filter.span) && !narrow(region, filter)) return false;
     if (hasFilter) region.state = added.state = SolidChoice::part; // nothing comes back at a change of the corridor
-    RvcCorridorSolidBaselineEntry& entry = settings.selection.baselines[baseline];
+    RvcCorridorSolidBaselineEntry& entry = selectedEntry(baseline);
     if (!hasFilter && !filter.span)
         std::erase_if(entry.groups, [&](const RvcCorridorSolidRegionGroup& each) {
             return each.regions.empty() || each.regions.front().regionIndex == region.regionIndex;

@@ -40,6 +40,8 @@ public:
 
 private:
     const RvcCorridorSolidBaselineEntry* fullBaselineEntry(uint32_t baseline);
+    /// Of a baseline that exists. An export removes entries in which nothing is selected.
+    RvcCorridorSolidBaselineEntry& selectedEntry(uint32_t baseline);
 
     std::map<uint32_t, RvcCorridorSolidBaselineEntry> fullEntries_;
 };

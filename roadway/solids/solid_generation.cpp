@@ -105,7 +105,10 @@ buildSubassemblyEntries(const RvcDbCorridor& corridor, uint32_t baseline, uint32
     const auto codeSet = open<RvcDbRoadwayStyleSet>(corridor.codeSetStyleId(), Access::read);
     const RvcRoadwayStyleSetData styles = codeSet ? codeSet->styles() : RvcRoadwayStyleSetData();
     std::vector<RvcCorridorSolidSubassemblyEntry> entries;
-    for (const SweptBody& swept : solidsOfRegion(corridor.imp().baselines[baseline], region)->bodies) {
+    const auto solids = solidsOfRegion(corridor.imp().baselines[baseline], region);
+    std::vector<SweptBody> all = solids->bodies;
+    all.insert(all.end(), solids->failed.begin(), solids->failed.end()); // they may succeed another time
+    for (const SweptBody& swept : all) {
         if (styleFor(entries, swept)) continue;
         auto entry = std::ranges::find(entries, swept.subassembly, &RvcCorridorSolidSubassemblyEntry::subassemblyId);
         if (entry == entries.end()) {
@@ -229,11 +232,8 @@ private:
         common.resolveGuids(corridor_);
         report_ += reportOf(solids->problems);
         if (!solids->problems.hasNoSections) result_.regions.insert(common.regionGuid);
-        for (const SweepProblem& problem : solids->problems.sweeps) {
-            RvcCorridorSolidRecord& failed = result_.failed.emplace_back(common);
-            failed.subassemblyId = problem.subassembly;
-            failed.codes = problem.codes;
-        }
+        for (const SweptBody& swept : solids->failed)
+            result_.failed.push_back(recordOf(common, swept));
         for (const SweptBody& swept : solids->bodies) {
             const RvcCorridorSolidStyle* style =
                 swept.kind == ElementKind::point ? nullptr : styleFor(entry.subassemblies, swept);
@@ -241,10 +241,7 @@ private:
         }
     }
 
-    void add(const RvcCorridorSolidRecord& common, const SweptBody& swept, const RvcCorridorSolidStyle& style,
-             const RvcCorridorSolidRegionGroup& group) {
-        GeneratedSolid& solid = result_.solids.emplace_back();
-        RvcCorridorSolidRecord& record = solid.record = common;
+    static RvcCorridorSolidRecord recordOf(RvcCorridorSolidRecord record, const SweptBody& swept) {
         record.codes = swept.codes;
         record.occurrenceIndex = swept.occurrence;
         record.onMainBaseline = swept.owner.isMain;
@@ -255,13 +252,20 @@ private:
         record.isLink = swept.kind == ElementKind::link;
         record.subassemblyId = swept.subassembly;
         record.span = swept.span;
+        return record;
+    }
+
+    void add(const RvcCorridorSolidRecord& common, const SweptBody& swept, const RvcCorridorSolidStyle& style,
+             const RvcCorridorSolidRegionGroup& group) {
+        GeneratedSolid& solid = result_.solids.emplace_back();
+        solid.record = recordOf(common, swept);
         solid.body = swept.body;
         solid.colour = style.solidColor;
         solid.layerColour = style.secondColor;
         solid.layer = style.layerMode == RvcCorridorSolidStyle::named
                           ? style.layerName
                           : expandTemplate(style.layerNameTemplate, layerFields(style, group, swept.index));
-        solid.isSolid = settings_.shapesAsSolids && !record.isLink;
+        solid.isSolid = settings_.shapesAsSolids && !solid.record.isLink;
     }
 
     const RvcDbCorridor& corridor_;

@@ -25,7 +25,7 @@ struct GeneratedSolids {
     std::vector<GeneratedSolid> solids;
     /// The regions for which all was made that can be made: what else was made from them before is made no more.
     std::set<Guid> regions;
-    /// What failed this time: earlier solids of the same subassembly and codes are to stay.
+    /// What failed this time: the same solids of an earlier time are to stay.
     std::vector<RvcCorridorSolidRecord> failed;
 };
 GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings);

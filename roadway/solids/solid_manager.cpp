@@ -56,7 +56,7 @@ void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcC
         const std::vector<RegionRange> ranges = corridor.imp().baselines[baseline.baselineIndex].regionRanges();
         for (RvcCorridorSolidRegionGroup& group : baseline.groups)
             for (RvcCorridorSolidRegionEntry& region : group.regions) {
-                if (region.rangeMode != RvcCorridorSolidRegionEntry::wholeRegion) continue;
+                if (!region.followsRegion()) continue;
                 region.span = group.span = ranges[region.regionIndex];
                 if (region.state == SolidChoice::full)
                     region.subassemblies = buildSubassemblyEntries(corridor, baseline.baselineIndex, region.regionIndex,
@@ -78,10 +78,8 @@ bool isMadeNoMore(const RvcCorridorSolidRecord& record, const GeneratedSolids& g
     const auto baseline = corridor.baselineIndexFromGuid(record.baselineGuid);
     if (!baseline || !corridor.regionIndexFromGuid(*baseline, record.regionGuid)) return true;
     return generated.regions.contains(record.regionGuid) &&
-           std::ranges::none_of(generated.failed, [&](const RvcCorridorSolidRecord& failed) {
-               return failed.regionGuid == record.regionGuid && failed.subassemblyId == record.subassemblyId &&
-                      failed.codes == record.codes;
-           });
+           std::ranges::none_of(generated.failed,
+                                [&](const RvcCorridorSolidRecord& failed) { return failed.sameSolid(record); });
 }
 
 } // namespace

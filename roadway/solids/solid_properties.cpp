@@ -116,6 +116,14 @@ CxDbObjectIdArray ensureCorridorSolidPropertySetDefs(CxDbDatabase& drawing) {
     return ids;
 }
 
+CxDbObjectId getPropertySetDefsDictionary(CxDbDatabase& drawing) {
+    constexpr std::string_view name = "RVC_PROPERTY_SET_DEFS";
+    const auto objects = open<ObjectDictionary>(drawing.namedObjects(), Access::write);
+    if (!objects) return {};
+    const CxDbObjectId known = objects->find(name);
+    return known.isNull() ? objects->set(name, std::make_unique<ObjectDictionary>())->objectId() : known;
+}
+
 void applyCorridorSolidProperties(const RvcDbCorridor& corridor, std::span<const RvcCorridorSolidRecord> records,
                                   CxDbDatabase& drawing) {
     const CxDbObjectIdArray ids = ensureCorridorSolidPropertySetDefs(drawing);

@@ -9,6 +9,8 @@ class CxDbDatabase;
 
 /// The property set definitions of corridor solids, made or completed. What users have added stays.
 CxDbObjectIdArray ensureCorridorSolidPropertySetDefs(CxDbDatabase& drawing);
+/// A dictionary of the module's own for such definitions; made when it is missing.
+CxDbObjectId getPropertySetDefsDictionary(CxDbDatabase& drawing);
 /// Gives the solids their property sets, and writes what is true of them now.
 void applyCorridorSolidProperties(const RvcDbCorridor& corridor, std::span<const RvcCorridorSolidRecord> records,
                                   CxDbDatabase& drawing);

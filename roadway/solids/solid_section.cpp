@@ -1,7 +1,10 @@
 #include "roadway/solids/solid_section.h"
 
+#include "platform/math/polygon.h"
 #include "roadway/common/stopwatches.h"
+#include "roadway/solids/diagnostics.h"
 #include "roadway/solids/region_solids.h"
+#include "roadway/solids/solid_settings.h"
 
 std::vector<CutLinePiece> cutLinePieces(std::span<const CxGePoint2d> vertices, double startOffset) {
     std::vector<CutLinePiece> pieces;
@@ -27,40 +30,54 @@ public:
     explicit SectionMaker(const CodeNumbers& codes) : codes_(codes) {}
 
     RvcSubassemblyData& section() { return section_; }
-    void add(const SweptBody& swept, const Kgm::Wire& cut, const CutLinePiece& line) {
-        const double length = line.start.distanceTo(line.end);
-        const PlanVector along = (line.end - line.start) * (1 / length);
-        const auto pointAt = [&](const Kgm::Vertex& vertex) {
-            const CxGePoint3d& place = vertex.position;
-            return pointOf({0, line.offset + along.dot(place.inPlan() - line.start), place.z},
-                           codes_.codesOf(vertex.tags));
-        };
-        if (swept.kind == ElementKind::point) {
-            const uint32_t point = pointAt(cut.edges.front().start);
-            addCodes(ElementKind::point, point, swept.codes);
-            return;
+    /// All that a piece of the line cuts out of a body.
+    void add(const SweptBody& swept, const std::vector<Kgm::Wire>& cuts, const CutLinePiece& line) {
+        std::vector<Loop> outlines, holes;
+        for (const Kgm::Wire& cut : cuts) {
+            if (swept.kind == ElementKind::point) {
+                addCodes(ElementKind::point, pointOf(cut.edges.front().start, line), swept.codes);
+                continue;
+            }
+            Loop loop = addLinks(swept, cut, line);
+            if (swept.kind != ElementKind::shape || !cut.isClosed()) continue;
+            (RvcGeUtils::polygonArea(loop.corners, false) > 0 ? outlines : holes).push_back(std::move(loop));
         }
-        std::vector<uint32_t> links;
-        for (const Kgm::Edge& edge : cut.edges) {
-            const uint32_t start = pointAt(edge.start), end = pointAt(edge.end);
-            const uint32_t link = section_.addLink(start, end);
-            links.push_back(link);
-            const bool isLink = swept.kind == ElementKind::link;
-            addCodes(ElementKind::link, link, isLink ? swept.codes : codes_.codesOf(edge.tags));
+        for (const Loop& outline : outlines) {
+            const uint32_t shape = section_.addShape();
+            for (const uint32_t link : outline.links)
+                section_.addLinkToShape(shape, link);
+            addCodes(ElementKind::shape, shape, swept.codes);
+            const CxGePoint2dArray border = RvcGeUtils::inPlan(outline.corners);
+            for (const Loop& hole : holes)
+                if (RvcGeUtils::isInPolygon(hole.corners.front().inPlan(), border))
+                    section_.shape(shape)->addInnerList(hole.links);
         }
-        if (swept.kind != ElementKind::shape || !cut.isClosed()) return;
-        const uint32_t shape = section_.addShape();
-        for (const uint32_t link : links)
-            section_.addLinkToShape(shape, link);
-        addCodes(ElementKind::shape, shape, swept.codes);
     }
 
 private:
+    struct Loop {
+        std::vector<uint32_t> links;
+        CxGePoint3dArray corners; // (offset, elevation, 0)
+    };
+
+    Loop addLinks(const SweptBody& swept, const Kgm::Wire& cut, const CutLinePiece& line) {
+        Loop loop;
+        for (const Kgm::Edge& edge : cut.edges) {
+            const uint32_t start = pointOf(edge.start, line), end = pointOf(edge.end, line);
+            const uint32_t link = loop.links.emplace_back(section_.addLink(start, end));
+            loop.corners.push_back({section_.point(start)->y, section_.point(start)->z, 0});
+            addCodes(ElementKind::link, link,
+                     swept.kind == ElementKind::link ? swept.codes : codes_.codesOf(edge.tags));
+        }
+        return loop;
+    }
     /// One for each place.
-    uint32_t pointOf(const CxGePoint3d& place, const CodeList& codes) {
-        const auto [known, isNew] = points_.try_emplace({place.y, place.z}, section_.pointCount());
-        if (isNew) section_.addPoint(place.y, place.z);
-        addCodes(ElementKind::point, known->second, codes);
+    uint32_t pointOf(const Kgm::Vertex& vertex, const CutLinePiece& line) {
+        const PlanVector along = (line.end - line.start) * (1 / line.start.distanceTo(line.end));
+        const double offset = line.offset + along.dot(vertex.position.inPlan() - line.start);
+        const auto [known, isNew] = points_.try_emplace({offset, vertex.position.z}, section_.pointCount());
+        if (isNew) section_.addPoint(offset, vertex.position.z);
+        addCodes(ElementKind::point, known->second, codes_.codesOf(vertex.tags));
         return known->second;
     }
     void addCodes(ElementKind kind, uint32_t index, const CodeList& codes) {
@@ -77,9 +94,8 @@ private:
 
 } // namespace
 
-std::optional<RvcRoadwayStateData> cutRegion(const CorridorBaseline& baseline, uint32_t region,
-                                             std::string_view assemblyBaseline, const StationSpan& stations,
-                                             std::span<const CutLinePiece> line) {
+RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::string_view assemblyBaseline,
+                    const StationSpan& stations, std::span<const CutLinePiece> line) {
     const auto& results = baseline.regions[region].stationData();
     const auto first = results.lower_bound(stations.start - corridorTolerance);
     if (first == results.end()) return {};
@@ -91,23 +107,29 @@ std::optional<RvcRoadwayStateData> cutRegion(const CorridorBaseline& baseline, u
     options.span = stations;
     options.codes = &codes;
     options.withPoints = true;
-    const RegionSolids solids = sweepRegion(baseline, region, options);
+    RegionSolids solids = sweepRegion(baseline, region, options);
 
     const RvcStopwatchScope timing(&roadwayStopwatches().slicingSolids);
+    const RvcCorridorSolidSettings switches;
+    const auto journal = kernelJournal(switches.recordJournalForSlice, switches.journalDir);
     RvcRoadwayStateData section;
     section.setAssemblyData(first->second.getAssemblyData());
     section.set(RvcRoadwayStateData::sectionCut);
     std::map<CxDbObjectId, SectionMaker> makers;
     for (const SweptBody& swept : solids.bodies) {
         if (swept.owner.isMain != assemblyBaseline.empty() || swept.owner.guid != owner->guid) continue;
+        if (switches.addLoftedSolids) addBodyToDatabase(swept.body);
         const CxDbExtents box = swept.body.extents();
-        for (const CutLinePiece& piece : line)
-            for (const Kgm::Wire& cut :
-                 slice(swept.body, piece.start, piece.end, box.minPoint().z - 1, box.maxPoint().z + 1))
-                makers.try_emplace(swept.subassembly, codes).first->second.add(swept, cut, piece);
+        for (const CutLinePiece& piece : line) {
+            const std::vector<Kgm::Wire> cuts =
+                slice(swept.body, piece.start, piece.end, box.minPoint().z - 1, box.maxPoint().z + 1);
+            if (cuts.empty()) continue;
+            makers.try_emplace(swept.subassembly, codes).first->second.add(swept, cuts, piece);
+            if (switches.addSlicedSolids) addBodyToDatabase(Kgm::wireBody(cuts));
+        }
     }
-    if (makers.empty()) return {};
+    if (makers.empty()) return {{}, std::move(solids.problems)};
     for (auto& [subassembly, maker] : makers)
         section.setSubassemblyData(subassembly, std::move(maker.section()));
-    return section;
+    return {std::move(section), std::move(solids.problems)};
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/solids/problems.h"
 
 #include <span>
 
@@ -17,7 +18,10 @@ std::vector<CutLinePiece> cutLinePieces(std::span<const CxGePoint2d> vertices, d
 /// the main one. Both ends are to lie beyond the line.
 ///
 /// Each subassembly has the points, links and shapes that the line cuts, with their codes, as if the assembly had been
-/// applied there: offsets count along the line, elevations are those of the drawing. None: the line cuts nothing.
-std::optional<RvcRoadwayStateData> cutRegion(const CorridorBaseline& baseline, uint32_t region,
-                                             std::string_view assemblyBaseline, const StationSpan& stations,
-                                             std::span<const CutLinePiece> line);
+/// applied there: offsets count along the line, elevations are those of the drawing.
+struct RegionCut {
+    std::optional<RvcRoadwayStateData> section; // none: the line cuts nothing
+    SolidProblems problems;
+};
+RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::string_view assemblyBaseline,
+                    const StationSpan& stations, std::span<const CutLinePiece> line);

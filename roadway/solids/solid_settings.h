@@ -41,7 +41,7 @@ struct RvcCorridorSolidSubassemblyEntry {
 };
 
 struct RvcCorridorSolidRegionEntry {
-    enum RangeMode : uint32_t { wholeRegion = 0, ownRange = 1 };
+    enum RangeMode : uint32_t { wholeRegion = 0, ownRange = 1, alsoWholeRegion = 3 };
 
     StationSpan span;
     uint32_t regionIndex = 0;
@@ -52,6 +52,7 @@ struct RvcCorridorSolidRegionEntry {
     CxCmColor color;
     std::string text;
 
+    bool followsRegion() const { return rangeMode == wholeRegion || rangeMode == alsoWholeRegion; }
     void fields(FieldList& file);
 };
 

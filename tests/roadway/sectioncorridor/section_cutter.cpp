@@ -76,6 +76,23 @@ TEST_F(SectionCutter, MeasuresFromTheAlignmentOfTheLine) {
     ASSERT_EQ(sections.size(), 2u);
     EXPECT_EQ(sections[1].key.baselineIndex, 1u);
     EXPECT_TRUE(pointWithCode(sections[1].data, "Edge").isEqualTo({16, -0.08})) << "its right side lies on our left";
+
+    // The line crosses the road askew, and a side road at right angles.
+    const CxDbObjectId side =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{10, -20}, std::numbers::pi / 4, 0, {{30}}}))
+            ->objectId();
+    {
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        edited->addBaseline(side);
+        edited->insertRegionWithRange(2, *edited->regionAssembly(0, 0), {}, {0, 30});
+        edited->rebuildAll(false);
+    }
+    const double root = std::sqrt(2);
+    const auto askew = cut({{0, 10}, {30, -20}}, -10 * root);
+    const auto onSide = std::ranges::find(askew, 2u, [](const auto& result) { return result.key.baselineIndex; });
+    ASSERT_NE(onSide, askew.end());
+    EXPECT_EQ(onSide->source, RvcSectionCutResult::assembly);
+    EXPECT_TRUE(pointWithCode(onSide->data, "Edge").isEqualTo({10 * root + 4, -0.08}));
 }
 
 TEST_F(SectionCutter, WritesATraceWhenTheUserWantsOne) {

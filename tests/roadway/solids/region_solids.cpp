@@ -2,7 +2,7 @@
 
 #include "platform/host/db/polyline.h"
 #include "platform/solid/solid_entity.h"
-#include "roadway/solids/search_tree_drawing.h"
+#include "roadway/solids/diagnostics.h"
 #include "roadway/solids/solid_section.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
@@ -151,6 +151,25 @@ TEST_F(RegionSolidsTest, LeaveTheirHolesFree) {
     const auto solids = solidsOfRegion(model.baselines[0], 0);
     ASSERT_EQ(solids->bodies.size(), 1u) << reportOf(solids->problems);
     EXPECT_NEAR(solids->bodies[0].body.volume(), (4 - 0.5) * 100, 1e-6);
+
+    const auto cut =
+        cutRegion(model.baselines[0], 0, "", {40, 60}, cutLinePieces(std::vector<CxGePoint2d>{{55, 5}, {55, -5}}));
+    ASSERT_TRUE(cut.section);
+    const RvcSubassemblyData& section = *cut.section->getSubassemblyData(lane);
+    ASSERT_EQ(section.shapeCount(), 1u);
+    EXPECT_NEAR(section.shapeArea(0), 4 - 0.5, 1e-9);
+}
+
+TEST_F(RegionSolidsTest, KeepTheirNumbersWhenOneOfThemFails) {
+    addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
+        if (station != 40) addShape(section, layer(4, station < 40 ? 0 : 0.3), "Base");
+    });
+    const auto solids = solidsOfRegion(model.baselines[0], 0);
+    ASSERT_EQ(solids->bodies.size(), 1u);
+    EXPECT_EQ(solids->bodies[0].occurrence, 1u);
+    ASSERT_EQ(solids->failed.size(), 1u);
+    EXPECT_EQ(solids->failed[0].span, (StationSpan{0, 30}));
+    EXPECT_EQ(solids->problems.sweeps.at(0).station, 0);
 }
 
 TEST_F(RegionSolidsTest, AreKeptUntilAResultChanges) {
@@ -176,7 +195,7 @@ TEST_F(RegionSolidsTest, AreCutAtAnyAngle) {
     const std::vector<CxGePoint2d> line{{45, 10}, {47, 8}, {75, -20}};
     const auto pieces = cutLinePieces(line, -5);
     ASSERT_EQ(pieces.size(), 1u);
-    const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, pieces);
+    const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, pieces).section;
     ASSERT_TRUE(section);
     const RvcSubassemblyData& data = *section->getSubassemblyData(lane);
     ASSERT_EQ(data.shapeCount(), 1u);
@@ -191,7 +210,8 @@ TEST_F(RegionSolidsTest, AreCutAtAnyAngle) {
     ASSERT_EQ(slopes.size(), 1u);
     EXPECT_EQ(data.point(data.linkPointIndex(slopes[0], 1))->codes, CodeList{"Daylight"});
     EXPECT_FALSE(
-        cutRegion(model.baselines[0], 0, "", {40, 80}, cutLinePieces(std::vector<CxGePoint2d>{{45, 10}, {55, 5}})));
+        cutRegion(model.baselines[0], 0, "", {40, 80}, cutLinePieces(std::vector<CxGePoint2d>{{45, 10}, {55, 5}}))
+            .section);
 }
 
 TEST_F(RegionSolidsTest, ShowWhatCutsSearchThrough) {

@@ -1,0 +1,30 @@
+// For people who look for a fault in solids and sections: draws into the working drawing what is worked with, and
+// writes it down.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+#include "platform/solid/journal.h"
+
+#include <memory>
+#include <string_view>
+
+class RvcDbCorridor;
+
+/// Notes what the solid kernel is asked to do, as long as the answer lives. Null: nobody wants that.
+std::unique_ptr<Kgm::Journal> kernelJournal(bool isWanted, const std::string& folder);
+
+/// Null: there is no body, or no drawing.
+CxDbObjectId addBodyToDatabase(const Kgm::Body& body);
+/// An upright wall, 100 high, over the line between two points, as sections are cut along it.
+void addCuttingPlaneSheet(const CxGePoint3d& from, const CxGePoint3d& to);
+/// Sweeps a box of 10 by 2 by 20 with a code on each edge: who sees it knows that the solid kernel works.
+void runLoftSelfTest();
+
+/// Which ground the leaves of a region's search tree cover, and what is swept between the stations of each. Of an
+/// assembly offset by its name.
+void drawSearchTree(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, std::string_view offset = {});
+
+/// Where its edges run. The separator stands behind each of them.
+std::string describe(const Kgm::Edge& edge);
+std::string describe(const Kgm::Wire& wire, std::string_view separator);
+std::string describe(const Kgm::Face& face, std::string_view separator);
