@@ -21,6 +21,7 @@ int rebuild(std::span<const std::string> arguments);
 int section(std::span<const std::string> arguments);
 int draw(std::span<const std::string> arguments);
 int solids(std::span<const std::string> arguments);
+int earthwork(std::span<const std::string> arguments);
 
 constexpr Command commands[] = {
     {"tour", "", "makes the sample road, builds it, opens it again and shows a cross-section", tour},
@@ -31,6 +32,8 @@ constexpr Command commands[] = {
      "writes a picture of the road from above or in space, of its assemblies, or of its cross-sections", draw},
     {"solids", "DRAWING", "turns corridors into solids, prints what each is made of and its volume, and saves them",
      solids},
+    {"earthwork", "DRAWING [REPORT.xml]",
+     "prints how much is cut, filled and built between the sample lines, and saves that as a document", earthwork},
 };
 
 /// Both print, and answer the exit code.

@@ -5,6 +5,8 @@
 #include "platform/host/db/tables.h"
 #include "platform/land/sample_line.h"
 #include "platform/land/section_view.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 namespace {
 
@@ -24,6 +26,15 @@ void arrange(const CxDbObjectIdArray& views, const CxGePoint2d& lowerLeft) {
                 {lowerLeft.x + double(i / viewsPerColumn) * width, lowerLeft.y + double(i % viewsPerColumn) * height});
 }
 
+/// Earthworks lie between the ground and the formation.
+void addFormations(RvcDbSampleLineGroup& group, std::span<const CxDbObjectId> corridors) {
+    for (const CxDbObjectId id : corridors)
+        for (const CorridorSurface& surface : open<RvcDbCorridor>(id, Access::read)->surfaces())
+            if (surface.name == "Formation")
+                group.addSource(
+                    {.object = {id}, .kind = RvcSampledObjectInfo::corridorSurface, .surfaceKey = surface.guid});
+}
+
 } // namespace
 
 CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, std::span<const CxDbObjectId> corridors) {
@@ -34,6 +45,7 @@ CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, st
         group->addSource({.object = {road.ground}});
         for (const CxDbObjectId corridor : corridors)
             group->addSource({.object = {corridor}, .kind = RvcSampledObjectInfo::corridor});
+        addFormations(*group, corridors);
     }
     const CxDbObjectId layer = pale(provideLayer("Sample lines", &drawing));
     const double end = open<RvcDbAlignment>(road.alignment, Access::read)->endStation();

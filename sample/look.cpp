@@ -9,6 +9,7 @@
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_settings.h"
+#include "roadway/quantities/criteria.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_styles.h"
 #include "roadway/styles/style_classes.h"
@@ -93,6 +94,19 @@ void hide(CxDbObjectId style, std::initializer_list<int> views) {
         opened->addDisplayComponent(0, view).visible = false;
 }
 
+/// Reports say how much each layer takes, beside the earthworks.
+void countLayers(CxDbDatabase& drawing) {
+    using Data = RvcDbQuantityTakeoffCriteriaData;
+    const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);
+    Data& data = open<RvcDbQuantityTakeoffCriteria>(criteria, Access::write)->editData();
+    for (const Look& layer : layers) {
+        Data::MATERIAL_CRITERIA& material = data.materials.emplace_back();
+        material.name = layer.material;
+        material.kind = Data::structure;
+        material.shapes = {{std::string(layer.code), Data::added}};
+    }
+}
+
 } // namespace
 
 void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
@@ -124,6 +138,7 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
         if (std::ranges::count(labelledShapes, layer.code)) entry.labelStyleId = shapeLabels;
         codes.of(ElementKind::shape).add(layer.code, entry);
     }
+    countLayers(drawing);
     const auto points = open<RvcDbStyle>(codes.of(ElementKind::point).unmatched.styleId, Access::write);
     setValue(*points, attr::markerSize, 0.1);
     for (const Look& line : lines) {

@@ -168,28 +168,33 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
     };
     std::vector<Part> parts;
     std::vector<EarthworkMaterial> materials;
+    const auto add = [&](const MaterialResult& result, const std::string& name, int32_t kind, bool turned) {
+        materials.push_back({.name = name, .kind = Data::Kind(kind)});
+        parts.push_back({&result, turned});
+    };
     for (const MaterialResult& result : list.materials) {
         const auto& material = result.material;
-        if (material.kind != Data::both) {
-            materials.push_back({.name = material.name, .isFill = material.kind == Data::fill});
-            parts.push_back({&result, false});
-            continue;
-        }
-        for (const bool isFill : {false, true}) {
-            materials.push_back({.name = material.nameAs(isFill ? Data::fill : Data::cut), .isFill = isFill});
-            parts.push_back({&result, isFill});
-        }
+        if (material.kind == Data::both) {
+            add(result, material.nameAs(Data::cut), Data::cut, false);
+            add(result, material.nameAs(Data::fill), Data::fill, true);
+        } else
+            add(result, material.name, material.kind, false);
     }
 
     for (const auto& [station, id] : lines) {
-        const LineSections sections(*open<RvcDbSampleLine>(id, Access::read));
+        const auto line = open<RvcDbSampleLine>(id, Access::read);
+        const LineSections sections(*line);
+        const double acrossTheRoad = std::cos(line->skew());
         for (size_t i = 0; i < parts.size(); ++i) {
             EarthworkMaterial& material = materials[i];
             const auto& criteria = parts[i].result->material;
-            EarthworkStation now{.station = station, .area = areaOf(*parts[i].result, sections, parts[i].turned)};
+            const double area = areaOf(*parts[i].result, sections, parts[i].turned) * acrossTheRoad;
+            EarthworkStation now{.station = station, .area = area};
             if (!material.stations.empty()) {
                 const EarthworkStation& before = material.stations.back();
-                const double factor = material.isFill ? criteria.fillFactor : criteria.cutFactor;
+                const double factor = material.kind == Data::cut    ? criteria.cutFactor
+                                      : material.kind == Data::fill ? criteria.fillFactor
+                                                                    : 1;
                 now.volume = (before.area + now.area) / 2 * (station - before.station) * factor;
                 now.cumulated = before.cumulated + now.volume;
             }
@@ -197,7 +202,8 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
         }
     }
     for (size_t i = 0; i < parts.size(); ++i)
-        if (!materials[i].isFill) materials[i].reusable = materials[i].volume() * parts[i].result->material.reUseFactor;
+        if (materials[i].kind == Data::cut)
+            materials[i].reusable = materials[i].volume() * parts[i].result->material.reUseFactor;
     return materials;
 }
 
@@ -213,9 +219,11 @@ void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const XmlNod
     for (const EarthworkMaterial& material : computeEarthwork(group, materials)) {
         const XmlNode element = top.add("Material");
         element.setAttribute("name", material.name);
-        element.setAttribute("type", material.isFill ? "fill" : "cut");
+        element.setAttribute("type", material.kind == Data::cut    ? "cut"
+                                     : material.kind == Data::fill ? "fill"
+                                                                   : "structure");
         element.setAttribute("volume", number(material.volume()));
-        if (!material.isFill) element.setAttribute("reusableVolume", number(material.reusable));
+        if (material.kind == Data::cut) element.setAttribute("reusableVolume", number(material.reusable));
         for (const EarthworkStation& at : material.stations) {
             const XmlNode section = element.add("Section");
             section.setAttribute("station", number(at.station));

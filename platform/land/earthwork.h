@@ -2,7 +2,7 @@
 //
 // On each line a material fills the area under every surface that it lies below and over every one that it lies above,
 // and the shapes of corridors that belong to it. Between two lines it has the average of both areas times the distance
-// along the alignment.
+// along the alignment. An askew line cuts larger areas than a square one; they count as seen along the road.
 #pragma once
 
 #include "platform/land/sample_line.h"
@@ -16,7 +16,7 @@ struct EarthworkStation {
 
 struct EarthworkMaterial {
     std::string name;
-    bool isFill = false;
+    RvcDbQuantityTakeoffCriteriaData::Kind kind{};
     double reusable = 0; // what can be built in again of a cut
     std::vector<EarthworkStation> stations;
 

@@ -10,6 +10,7 @@
 #include "platform/land/section_view.h"
 
 #include <algorithm>
+#include <numbers>
 
 void RvcSampledObjectRef::fields(FieldList& file) {
     file.softPointer(id);
@@ -141,9 +142,25 @@ void RvcDbSampleLine::setPlace(double station, double leftWidth, double rightWid
     right_ = rightWidth;
 }
 
+double RvcDbSampleLine::skew() const {
+    assertReadEnabled();
+    return skew_;
+}
+
+Crvx::ErrorStatus RvcDbSampleLine::setSkew(double angle) {
+    constexpr double steepest = std::numbers::pi / 2 - 0.01;
+    if (!(std::abs(angle) <= steepest)) return Crvx::eInvalidInput;
+    if (angle == skew_) return Crvx::eOk;
+    editGeometry();
+    skew_ = angle;
+    return Crvx::eOk;
+}
+
 std::optional<AlignmentFrame> RvcDbSampleLine::frame() const {
     const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
-    return alignment ? alignment->frameAt(station()) : std::nullopt;
+    auto frame = alignment ? alignment->frameAt(station()) : std::nullopt;
+    if (frame && skew_ != 0) frame->direction = CxGeMatrix3d::rotation(skew_, {0, 0, 1}) * frame->direction;
+    return frame;
 }
 
 std::optional<double> RvcDbSampleLine::stationOn(CxDbObjectId id) const {
@@ -248,4 +265,5 @@ void RvcDbSampleLine::fields(FieldList& file) {
     file.value(right_);
     file.value(locked_);
     file.softPointers(sections_);
+    if (file.version() >= 1212) file.value(skew_);
 }

@@ -55,7 +55,8 @@ private:
     std::vector<MaterialList> materials_;
 };
 
-/// Straight across the alignment of its group. Its sections are cut anew when it changes, and go with it.
+/// A straight line across the alignment of its group, at right angles unless it has a skew. Its sections are cut anew
+/// when it changes, and go with it. Offsets count along it.
 class RvcDbSampleLine : public LandEntity {
 public:
     using Side = AlignmentSide;
@@ -75,6 +76,10 @@ public:
     /// The left end has the offset -width(left), the right one width(right).
     double width(Side side) const;
     void setPlace(double station, double leftWidth, double rightWidth);
+    /// How far it is turned from the right angle, counter-clockwise seen from above.
+    double skew() const;
+    /// 3 and unchanged: the line would run along the alignment.
+    Crvx::ErrorStatus setSkew(double angle);
 
     /// It has a place on its alignment; otherwise it has no points.
     bool isPlaced() const { return frame().has_value(); }
@@ -107,10 +112,11 @@ public:
     void fields(FieldList& file) override;
 
 private:
+    /// Where it crosses its alignment; the direction is at right angles to the line.
     std::optional<AlignmentFrame> frame() const;
 
     CxDbObjectId group_;
-    double station_, left_, right_;
+    double station_, left_, right_, skew_ = 0;
     bool locked_ = false;
     CxDbObjectIdArray sections_;
 };

@@ -1,5 +1,6 @@
 #include "roadway/quantities/name_mapping.h"
 
+#include "platform/base/name_templates.h"
 #include "platform/framework/texts.h"
 #include "platform/land/sample_line.h"
 #include "platform/surface/surface_entity.h"
@@ -253,4 +254,14 @@ Crvx::ErrorStatus Mapping::setSurfaceObject(int32_t entry, int32_t surface, cons
     item->object = object;
     item->surfaceKey = {};
     return Crvx::eOk;
+}
+
+MaterialList makeMaterialList(CxDbObjectId criteria, CxDbObjectId sampleLineGroup) {
+    Mapping mapping;
+    mapping.setCriteriaId(criteria);
+    mapping.rebuild();
+    mapping.matchSampledObjects(sampleLineGroup);
+    MaterialList list{nameOf(criteria), criteria, {}};
+    mapping.buildMaterialResults(list.materials);
+    return list;
 }

@@ -82,3 +82,7 @@ private:
     std::vector<MATERIAL_ENTRY> entries_;
     std::vector<std::string> grouped_;
 };
+
+/// The materials of a criteria style, as far as the group samples what bounds them. For
+/// RvcDbSampleLineGroup::setMaterialLists.
+MaterialList makeMaterialList(CxDbObjectId criteria, CxDbObjectId sampleLineGroup);

@@ -53,11 +53,7 @@ struct Earthwork : testing::Test {
         mapping.rebuild();
         mapping.matchSampledObjects(group);
     }
-    MaterialList list() const {
-        MaterialList made{"Materials", criteria, {}};
-        EXPECT_EQ(mapping.buildMaterialResults(made.materials), Crvx::eOk);
-        return made;
-    }
+    MaterialList list() const { return makeMaterialList(criteria, group); }
 };
 
 } // namespace
@@ -83,6 +79,17 @@ TEST_F(Earthwork, IsCutWhereTheGroundIsHigherAndFillWhereItIsLower) {
     EXPECT_NEAR(cut.reusable, 10 * 60, 1e-6);
     EXPECT_NEAR(fill.stations[2].area, 5, 1e-9);
     EXPECT_NEAR(fill.volume(), 5 * 60 * 1.2, 1e-6);
+}
+
+TEST_F(Earthwork, IsTheSameBetweenAskewLines) {
+    const double skew = 0.4;
+    for (const CxDbObjectId id : open<RvcDbSampleLineGroup>(group, Access::read)->sampleLines()) {
+        const auto line = open<RvcDbSampleLine>(id, Access::write);
+        line->setPlace(line->station(), 20 / std::cos(skew), 10 / std::cos(skew));
+        line->setSkew(skew);
+    }
+    const auto materials = computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), list());
+    EXPECT_NEAR(materials.at(0).volume(), 20 * 60, 1e-6);
 }
 
 TEST_F(Earthwork, IsReportedAsADocument) {

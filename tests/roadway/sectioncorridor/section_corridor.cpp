@@ -4,12 +4,15 @@
 #include "platform/base/event_log.h"
 #include "platform/base/usage.h"
 #include "platform/host/db/audit.h"
+#include "platform/host/db/polyline.h"
 #include "platform/land/hooks.h"
 #include "platform/land/section_view.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/sectioncorridor/old_sections.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 #include "tests/support/reopened.h"
+
+#include <numbers>
 
 namespace {
 
@@ -54,6 +57,17 @@ TEST_F(SectionCorridor, FollowsTheRoadAndItsLineThroughUndo) {
     EXPECT_TRUE(section.isErased());
     open<RvcDbCorridor>(id, Access::write)->erase();
     EXPECT_TRUE(sectionOf(other)->dataMap().empty());
+}
+
+TEST_F(SectionCorridor, IsAsWideAsAnAskewLineSeesIt) {
+    const CxDbObjectId line = addLine(10);
+    EXPECT_EQ(open<RvcDbSampleLine>(line, Access::write)->setSkew(2), Crvx::eInvalidInput);
+    EXPECT_EQ(open<RvcDbSampleLine>(line, Access::write)->setSkew(std::numbers::pi / 4), Crvx::eOk);
+    const CxGePoint2d edge{4 * std::sqrt(2), roadAt(14) - 0.08};
+    EXPECT_TRUE(edgeOf(line).isEqualTo(edge, 1e-9));
+    const auto read = reopened(drawing);
+    const auto again = open<RvcDbSampleLine>(read->getCxDbObjectId(line.handle()), Access::read);
+    EXPECT_TRUE(again->planLine()->vertices[1].point.isEqualTo({10 + std::sqrt(50), -std::sqrt(50)}, 1e-9));
 }
 
 TEST_F(SectionCorridor, IsCutAnewOnlyWhereTheRoadHasChanged) {

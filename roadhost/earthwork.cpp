@@ -1,0 +1,54 @@
+#include "platform/land/earthwork.h"
+
+#include "roadhost/commands.h"
+#include "roadhost/opened_drawing.h"
+#include "roadway/quantities/criteria.h"
+#include "roadway/quantities/earthwork_report.h"
+#include "roadway/quantities/name_mapping.h"
+
+#include <cstdio>
+#include <stdexcept>
+
+namespace {
+
+/// A group that reports nothing yet gets the materials of the drawing.
+void provideMaterials(CxDbObjectId id) {
+    const auto group = open<RvcDbSampleLineGroup>(id, Access::write);
+    if (!group->materialLists().empty()) return;
+    const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(group->database(), true);
+    group->setMaterialLists({makeMaterialList(criteria, id)});
+}
+
+void print(const EarthworkMaterial& material) {
+    for (const EarthworkStation& at : material.stations)
+        std::printf("%s\t%.2f\t%.3f\t%.3f\t%.3f\n", material.name.c_str(), at.station, at.area, at.volume,
+                    at.cumulated);
+}
+
+} // namespace
+
+int earthwork(std::span<const std::string> arguments) {
+    if (arguments.empty() || arguments.size() > 2) return usage();
+    OpenedDrawing drawing(arguments[0]);
+    if (!drawing) return 1;
+    const CxDbObjectIdArray groups = objectsOf<RvcDbSampleLineGroup>(&*drawing);
+    if (groups.empty()) {
+        std::fprintf(stderr, "The drawing has no sample lines.\n");
+        return 1;
+    }
+    std::puts("material\tstation\tarea\tvolume\tcumulated");
+    for (const CxDbObjectId id : groups) {
+        provideMaterials(id);
+        const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
+        for (const MaterialList& list : group->materialLists())
+            for (const EarthworkMaterial& material : computeEarthwork(*group, list))
+                print(material);
+    }
+    if (arguments.size() == 1) return 0;
+    try {
+        RvcEarthworkXmlReport(groups.front(), 0, "").save(arguments[1]);
+    } catch (const std::runtime_error&) {
+        return failed("The report was not saved", Crvx::eCannotWrite);
+    }
+    return 0;
+}

@@ -1,0 +1,82 @@
+#include "platform/land/earthwork.h"
+
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "platform/math/polygon.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/quantities/criteria.h"
+#include "roadway/quantities/name_mapping.h"
+#include "roadway/solids/region_solids.h"
+#include "sample/corridor.h"
+#include "sample/cross_sections.h"
+#include "sample/host_program.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+
+namespace {
+
+/// The sample road, built, with its sample lines.
+struct SampleEarthwork : testing::Test {
+    const struct Folders {
+        Folders() { useProgramFolder(); }
+    } folders;
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const WorkingDatabase working{&drawing};
+    const SampleCorridor sample = addSampleCorridor(drawing);
+    const CxDbObjectId group = addSampleSections(drawing, sample.road, std::array{sample.corridor});
+
+    SampleEarthwork() { open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(false); }
+
+    /// Between two stations. Sums up small prisms that stand side by side between the two surfaces.
+    std::pair<double, double> cutAndFill(double from, double to) const {
+        const auto alignment = open<RvcDbAlignment>(sample.road.alignment, Access::read);
+        const auto ground = open<RvcDbSurfaceTin>(sample.road.ground, Access::read);
+        const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::read);
+        const auto formation = open<RvcDbSurfaceTin>(corridor->surfaces()[1].surfaceEntityId, Access::read);
+        constexpr double step = 0.5;
+        double cut = 0, fill = 0;
+        for (double station = from; station < to; station += step)
+            for (double offset = -25; offset < 20; offset += step) {
+                const auto at = [&](double s, double o) { return *alignment->pointAt(s, o); };
+                const CxGePoint3d middle = at(station + step / 2, offset + step / 2);
+                const auto above = ground->elevationAt(middle), below = formation->elevationAt(middle);
+                if (!above || !below) continue;
+                const double area =
+                    RvcGeUtils::polygonArea(std::array{at(station, offset), at(station + step, offset),
+                                                       at(station + step, offset + step), at(station, offset + step)},
+                                            true);
+                (*above > *below ? cut : fill) += area * std::abs(*above - *below);
+            }
+        return {cut, fill};
+    }
+};
+
+} // namespace
+
+TEST_F(SampleEarthwork, AgreeWithTheirSurfacesAndSolids) {
+    // Every ten metres through fill, cut and bend
+    for (double station = 10; station < 360; station += 20)
+        drawing.add(std::make_unique<RvcDbSampleLine>(group, station, 25, 20));
+    const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, false);
+    const auto materials =
+        computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), makeMaterialList(criteria, group));
+    ASSERT_EQ(materials.size(), 8u);
+    const auto upTo = [&](size_t material, double station) {
+        return std::ranges::find(materials[material].stations, station, &EarthworkStation::station)->cumulated;
+    };
+    const auto [cut, fill] = cutAndFill(0, 340);
+    EXPECT_NEAR(upTo(0, 340), cut, 0.01 * cut);
+    EXPECT_NEAR(upTo(1, 340), fill, 0.01 * fill);
+
+    double base = 0;
+    const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::read);
+    for (const SweptBody& swept : solidsOfRegion(corridor->imp().baselines[0], 0)->bodies)
+        if (swept.codes == CodeList{"Base"}) base += swept.body.volume();
+    EXPECT_EQ(materials[4].name, "Crushed stone");
+    EXPECT_NEAR(upTo(4, 360), base, 0.01 * base);
+}
