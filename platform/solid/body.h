@@ -21,7 +21,7 @@
 
 namespace Kgm {
 
-/// Ends that are closer than this are one place, and no edge is as short.
+/// Ends that are closer than this are one place.
 constexpr double leastLength = 1e-7;
 
 using Tags = std::vector<int32_t>;
@@ -35,7 +35,8 @@ struct Edge {
     Tags tags;
 };
 
-/// Each edge starts where the one before it ends. It may touch and cross itself.
+/// Each edge starts where the one before it ends. It may touch and cross itself. An edge without length stands for one
+/// that has some in the next section.
 struct Wire {
     std::vector<Edge> edges;
 

@@ -263,5 +263,12 @@ MaterialList makeMaterialList(CxDbObjectId criteria, CxDbObjectId sampleLineGrou
     mapping.matchSampledObjects(sampleLineGroup);
     MaterialList list{nameOf(criteria), criteria, {}};
     mapping.buildMaterialResults(list.materials);
+    // Each name stands for one object, but a layer may lie in several corridors.
+    const auto group = open<RvcDbSampleLineGroup>(sampleLineGroup, Access::read);
+    for (MaterialResult& material : list.materials)
+        for (const MaterialBoundary& shape : std::vector(material.shapes))
+            for (const RvcSampledObjectInfo& source : group->sources())
+                if (source.object.objectId() != shape.object.objectId() && hasShape(source, shape.name))
+                    material.shapes.push_back({shape.condition, source.object, {}, shape.name});
     return list;
 }

@@ -106,11 +106,23 @@ private:
         return Outline{std::move(*wire), {}};
     }
 
+    /// A link without length keeps its place among the edges, so that corners are joined to the same corners where a
+    /// shape gets narrow and ends.
     std::optional<Kgm::Wire> closedWire(const IndexList& links, std::vector<BoundaryDefect>& defects) const {
         const std::vector<uint32_t> indices(links.begin(), links.end());
+        const std::vector<BoundaryLink> chain = chainShapeLinks(data_, indices, defects);
+        if (chain.empty()) return {};
         std::vector<Kgm::Edge> edges;
-        for (const BoundaryLink& link : chainShapeLinks(data_, indices, defects))
-            addEdges(edges, data_.links()[link.link], link.points);
+        Kgm::Vertex last{section_.locationOf(*data_.point(chain.front().points.front())), {}};
+        auto next = chain.begin();
+        for (const uint32_t index : indices) {
+            const auto* link = data_.link(index);
+            if (next != chain.end() && next->link == index)
+                addEdges(edges, *link, (next++)->points);
+            else if (link)
+                edges.push_back({last, last, tagsOf(link->codes)});
+            if (!edges.empty()) last.position = edges.back().end.position;
+        }
         return makeWire(std::move(edges));
     }
 

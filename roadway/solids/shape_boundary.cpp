@@ -21,6 +21,7 @@ public:
             return false;
         }
         dropRepeated(points, index);
+        if (links_.empty() && !points.empty()) last_ = points.back(); // also when the first link has no length
         if (points.size() < 2) return note(BoundaryDefect::tooFewPoints, index);
         last_ = points.back();
         links_.push_back({index, std::move(points)});

@@ -101,6 +101,12 @@ TEST_F(RegionSolidsTest, AreAsLargeAsTheirPrismatoidsInBendsToo) {
     EXPECT_NEAR(solids->bodies[0].body.volume(), expected, 1e-6 * expected);
 }
 
+TEST_F(RegionSolidsTest, TaperToNothing) {
+    addRegion(addBaseline(), {0, 20},
+              [](RvcSubassemblyData& section, double station) { addShape(section, layer(0.2 * station), "Base"); });
+    EXPECT_NEAR(volume(0), 4 * 0.3 * 20 / 2, 1e-9) << "a wedge";
+}
+
 TEST_F(RegionSolidsTest, DoNotDependOnWhereTheRoadIsCutIntoRegions) {
     const Draw draw = [](RvcSubassemblyData& section, double station) {
         std::vector<CxGePoint2d> corners = layer(4);

@@ -3,6 +3,7 @@
 #include "platform/framework/property_sets.h"
 #include "platform/host/db/tables.h"
 #include "platform/solid/solid_entity.h"
+#include "roadway/corridor/model/region_services.h"
 #include "roadway/solids/solid_manager.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
@@ -123,6 +124,39 @@ TEST_F(SolidExport, SolidsFollowTheirCorridor) {
     open<CxDbEntity>(after[1].solidId, Access::write)->erase();
     rebuildWith(2, true);
     EXPECT_TRUE(kept().empty()) << "nobody wants them any more";
+}
+
+TEST_F(SolidExport, SolidsComeBackWithUndo) {
+    exportAndKeep();
+    const std::vector<RvcCorridorSolidRecord> before = kept();
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "REBUILD");
+        rebuildWith(1, false);
+    }
+    ASSERT_EQ(kept().size(), 2u);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    ASSERT_EQ(kept().size(), 4u);
+    EXPECT_NEAR(volumeOf(before[0].solidId), 40, 1e-6);
+    EXPECT_TRUE(before[1].solidId.isAlive());
+    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
+    EXPECT_NEAR(volumeOf(kept().at(1).solidId), 80, 1e-6);
+}
+
+TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
+    RvcCorridorSolidExportRequest request(id);
+    request.selectAll();
+    request.settings.selection.refreshFlag = 0;
+    exportSolids(request);
+    open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
+        ->keep(id, request.settings, request.results);
+    splitRegionAtStation(collectBaselineRegionStationRanges(id, 0, false).at(0), 10);
+    rebuildWith(0.5, true);
+    EXPECT_EQ(kept().size(), 6u);
+    double volume = 0;
+    for (const RvcCorridorSolidRecord& record : kept())
+        volume += volumeOf(record.solidId);
+    EXPECT_NEAR(volume, 4 * 0.5 * 40, 1e-6);
 }
 
 TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
