@@ -13,6 +13,7 @@
 #include "roadway/common/texts.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
+#include "roadway/subassembly/drawing_inputs.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -174,27 +175,11 @@ void RvcDbAssembly::listAttributeIds(std::vector<uint32_t>& ids) const {
 
 // ---- Changes of subassemblies
 
-namespace {
-
-/// These commands only hide and show what is there.
-bool onlyShowsOrHides(std::string_view command) {
-    constexpr std::string_view commands[] = {"TESISOLATEOBJECTS", "ISOLATEOBJECTS", "TESUNISOLATEOBJECTS",
-                                             "UNISOLATEOBJECTS", "TESHIDEOBJECTS"};
-    return std::ranges::find(commands, command) != std::end(commands);
-}
-
-/// Whether a subassembly may draw another cross-section now. Names, descriptions and styles do not change it.
-bool concernsLayout(const ChangeList& changes) {
-    return !hasChange(changes, Change::drawnAnew) &&
-           (changes.empty() || hasChange(changes, Change::geometry | Change::code));
-}
-
-} // namespace
-
 void RvcDbAssembly::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) recordGraphicsModified();
     const auto* subassembly = dynamic_cast<const RvcDbSubassembly*>(&change.source);
+    const bool drawsOtherwise = subassembly && noteDrawingInputs(subassembly->imp());
     const bool idsAreInFlux = isCxDbObjectIdsInFlux() || change.source.isCxDbObjectIdsInFlux();
     if (!subassembly || isUndoing() || change.source.isUndoing() || idsAreInFlux) return;
 
@@ -204,7 +189,7 @@ void RvcDbAssembly::onRelated(const RelatedChange& change) {
         RvcAssemblyData structure = getAssemblyData();
         if (!access || !structure.removeSubassembly(id, &subassembly->subassemblyData())) return;
         setAssemblyData(structure);
-    } else if (!concernsLayout(change.what) || onlyShowsOrHides(CommandScope::name())) {
+    } else if (!drawsOtherwise || hasChange(change.what, Change::drawnAnew)) {
         return;
     }
     isLayoutOutOfDate_ = true;

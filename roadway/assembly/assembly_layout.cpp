@@ -4,6 +4,7 @@
 #include "roadway/assembly/assembly_changes.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/subassembly/drawing_inputs.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -90,6 +91,7 @@ void RvcDbAssembly::updateSubassemblyLayouts() {
         if (state) describeLayout(state->imp(), layout, id);
         subassembly->runInLayout();
         subassembly->changed(Change::drawnAnew); // the assembly hears of it, maybe much later
+        noteDrawingInputs(subassembly->imp());
         layout.setSubassemblyData(id, subassembly->subassemblyData());
     }
     if (state) state->reset();
@@ -98,11 +100,13 @@ void RvcDbAssembly::updateSubassemblyLayouts() {
 
 bool RvcDbAssembly::refreshSubassemblies() {
     RvcSAFileInfoCache::Instance().clearCacheToSyncManualChanges();
-    const auto hasOtherCode = [](CxDbObjectId id) {
+    bool isOtherCode = false;
+    for (const CxDbObjectId id : getSubassemblyIdsByGroup()) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
-        return subassembly && subassembly->getCodeFileState() == RvcDbSubassembly::CodeFileState::changed;
-    };
-    const bool isOtherCode = std::ranges::any_of(getSubassemblyIdsByGroup(), hasOtherCode);
+        if (!subassembly) continue;
+        noteDrawingInputs(subassembly->imp()); // what is built now is built with these
+        isOtherCode |= subassembly->getCodeFileState() == RvcDbSubassembly::CodeFileState::changed;
+    }
     if (!isLayoutOutOfDate() && !isOtherCode) return false;
     if (const WriteAccess access(*this); access) {
         assertWriteEnabled();

@@ -5,6 +5,7 @@
 #include "roadway/packages/code_files.h"
 #include "roadway/sections/code_names.h"
 #include "roadway/styles/style_classes.h"
+#include "roadway/subassembly/drawing_inputs.h"
 #include "roadway/subassembly/subassembly.h"
 
 namespace {
@@ -64,6 +65,7 @@ void RvcImpSubassembly::fields(FieldList& file) {
     if (version >= 664) file.value(auxiliaryString);
     if (version >= 705) file.value(extraOption);
     if (version >= 921) file.value(drawable);
+    if (file.reading() && file.kind() == FilerKind::file) noteDrawingInputs(*this);
 }
 
 /// Subassemblies had one name only.

@@ -98,12 +98,13 @@ TEST_F(AssemblyTest, LayoutsAreBroughtUpToDateOnceACommandEnds) {
         assembly->attachSubassembly(second, first, RvcDbAssembly::AttachTo::lastPoint);
     }
     CodedSubassembly::layoutRuns.clear();
-    const auto edit = [&](const char* command) {
-        const CommandScope scope(drawing, command, {});
-        open<CodedSubassembly>(first, Access::write)->setLocalName(command);
+    const auto edit = [&](auto change) {
+        const CommandScope scope(drawing, "EDIT", {});
+        change(*open<CodedSubassembly>(first, Access::write));
     };
-    edit("HIDEOBJECTS");
-    edit("ISOLATEOBJECTS"); // changes only what is seen
+    edit([](auto& lane) { lane.setLocalName("Wide lane"); });
+    edit([](auto& lane) { lane.setVisible(false); });
+    edit([](auto& lane) { lane.setColor(CxCmColor::index(1)); });
     EXPECT_EQ(CodedSubassembly::layoutRuns, (CxDbObjectIdArray{first, second}));
     { const CommandScope nothing(drawing, "ZOOM"); }
     EXPECT_EQ(CodedSubassembly::layoutRuns.size(), 2);

@@ -99,6 +99,12 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
                    assembly.setLocation({5, 5, 0});
                }); }, "0(000)0(0)",
          0},
+        {"a lane that is hidden",
+         [&] {
+             edit<RvcDbSubassembly>(region(0, 2).assemblyData.getSubassemblyIds()[0],
+                                    [](auto& lane) { lane.setVisible(false); });
+         },
+         "0(000)0(0)", 0},
         {"description of a lane",
          [&] {
              edit<RvcDbSubassembly>(region(0, 2).assemblyData.getSubassemblyIds()[0],
