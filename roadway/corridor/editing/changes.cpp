@@ -127,12 +127,14 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
 
     case baselineAdded:
         if (file.reading()) baselines.erase(baselines.begin() + at.baseline);
-        fileSurfaces(file, false); // they name baselines by their places
+        fileSurfaces(file, false);  // they name baselines by their places
+        file.map(featureLineCodes); // the next rebuild drops those that only this baseline has
         break;
     case baselineDeleted:
         if (file.reading()) baseline = &*baselines.emplace(baselines.begin() + at.baseline, kind);
         baseline->fields(file, kind, false, 0);
         fileSurfaces(file, false);
+        file.map(featureLineCodes);
         break;
 
     case baselineEnabled:
@@ -320,12 +322,15 @@ void CorridorRegion::fileEntries(FieldList& file) {
 }
 
 void CorridorRegion::filePlacesOfResults(FieldList& file, const StationSpan& old) {
+    Revision lastBuild = build.lastBuild();
+    lastBuild.fields(file);
     std::vector<double> places = StationMap::stations();
     std::set<double> applied = stationSet;
     file.list(places);
     file.list(applied);
     if (!file.reading()) return;
-    if (places.size() != stationData().size()) return moveResults(old); // others were built since
+    const bool areTheSame = lastBuild == build.lastBuild() && places.size() == stationData().size();
+    if (!areTheSame) return moveResults(old); // others were built since
     auto place = places.begin();
     moveStationData([&](double) { return *place++; });
     stationSet = std::move(applied);

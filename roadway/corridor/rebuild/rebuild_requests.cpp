@@ -2,7 +2,9 @@
 
 #include "platform/host/db/undo.h"
 #include "platform/host/scope.h"
+#include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
 #include <utility>
@@ -63,9 +65,13 @@ void RvcDbCorridor::rebuildAfterUndo() {
 }
 
 void RvcDbCorridor::undone() {
+    request_ = Request::none; // what asked for a rebuild is undone too
     // Attached drawings stay as they were loaded meanwhile.
     if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->imp().followAttachedTargets();
     rebuildAfterUndo();
+    // What surfaces deferred that were erased meanwhile would wait for the next command.
+    for (const CorridorSurface& surface : std::as_const(*this).imp().surfaceDefinitions)
+        if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write)) shown->followCorridor();
 }
 
 bool RvcDbCorridor::commandEnded(std::string_view command) {

@@ -66,6 +66,10 @@ TEST_F(StationResults, GoToTheRegionThatIsMeant) {
     EXPECT_TRUE(corridor->storeStateDataAtStation(0, 60, {}, 1));
     EXPECT_TRUE(region(0).dataAtStation(60)) << "the hint does not contain it";
     EXPECT_FALSE(corridor->storeStateDataAtStation(0, 201, {}));
+    const size_t stations = region(0).stationSet.size();
+    EXPECT_TRUE(corridor->storeStateDataAtStation(0, 60.00005, {}));
+    EXPECT_EQ(region(0).stationSet.size(), stations) << "it is the same station";
+    EXPECT_TRUE(corridor->storeStateDataAtStation(0, 60, {}));
 
     EXPECT_FALSE(corridor->moveStateDataToRegion(0, 1, 0, 150)) << "it still lies in its region";
     corridor->setRegionEndStation(0, 0, 150, false);

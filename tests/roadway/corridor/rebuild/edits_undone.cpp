@@ -338,4 +338,61 @@ TEST(Edits, AreUndoneWhateverWasBuiltSince) {
         }
 }
 
+/// Does both, builds, takes both back and builds again. Says what is not as it was; "" is as it should be.
+std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const Edit& first, const Edit& second,
+                      bool inOneCommand) {
+    road.drawing.undo().clear();
+    if (inOneCommand)
+        make(road, {&first, &second});
+    else {
+        make(road, {&first});
+        make(road, {&second});
+    }
+    road.rebuild();
+    road.undoAll();
+    std::string wrong;
+    if (!road.isOutOfDate())
+        if (const std::string other = road.differences(before); !other.empty()) wrong = "\n  not told:" + other;
+    road.rebuild();
+    if (const std::string other = road.differences(before); !other.empty()) wrong += "\n  built:" + other;
+    if (road.isOutOfDate()) wrong += "\n  still out of date";
+    return wrong;
+}
+
+/// These were not undone once. They are always tried, of the others one for each edit, and another one in each round.
+constexpr std::pair<std::string_view, std::string_view> onceBroken[] = {
+    {"code set style", "point moved"},   {"station built", "code set style"}, {"baseline deleted", "road erased"},
+    {"region cut", "alignment bent"},    {"alignment erased", "road erased"}, {"baseline deleted", "baseline added"},
+    {"profile raised", "surface erased"}};
+
+/// The environment variable EDIT names an edit that is paired with all others, or is "all": that takes many minutes.
+bool isTried(size_t first, size_t second, size_t round) {
+    if (const char* wanted = std::getenv("EDIT"))
+        return std::string_view(wanted) == "all" || std::string_view(wanted) == edits[first].what;
+    constexpr size_t rounds = 4;
+    return second == (first + round * std::size(edits) / rounds + 1) % std::size(edits) ||
+           std::ranges::count(onceBroken,
+                              std::pair<std::string_view, std::string_view>(edits[first].what, edits[second].what)) > 0;
+}
+
+TEST(Edits, AreUndoneInPairs) {
+    size_t round = 0;
+    for (const bool isAutomatic : {false, true})
+        for (const bool inOneCommand : {false, true}) {
+            std::optional<EditedRoad> road(std::in_place, isAutomatic);
+            EditedRoad::Marked before = road->state();
+            for (size_t i = 0; i < std::size(edits); ++i)
+                for (size_t j = 0; j < std::size(edits); ++j) {
+                    if (!isTried(i, j, round)) continue;
+                    const std::string wrong = afterUndo(*road, before, edits[i], edits[j], inOneCommand);
+                    if (wrong.empty()) continue;
+                    ADD_FAILURE() << edits[i].what << ", then " << edits[j].what << (isAutomatic ? ", automatic" : "")
+                                  << (inOneCommand ? ", in one command" : "") << wrong;
+                    road.emplace(isAutomatic);
+                    before = road->state();
+                }
+            ++round;
+        }
+}
+
 } // namespace
