@@ -13,15 +13,15 @@ struct AddedStation {
     void fields(FieldList& file);
 };
 
-/// By station; of equal neighbours one stays.
+/// Sorts stations; of equal neighbours one stays.
 void sortAddedStations(std::vector<AddedStation>& stations);
 
-/// Keeps them as the corridor keeps all its stations.
+/// Keeps the added stations of a baseline as the corridor keeps all its stations.
 class RvcHAStationRefCollection {
 public:
     explicit RvcHAStationRefCollection(StationReferenceKind kind) : kind_(kind) {}
 
-    /// Of all stations, or of those of a stretch.
+    /// The added stations, all or those of a stretch.
     using Stretch = std::function<bool(double)>;
     static bool everywhere(double /*station*/) { return true; }
 
@@ -30,7 +30,7 @@ public:
     /// description; the alignment, which is that of the baseline, releases the others.
     void setStations(const std::vector<AddedStation>& stations, CxDbObjectId alignment,
                      const Stretch& stretch = everywhere);
-    /// The same stations in the other kind. Release the old keys afterwards.
+    /// Converts the stations to another kind. Release the old keys afterwards.
     void convert(StationReferenceKind kind, CxDbObjectId alignment);
 
     void collectLocationKeys(std::vector<Guid>& keys) const;
@@ -49,5 +49,5 @@ private:
     std::vector<Place> places_;
 };
 
-/// An alignment need not keep these places any more. 3: there are none, or it does not open.
+/// Tells an alignment that it need not keep these places any more. 3: there are none, or it does not open.
 Crvx::ErrorStatus releaseGeometryLocations(CxDbObjectId alignment, const std::vector<Guid>& keys);

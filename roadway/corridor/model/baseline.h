@@ -40,35 +40,35 @@ struct RvcImpCorridor::BASELINE {
     std::optional<uint32_t> regionIndexAt(double station) const;
     /// Of all regions.
     std::set<double> stations() const;
-    /// Of the baseline and its regions together.
+    /// What is to be built of the baseline and its regions together.
     BuildState buildState() const;
-    /// The baseline counts as up to date with all its regions, although they were not built.
+    /// Takes the baseline and all its regions for up to date, although they were not built.
     void settle();
-    /// Stands for the results and the rules that feature lines are formed from now.
+    /// A number that stands for the results and the rules that feature lines are formed from now.
     uint64_t lineInputs() const;
     bool areLinesOutOfDate() const { return linesBuiltFrom != lineInputs(); }
-    /// The region has results that count. Of one that was hidden they do until the next build: before that nobody knows
-    /// what will be hidden.
+    /// Whether the region has results that count. Of one that was hidden they do until the next build: before that
+    /// nobody knows what will be hidden.
     bool showsResultsOf(const ASSEMBLY_INFO& region) const;
-    /// Tells whether these are the stations of the last build; 0 without stations.
+    /// A number that tells whether these are the stations of the last build; 0 without stations.
     uint64_t stationFingerprint() const;
-    /// The alignments and profiles are there along which its results lie. Without them nobody can tell where these are:
-    /// what was made from them stays as it is.
+    /// Whether the alignments and profiles are there along which its results lie. Without them nobody can tell where
+    /// these are: what was made from them stays as it is.
     bool canPlaceResults() const;
-    /// The alignments may have changed along which the results lie.
+    /// Forgets the places of results in plan: the alignments may have changed along which they lie.
     void forgetPlaces() const;
 
-    /// By which the alignment knows the places of regions and added stations.
+    /// The keys by which the alignment knows the places of regions and added stations.
     std::vector<Guid> locationKeys() const;
     void convertStationReferences(StationReferenceKind kind);
-    /// All stations stay, now on this one; the old one releases them.
+    /// Lets the baseline run along another alignment. All stations stay, now on this one; the old one releases them.
     void setAlignment(CxDbObjectId alignment, StationReferenceKind kind);
     void relocateStationReferences(const RvcDbAlignment& alignment);
 
     /// The number, from 1, is for names that old drawings do not have. `partial`: see
     /// RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial, size_t number);
-    /// All but the results and the build state, for undo.
+    /// Files all but the results and the build state, for undo.
     void fileSettings(FieldList& file, StationReferenceKind kind);
 
 private:

@@ -22,7 +22,7 @@ struct RvcCorridorFeatureLine {
     using Point = FEATURE_LINE_POINT_INFO;
     std::vector<Point> points;
 
-    /// Of what lies between two stations, ends included. None of them is empty.
+    /// The pieces of what lies between two stations, ends included. None of them is empty.
     std::vector<std::span<const Point>> pieces(const StationSpan& span = everywhere) const;
     static CxGePoint3dArray placesOf(std::span<const Point> points);
     struct Stretch {
@@ -32,7 +32,7 @@ struct RvcCorridorFeatureLine {
     /// What each piece has between two stations, and inside the boundary if there is one.
     std::vector<Stretch> stretches(bool inPlan, const StationSpan& span,
                                    std::span<const CxGePoint2d> boundary = {}) const;
-    /// Of all of them together.
+    /// What all pieces together have.
     double length(bool inPlan, const StationSpan& span = everywhere, std::span<const CxGePoint2d> boundary = {}) const;
     void transformBy(const CxGeMatrix3d& matrix);
 
@@ -63,7 +63,7 @@ struct RvcImpCorridor::BASELINE_FEATURE_LINES {
     void fields(FieldList& file);
 };
 
-/// By code the places of each piece of each line, one line after the other.
+/// The places of each piece of each line by code, one line after the other.
 using RvcBaselineFeatureLineRuns = std::map<std::string, std::vector<std::vector<CxGePoint3d>>>;
 
 /// A stretch of a feature line, as masks and slope patterns use it.

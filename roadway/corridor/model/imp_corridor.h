@@ -58,7 +58,7 @@ public:
     struct SLOPEPATTERN_DEFINITION;
     using GS_MARKER_INFO = CorridorMarker;
 
-    /// Where cross-sections that would cross each other end in one point: on one side, between two stations.
+    /// Says where cross-sections that would cross each other end in one point: on one side, between two stations.
     struct STATION_RECORD {
         double station = 0; // of the corner
         double start = std::numeric_limits<double>::max(), end = std::numeric_limits<double>::min();
@@ -97,21 +97,21 @@ public:
     double surfaceSettingValue = 0;                                                // kept for others
     std::vector<SLOPEPATTERN_DEFINITION> slopePatterns;
     CxGePoint3d extentsMin, extentsMax;
-    /// By the alignment of a baseline, then by station. Only the first map is filed.
+    /// Records by the alignment of a baseline, then by station. Only the first map is filed.
     using StationRecords = std::map<CxDbObjectId, std::map<double, STATION_RECORD, RvcGeUtils::FuzzyLess>>;
     mutable StationRecords stationRecords, singleStationRecords; // each region makes its own when it is built
     std::vector<POINT_RECORD> pointRecords;
     MarkerTables<GS_MARKER_INFO> markers{0x20000000}; // not filed
 
     // ---- The corridor
-    /// Null while it belongs to none.
+    /// The corridor entity that has this data; null while none has it.
     RvcDbCorridor* owningCorridor() const;
-    /// Drawings that are kept small leave out what can be had from elsewhere: then the corridor has only results, no
-    /// assemblies and no parameters.
+    /// Whether the drawing is kept small and leaves out what can be had from elsewhere: then the corridor has only
+    /// results, no assemblies and no parameters.
     bool isAttributeOptionSet() const;
-    /// It stays as it was built, whatever becomes of what it was built from.
+    /// Whether the corridor stays as it was built, whatever becomes of what it was built from.
     bool isCorridorStatic() const;
-    /// Styles that are null become the drawing's defaults.
+    /// Replaces styles that are null by the drawing's defaults.
     void ensureDefaultStyles();
     /// 3: there is no such object.
     Crvx::ErrorStatus setAuxiliaryObjectId(CxDbObjectId object);
@@ -119,9 +119,9 @@ public:
     // ---- What is out of date, see common/revision.h
     /// Whether there is anything to build: cross-sections or feature lines. All who ask that ask it here.
     BuildState buildState() const;
-    /// As a whole.
+    /// Marks a baseline out of date as a whole.
     void markBaselineOutOfDate(uint32_t baseline);
-    /// Outdated as a whole it stays so when some of its regions are.
+    /// Sets the state, with undo. A baseline that is out of date as a whole stays so when some regions are.
     void setBaselineStateWithUndo(uint32_t baseline, BuildState newState);
     /// An object has changed that the corridor may be built from: marks what that makes out of date. False: what is
     /// built from it is up to date.
@@ -129,19 +129,19 @@ public:
     /// Its alignment or its profile marks the regions in which that is another one now; an assembly, a target or an
     /// assembly offset the whole baseline. Alignments that are made from a feature line follow it.
     bool updateForModifiedObject(const CxDbObject& modified);
-    /// After attached drawings have changed, and when the drawing was opened: baselines whose targets in there are
-    /// others now are out of date, and targets that are gone leave the corridor. The event log says what is missing.
-    /// False: nothing has changed. See rebuild/attached_targets.cpp.
+    /// Call it after attached drawings have changed and when the drawing was opened: baselines whose targets in there
+    /// are others now are out of date, and targets that are gone leave the corridor. The event log says what is
+    /// missing. False: nothing has changed. See rebuild/attached_targets.cpp.
     bool followAttachedTargets();
-    /// Before a rebuild: regions whose assembly runs other code now, or has yet to be laid out, are out of date.
+    /// Prepares a rebuild: marks regions whose assembly runs other code now, or has yet to be laid out.
     void refreshRegionAssemblies();
-    /// After every change of what is built: the corridor is out of date, and so is the baseline when one is given.
+    /// Call it after every change of what is built: marks the corridor out of date, and the baseline when one is given.
     void structureChanged(std::optional<uint32_t> baseline = {});
-    /// After results of a region were changed in place: only what is made from them is out of date.
+    /// Call it after results of a region were changed in place: only what is made from them is out of date.
     void resultChanged(uint32_t baseline, uint32_t region);
     /// Records a change for undo, before it is made. Nothing without an owner.
     void record(ChangeCode code, const ChangeKeys& at);
-    /// What the change touches: writes it to an undo record, or puts it back.
+    /// Writes what a change touches to an undo record, or puts it back.
     void filePart(FieldList& file, ChangeCode code, const ChangeKeys& at);
 
     // ---- Baselines, see baseline_editing.cpp
@@ -149,67 +149,67 @@ public:
     BASELINE* baselineAt(uint32_t baseline);
     const BASELINE* baselineAt(uint32_t baseline) const;
     std::optional<uint32_t> baselineIndexFromGuid(const Guid& guid) const;
-    /// Regions that are shown, of a baseline that is enabled.
+    /// Counts the regions that are shown, of a baseline that is enabled.
     uint32_t shownRegionCount(uint32_t baseline) const;
     uint32_t totalShownRegionCount() const;
-    /// Its place.
+    /// Gives the place of the new baseline.
     uint32_t addBaseline(CxDbObjectId source, CxDbObjectId profile, const Guid& guid, bool isFeatureLine);
     bool deleteBaseline(uint32_t baseline);
-    /// A feature line leaves the alignment as it is. On another alignment all stations stay.
+    /// Another alignment takes over all stations; a feature line leaves the alignment as it is.
     bool setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine);
     bool setBaselineAdditionalStations(uint32_t baseline, const std::vector<AddedStation>& stations);
-    /// Converts every station; all stay where they are.
+    /// Converts every station of the corridor; all stay where they are.
     void setStationReferenceKind(StationReferenceKind kind);
-    /// After the baseline's alignment was edited.
+    /// Moves the stations of a baseline along with its alignment after that was edited.
     Crvx::ErrorStatus relocateBaselineStationReferences(uint32_t baseline, const RvcDbAlignment& alignment);
 
     /// The baseline of this corridor whose feature line this one runs along.
     std::optional<uint32_t> followedBaseline(uint32_t baseline) const;
-    /// Those that run along such a line, by level: each comes after the one that it follows, as far as that has a lower
-    /// place.
+    /// The baselines that run along such a line, by level: each comes after the one that it follows, as far as that has
+    /// a lower place.
     std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
     // ---- Regions, see region_editing.cpp
     ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region);
     const ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
-    /// Before the region that has this place, or as the last one; gives its place. The baseline must exist.
+    /// Inserts before the region with this place, or as the last one; gives the place. The baseline must exist.
     uint32_t insertRegion(uint32_t baseline, ASSEMBLY_INFO region, uint32_t position);
     bool deleteRegion(uint32_t baseline, uint32_t region);
-    /// One that follows the alignment stands at the end of that, whatever station is given.
+    /// Moves an end of a region. One that follows the alignment stands at the end of that, whatever station is given.
     bool setRegionEnd(uint32_t baseline, uint32_t region, RangeEnd which, double station, bool follow);
-    /// Those of the baseline that lie in the region.
+    /// The added stations of the baseline that lie in the region.
     std::optional<std::vector<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
-    /// In place of those.
+    /// Replaces the added stations that lie in the region.
     bool setRegionAddedStations(uint32_t baseline, uint32_t region, const std::vector<AddedStation>& wanted);
     bool isSingleBaselineCorridor(bool withoutOffsets) const;
-    /// The code of all subassemblies in all regions can be run; `report` tells the user what is missing.
+    /// Whether the code of all subassemblies in all regions can be run; `report` tells the user what is missing.
     bool checkAssemblyCode(bool report) const;
 
     /// By subassembly the elements without a code, at the first station where it has any.
     std::map<CxDbObjectId, std::vector<uint32_t>> collectUncoded(ElementKind kind) const;
 
     // ---- Offset baselines, by the name of their assembly baseline
-    /// Over the whole region.
+    /// Adds an offset baseline that reaches over the whole region.
     bool addOffsetBaselineInfo(uint32_t baseline, uint32_t region, const Guid& assemblyBaseline, CxDbObjectId alignment,
                                CxDbObjectId profile);
     OFFSET_BASELINE_INFO* findOffsetBaselineInfo(uint32_t baseline, uint32_t region, std::string_view name);
     const OFFSET_BASELINE_INFO* findOffsetBaselineInfo(uint32_t baseline, uint32_t region, std::string_view name) const;
 
-    /// Where it really lies.
+    /// Where the offset baseline really lies, inside its region.
     std::optional<StationSpan> offsetBaselineSpan(uint32_t baseline, uint32_t region, std::string_view name) const;
 
-    /// Of all results; without any at the origin. After every rebuild. Measures the regions that have changed since.
+    /// Measures the box around all results after a rebuild, anew only where they have changed. Empty: the origin.
     void updateExtents();
 
     // ---- The ground that it covers in plan, see outlines.cpp. These look at every result.
-    /// A polygon for each stretch without a gap.
+    /// The ground of the main baselines: a polygon for each stretch without a gap.
     std::vector<std::vector<CxGePoint2d>> getMainBaselineOutlines() const;
-    /// A polygon for each offset baseline of each region.
+    /// The ground of the assembly offsets: a polygon for each offset baseline of each region.
     std::vector<std::vector<CxGePoint2d>> getOffsetBaselineOutlines() const;
-    /// All of them united.
+    /// The ground of all baselines and offset baselines, united.
     std::vector<std::vector<CxGePoint2d>> getCorridorOutlines() const;
-    /// As polylines into the current space of the working drawing, on top of all else. False: there are none.
+    /// Draws them as polylines in the current space of the working drawing, on top of all else. False: there are none.
     bool drawCorridorOutlines() const;
 
     // ---- What the subassemblies of a region aim at, see editing/region_targets.cpp
@@ -219,33 +219,33 @@ public:
         ParamKind kind{};
     };
     const RvcVantrelScriptParamMap* regionTargets(const TargetPlace& place) const;
-    /// Without a record for undo.
+    /// Replaces the targets of a subassembly without a record for undo.
     bool setRegionTargets(const TargetPlace& place, const RvcVantrelScriptParamMap& targets);
 
     // ---- Feature lines, see features/feature_line_update.cpp
     /// The last stage of a rebuild: brings the point codes in line with the results and the code set style, then forms
     /// the feature lines of baselines that were built since, or of all.
     void updateCodeSetStylesAndFeatureLines(bool all);
-    /// The second half of that.
+    /// Forms the feature lines of baselines that were built since, or of all, with the codes as they are.
     void formFeatureLines(bool all);
-    /// At once, or after the next rebuild.
+    /// Has all feature lines formed anew, at once or after the next rebuild.
     void formFeatureLinesAnew(bool atOnce);
-    /// New codes are shown and have feature lines; what is set for others stays, except for pay items that the code set
-    /// style gives. Codes that no result has go, as long as nothing is hidden: nobody knows the codes of that.
+    /// Follows the codes of the results. New ones are shown and have feature lines; others keep their settings, but
+    /// take pay items from the code set style. Codes without results go, unless something is hidden that may have them.
     void updateFeatureLineCodeMap();
     const BASELINE_FEATURE_LINES* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
-    /// To which the stations of these lines belong.
+    /// The alignment to which the stations of these lines belong.
     CxDbObjectId alignmentOfLines(uint32_t baseline, const FeatureLineOwner& owner) const;
-    /// Where a region lies on it.
+    /// Where a region lies on the alignment of these lines.
     std::optional<StationSpan> regionAlongLines(uint32_t baseline, uint32_t region,
                                                 const FeatureLineOwner& owner) const;
-    /// In place of those of a baseline here. Alignments that were copied with the corridor have other ids.
+    /// Takes over the lines of another baseline. Alignments that were copied with the corridor have other ids.
     void copyFeatureLinesFrom(const BASELINE& other, uint32_t baseline,
                               const std::function<CxDbObjectId(CxDbObjectId)>& idInCopy);
-    /// Of all results.
+    /// The codes that elements of this kind have in any result.
     std::set<std::string> getCodesUsed(ElementKind kind) const;
-    /// At which the region lets its subassemblies aim, in their order.
+    /// The surfaces at which the region lets its subassemblies aim, in their order.
     std::vector<CxDbObjectId> regionSurfaceTargets(uint32_t baseline, uint32_t region) const;
 
     // ---- Surfaces, see features/surfaces.cpp and features/surface_signature.cpp
@@ -258,13 +258,13 @@ public:
     /// Masks, slope patterns and the lines that follow the corridor keep their feature lines when a baseline is gone;
     /// those along it name none then.
     void removeBaselineFromReferences(uint32_t baseline);
-    /// Its masks stay with it.
+    /// Renames a surface; its masks stay with it.
     void renameSurface(SURFACE_DEFINITION& surface, const std::string& name);
-    /// A style or a material that it lacks becomes the default one.
+    /// Gives a surface the default style and material where it has none.
     void provideLook(SURFACE_DEFINITION& surface) const;
-    /// Its triangles as the results give them now. The clip and the limits of triangles are those of another surface.
+    /// Makes triangles as the results are now. The clip and the limits of triangles are those of another surface.
     RvcSurfaceTin buildSurfaceIntoTin(const SURFACE_DEFINITION& surface, const RvcSurfaceTin& like) const;
-    /// From the masks of the surface. One that crosses itself is left out, and the event log says so.
+    /// Cuts a surface with its masks. One that crosses itself is left out, and the event log says so.
     void applySurfaceBoundaries(const SURFACE_DEFINITION& definition, RvcSurfaceTin& surface) const;
     // Built anew, in place of what the other one holds; its clip and its limits stay. False: there is no such surface,
     // or it is not kept.
@@ -278,59 +278,59 @@ public:
                                  CxDbObjectId material) const;
     /// Makes the surface in the drawing, or brings it back. Where its name is taken both get a number.
     bool showSurface(uint32_t surface);
-    /// In the drawing, together with the corridor; they come back with it too.
+    /// Erases the surfaces in the drawing together with the corridor, or brings them back with it.
     void eraseSurfaces(bool erasing);
-    /// With `update` the surface in the drawing goes or comes back too.
+    /// Sets whether a surface stands in the drawing. With `update` the one in the drawing goes or comes back too.
     bool setSurfaceKeepsSurface(uint32_t surface, bool keeps, bool update);
-    /// With its masks, and with the surface in the drawing.
+    /// Removes a surface with its masks, and with the surface in the drawing.
     bool removeSurface(uint32_t surface);
-    /// Those of surfaces that are gone; gives the number of these.
+    /// Removes the masks of surfaces that no longer exist; gives the number of those surfaces.
     uint32_t purgeOrphanMasks();
     /// Makes those surfaces in the drawing that are wanted and missing.
     void restoreSurfaces();
 
-    /// Closed. Empty: it does not enclose anything, or is as wide as the corridor.
+    /// The closed polygon of a mask. Empty: it does not enclose anything, or is as wide as the corridor.
     std::vector<CxGePoint3d> maskPolygon(const MASK_DEFINITION& mask) const;
 
-    /// Changes with everything that the surface is made from. Surfaces in the drawing keep the one of their last build
-    /// and compare it after each change. Looks at every result.
+    /// A number that changes with everything that the surface is made from. Surfaces in the drawing keep that of their
+    /// last build and compare it after each change. Looks at every result.
     uint64_t computeSurfaceSourceSignature(const SURFACE_DEFINITION& surface) const;
     std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface) const;
 
     // ---- Fingerprints of what was built, see fingerprints.cpp
-    /// After a region was built. False: its alignment or its profile does not open.
+    /// Notes what a region was built from. False: its alignment or its profile does not open.
     bool storeRegionFingerprints(uint32_t baseline, uint32_t region);
     bool setRegionFingerprints(uint32_t baseline, uint32_t region, uint64_t alignment, uint64_t profile);
-    /// After a rebuild.
+    /// Notes at which stations the baselines were built.
     void storeBaselineStationFingerprints();
 
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
-    /// At most one of each kind that covers the station. Unless both bounds are 0 its own station must lie between
-    /// them.
+    /// The records that cover a station, at most one of each kind. Unless both bounds are 0 its own station must lie
+    /// between them.
     std::vector<STATION_RECORD> findAlignmentRanges(CxDbObjectId alignment, double station, double above = 0,
                                                     double below = 0) const;
-    /// Takes the place of those of the same alignment whose stations it has too. Without a geometry station in its
-    /// stretch it is not added.
+    /// Adds a record in place of those of the same alignment whose stations it has too. Without a geometry station in
+    /// its stretch it is not added.
     void addAlignmentStationRecord(POINT_RECORD record);
     void clearAlignmentStationRecords();
 
     // ---- Transitions by the GUID of their baseline, see editing/corridor_transitions.cpp. Drawings keep them as
     // the text of an attribute
-    /// Empty for a baseline without any.
+    /// The transitions of a baseline; empty when it has none.
     const RvcCorridorTransitionGroupVector& transitionGroupsForBaseline(const Guid& baseline) const;
-    /// Groups of other baselines are passed over. False: the corridor has no such baseline.
+    /// Replaces them; groups of other baselines are passed over. False: the corridor has no such baseline.
     bool setTransitionGroupsForBaseline(const Guid& baseline, RvcCorridorTransitionGroupVector groups);
-    /// Of all its baselines, in their order.
+    /// The transitions of all baselines, in their order.
     RvcCorridorTransitionGroupVector allTransitionGroups() const;
     /// The ends of transitions that lie inside a region.
     std::set<double> regionTransitionStations(uint32_t baseline, uint32_t region) const;
-    /// Binds them to the subassemblies that the regions have now.
+    /// Binds the transitions of a baseline to the subassemblies that its regions have now.
     void refreshBaselineTransitionGroups(uint32_t baseline);
-    /// A baseline or a region has another GUID now: its transitions stay with it.
+    /// Keeps the transitions of a baseline or a region that has another GUID now.
     void renameInTransitionGroups(const Guid& old, const Guid& now);
-    /// From the attribute.
+    /// Reads the transitions from the attribute that drawings keep.
     void loadTransitionGroups();
-    /// The results of the region are those that the transitions of its baseline give.
+    /// Notes with which transitions the results of the region were built: those that its baseline has now.
     void noteTransitionsOfResults(const BASELINE& baseline, ASSEMBLY_INFO& region) const;
 
     // ---- Rebuilding, see corridor/rebuild
@@ -340,15 +340,15 @@ public:
     //
     // A static corridor builds nothing, unless one of its baselines is asked for by itself.
 
-    /// The baselines that are out of date, or all.
+    /// Builds the baselines that are out of date, or all.
     Crvx::ErrorStatus rebuildAll(bool force);
-    /// Whatever its state.
+    /// Builds a baseline, whatever its state.
     Crvx::ErrorStatus rebuildBaseline(uint32_t baseline);
-    /// Whatever its state. With `settle` its baseline counts as up to date afterwards.
+    /// Builds a region, whatever its state. With `settle` its baseline counts as up to date afterwards.
     Crvx::ErrorStatus rebuildRegion(uint32_t baseline, uint32_t region, bool settle);
     /// The places of a baseline and of its region.
     using RegionPlace = std::pair<uint32_t, uint32_t>;
-    /// In this order. With `settle` their baselines count as up to date afterwards, unless any has failed.
+    /// Builds them in this order. With `settle` their baselines count as up to date, unless any region has failed.
     Crvx::ErrorStatus rebuildRegions(std::span<const RegionPlace> regions, bool settle);
     /// Feature lines follow at the next rebuild of the baseline. Builds what it can; the status is that of the first
     /// station that fails, 24 where that lies in no region.
@@ -356,28 +356,28 @@ public:
 
     // Results at single stations. None: there is no such region, or no result
     struct AppliedAssembly;
-    /// As stored; with `compute` one that is missing is computed, and not kept.
+    /// The result at a station as it is stored; with `compute` one that is missing is computed, and not kept.
     std::optional<AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station, bool compute) const;
-    /// As stored for the region; or what another assembly would give there. Its subassemblies aim where the editor of
-    /// cross-sections lets them.
+    /// The result as it is stored for the region, or what another assembly would give there. Its subassemblies aim
+    /// where the editor of cross-sections lets them.
     std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
                                                                   CxDbObjectId assembly = {}) const;
-    /// A subassembly of the main baseline that aims at something reaches to this side. Applies the assembly.
+    /// Whether a subassembly of the main baseline that aims at something reaches to this side. Applies the assembly.
     bool hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const;
     struct SectionEnds {
         CxGePoint2d right, left; // offset and elevation
     };
-    /// Of the main baseline. Applies the assembly.
+    /// The ends of the cross-section of the main baseline. Applies the assembly.
     std::optional<SectionEnds> computeExtremePointsAtStation(uint32_t baseline, double station) const;
 
-    /// Targets by layer take up what lies on their layers now, see rebuild/target_parameters.h. The drawing is gone
-    /// through once for all these regions.
+    /// Lets targets by layer take up what lies on their layers now, see rebuild/target_parameters.h. The drawing is
+    /// gone through once for all these regions.
     void refreshLayerTargets(std::span<const RegionPlace> regions);
-    /// One that runs along a feature line takes over where that is now. False: it has not moved.
+    /// Leads a baseline that runs along a feature line to where that is now. False: it has not moved.
     bool refreshBaselineFromFeatureLine(uint32_t baseline);
 
-    /// To find the stations of a region near a line: those that have results, or those at which an offset baseline of
-    /// it was applied. Made at the first request after a change. Null: there is no such region or offset baseline.
+    /// Finds the stations of a region near a line: those with results, or those at which an offset baseline was
+    /// applied. Made at the first request after a change. Null: there is no such region or offset baseline.
     const RvcCorridorRegionSearch::Tree* searchTree(uint32_t baseline, uint32_t region,
                                                     std::string_view offset = {}) const;
 
@@ -385,32 +385,32 @@ public:
     void setDatabaseDefaults() override;
     void list() const override;
     void dropMarkers(int64_t viewKey) override;
-    /// Of points, links and shapes: the styles of their codes.
+    /// Appends the styles that the codes of a picked point, link or shape have.
     Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;
-    /// Of points, links and shapes all links of their subassembly at that station; of feature lines each piece.
+    /// A picked point, link or shape stands for all links of its subassembly there, a feature line for each piece.
     std::vector<CxGePoint3dArray> linesAt(int64_t marker) const override;
-    /// Its surfaces and the alignments that are made for it go and come with it.
+    /// Takes along the surfaces of the corridor and the alignments that are made for it, or brings them back.
     Crvx::ErrorStatus erased(bool erasing) override;
     void fields(FieldList& file) override;
 
 private:
     bool updateBaselineForModifiedObject(uint32_t baseline, const CxDbObject& modified);
-    /// False: the baseline is up to date.
+    /// Marks the regions whose input has changed. False: the baseline is up to date.
     bool markChangedRegions(uint32_t baseline, bool (ASSEMBLY_INFO::*hasChanged)(const BASELINE&) const,
                             BuildState mark);
 
-    /// To the event log. The text is given the name of the baseline or region, and that of the corridor.
+    /// Posts an error to the event log. The text is given the name of the baseline or region, and of the corridor.
     void reportFailure(int32_t text, const std::string& name) const;
     Crvx::ErrorStatus buildBaseline(uint32_t baseline);
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
     std::vector<RegionPlace> regionsOf(std::span<const uint32_t> baselines) const;
-    /// At the end of every rebuild.
+    /// Ends every rebuild: notes stations, targets and extents.
     void noteWhatWasBuilt();
-    /// Of the targets in attached drawings. False: some of them cannot be seen now.
+    /// Notes how the targets in attached drawings look. False: some of them cannot be seen now.
     bool storeTargetChecksums();
     static constexpr int32_t unseenTargets = 1673, goneTargets = 1674; // texts
     void warnOfTargets(int32_t text) const;
-    /// Up to date, as soon as all its baselines are.
+    /// Takes the corridor for up to date as soon as all its baselines are.
     void settle();
 
     // Some distances of regions are filed among the attributes.
@@ -419,7 +419,7 @@ private:
     void storeTargetLayers();
     void restoreTargetLayers();
     void eraseFollowingAlignments(bool erasing);
-    /// After reading: other stations than those of the last build make a baseline out of date.
+    /// Call it after reading: other stations than those of the last build make a baseline out of date.
     void checkBaselineStationFingerprints();
 
     void fileBuildState(FieldList& file, bool wasOutOfDate);

@@ -25,14 +25,14 @@ struct RvcImpCorridor::ASSEMBLY_STATIONS : RvcRegionFrequency {
     }
     /// Sampled curves need a way to do it: without one it is by their increments.
     static uint32_t completeOptions(uint32_t options);
-    /// At which the region samples its baseline, in a range that both may end in. Ascending, no two within
+    /// The stations at which the region samples its baseline, in a range that both may end in. Ascending, no two within
     /// corridorTolerance.
     std::set<double> computeStations(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
                                      const StationSpan& span) const;
     void fields(FieldList& file, StationReferenceKind kind);
 };
 
-/// Layers whose objects are all aimed at by a parameter of a subassembly.
+/// Names the layers whose objects are all aimed at by a parameter of a subassembly.
 struct TargetLayers {
     CxDbObjectId subassembly;
     std::string parameter;
@@ -70,24 +70,24 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     bool shown = true;
     uint32_t editFlags = 0; // 1: every station counts as changed by hand
 
-    /// False: its assembly has it no more, and no station either. What the region overrules there stays in case it
-    /// comes back.
+    /// Whether the region applies the subassembly: its assembly or a station has it. What the region overrules there
+    /// stays in case it comes back.
     bool runs(CxDbObjectId subassembly) const;
     std::set<CxDbObjectId> layersOf(CxDbObjectId subassembly, std::string_view parameter) const;
     void setLayersOf(CxDbObjectId subassembly, const std::string& parameter, std::set<CxDbObjectId> layers);
-    /// False and unchanged: the assembly does not open.
+    /// Takes over structure, name and description of the assembly. False and unchanged: it does not open.
     bool readAssembly();
     /// Reads the assembly again and brings the offset baselines in line with it. Those that it still has stay as they
     /// are, also under a new name; new ones come last. The alignment releases the others.
     void rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment);
-    /// The same with the structure as it is here.
+    /// Brings the offset baselines in line with the structure as it is here.
     void matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment);
-    /// Under which people know them. One whose assembly baseline is gone has none.
+    /// The names by which people know the offset baselines. One whose assembly baseline is gone has none.
     std::vector<std::string> offsetBaselineNames() const;
     const OFFSET_BASELINE_INFO* findOffsetBaseline(std::string_view name) const;
     OFFSET_BASELINE_INFO* findOffsetBaseline(std::string_view name);
 
-    /// Of the region's own ends, then of its offset baselines.
+    /// Appends the keys by which the alignment knows the region's own ends, then those of its offset baselines.
     void collectLocationKeys(std::vector<Guid>& keys) const;
     void convertStationReferences(StationReferenceKind kind, CxDbObjectId baselineAlignment);
     void relocateStationReferences(const RvcDbAlignment& alignment);
@@ -95,14 +95,14 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     void trimToAlignment(const RvcDbAlignment& alignment);
 
     // Stations at which the geometry of something else changes, see rebuild/region_target_stations.cpp
-    /// Of what the subassemblies on the main baseline take their widths from.
+    /// Adds the stations of what the subassemblies on the main baseline take their widths from.
     void addMainTargetStations(RvcTargetStationCollector& collector) const;
-    /// Of the alignments of its offset baselines.
+    /// Adds the stations of the alignments of its offset baselines.
     void addOffsetBaselineStations(RvcTargetStationCollector& collector) const;
-    /// As the first, for the subassemblies beside these. Targets that are alignments themselves add none.
+    /// Adds those of targets for the subassemblies on offset baselines. Targets that are alignments add none.
     void addOffsetTargetStations(RvcTargetStationCollector& collector) const;
 
-    /// Whether what it was built from is another one now, or missing.
+    /// Whether the alignment that the region was built from is another one now, or missing.
     bool hasAlignmentChanged(const BASELINE& baseline) const;
     bool hasProfileChanged(const BASELINE& baseline) const;
     /// It was built from what the alignment and the profile are now. False and unchanged: one of them is missing.
@@ -110,22 +110,22 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
 
     /// Also notes the station.
     void putStationData(double station, RvcRoadwayStateData data);
-    /// Leaves the parameters that users have overruled at the station.
+    /// Removes the parameters that transitions gave; those that users have overruled at the station stay.
     void removeDrivenParams(RvcRoadwayStateData& result, double station) const;
-    /// A user has changed the result, or overruled parameters there.
+    /// Whether a user has changed the result, or overruled parameters there.
     bool hasEntries(double station, const RvcRoadwayStateData& result) const;
-    /// The results move with the region, which lay there before and now lies elsewhere on its baseline.
+    /// Moves the results with the region, which lay there before and now lies elsewhere on its baseline.
     void moveResults(const StationSpan& old);
-    /// By hand, there or in the whole region.
+    /// Whether the station counts as changed by hand, by itself or with the whole region.
     bool hasStationEdits(double station) const;
 
     /// `partial`: see RvcImpCorridor::isAttributeOptionSet. Undo of a setting leaves the results out.
     void fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults = true);
-    /// What there is at one station, for undo.
+    /// Files what there is at one station, for undo.
     void fileStation(FieldList& file, double station);
-    /// The results that hold what users entered, for undo: a rebuild drops them where it finds no place for them.
+    /// Files the results that hold what users entered, for undo: a rebuild drops them where it finds no place for them.
     void fileEntries(FieldList& file);
-    /// The stations at which the results lie, for undo of a change that has moved them with the region.
+    /// Files the stations at which the results lie, for undo of a change that has moved them with the region.
     void filePlacesOfResults(FieldList& file, const StationSpan& old);
 
 private:

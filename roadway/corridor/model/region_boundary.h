@@ -3,9 +3,9 @@
 
 #include "roadway/corridor/model/baseline.h"
 
-/// By station, for one baseline of the assembly; the empty name means the main one. Stations without a place are left
-/// out; all are when the alignment does not open. Looks at every result, at the first request after a change; good
-/// until the next one.
+/// The boundary by station, for one baseline of the assembly; the empty name means the main one. Stations without a
+/// place are left out; all are when the alignment does not open. Looks at every result, at the first request after a
+/// change; good until the next one.
 const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
                                      std::string_view assemblyBaseline = {});
 

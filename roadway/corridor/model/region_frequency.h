@@ -29,7 +29,7 @@ struct RvcRegionFrequency {
     uint32_t frequencyOptions = 0; // of StationKind
     uint32_t optionB = 0;          // of TargetStations
 
-    /// Unchanged when there are no such settings.
+    /// Takes over the settings; unchanged when there are none.
     void readFromSettings(CxDbObjectId settings);
     /// As the command that makes corridors has it. Without a drawing: of the working one.
     static RvcRegionFrequency ofDrawing(CxDbDatabase* database = nullptr);

@@ -24,12 +24,12 @@ std::optional<RvcRegionSettingsRecord> readRegionSettings(const RvcDbCorridor& c
 std::string makeUniqueRegionName(const RvcDbCorridor& corridor, std::string_view baseName, uint32_t baseline,
                                  std::optional<uint32_t> ignored = {});
 
-/// Among the others by its start. Gives its place; none: there is no such baseline.
+/// Inserts a region among the others by its start. Gives its place; none: there is no such baseline.
 std::optional<uint32_t> insertRegion(CxDbObjectId corridor, uint32_t baseline, const RvcRegionSettingsRecord& settings,
                                      std::string_view name, const StationSpan& span);
 
 enum class RegionSettings { all, assembly, targets, frequencies };
-/// Targets only go to a region with the assembly of the record; false otherwise.
+/// Hands it to a region. Targets only go to one with the assembly of the record; false otherwise.
 bool applyRegionSettings(CxDbObjectId corridor, uint32_t baseline, uint32_t region,
                          const RvcRegionSettingsRecord& settings, RegionSettings which = RegionSettings::all);
 

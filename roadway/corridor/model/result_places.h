@@ -3,5 +3,5 @@
 
 #include "roadway/corridor/model/corridor.h"
 
-/// The places of all results in the scope. A station that several regions share belongs to each that has a result there.
+/// The places of all results in the scope. A station that regions share belongs to each that has a result there.
 std::vector<ChangeKeys> placesIn(const RvcDbCorridor& corridor, const RvcDbCorridor::ResultScope& scope);

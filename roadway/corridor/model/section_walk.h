@@ -15,7 +15,7 @@ public:
                               CxDbObjectId ownProfile = {});
 
     bool hasOwnAlignment() const { return static_cast<bool>(own_); }
-    /// To a station of the baseline. Where the alignment does not reach nothing is placed.
+    /// Moves to a station of the baseline. Where the alignment does not reach nothing is placed.
     void moveTo(double station);
     bool isPlaced() const { return isPlaced_; }
     /// On the alignment along which they stand.
@@ -83,7 +83,7 @@ public:
     };
     /// All that there will be.
     const std::vector<Line>& lines() const { return lines_; }
-    /// Of all stations; where two regions meet there are two.
+    /// Counts all stations; where two regions meet there are two.
     size_t resultCount() const { return stations_.size(); }
     /// Places what is behind a border this far behind it along the road, so that it does not lie on what ends there.
     void setSeam(double width) { seam_ = width; }

@@ -21,22 +21,22 @@ class RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS {
 public:
     using StationData = std::map<double, RvcRoadwayStateData>;
     const StationData& stationData() const { return data_; }
-    /// In ascending order.
+    /// The stations with results, in ascending order.
     std::vector<double> stations() const;
 
-    /// Null when nothing lies near enough; of several the first.
+    /// The result at a station. Null when nothing lies near enough; of several the first.
     const RvcRoadwayStateData* dataAtStation(double station, double tolerance = corridorTolerance) const;
     RvcRoadwayStateData* dataAtStationForWrite(double station);
 
-    /// Takes the place of what was there.
+    /// Stores a result in place of what was there.
     RvcRoadwayStateData& setDataAtStation(double station, RvcRoadwayStateData data);
     bool removeDataAtStation(double station);
     /// Removes what lies outside, without tolerance.
     void trimStationData(const StationSpan& span);
     void clearStationData() { write().clear(); }
-    /// Drops the results at all others.
+    /// Drops the results at all other stations.
     void updateForStations(const std::set<double>& stations);
-    /// Each result to the station that is given for its own one; these stay in their order.
+    /// Moves each result to the station that is given for its own one; these stay in their order.
     template <class Moved> void moveStationData(Moved moved) {
         StationData old = std::exchange(write(), {});
         while (!old.empty()) {
@@ -45,7 +45,7 @@ public:
             data_.insert(std::move(entry));
         }
     }
-    /// Keeps what was changed by hand; of other results only the run parameters.
+    /// Drops what was computed. Keeps what was changed by hand; of other results only the run parameters.
     void clearComputed();
 
     // Parameters of one subassembly at one station; null and false without a result of it there
@@ -57,7 +57,7 @@ public:
     bool clearRunParamsAtStation(double station, CxDbObjectId subassembly);
 
     void fields(FieldList& file);
-    /// What there is at one station, for undo.
+    /// Files what there is at one station, for undo.
     void fileStation(FieldList& file, double station) { fileNear(file, write(), station); }
 
     /// What others have found out about all results together. Forgotten as soon as one of them may change.

@@ -20,15 +20,15 @@ struct RvcStationRangeRecord {
     bool operator==(const RvcStationRangeRecord&) const = default;
 };
 
-/// By their start. Regions may overlap. Gaps reach to the ends of the alignment.
+/// The ranges of a baseline, sorted by their start. Regions may overlap. Gaps reach to the ends of the alignment.
 std::vector<RvcStationRangeRecord> collectBaselineRegionStationRanges(CxDbObjectId corridor, uint32_t baseline,
                                                                       bool withGaps);
 /// Two where ranges meet.
 std::vector<RvcStationRangeRecord> rangesAtStation(CxDbObjectId corridor, uint32_t baseline, double station);
 std::vector<RvcStationRangeRecord> rangesAtPoint(CxDbObjectId corridor, uint32_t baseline, const CxGePoint2d& point);
 
-/// Where the baseline has no region; and unless that makes no difference, no other baseline along the same alignment
-/// has one either.
+/// The gaps where the baseline has no region; and unless that makes no difference, no other baseline along the same
+/// alignment has one either.
 std::vector<RvcStationRangeRecord> collectUncoveredBaselineRanges(CxDbObjectId corridor, uint32_t baseline,
                                                                   bool othersCount);
 
