@@ -1,5 +1,6 @@
 #include "platform/land/earthwork.h"
 
+#include "platform/windows/filename.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
 #include "roadway/quantities/criteria.h"
@@ -29,6 +30,10 @@ void print(const EarthworkMaterial& material) {
 
 int earthwork(std::span<const std::string> arguments) {
     if (arguments.empty() || arguments.size() > 2) return usage();
+    if (arguments.size() == 2 && !RvcFilename(arguments[1]).hasExtension(".xml")) {
+        std::fprintf(stderr, "%s is no name of a report: it has to end in .xml.\n", arguments[1].c_str());
+        return 2;
+    }
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
     const CxDbObjectIdArray groups = objectsOf<RvcDbSampleLineGroup>(&*drawing);

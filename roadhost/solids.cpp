@@ -18,6 +18,7 @@ namespace {
 void provideSolids(CxDbObjectId corridor, RvcDbCorridorSolidMgr& manager) {
     if (!manager.solidsOf(corridor).empty()) return;
     RvcCorridorSolidExportRequest request(corridor);
+    request.exportLinks = false;
     request.selectAll();
     request.settings.selection.refreshFlag = 0; // new regions get solids too
     exportSolids(request);
@@ -34,7 +35,7 @@ std::string propertyOf(const CxDbEntity& solid, int32_t name) {
 void print(const RvcCorridorSolidRecord& record) {
     constexpr int32_t codeDescriptions = 1717, startStation = 1785, endStation = 1786;
     const auto solid = open<BodyEntity>(record.solidId, Access::read);
-    if (!solid || !solid->body().isSolid()) return;
+    if (!solid) return;
     std::printf("%s\t%s\t%s\t%s\t%s\t%.3f\n", nameOf(record.subassemblyId).c_str(),
                 join(record.codes.names(), ",").c_str(), propertyOf(*solid, codeDescriptions).c_str(),
                 propertyOf(*solid, startStation).c_str(), propertyOf(*solid, endStation).c_str(),

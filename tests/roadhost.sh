@@ -15,10 +15,13 @@ expect() { # what, exit code wanted, exit code
 cp a.road b.road
 "$host" sample a.road 2>/dev/null; expect "a drawing that is there" 1 $?
 "$host" draw a.road b.road 2>/dev/null; expect "a drawing in place of a picture" 2 $?
+"$host" earthwork a.road b.road 2>/dev/null; expect "a drawing in place of a report" 2 $?
 cmp -s a.road b.road; expect "drawings that were refused" 0 $?
 "$host" draw a.road a.svg; expect "a picture" 0 $?
 "$host" draw a.road sections.svg sections; expect "a sheet of cross-sections" 0 $?
 grep -q "0+580.00" sections.svg; expect "its titles" 0 $?
+
+"$host" earthwork a.road a.xml >/dev/null; expect "a report" 0 $?
 
 "$host" rebuild a.road >/dev/full 2>/dev/null; expect "lost output" 1 $?
 cmp -s a.road b.road; expect "a drawing whose output was lost is saved" 1 $?

@@ -112,7 +112,7 @@ bool Criteria::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& 
     assertReadEnabled();
     const uint32_t id = attribute.id();
     if (id == attr::defaultCriteria) {
-        const RvcAttribute held = settingAttribute(criteriaDatabase(), "RvcQuantityTakeoffCriteria", id);
+        const RvcAttribute held = settingAttribute(criteriaDatabase(), "RvcQuantityTakeoff", id);
         if (held.hasValue()) {
             attribute = held;
             return true;

@@ -132,10 +132,11 @@ CxDbObjectIdArray exportSolids(RvcCorridorSolidExportRequest& request, CxDbDatab
     const auto corridor = open<RvcDbCorridor>(request.corridorId, Access::read);
     if (!corridor) return {};
     if (!drawing) drawing = corridor->database();
-    forEachSelected(request, [&](ElementKind kind, RvcCorridorSolidStyle& style) {
-        style.exported = kind == ElementKind::link ? request.exportLinks : request.exportShapes;
-    });
-    SolidBaselines& baselines = request.settings.selection.baselines;
+    RvcCorridorSolidSelection& selection = request.settings.selection;
+    selection.takesShapes = request.exportShapes;
+    selection.takesLinks = request.exportLinks;
+    selection.dropOtherKinds();
+    SolidBaselines& baselines = selection.baselines;
     pruneUnselectedEntries(baselines);
     dropStaleEntries(baselines, *corridor);
     resolveEntryGuids(baselines, *corridor);

@@ -25,9 +25,15 @@ void RvcDbCorridorSolidMgr::keep(CxDbObjectId corridor, const RvcCorridorSolidSe
     if (!isNew) {
         kept->second.shapesAsSolids = settings.shapesAsSolids;
         kept->second.plainLoft = settings.plainLoft;
-        SolidBaselines& baselines = kept->second.selection.baselines;
-        const SolidBaselines& added = settings.selection.baselines;
-        baselines.insert(baselines.end(), added.begin(), added.end());
+        RvcCorridorSolidSelection& selection = kept->second.selection;
+        SolidBaselines added = settings.selection.baselines;
+        if (selection.takesShapes != settings.selection.takesShapes ||
+            selection.takesLinks != settings.selection.takesLinks)
+            for (RvcCorridorSolidBaselineEntry& baseline : added) // these stay as they are
+                for (RvcCorridorSolidRegionGroup& group : baseline.groups)
+                    for (RvcCorridorSolidRegionEntry& region : group.regions)
+                        region.state = group.state = SolidChoice::part;
+        std::ranges::move(added, std::back_inserter(selection.baselines));
     }
     auto& records = solidsByCorridor_[corridor];
     std::ranges::move(solids, std::back_inserter(records));
@@ -49,6 +55,7 @@ void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcC
         const SolidBaselines old = std::exchange(selection.baselines, {});
         for (uint32_t i = 0; i < corridor.baselineCount(); ++i)
             selection.baselines.push_back(buildBaselineEntry(corridor, i, selection.defaultStyle, old));
+        selection.dropOtherKinds();
         resolveEntryGuids(selection.baselines, corridor);
         return;
     }
@@ -58,9 +65,10 @@ void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcC
             for (RvcCorridorSolidRegionEntry& region : group.regions) {
                 if (!region.followsRegion()) continue;
                 region.span = group.span = ranges[region.regionIndex];
-                if (region.state == SolidChoice::full)
-                    region.subassemblies = buildSubassemblyEntries(corridor, baseline.baselineIndex, region.regionIndex,
-                                                                   selection.defaultStyle, region.subassemblies);
+                if (region.state != SolidChoice::full) continue;
+                region.subassemblies = buildSubassemblyEntries(corridor, baseline.baselineIndex, region.regionIndex,
+                                                               selection.defaultStyle, region.subassemblies);
+                selection.dropOtherKinds(region.subassemblies);
             }
     }
 }
@@ -163,7 +171,8 @@ void RvcDbCorridorSolidMgr::fields(FieldList& file) {
 }
 
 void TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr::notify(CxDbObject* target, const RelatedChange& change) {
-    if (target->isUndoing() || change.source.isUndoing() || target->isCxDbObjectIdsInFlux()) return;
+    if (target->isUndoing() || change.source.isUndoing()) return;
+    if (target->isCxDbObjectIdsInFlux() || change.source.isCxDbObjectIdsInFlux()) return;
     auto& manager = static_cast<RvcDbCorridorSolidMgr&>(*target);
     const CxRxClass* type = change.source.isA();
     if (type == desc<RvcDbCorridor>()) {

@@ -63,6 +63,24 @@ void RvcCorridorSolidSelection::fields(FieldList& file) {
     file.list(baselines);
     file.value(refreshFlag);
     file.softPointers(extraIds);
+    if (file.version() >= 1212) {
+        file.value(takesShapes);
+        file.value(takesLinks);
+    }
+}
+
+void RvcCorridorSolidSelection::dropOtherKinds(std::vector<RvcCorridorSolidSubassemblyEntry>& entries) const {
+    for (RvcCorridorSolidSubassemblyEntry& entry : entries) {
+        if (!takesShapes) entry.shapeStyles.clear();
+        if (!takesLinks) entry.linkStyles.clear();
+    }
+}
+
+void RvcCorridorSolidSelection::dropOtherKinds() {
+    for (auto& baseline : baselines)
+        for (auto& group : baseline.groups)
+            for (auto& region : group.regions)
+                dropOtherKinds(region.subassemblies);
 }
 
 RvcCorridorSolidSettings::RvcCorridorSolidSettings() {

@@ -83,7 +83,11 @@ struct RvcCorridorSolidSelection {
     RvcCorridorSolidStyle defaultStyle; // what new entries begin with
     uint32_t refreshFlag = 1;           // 0: a corridor whose entries are all full is selected anew when it changes
     std::vector<CxDbObjectId> extraIds; // kept for others
+    bool takesShapes = true, takesLinks = true; // also of what comes new
 
+    /// Removes the styles of what it does not take.
+    void dropOtherKinds(std::vector<RvcCorridorSolidSubassemblyEntry>& entries) const;
+    void dropOtherKinds();
     void fields(FieldList& file);
 };
 

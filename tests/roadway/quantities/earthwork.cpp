@@ -163,6 +163,7 @@ TEST_F(Earthwork, HasSettingsForItsCommands) {
     const auto held = open<RvcDbSettings>(commandSettings(&drawing, folder + "RvcTakeOff"), Access::read);
     EXPECT_EQ(valueOf(*held, attr::reportLengthType, 0), 1);
     EXPECT_EQ(valueOf(*held, attr::defaultCriteria, CxDbObjectId()), criteria) << "of the folder";
+    EXPECT_EQ(valueOf(*open<Criteria>(criteria, Access::read), attr::defaultCriteria, CxDbObjectId()), criteria);
     const auto commandOf = RvcCsiQuantityTakeoff::attributeCommandMap();
     EXPECT_EQ(commandOf.size(), 17u);
     EXPECT_EQ(commandOf.at(attr::areaHatchLayer), folder + "RvcAssignPayItemToArea");

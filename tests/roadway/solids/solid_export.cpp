@@ -147,12 +147,13 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
     RvcCorridorSolidExportRequest request(id);
     request.selectAll();
     request.settings.selection.refreshFlag = 0;
+    request.exportLinks = false;
     exportSolids(request);
     open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
         ->keep(id, request.settings, request.results);
     splitRegionAtStation(collectBaselineRegionStationRanges(id, 0, false).at(0), 10);
     rebuildWith(0.5, true);
-    EXPECT_EQ(kept().size(), 6u);
+    EXPECT_EQ(kept().size(), 3u) << "and no links come new";
     double volume = 0;
     for (const RvcCorridorSolidRecord& record : kept())
         volume += volumeOf(record.solidId);
