@@ -7,6 +7,7 @@
 #include "platform/land/section_view.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "sample/look.h"
 
 namespace {
 
@@ -43,8 +44,9 @@ CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, st
         const auto group = open<RvcDbSampleLineGroup>(id, Access::write);
         group->setName("Cross-sections");
         group->addSource({.object = {road.ground}});
+        const CxDbObjectId codes = addSheetCodes(open<RvcDbCorridor>(corridors[0], Access::read)->codeSetStyleId());
         for (const CxDbObjectId corridor : corridors)
-            group->addSource({.object = {corridor}, .kind = RvcSampledObjectInfo::corridor});
+            group->addSource({.object = {corridor}, .kind = RvcSampledObjectInfo::corridor, .styleId = codes});
         addFormations(*group, corridors);
     }
     const CxDbObjectId layer = pale(provideLayer("Sample lines", &drawing));

@@ -66,6 +66,30 @@ CxDbObjectId pointLabelStyle(CxDbDatabase& drawing) {
     return id;
 }
 
+/// A line leads from the point to the lower edge of the section view; offset and elevation stand on its two sides.
+CxDbObjectId sheetLabelStyle(CxDbDatabase& drawing) {
+    const CxDbObjectId id = findStyle(styles::label(attr::pointLabel), "At the edge of the view", &drawing, true);
+    const auto style = open<RvcDbLabelStyle>(id, Access::write);
+    const std::string offset = style->componentNames().front(), elevation = "Elevation", leader = "Leader";
+    LabelComponent line(LabelComponent::line, leader), text(LabelComponent::text, elevation);
+    line.set({attr::lineAnchor, int32_t(attr::pointBottom)});
+    style->addComponent(line, attr::labelAnchor);
+    style->addComponent(text, attr::labelAnchor);
+    constexpr int32_t upperLeft = 0, lowerLeft = 6; // of the text, at the end of the line
+    const auto stand = [&](const std::string& name, int32_t place, uint32_t value) {
+        LabelComponent& upright = *style->editComponent(name);
+        upright.set({attr::lineAngle, std::numbers::pi / 2});
+        upright.set({attr::textPlace, place});
+        upright.set({attr::textDistance, 0.05});
+        upright.set({attr::textHeight, 0.16});
+        upright.set({attr::labelContents, fieldText(value)});
+        style->attach(name, attr::linkEnd, leader);
+    };
+    stand(offset, lowerLeft, attr::pointOffset);
+    stand(elevation, upperLeft, attr::pointElevation);
+    return id;
+}
+
 /// Small enough for layers of a pavement.
 CxDbObjectId shapeLabelStyle(CxDbDatabase& drawing) {
     const CxDbObjectId id = findStyle(styles::label(attr::shapeLabel), "In the layer", &drawing, true);
@@ -153,4 +177,20 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     hide(notShown, {StyleView::plan, StyleView::model});
     open<RvcDbSettings>(commandSettings(&drawing, corridorSettings), Access::write)
         ->setAttribute(RvcAttribute(attr::featureLineStyle, notShown));
+}
+
+CxDbObjectId addSheetCodes(CxDbObjectId codeSet) {
+    CxDbDatabase& drawing = *codeSet.database();
+    const CxDbObjectId id = findStyle(styles::codeSet, "Cross-sections on a sheet", &drawing, true);
+    const CxDbObjectId pointLabels = sheetLabelStyle(drawing);
+    RvcRoadwayStyleSetData& codes = open<RvcDbRoadwayStyleSet>(id, Access::write)->editStyles();
+    codes = open<RvcDbRoadwayStyleSet>(codeSet, Access::read)->styles();
+    for (auto& [code, entry] : codes.of(ElementKind::point).codes)
+        if (!entry.labelStyleId.isNull()) entry.labelStyleId = pointLabels;
+    // Clear of the lines, which are wider on paper
+    const CxDbObjectId slopes = findStyle(styles::label(attr::linkLabel), "Above the line", &drawing, true);
+    textOf(*open<RvcDbLabelStyle>(slopes, Access::write)).set({attr::textDistance, 0.08});
+    for (auto& [code, entry] : codes.of(ElementKind::link).codes)
+        if (!entry.labelStyleId.isNull()) entry.labelStyleId = slopes;
+    return id;
 }

@@ -30,15 +30,28 @@ public:
 
     virtual bool isLabelMarker(int64_t marker) const = 0;
     virtual bool hasLabelOverride(int64_t marker) const = 0;
-    /// 22: the label has no such setting.
-    virtual Crvx::ErrorStatus getLabelAttribute(int64_t marker, RvcAttribute& attribute) const = 0;
-    virtual Crvx::ErrorStatus setLabelAttribute(int64_t marker, const RvcAttribute& attribute) = 0;
     virtual Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const = 0;
     /// Equal to the template: the override goes.
     virtual Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) = 0;
-    /// Turns attr::labelFlipped over and answers the new value.
-    virtual bool toggleLabelFlag(int64_t marker) = 0;
     virtual bool resetLabel(int64_t marker) = 0;
+
+    /// 22: the label has no such setting.
+    Crvx::ErrorStatus getLabelAttribute(int64_t marker, RvcAttribute& attribute) const;
+    Crvx::ErrorStatus setLabelAttribute(int64_t marker, const RvcAttribute& attribute);
+    /// Turns attr::labelFlipped over and answers the new value.
+    bool toggleLabelFlag(int64_t marker);
+
+    /// The grips by which users drag the labels that they have picked on the object, one at each place.
+    std::vector<Grip> gripsOfPickedLabels() const;
+    void dragLabel(int64_t marker, const CxGeVector3d& offset);
+    /// Drags the labels whose grips are among these. False: some grips belong to no label.
+    bool dragLabels(std::span<const Grip> grips, const CxGeVector3d& offset);
+
+protected:
+    /// Whose labels they are.
+    virtual CxDbObjectId labelledId() const = 0;
+    /// Where the label stands, dragged as it is.
+    virtual std::optional<CxGePoint3d> labelPlaceAt(int64_t marker) const = 0;
 };
 
 /// What a `Grip` holds as data.

@@ -79,11 +79,25 @@ void RvcDbLabelStyle::added(RvcDbTreeNode& parent) {
 
 namespace {
 
+/// A line of a label, from what the label names to where texts stand.
 struct Line {
     CxGePoint3d start, end;
+    double besideTexts = 0; // how much of its end runs along texts
+
     CxGePoint3d at(uint32_t point) const {
         if (point == attr::linkStart) return start;
         return point == attr::linkMiddle ? start + (end - start) * 0.5 : end;
+    }
+    /// With its texts set aside it bends before it reaches them.
+    CxGePoint3dArray bent(const CxGeVector3d& aside) const {
+        if (aside.isZero()) return {start, end};
+        const CxGeVector3d direction = (end - start).normalized(0);
+        const double straight = (end - start).length() - besideTexts - aside.length();
+        CxGePoint3dArray points{start};
+        if (straight > 0) points.push_back(start + direction * straight);
+        points.push_back(end - direction * besideTexts + aside);
+        if (besideTexts > 0) points.push_back(end + aside);
+        return points;
     }
 };
 
@@ -99,7 +113,14 @@ struct ComponentDrawing {
     }
     CxGeVector3d turned(double angle) const { return along * std::cos(angle) + up * std::sin(angle); }
 
-    Line line(const CxGePoint3d& anchor, double size) const {
+    /// To the place under attr::lineAnchor when that is another one than its own, else as long as it is set.
+    Line line(const CxGePoint3d& anchor, double size, const IRvcAttributeBin& labelled,
+              const RvcAttributeContext& label) const {
+        const auto far = static_cast<uint32_t>(setting(attr::lineAnchor, int32_t{0}));
+        if (typeOf(far) == AttributeType::point) {
+            const CxGePoint3d end = valueOf(labelled, far, anchor, label);
+            if (!end.isEqualTo(anchor)) return {anchor, end};
+        }
         const CxGeVector3d direction = turned(setting(attr::lineAngle, 0.0));
         return {anchor, anchor + direction * (setting(attr::lineLength, size) * scale)};
     }
@@ -116,51 +137,76 @@ struct ComponentDrawing {
         return join(lines, "\n");
     }
 
-    void drawText(TesStreamCxGi& out, const CxGePoint3d& anchor, std::string contents, double size) const {
+    std::unique_ptr<CxDbMText> text(const CxGePoint3d& anchor, std::string contents, double size) const {
         const int32_t place = std::clamp(setting(attr::textPlace, int32_t{4}), 0, 8);
         const double distance = setting(attr::textDistance, 0.0) * scale;
-        CxDbMText text;
-        text.contents = std::move(contents);
-        text.textHeight = setting(attr::textHeight, size / 10) * scale;
-        text.rotation = PlanVector{along.x, along.y}.angle();
-        text.attachment = place + 1;
+        const CxGeVector3d reading = turned(setting(attr::lineAngle, 0.0)), upwards = reading.perpVector();
+        auto text = std::make_unique<CxDbMText>();
+        text->contents = std::move(contents);
+        text->textHeight = setting(attr::textHeight, size / 10) * scale;
+        text->rotation = PlanVector{reading.x, reading.y}.angle();
+        text->attachment = place + 1;
         // away from the anchor, on the side on which the text stands
-        text.location = anchor + along * (distance * (1 - place % 3)) + up * (distance * (place / 3 - 1));
-        out.text(text);
+        text->location = anchor + reading * (distance * (1 - place % 3)) + upwards * (distance * (place / 3 - 1));
+        return text;
     }
 };
 
+/// How far the text reaches back along the line from its end.
+double reachAlong(const Line& line, const CxDbMText& text) {
+    const CxGeVector3d back = (line.start - line.end).normalized(0);
+    double reach = 0;
+    for (const CxGePoint3d& corner : text.corners())
+        reach = std::max(reach, (corner - line.end).dot(back));
+    return std::min(reach, (line.end - line.start).length());
+}
+
 } // namespace
 
-void RvcDbLabelStyle::draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled, double scale, int64_t marker) const {
+void RvcDbLabelStyle::draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled, double scale, int64_t marker,
+                           const CxGeVector3d& aside) const {
     RvcAttributeContext label;
     label.marker = marker;
     if (!valueOf(labelled, attr::labelVisible, true, label)) return;
     CxGeVector3d along = valueOf(labelled, attr::labelDirection, CxGeVector3d{1, 0, 0}, label).normalized();
     if (valueOf(labelled, attr::labelFlipped, false, label)) along = -along;
 
-    const TraitsScope traits(out);
-    if (marker > 0) out.traits.marker = marker;
     std::map<std::string_view, Line> lines;
-    const auto drawOne = [&](const Placed& placed) {
+    std::vector<Line> leads; // to texts that stand aside by themselves
+    std::vector<std::unique_ptr<CxDbMText>> texts;
+    const auto place = [&](const Placed& placed) {
         RvcAttribute anchor(placed.anchor);
-        std::optional<CxGePoint3d> place;
-        if (const auto line = lines.find(placed.attachedTo); line != lines.end())
-            place = line->second.at(placed.attachedPoint);
+        std::optional<CxGePoint3d> at;
+        const auto line = lines.find(placed.attachedTo);
+        if (line != lines.end())
+            at = line->second.at(placed.attachedPoint);
         else if (labelled.getAttribute(anchor, label))
-            place = anchor.get<CxGePoint3d>();
-        if (!place) return;
+            at = anchor.get<CxGePoint3d>();
+        if (!at) return;
 
         const ComponentDrawing drawing{placed.component, along, along.perpVector(), scale};
         if (placed.component.kind == LabelComponent::line) {
-            const Line line = drawing.line(*place, componentSize());
-            out.line(line.start, line.end);
-            lines.emplace(placed.component.name, line);
-        } else {
-            drawing.drawText(out, *place, drawing.contents(labelled, label), componentSize());
+            lines.emplace(placed.component.name, drawing.line(*at, componentSize(), labelled, label));
+            return;
         }
+        texts.push_back(drawing.text(*at, drawing.contents(labelled, label), componentSize()));
+        if (line != lines.end())
+            line->second.besideTexts = std::max(line->second.besideTexts, reachAlong(line->second, *texts.back()));
+        else if (!aside.isZero())
+            leads.push_back({*at, *at});
     };
     for (const auto kind : {LabelComponent::line, LabelComponent::text}) // texts stand at lines
         for (const Placed& each : components_)
-            if (each.component.kind == kind) drawOne(each);
+            if (each.component.kind == kind) place(each);
+
+    const TraitsScope traits(out);
+    if (marker > 0) out.traits.marker = marker;
+    for (const auto& [name, line] : lines)
+        out.polyline(line.bent(aside));
+    for (const Line& line : leads)
+        out.polyline(line.bent(aside));
+    for (const auto& text : texts) {
+        text->location = text->location + aside;
+        out.text(*text);
+    }
 }

@@ -38,8 +38,9 @@ public:
     double componentSize() const;
 
     /// Asks the object, with the marker, for places, directions and contents. A component whose anchor it does not
-    /// answer is left out.
-    void draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled, double scale, int64_t marker) const;
+    /// answer is left out. With an offset the texts stand aside, and a line leads to them: see label_layout.h.
+    void draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled, double scale, int64_t marker,
+              const CxGeVector3d& aside = {}) const;
 
     void fields(FieldList& file) override;
 

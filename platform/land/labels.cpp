@@ -1,8 +1,8 @@
 #include "platform/land/labels.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/label_layout.h"
 #include "platform/base/label_place.h"
-#include "platform/base/label_style.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/text_note.h"
 #include "platform/framework/relations.h"
@@ -11,6 +11,7 @@
 #include "platform/land/entity.h"
 
 #include <algorithm>
+#include <list>
 
 namespace {
 
@@ -280,15 +281,20 @@ void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {
     if (!section) return;
     const double scale = drawingScale(out);
     const RvcLabel unchanged;
-    for (const RvcFeatureAnchorDefinition& anchor : anchors()) {
+    const std::vector<RvcFeatureAnchorDefinition> all = anchors();
+    std::list<LabelAnswers> answers;
+    std::vector<WaitingLabel> labels;
+    for (const RvcFeatureAnchorDefinition& anchor : all) {
         const auto place = section->getAnchorPlacement(anchor);
-        const auto style = open<RvcDbLabelStyle>(labelStyleOf(anchor), Access::read);
+        auto style = open<RvcDbLabelStyle>(labelStyleOf(anchor), Access::read);
         if (!place || !style) continue;
         const auto* edited = editedAt(anchor);
-        LabelAnswers answers(*this, *section, anchor, edited ? edited->settings : unchanged, *place);
-        if (imp().placeMode == RvcImpSectionLabeling::above) answers.fromAnchor = {0, imp().placeDistance * scale, 0};
-        style->draw(out, answers, scale, 0);
+        LabelAnswers& label =
+            answers.emplace_back(*this, *section, anchor, edited ? edited->settings : unchanged, *place);
+        if (imp().placeMode == RvcImpSectionLabeling::above) label.fromAnchor = {0, imp().placeDistance * scale, 0};
+        labels.push_back({std::move(style), &label});
     }
+    drawApart(out, labels, scale, GiveWay::sideways);
 }
 
 int RvcDbViewLabeling::prepare(TesDispRepTData&, RvcDbLabeling& label) { return isVisible(label) ? ready : notShown; }

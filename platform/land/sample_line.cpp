@@ -1,5 +1,6 @@
 #include "platform/land/sample_line.h"
 
+#include "platform/base/attribute_ids.h"
 #include "platform/base/layers.h"
 #include "platform/base/settings.h"
 #include "platform/framework/relations.h"
@@ -132,6 +133,14 @@ double RvcDbSampleLine::station() const {
 double RvcDbSampleLine::width(Side side) const {
     assertReadEnabled();
     return side == Side::left ? left_ : right_;
+}
+
+bool RvcDbSampleLine::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    switch (attribute.id()) {
+    case attr::leftEndOffset: return attribute.set(-width(Side::left)) == Crvx::eOk;
+    case attr::rightEndOffset: return attribute.set(width(Side::right)) == Crvx::eOk;
+    }
+    return LandEntity::getAttribute(attribute, context);
 }
 
 void RvcDbSampleLine::setPlace(double station, double leftWidth, double rightWidth) {

@@ -105,6 +105,8 @@ public:
     CxDbObjectIdArray sectionViews() const;
     CxDbObjectId sectionViewAt(const CxGePoint2d& point) const;
 
+    /// The offsets of its ends.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     CurvePath geometry() const override;
     void finished() override;
     void onRelated(const RelatedChange& change) override;

@@ -1,5 +1,6 @@
 #include "platform/land/section.h"
 
+#include "platform/base/attribute_ids.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/relations.h"
 #include "platform/land/hooks.h"
@@ -138,6 +139,25 @@ std::optional<std::pair<double, double>> RvcDbSection::elevationRange() const {
             range = {std::min(range->first, point.y), std::max(range->second, point.y)};
         }
     return range;
+}
+
+bool RvcDbSection::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    assertReadEnabled();
+    const auto is = [&](const auto& value) { return value && attribute.set(*value) == Crvx::eOk; };
+    const auto elevation = [&](double std::pair<double, double>::*limit) {
+        const auto range = elevationRange();
+        return range ? std::optional((*range).*limit) : std::nullopt;
+    };
+    switch (attribute.id()) {
+    case attr::sectionStation: {
+        const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
+        return is(line ? std::optional(line->station()) : std::nullopt);
+    }
+    case attr::sectionMode: return is(std::optional(imp().offsetMode));
+    case attr::sectionLow: return is(elevation(&std::pair<double, double>::first));
+    case attr::sectionHigh: return is(elevation(&std::pair<double, double>::second));
+    }
+    return RvcDbBridgeImpl::getAttribute(attribute, context);
 }
 
 void RvcDbSection::onRelated(const RelatedChange& change) {

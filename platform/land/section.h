@@ -53,6 +53,8 @@ public:
     /// Whether it is the section of a corridor: then it fills in what it shows of that. See section_view.h.
     virtual bool describeCorridor(SectionContext&) const { return false; }
 
+    /// Its station, mode and elevations.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     /// Follows its line and its source.
     void onRelated(const RelatedChange& change) override;
 };

@@ -65,14 +65,7 @@ Crvx::ErrorStatus RvcDbSubassembly::subGetGripPoints(const GripRequest&, std::ve
 
 Crvx::ErrorStatus RvcDbSubassembly::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {
     if (grips.empty() || offset.isZero()) return Crvx::eOk;
-    bool movesWhole = false;
-    for (const Grip& grip : grips) {
-        if (const auto* ofLabel = dynamic_cast<const RvcDbGripData2*>(grip.data.get()))
-            dragLabel(ofLabel->marker, offset);
-        else
-            movesWhole = true;
-    }
-    if (movesWhole) {
+    if (!dragLabels(grips, offset)) {
         assertWriteEnabled();
         imp().moveBy(offset, false);
     }

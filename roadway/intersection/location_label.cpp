@@ -96,3 +96,7 @@ void fillIntersectionLabelStyle(CxDbObjectId id, uint32_t labelKind) {
     style->addComponent(std::move(name), attr::labelAnchor);
     style->addComponent(std::move(roads), attr::labelAnchor);
 }
+
+TesULongList intersectionLabelAnchors(uint32_t labelKind) {
+    return labelKind == attr::intersectionLabel ? TesULongList{attr::labelAnchor} : TesULongList();
+}

@@ -1,6 +1,7 @@
 // The label that says where an intersection lies: its name, and the stations of its roads.
 #pragma once
 
+#include "platform/framework/texts.h"
 #include "platform/land/labels.h"
 
 #include <set>
@@ -37,3 +38,5 @@ public:
 CxDbObjectId createIntersectionLocationLabel(CxDbObjectId style, CxDbObjectId intersection);
 /// What a new label style of this kind shows; nothing for other kinds.
 void fillIntersectionLabelStyle(CxDbObjectId style, uint32_t labelKind);
+/// The places at which components of such styles can stand.
+TesULongList intersectionLabelAnchors(uint32_t labelKind);

@@ -13,6 +13,7 @@
 #include "roadway/quantities/criteria.h"
 #include "roadway/rehab/warning_marker.h"
 #include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/sectioncorridor/point_labeling.h"
 #include "roadway/sectioncorridor/section_drawing.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sectioneditor/grid/grid.h"
@@ -123,10 +124,12 @@ constexpr ClassRecord table[] = {
            make<RvcDbDispRepSectionCorridor>, 1359),
     internal("RvcDispRepTDataSectionCorridor", "TesDispRepTData", make<RvcDispRepTDataSectionCorridor>),
     since26(stored("RvcDbSectionCorridorPointLabeling", "RvcDbSectionLabeling",
-                   "RVC_SECTION_CORRIDOR_POINT_LABEL_GROUP", ofEntities, toCome, 1676, 1030)),
-    internal("RvcImpSectionCorridorPointLabeling", "RvcImpSectionLabeling", toCome),
+                   "RVC_SECTION_CORRIDOR_POINT_LABEL_GROUP", ofEntities, make<RvcDbSectionCorridorPointLabeling>, 1676,
+                   1030)),
+    internal("RvcImpSectionCorridorPointLabeling", "RvcImpSectionLabeling", make<RvcImpSectionCorridorPointLabeling>),
     since26(stored("RvcDbViewSectionCorridorPointLabeling", "RvcDbViewLabeling",
-                   "RVC_DISP_REP_SECTION_CORRIDOR_POINT_LABEL_GROUP", none, toCome, 1677)),
+                   "RVC_DISP_REP_SECTION_CORRIDOR_POINT_LABEL_GROUP", none, make<RvcDbViewSectionCorridorPointLabeling>,
+                   1677)),
     // Section editor
     stored("RvcCSVEditorData", "RvcViewportEditorData", "RVC_CSV_EDITOR_DATA", ofEditorData, make<RvcCSVEditorData>),
     internal("TesObjRelGraphNotificationProtocolRvcCSVEditorData", "TesObjRelGraphNotificationProtocol", noFactory),

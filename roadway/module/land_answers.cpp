@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/location_label.h"
+#include "roadway/sectioncorridor/point_labeling.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioncorridor/section_creation.h"
 #include "roadway/sectioncorridor/section_queries.h"
@@ -95,6 +96,13 @@ CxRxClass* classOf(uint32_t code) {
     return code == sectionCorridor ? desc<RvcDbSectionCorridor>() : nullptr;
 }
 
+CxDbObjectIdArray pointLabelGroupsOf(CxDbObjectId labelled) {
+    return labelsOf(labelled, desc<RvcDbSectionCorridorPointLabeling>());
+}
+void appendPointLabelingClass(std::vector<CxRxClass*>& classes) {
+    classes.push_back(desc<RvcDbSectionCorridorPointLabeling>());
+}
+
 } // namespace
 
 void answerLandLibrary() {
@@ -118,6 +126,15 @@ void answerLandLibrary() {
     answers().push_back(landHooks().labelAnchors.add(subassemblyLabelAnchors));
     answers().push_back(landHooks().labelAttributes.add(appendSubassemblyLabelSettings));
     answers().push_back(landHooks().initLabelStyle.add(fillIntersectionLabelStyle));
+    answers().push_back(landHooks().labelAnchors.add(intersectionLabelAnchors));
+    answers().push_back(landHooks().initLabelStyle.add(fillSectionPointLabelStyle));
+    answers().push_back(landHooks().labelAnchors.add(sectionPointLabelAnchors));
+    answers().push_back(landHooks().labelAttributes.add(appendSectionPointLabelSettings));
+    const std::string pointLabels = desc<RvcDbSectionCorridorPointLabeling>()->name();
+    answers().push_back(landHooks().labelGroupSettings[pointLabels].set(defaultPointLabelSettings));
+    answers().push_back(landHooks().createLabelGroup[pointLabels].set(createSectionCorridorPointLabeling));
+    answers().push_back(landHooks().labelGroupsOf.set(pointLabelGroupsOf));
+    answers().push_back(landHooks().labelGroupClasses.add(appendPointLabelingClass));
     answers().push_back(landHooks().isIntersectionOfCorridor.set(IsIntersectionOfCorridor));
     answers().push_back(landHooks().isRegionUpdateOn.set(IsRegionUpdateOnForCorridorRegion));
     answers().push_back(landHooks().isDependencyCyclic.set(IsIntersectionDependencyCyclic));

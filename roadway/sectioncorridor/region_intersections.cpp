@@ -46,6 +46,12 @@ bool isOverruledBehind(const CorridorRegion& region, double station) {
            next->second.has(RvcRoadwayStateData::usesRunParams) && next->second.hasRunParameters();
 }
 
+/// A station of its own alignment.
+bool hasStation(const OffsetBaseline& offset, double station) {
+    return std::ranges::any_of(offset.stationValues,
+                               [&](const auto& pair) { return std::abs(pair.second - station) <= corridorTolerance; });
+}
+
 class Finder {
 public:
     Finder(const RvcDbCorridor& corridor, const RvcSectionCutLine& line)
@@ -135,9 +141,7 @@ private:
         if (!place) return false;
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
         if (!span || !lies(place->station, *span) || cutOnBaseline_.contains(key.offsetBaselineName)) return true;
-        const bool isStored = std::ranges::any_of(offset.stationValues, [&](const auto& pair) {
-            return std::abs(pair.second - crossing->station) <= corridorTolerance;
-        });
+        const bool isStored = hasStation(offset, crossing->station);
         if (!hasAssemblyAt(region, place->station, isStored)) return false;
         add({.region = key, .station = place->station, .offsetStation = crossing->station});
         return true;
@@ -185,4 +189,16 @@ std::vector<RvcSectionHitRecord> findRegionIntersections(const RvcDbCorridor& co
     corridor.assertReadEnabled();
     const RvcStopwatchScope timing(&roadwayStopwatches().findingIntersections);
     return Finder(corridor, line).find();
+}
+
+bool findOffsetBaselineStationEntry(const RvcDbCorridor& corridor, const Key& piece, double station) {
+    const auto& baselines = corridor.imp().baselines;
+    if (piece.baselineIndex >= baselines.size()) return false;
+    const auto& regions = baselines[piece.baselineIndex].regions;
+    if (piece.regionIndex >= regions.size()) return false;
+    const CorridorRegion& region = regions[piece.regionIndex];
+    if (piece.kind == Key::baselineRegion) return region.dataAtStation(station);
+    const OffsetBaseline* offset =
+        piece.kind == Key::offsetBaseline ? region.findOffsetBaseline(piece.offsetBaselineName) : nullptr;
+    return offset && hasStation(*offset, station);
 }

@@ -52,3 +52,6 @@ struct RvcSectionHitRecord {
 /// By baseline, region and offset baseline; those that are hidden or have no results are passed over. The corridor is
 /// open for read. Nothing for a line with fewer than two vertices.
 std::vector<RvcSectionHitRecord> findRegionIntersections(const RvcDbCorridor& corridor, const RvcSectionCutLine& line);
+/// Whether the piece has results at the station, which counts along the alignment of an offset baseline.
+bool findOffsetBaselineStationEntry(const RvcDbCorridor& corridor, const RvcSectionCorridorDataKey& piece,
+                                    double station);

@@ -5,11 +5,11 @@
 // has.
 #pragma once
 
-#include "platform/land/graph_frame.h"
+#include "platform/framework/marker_tables.h"
 #include "platform/land/section.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
-#include "roadway/sectioncorridor/label_overrides.h"
 #include "roadway/sectioncorridor/region_intersections.h"
+#include "roadway/sectioncorridor/section_label.h"
 
 class RvcDbCorridor;
 class RvcDbSectionCorridor;
@@ -30,6 +30,17 @@ public:
     RvcLabel labelSettings; // of all labels that have none of their own
     LabelOverrides<ElementLabelKey> pointLabels, shapeLabels;
     LabelOverrides<LinkLabelKey> linkLabels;
+    MarkerTables<SectionLabel> drawnLabels{3}; // not filed
+
+    // ---- Labels, see section_labels.cpp
+    /// Its own settings; null: those of all labels hold.
+    const RvcLabel* ownSettingsOf(const SectionLabel& label) const;
+    /// Which the user has chosen for this label; null: that of its code.
+    CxDbObjectId labelStyleOf(const SectionLabel& label) const;
+    /// It loses its own when these are those of all labels.
+    void setSettingsOf(const SectionLabel& label, RvcLabel settings);
+    void dropMarkers(int64_t viewKey) override { drawnLabels.drop(viewKey); }
+    bool hasLabelItem(int64_t marker) const override { return drawnLabels.find(marker); }
 
     /// Null without one.
     RvcDbSectionCorridor* section() const;
@@ -61,11 +72,13 @@ private:
     std::optional<Basis> basis_; // of the last cut; not filed
 };
 
-class RvcDbSectionCorridor : public RvcDbBridgeImpl<RvcDbSection, RvcImpSectionCorridor> {
+class RvcDbSectionCorridor : public RvcDbBridgeImpl<RvcDbSection, RvcImpSectionCorridor>, public RvcIDbLabelProperties {
 public:
     /// The corridor.
     CxDbObjectId sourceId() const;
     void setSourceId(CxDbObjectId corridor);
+    /// The corridor stands for one of another drawing.
+    bool isOfReference() const;
     const RvcImpSectionCorridor::DataMap& dataMap() const;
     void clearSectionData();
     /// Calls with every cross-section, in the order of the map.
@@ -97,6 +110,16 @@ public:
     void clearLabelOverrides(ElementKind kind);
     void clearAllLabelOverrides();
 
+    // ---- Single labels, see RvcIDbLabelProperties
+    /// 0: nobody looks who could pick it.
+    int64_t addLabelMarker(int64_t viewKey, SectionLabel label);
+    bool isLabelMarker(int64_t marker) const override;
+    bool hasLabelOverride(int64_t marker) const override;
+    /// For a marker without a label those of all labels.
+    Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const override;
+    Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
+    bool resetLabel(int64_t marker) override;
+
     /// At the end of the running command; without one now.
     Crvx::ErrorStatus requestUpdate(RvcDbSampleLine& line);
     /// Now, if anything has changed.
@@ -104,6 +127,11 @@ public:
     bool commandEnded(std::string_view command) override;
     void onRelated(const RelatedChange& change) override;
 
+    /// Of a label when the context names one by its marker or, for labels in groups, as the asking anchor.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    /// Of a point, see section_points.h.
+    std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const override;
     /// 3 for anything but a code set style.
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
     std::optional<double> elevationAt(double) const override { return {}; }
@@ -115,8 +143,17 @@ public:
     /// It stands where its views show it, and so stays there. 136: the transform distorts.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
+    /// Those of picked labels.
+    Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
+    Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
+protected:
+    CxDbObjectId labelledId() const override { return objectId(); }
+    std::optional<CxGePoint3d> labelPlaceAt(int64_t marker) const override;
+
 private:
+    bool getAttributeOfLabel(const SectionLabel& label, RvcAttribute& attribute) const;
+
     bool waitsForCorridor_ = false; // its rebuild comes first; not filed
 };

@@ -1,6 +1,7 @@
 #include "roadway/sectioncorridor/section_drawing.h"
 
 #include "platform/land/section_view.h"
+#include "roadway/sectioncorridor/label_drawing.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_drawing.h"
 
@@ -9,12 +10,15 @@ namespace {
 /// In one view.
 class ViewDrawing : public ElementDrawing {
 public:
-    ViewDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, const GraphFrame& frame)
+    ViewDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, const GraphFrame& frame,
+                SectionLabelDrawing& labels)
         : ElementDrawing(out, codeStyles, StyleView::section, frame.box()),
-          frame_(frame) {}
+          frame_(frame),
+          labels_(labels) {}
 
-    void draw(const RvcRoadwayStateData& section) {
+    void draw(uint32_t baseline, const RvcRoadwayStateData& section) {
         for (const auto& [subassembly, data] : section.records()) {
+            labels_.enterSubassembly(baseline, subassembly, section);
             drawShapes(data);
             drawPoints(data);
             drawLinks(data);
@@ -29,9 +33,13 @@ protected:
         return {place.x, place.y, 0};
     }
     CxGeVector3d normal() const override { return {0, 0, 1}; }
+    bool hasLabels() const override { return true; }
+    void drawLabel(ElementLabel label, CxDbObjectId style) override { labels_.add(std::move(label), style); }
+    double offsetOf(const CxGePoint3d& place) const override { return frame_.fromDrawing(place.inPlan()).x; }
 
 private:
     const GraphFrame& frame_;
+    SectionLabelDrawing& labels_;
 };
 
 } // namespace
@@ -40,6 +48,7 @@ void RvcDbDispRepSectionCorridor::drawPrepared(RvcDispRepTDataSectionCorridor& d
     const auto line = open<RvcDbSampleLine>(section.imp().sampleLineId, Access::read);
     const auto ownStyle = open<RvcDbRoadwayStyleSet>(section.styleId(), Access::read);
     if (!line || !ownStyle) return;
+    SectionLabelDrawing labels(*data.stream, section);
     for (const CxDbObjectId id : line->sectionViews()) {
         const auto view = open<RvcDbSectionView>(id, Access::read);
         const SectionDisplay display = view->displayOf(section.objectId());
@@ -48,7 +57,10 @@ void RvcDbDispRepSectionCorridor::drawPrepared(RvcDispRepTDataSectionCorridor& d
         if (!frame) continue;
         const auto viewStyle =
             open<RvcDbRoadwayStyleSet>(display.overrideStyle ? display.style : CxDbObjectId(), Access::read);
-        ViewDrawing drawing(*data.stream, (viewStyle ? viewStyle : ownStyle)->styles(), *frame);
-        section.forEachSection([&](const auto&, const RvcRoadwayStateData& cut) { drawing.draw(cut); });
+        ViewDrawing drawing(*data.stream, (viewStyle ? viewStyle : ownStyle)->styles(), *frame, labels);
+        labels.enterView(*view, *frame);
+        section.forEachSection(
+            [&](const auto& key, const RvcRoadwayStateData& cut) { drawing.draw(key.baselineIndex, cut); });
     }
+    labels.draw();
 }

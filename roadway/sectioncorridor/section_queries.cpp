@@ -58,3 +58,23 @@ Crvx::ErrorStatus isSectionOfCorridor(CxDbObjectId id, CxDbObjectId corridor) {
     const auto section = open<RvcDbSectionCorridor>(id, Access::read);
     return section && section->sourceId() == corridor ? Crvx::eOk : Crvx::eInvalidInput;
 }
+
+static std::string alignmentName(std::optional<CxDbObjectId> id, std::string otherwise) {
+    const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
+    return alignment ? alignment->name() : otherwise;
+}
+
+std::string getSectionBaselineDisplayName(CxDbObjectId id, uint32_t baseline) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    if (!corridor) return {};
+    return alignmentName(corridor->baselineAlignmentId(baseline), formatText("%d (section baseline index)", baseline));
+}
+
+std::string getOffsetBaselineDisplayName(CxDbObjectId id, const RvcSectionCorridorDataKey& piece) {
+    if (piece.kind != RvcSectionCorridorDataKey::offsetBaseline) return {};
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    const auto& name = piece.offsetBaselineName;
+    return alignmentName(corridor ? corridor->getOffsetBaselineAlignmentId(piece.baselineIndex, piece.regionIndex, name)
+                                  : std::nullopt,
+                         name);
+}

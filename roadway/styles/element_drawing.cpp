@@ -87,6 +87,8 @@ void ElementDrawing::drawLinks(const RvcSubassemblyData& section) {
                 label.side = run.side;
                 label.start = run.isReversed ? seen->second : seen->first;
                 label.end = run.isReversed ? seen->first : seen->second;
+                label.wholeStart = run.isReversed ? *point : *previous;
+                label.wholeEnd = run.isReversed ? *previous : *point;
             }
             previous = point;
         }
@@ -115,27 +117,32 @@ void ElementDrawing::drawPoints(const RvcSubassemblyData& section) {
 
 void ElementDrawing::drawShapes(const RvcSubassemblyData& section) {
     const auto draw = [&](const RvcSubassemblyShapeData& shape, uint32_t index, const RvcDbRoadwayShapeStyle& style) {
-        std::vector<CxGePoint3dArray> loops{placed(section.getOuterOutline(index))};
+        std::vector<CxGePoint3dArray> loops{seenOf(located(section.getOuterOutline(index)))};
         if (loops.front().empty()) return;
         for (const IndexList& hole : shape.innerLinkLists)
-            if (section.isInnerLoopClear(index, hole)) loops.push_back(placed(section.linkChainToPoints(hole)));
+            if (section.isInnerLoopClear(index, hole))
+                loops.push_back(seenOf(located(section.linkChainToPoints(hole))));
         const auto status = drawShapeWithStyle(out_, loops, normal(), style, view_);
         lacksHatch_ |= status == Crvx::eHatchFailed;
     };
     const auto labelsOf = [&](const RvcSubassemblyShapeData&, uint32_t index) {
-        ElementLabel label{.outline = placed(section.getOuterOutline(index))};
-        if (label.outline.empty()) return std::vector<ElementLabel>();
+        ElementLabel label{.outline = located(section.getOuterOutline(index))};
         CxDbExtents box;
-        for (const CxGePoint3d& corner : label.outline)
+        for (const CxGePoint3d& corner : seenOf(label.outline))
             box.addPoint(corner);
+        if (box.isEmpty()) return std::vector<ElementLabel>();
         label.start = label.end = box.centre();
         return std::vector{label};
     };
     drawAll(ElementKind::shape, section.shapes(), shapes_, draw, labelsOf);
 }
 
-CxGePoint3dArray ElementDrawing::placed(CxGePoint3dArray loop) const {
+CxGePoint3dArray ElementDrawing::located(CxGePoint3dArray loop) const {
     for (CxGePoint3d& point : loop)
         point = locationOf({point.x, point.y, point.z});
+    return loop;
+}
+
+CxGePoint3dArray ElementDrawing::seenOf(CxGePoint3dArray loop) const {
     return window_ ? RvcGeUtils::clipArea(*window_, loop) : loop;
 }

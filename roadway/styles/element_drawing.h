@@ -70,8 +70,8 @@ private:
     template <class Element, class Style, class Draw, class Labels>
     void drawAll(ElementKind kind, const std::vector<Element>& elements, Looks<Style>& looks, Draw draw,
                  Labels labelsOf);
-    /// In its place, as far as it is seen.
-    CxGePoint3dArray placed(CxGePoint3dArray loop) const;
+    CxGePoint3dArray located(CxGePoint3dArray loop) const;
+    CxGePoint3dArray seenOf(CxGePoint3dArray loop) const;
 
     TesStreamCxGi& out_;
     const RvcRoadwayStyleSetData& codeStyles_;

@@ -19,9 +19,11 @@ struct ElementLabel {
     std::string code;     // "": the element has none
     int32_t side = 0;     // of a link, see SegmentRun
 
-    // As they are drawn. The label of a link runs from start to end; every other one stands at the start.
+    // As far as it is seen. The label of a link runs from start to end; every other one stands at the start.
     CxGePoint3d start, end;
-    CxGePoint3dArray outline; // of a shape
+    // Of the whole element, also where nobody sees it
+    CxGePoint3d wholeStart = start, wholeEnd = end; // of a link
+    CxGePoint3dArray outline;                       // of a shape
 
     LabelPlace place() const {
         return kind == ElementKind::link ? LabelPlace::along(start, end) : LabelPlace::at(start);

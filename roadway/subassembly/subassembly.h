@@ -67,8 +67,8 @@ public:
     struct GS_MARKER_INFO {
         enum Kind : uint32_t { whole = 0, point = 1, link = 2, shape = 3, label = 4 };
         uint32_t kind = point;
-        uint32_t index = noIndex; // of the element
-        bool flag = false;        // of a point: the circle of the default loop
+        uint32_t index = noIndex;   // of the element
+        bool flag = false;          // of a point: the circle of the default loop
         ElementLabel labelled = {}; // by a label
     };
 
@@ -406,15 +406,9 @@ public:
     // ---- Labels, see RvcIDbLabelProperties
     bool isLabelMarker(int64_t marker) const override;
     bool hasLabelOverride(int64_t marker) const override;
-    Crvx::ErrorStatus getLabelAttribute(int64_t marker, RvcAttribute& attribute) const override;
-    Crvx::ErrorStatus setLabelAttribute(int64_t marker, const RvcAttribute& attribute) override;
     Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const override;
     Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
-    bool toggleLabelFlag(int64_t marker) override;
     bool resetLabel(int64_t marker) override;
-    /// One at each label that the user has picked.
-    std::vector<Grip> gripsOfPickedLabels() const;
-    void dragLabel(int64_t marker, const CxGeVector3d& offset);
     /// What a label can say about its element, and where it stands; also for labels that others draw, at places as if
     /// the subassembly had drawn them. False: the label has no such attribute.
     bool getAttributeOfLabel(const ElementLabel& label, RvcAttribute& attribute) const;
@@ -445,6 +439,10 @@ public:
     Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
     Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
+
+protected:
+    CxDbObjectId labelledId() const override { return objectId(); }
+    std::optional<CxGePoint3d> labelPlaceAt(int64_t marker) const override;
 
 private:
     /// To look at what may have to change.

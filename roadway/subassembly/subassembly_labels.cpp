@@ -1,13 +1,8 @@
 // Labels of the points, links and shapes of a subassembly: what they say, where they stand, and what users have changed
 // on single ones.
 #include "platform/base/attribute_ids.h"
-#include "platform/base/settings.h"
-#include "platform/framework/subentity_services.h"
-#include "platform/framework/texts.h"
-#include "platform/host/rx/services.h"
 #include "platform/math/polygon.h"
-#include "roadway/styles/code_set_style.h"
-#include "roadway/subassembly/attribute_ids.h"
+#include "roadway/subassembly/label_contents.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -30,55 +25,19 @@ const ElementLabel* RvcImpSubassembly::labelAt(int64_t marker) const {
 
 // ---- What labels say
 
-namespace {
-
-/// In the words of the drawing.
-std::string sideWord(double offset, CxDbDatabase* drawing) {
-    if (std::abs(offset) <= CxGeContext::gTol.equalPoint) return {};
-    const bool isLeft = offset < 0;
-    const auto words = open<RvcDbSettings>(classSettings(drawing, desc<RvcDbEntity>(), false), Access::read);
-    const std::string word = words ? valueOf(*words, isLeft ? attr::leftWord : attr::rightWord, "") : "";
-    constexpr int32_t left = 20739, right = 21023;
-    return word.empty() ? resourceText("RvcvBase130", isLeft ? left : right) : word;
-}
-
-} // namespace
-
 bool RvcDbSubassembly::getAttributeOfLabel(const ElementLabel& label, RvcAttribute& attribute) const {
     assertReadEnabled();
-    const auto is = [&](auto value) { return attribute.set(std::move(value)) == Crvx::eOk; };
-    const bool isPoint = label.kind == ElementKind::point, isLink = label.kind == ElementKind::link;
-    const bool isShape = label.kind == ElementKind::shape;
-    const CxGeVector3d run = label.end - label.start;
-    const auto start = [&] { return label.start - labelOrigin(); };
-    const auto end = [&] { return label.end - labelOrigin(); };
-    const auto description = [&] { return codeDescription(codeSetStyleId(), label.kind, label.code); };
-    switch (attribute.id()) {
-    case attr::pointCode: return isPoint && is(label.code);
-    case attr::pointCodeDescription: return isPoint && is(description());
-    case attr::pointOffset: return isPoint && is(start().x);
-    case attr::pointOffsetSide: return isPoint && is(sideWord(start().x, database()));
-    case attr::pointElevation: return isPoint && is(start().y);
-    case attr::pointDistance: return isPoint && is(start().length());
-
-    case attr::linkCode: return isLink && is(label.code);
-    case attr::linkCodeDescription: return isLink && is(description());
-    case attr::linkLength: return isLink && is(std::abs(run.x));
-    case attr::linkSlopeLength: return isLink && is(run.length());
-    case attr::linkGrade: return isLink && is(labelledGrade(run.x, run.y));
-    case attr::linkStartOffset: return isLink && is(start().x);
-    case attr::linkStartSide: return isLink && is(sideWord(start().x, database()));
-    case attr::linkStartElevation: return isLink && is(start().y);
-    case attr::linkEndOffset: return isLink && is(end().x);
-    case attr::linkEndSide: return isLink && is(sideWord(end().x, database()));
-    case attr::linkEndElevation: return isLink && is(end().y);
-    case attr::linkElevationChange: return isLink && is(run.y);
-
-    case attr::shapeCode: return isShape && is(label.code);
-    case attr::shapeCodeDescription: return isShape && is(description());
-    case attr::shapeArea: return isShape && is(RvcGeUtils::polygonArea(label.outline, true));
-    }
-    return label.place().getAttribute(attribute, imp().settingsOf(label));
+    const CxGeVector3d start = label.start - labelOrigin(), end = label.end - labelOrigin();
+    const LabelContents contents{.kind = label.kind,
+                                 .code = label.code,
+                                 .codeSetStyle = codeSetStyleId(),
+                                 .drawing = database(),
+                                 .start = {start.x, start.y},
+                                 .end = {end.x, end.y},
+                                 .slopeLength = label.start.distanceTo(label.end),
+                                 .distance = start.length(),
+                                 .area = RvcGeUtils::polygonArea(label.outline, true)};
+    return contents.getAttribute(attribute) || label.place().getAttribute(attribute, imp().settingsOf(label));
 }
 
 // ---- Settings
@@ -172,54 +131,15 @@ Crvx::ErrorStatus RvcDbSubassembly::setLabelData(int64_t marker, const RvcLabel&
     return Crvx::eOk;
 }
 
-Crvx::ErrorStatus RvcDbSubassembly::getLabelAttribute(int64_t marker, RvcAttribute& attribute) const {
-    RvcLabel settings;
-    if (const auto status = getLabelData(marker, settings)) return status;
-    const RvcAttribute* setting = settings.find(attribute.id());
-    if (!setting) return Crvx::eNotFound;
-    attribute = *setting;
-    return Crvx::eOk;
-}
-
-Crvx::ErrorStatus RvcDbSubassembly::setLabelAttribute(int64_t marker, const RvcAttribute& attribute) {
-    RvcLabel settings;
-    if (const auto status = getLabelData(marker, settings)) return status;
-    settings.set(attribute);
-    return setLabelData(marker, settings);
-}
-
-bool RvcDbSubassembly::toggleLabelFlag(int64_t marker) {
-    RvcAttribute flipped(attr::labelFlipped);
-    if (getLabelAttribute(marker, flipped)) return false;
-    const bool isFlipped = !flipped.get<bool>().value_or(false);
-    return setLabelAttribute(marker, {attr::labelFlipped, isFlipped}) == Crvx::eOk && isFlipped;
-}
-
 bool RvcDbSubassembly::resetLabel(int64_t marker) {
     return !hasLabelOverride(marker) || setLabelData(marker, imp().labelSettings) == Crvx::eOk;
 }
 
-std::vector<Grip> RvcDbSubassembly::gripsOfPickedLabels() const {
+std::optional<CxGePoint3d> RvcDbSubassembly::labelPlaceAt(int64_t marker) const {
     assertReadEnabled();
-    auto* services = service<RvcSubEntServices>();
-    const auto* picked = services ? services->selection(objectId(), false) : nullptr;
-    std::vector<Grip> grips;
-    for (const int64_t marker : picked ? *picked : std::set<int64_t>()) {
-        const ElementLabel* label = imp().labelAt(marker);
-        RvcAttribute place(attr::labelPlace);
-        if (!label || !getAttributeOfLabel(*label, place)) continue;
-        auto data = std::make_shared<RvcDbGripData2>();
-        data->appearance = RvcDbGripData::moves;
-        data->marker = marker;
-        grips.push_back({*place.get<CxGePoint3d>(), std::move(data)});
-    }
-    return grips;
-}
-
-void RvcDbSubassembly::dragLabel(int64_t marker, const CxGeVector3d& offset) {
-    RvcAttribute dragged(attr::dragOffset);
-    getLabelAttribute(marker, dragged);
-    setLabelAttribute(marker, {attr::dragOffset, dragged.get<CxGeVector3d>().value_or(CxGeVector3d()) + offset});
+    const ElementLabel* label = imp().labelAt(marker);
+    RvcAttribute place(attr::labelPlace);
+    return label && getAttributeOfLabel(*label, place) ? place.get<CxGePoint3d>() : std::nullopt;
 }
 
 // ---- Elements that get other numbers

@@ -379,7 +379,7 @@ TEST_F(CorridorAttributes, AskTheSubassemblyThatDrewAPickedElement) {
     EXPECT_EQ(textOf(attr::subassemblyLocalName, edge), "Fast lane");
     EXPECT_EQ(textOf(attr::subassemblyLocalName), "-") << "the corridor itself has none";
     EXPECT_NEAR(ask(attr::pointDistance, 0.0, edge), 5, 1e-9) << "4 beside the road and 3 up";
-    EXPECT_EQ(ask(attr::labelPlace, CxGePoint3d(), edge), CxGePoint3d()) << "that would be in the assembly";
+    EXPECT_EQ(ask(attr::labelPlace, CxGePoint3d(), edge), (CxGePoint3d{10, -4, 3})) << "not in the assembly";
     edge.parameter = {.name = "Width"};
     EXPECT_EQ(ask(attr::parameterDouble, 0.0, edge), 4);
     model.baselines[0].alignmentId = {};

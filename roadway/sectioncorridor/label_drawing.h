@@ -1,0 +1,38 @@
+// Labels of the cross-sections of a corridor, in the section views of their sample line.
+#pragma once
+
+#include "roadway/sectioncorridor/section_corridor.h"
+
+class TesStreamCxGi;
+
+/// Whoever draws the elements hands their labels over. They are drawn at the end, over everything else and apart from
+/// each other: first those of shapes, then of points, then of links.
+class SectionLabelDrawing {
+public:
+    SectionLabelDrawing(TesStreamCxGi& out, RvcDbSectionCorridor& section);
+
+    // Whose elements come next
+    void enterView(const RvcDbSectionView& view, const GraphFrame& frame);
+    void enterSubassembly(uint32_t baseline, const TesObjectReference& subassembly, const RvcRoadwayStateData& piece);
+    /// As ElementDrawing gives it.
+    void add(ElementLabel label, CxDbObjectId styleOfCode);
+
+    void draw();
+
+private:
+    struct Waiting {
+        SectionLabel label;
+        CxDbObjectId style;
+        bool isOutOfDate = false; // and says so
+    };
+    void drawAll(std::vector<Waiting>& labels);
+
+    TesStreamCxGi& out_;
+    RvcDbSectionCorridor& section_;
+    const bool isOfReference_;
+    std::vector<Waiting> shapes_, points_, links_;
+
+    GraphFrame frame_;
+    LabelGroupIdentity group_;
+    bool labelsPoints_ = true, labelsOutdated_ = false, isOutOfDate_ = false;
+};

@@ -1,0 +1,154 @@
+#include "roadway/sectioncorridor/point_labeling.h"
+
+#include "platform/base/attribute_ids.h"
+#include "platform/base/label_style.h"
+#include "platform/base/name_templates.h"
+#include "platform/base/settings.h"
+#include "platform/base/text_note.h"
+#include "platform/base/units.h"
+#include "platform/host/db/database.h"
+#include "platform/land/entity.h"
+#include "roadway/common/texts.h"
+#include "roadway/sectioncorridor/section_corridor.h"
+#include "roadway/sectioncorridor/section_points.h"
+#include "roadway/subassembly/attribute_ids.h"
+
+#include <numbers>
+
+// ---- The group
+
+Crvx::ErrorStatus RvcImpSectionCorridorPointLabeling::anchors(std::vector<RvcFeatureAnchorDefinition>& all) const {
+    const auto labelled = open<RvcDbSectionCorridor>(section.id(), Access::read);
+    if (!labelled) return section.id().isNull() && !section.isEmpty() ? Crvx::eLostReference : labelled.status();
+    std::ranges::move(collectPointReferences(*labelled, view, lowOffset, highOffset), std::back_inserter(all));
+    return Crvx::eOk;
+}
+
+bool RvcDbSectionCorridorPointLabeling::getAttribute(RvcAttribute& attribute,
+                                                     const RvcAttributeContext& context) const {
+    if (attribute.id() != attr::sectionPointLabel) return RvcDbBridgeImpl::getAttribute(attribute, context);
+    if (!context.label) return attribute.set(labelStyle()) == Crvx::eOk;
+    const auto all = anchors();
+    const auto index = static_cast<size_t>(*context.label);
+    return attribute.set(index < all.size() ? labelStyleOf(all[index]) : CxDbObjectId()) == Crvx::eOk;
+}
+
+bool RvcDbSectionCorridorPointLabeling::setAttribute(const RvcAttribute& attribute,
+                                                     const RvcAttributeContext& context) {
+    if (attribute.id() != attr::sectionPointLabel) return RvcDbBridgeImpl::setAttribute(attribute, context);
+    const CxDbObjectId style = attribute.get<CxDbObjectId>().value_or(CxDbObjectId());
+    if (!style.isNull() && !open<RvcDbLabelStyle>(style, Access::read)) return false;
+    if (!context.label) {
+        setLabelStyle(style);
+        return true;
+    }
+    const auto all = anchors();
+    const auto index = static_cast<size_t>(*context.label);
+    if (index >= all.size()) return false;
+    setLabelStyleOf(all[index], style);
+    return true;
+}
+
+void RvcDbSectionCorridorPointLabeling::listAttributeIds(std::vector<uint32_t>& ids) const {
+    ids.push_back(attr::sectionPointLabel);
+    RvcDbBridgeImpl::listAttributeIds(ids);
+}
+
+Crvx::ErrorStatus RvcDbSectionCorridorPointLabeling::subGetClassID(Guid& id) const {
+    return automationClassId(1675, id);
+}
+
+void RvcDbViewSectionCorridorPointLabeling::drawPrepared(TesDispRepTData& data, RvcDbLabeling& label) {
+    RvcDbViewLabeling::drawPrepared(data, label);
+    const auto& group = static_cast<RvcDbSectionCorridorPointLabeling&>(label);
+    const auto section = open<RvcDbSection>(group.imp().section.id(), Access::read);
+    if (!section) return;
+    for (const RvcFeatureAnchorDefinition& anchor : group.anchors())
+        if (valueOf(anchor, attr::storedLabelFlag, false))
+            if (const auto place = section->getAnchorPlacement(anchor))
+                TesTextItem{roadwayText(1760) + "\n" + roadwayText(1761), place->point}.draw(*data.stream);
+}
+
+// ---- New groups
+
+std::shared_ptr<const RvcAttributeBucket> defaultPointLabelSettings(CxDbObjectId& style, CxDbDatabase* drawing) {
+    if (style.isNull()) style = defaultStyle(styles::label(attr::sectionPointLabel), drawing, true);
+    if (style.isNull()) return nullptr;
+    auto settings = std::make_shared<RvcAttributeBucket>();
+    settings->set({attr::groupLabelStyle, style});
+    settings->set({attr::labelSpacing, 100.0});
+    settings->set({attr::placeMode, int32_t{RvcImpSectionLabeling::above}});
+    settings->set({attr::placeDistance, plotSize(drawing, 38, 1.5)});
+    return settings;
+}
+
+CxDbObjectId createSectionCorridorPointLabeling(const IRvcAttributeBin* settings, CxDbObjectId style,
+                                                CxDbObjectId section, CxDbObjectId view) {
+    if (style.isNull() || section.isNull() || view.isNull()) return {};
+    CxDbDatabase* drawing = section.database();
+    const auto group = drawing->add(std::make_unique<RvcDbSectionCorridorPointLabeling>());
+    if (!group) return {};
+    group->setLabelStyle(style);
+    group->setLabelKind(attr::sectionPointLabel);
+    group->setSection(section, view);
+    RvcAttributeBin defaults;
+    const auto defaultSettings = defaultPointLabelSettings(style, drawing);
+    for (const RvcAttribute& value : defaultSettings->values())
+        defaults.attributes().set(value);
+    const auto chosen = [&]<class V>(uint32_t id, V& setting) {
+        setting = valueOf(defaults, id, setting);
+        if (settings) setting = valueOf(*settings, id, setting);
+    };
+    RvcImpSectionCorridorPointLabeling& imp = group->imp();
+    chosen(attr::labelSpacing, imp.spacing);
+    chosen(attr::placeMode, imp.placeMode);
+    chosen(attr::placeDistance, imp.placeDistance);
+    group->setLayer(objectLayer(drawing, desc<RvcDbSectionCorridorPointLabeling>()));
+    return group->objectId();
+}
+
+// ---- Their label styles
+
+void fillSectionPointLabelStyle(CxDbObjectId id, uint32_t labelKind) {
+    if (labelKind != attr::sectionPointLabel) return;
+    const auto style = open<RvcDbLabelStyle>(id, Access::write);
+    if (!style) return;
+    style->assertWriteEnabled();
+    setValue(*style, attr::labelledClass, "RvcDbSection");
+
+    // Points lie close to each other: so the texts run up along the line
+    constexpr double upright = std::numbers::pi / 2;
+    const double gap = style->componentSize() * 0.02;
+    LabelComponent line(LabelComponent::line, resourceText("RvcLand130", 0x1642));
+    line.set({attr::lineLength, 2 * plotSize(style->database(), 38, 1.5)});
+    line.set({attr::lineAngle, upright});
+    line.set({attr::lineAnchor, int32_t(attr::groupAnchor)});
+    const std::string lineName = line.name;
+    style->addComponent(std::move(line), attr::groupAnchor);
+
+    const auto addText = [&](int32_t name, int32_t place, std::string contents, uint32_t pointOfLine) {
+        LabelComponent text(LabelComponent::text, roadwayText(name));
+        text.set({attr::lineAngle, upright});
+        text.set({attr::textPlace, place});
+        text.set({attr::textDistance, gap});
+        text.set({attr::labelContents, std::move(contents)});
+        const std::string textName = text.name;
+        if (style->addComponent(std::move(text), attr::labelAnchor)) style->attach(textName, pointOfLine, lineName);
+    };
+    constexpr int32_t upperRight = 2, lowerRight = 8; // of the text, at the end of the line
+    addText(0x4EE, lowerRight, fieldText(attr::pointCode), attr::linkEnd);
+    addText(0x690, upperRight,
+            roadwayText(0x4F2) + " " + fieldText(attr::pointOffset) + resourceText("RvcLand130", 0x18AF) + " " +
+                roadwayText(0x4F1) + " " + fieldText(attr::pointElevation),
+            attr::lineFarSide);
+}
+
+TesULongList sectionPointLabelAnchors(uint32_t labelKind) {
+    return labelKind == attr::sectionPointLabel ? TesULongList{attr::groupAnchor, attr::groupPlace} : TesULongList();
+}
+
+void appendSectionPointLabelSettings(uint32_t labelKind, TesULongList& ids) {
+    if (labelKind == attr::sectionPointLabel)
+        ids.insert(ids.end(), {attr::labelStyle, attr::labelPinned, attr::labelFlipped, attr::labelVisible,
+                               attr::placeMode, attr::placeDistance});
+}

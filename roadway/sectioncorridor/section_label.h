@@ -1,0 +1,20 @@
+// The label of a point, link or shape in the cross-section of a corridor.
+#pragma once
+
+#include "platform/land/graph_frame.h"
+#include "roadway/sectioncorridor/label_overrides.h"
+#include "roadway/subassembly/label_contents.h"
+
+/// As it stands in one section view.
+struct SectionLabel {
+    /// In the drawing. Segments of a link that are not seen do not count.
+    ElementLabel drawn;
+    LabelGroupIdentity group;
+    GraphFrame frame; // of the view, when it was drawn
+    // Of the whole element
+    LabelContents::Place start, end;
+    std::optional<double> area;
+
+    ElementLabelKey elementKey() const { return {drawn.index, drawn.code}; }
+    LinkLabelKey linkKey() const { return {drawn.index, drawn.segment, drawn.code}; }
+};

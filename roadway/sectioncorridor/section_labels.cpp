@@ -1,0 +1,148 @@
+// Single labels of a corridor's cross-section: what they say, where they stand, and what users have changed on them.
+#include "platform/base/attribute_ids.h"
+#include "roadway/sectioncorridor/section_corridor.h"
+#include "roadway/subassembly/attribute_ids.h"
+
+#include <cmath>
+
+// ---- Settings
+
+const RvcLabel* RvcImpSectionCorridor::ownSettingsOf(const SectionLabel& label) const {
+    switch (label.drawn.kind) {
+    case ElementKind::point: return pointLabels.find(label.group, label.elementKey());
+    case ElementKind::link: return linkLabels.find(label.group, label.linkKey());
+    case ElementKind::shape: return shapeLabels.find(label.group, label.elementKey());
+    }
+    return nullptr;
+}
+
+CxDbObjectId RvcImpSectionCorridor::labelStyleOf(const SectionLabel& label) const {
+    const RvcLabel* own = ownSettingsOf(label);
+    const RvcAttribute* style = own ? own->find(attr::labelStyle) : nullptr;
+    return style ? style->get<CxDbObjectId>().value_or(CxDbObjectId()) : CxDbObjectId();
+}
+
+void RvcImpSectionCorridor::setSettingsOf(const SectionLabel& label, RvcLabel settings) {
+    const auto store = [&](auto& overrides, const auto& key) {
+        settings.setLabelKind(labelKindOf(label.drawn.kind));
+        if (settings == labelSettings)
+            overrides.remove(label.group, key);
+        else
+            overrides.set(label.group, key, settings);
+    };
+    switch (label.drawn.kind) {
+    case ElementKind::point: return store(pointLabels, label.elementKey());
+    case ElementKind::link: return store(linkLabels, label.linkKey());
+    case ElementKind::shape: return store(shapeLabels, label.elementKey());
+    }
+}
+
+int64_t RvcDbSectionCorridor::addLabelMarker(int64_t viewKey, SectionLabel label) {
+    return viewKey == noViewKey ? 0 : imp().drawnLabels.add(viewKey, std::move(label));
+}
+
+bool RvcDbSectionCorridor::isLabelMarker(int64_t marker) const {
+    assertReadEnabled();
+    return imp().hasLabelItem(marker);
+}
+
+bool RvcDbSectionCorridor::hasLabelOverride(int64_t marker) const {
+    assertReadEnabled();
+    const SectionLabel* label = imp().drawnLabels.find(marker);
+    return label && imp().ownSettingsOf(*label);
+}
+
+Crvx::ErrorStatus RvcDbSectionCorridor::getLabelData(int64_t marker, RvcLabel& settings) const {
+    assertReadEnabled();
+    const SectionLabel* label = imp().drawnLabels.find(marker);
+    const RvcLabel* own = label ? imp().ownSettingsOf(*label) : nullptr;
+    settings = own ? *own : imp().labelSettings;
+    if (label) settings.setLabelKind(labelKindOf(label->drawn.kind));
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbSectionCorridor::setLabelData(int64_t marker, const RvcLabel& settings) {
+    const SectionLabel* label = imp().drawnLabels.find(marker);
+    if (!label) return Crvx::eNotFound;
+    RvcLabel present;
+    getLabelData(marker, present);
+    if (settings == present) return Crvx::eOk;
+    assertWriteEnabled();
+    changed(Change::state);
+    recordGraphicsModified();
+    imp().setSettingsOf(*label, settings);
+    return Crvx::eOk;
+}
+
+bool RvcDbSectionCorridor::resetLabel(int64_t marker) { return setLabelData(marker, imp().labelSettings) == Crvx::eOk; }
+
+// ---- What they say, and where they stand
+
+namespace {
+
+struct ViewEdge {
+    uint32_t attribute;
+    ElementKind kind;
+    double along; // a link, from its start to its end
+    bool isTop;
+};
+constexpr ViewEdge edges[] = {
+    {attr::pointTop, ElementKind::point, 0, true},       {attr::pointBottom, ElementKind::point, 0, false},
+    {attr::linkStartTop, ElementKind::link, 0, true},    {attr::linkStartBottom, ElementKind::link, 0, false},
+    {attr::linkMiddleTop, ElementKind::link, 0.5, true}, {attr::linkMiddleBottom, ElementKind::link, 0.5, false},
+    {attr::linkEndTop, ElementKind::link, 1, true},      {attr::linkEndBottom, ElementKind::link, 1, false},
+};
+
+/// Above or below the element, on the edge of the view. None: the attribute asks for no such place, or the element
+/// lies beside the view.
+std::optional<CxGePoint3d> placeOnEdge(const SectionLabel& label, uint32_t attribute) {
+    const auto edge = std::ranges::find(edges, attribute, &ViewEdge::attribute);
+    if (edge == std::end(edges) || edge->kind != label.drawn.kind) return {};
+    const double offset = std::lerp(*label.start.offset, *label.end.offset, edge->along);
+    const auto& [low, high] = label.frame.elevations;
+    const ViewPoint place = label.frame.toDrawing(offset, edge->isTop ? high : low);
+    return place.inside ? std::optional(CxGePoint3d{place.point.x, place.point.y, 0}) : std::nullopt;
+}
+
+} // namespace
+
+bool RvcDbSectionCorridor::getAttributeOfLabel(const SectionLabel& label, RvcAttribute& attribute) const {
+    const RvcLabel* own = imp().ownSettingsOf(label);
+    const RvcLabel& settings = own ? *own : imp().labelSettings;
+    if (const auto place = placeOnEdge(label, attribute.id())) {
+        RvcAttribute dragged(attr::labelAnchor);
+        LabelPlace::at(*place).getAttribute(dragged, settings);
+        return attribute.set(*dragged.get<CxGePoint3d>()) == Crvx::eOk;
+    }
+    const double run = *label.end.offset - *label.start.offset, rise = label.end.elevation - label.start.elevation;
+    const LabelContents contents{.kind = label.drawn.kind,
+                                 .code = label.drawn.code,
+                                 .codeSetStyle = styleId(),
+                                 .drawing = database(),
+                                 .start = label.start,
+                                 .end = label.end,
+                                 .slopeLength = std::hypot(run, rise),
+                                 .distance = std::hypot(*label.start.offset, label.start.elevation),
+                                 .area = label.area};
+    return contents.getAttribute(attribute) || label.drawn.place().getAttribute(attribute, settings);
+}
+
+std::optional<CxGePoint3d> RvcDbSectionCorridor::labelPlaceAt(int64_t marker) const {
+    assertReadEnabled();
+    const SectionLabel* label = imp().drawnLabels.find(marker);
+    RvcAttribute place(attr::labelPlace);
+    return label && getAttributeOfLabel(*label, place) ? place.get<CxGePoint3d>() : std::nullopt;
+}
+
+Crvx::ErrorStatus RvcDbSectionCorridor::subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const {
+    assertReadEnabled();
+    std::vector<Grip> ofLabels = gripsOfPickedLabels();
+    if (ofLabels.empty()) return RvcDbBridgeImpl::subGetGripPoints(request, grips);
+    std::ranges::move(ofLabels, std::back_inserter(grips));
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbSectionCorridor::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {
+    if (!offset.isZero()) dragLabels(grips, offset);
+    return Crvx::eOk;
+}

@@ -1,0 +1,182 @@
+#include "platform/base/attribute_ids.h"
+#include "platform/base/label_style.h"
+#include "platform/base/name_templates.h"
+#include "platform/framework/subentity_services.h"
+#include "platform/host/gi/picture.h"
+#include "platform/host/rx/services.h"
+#include "platform/land/hooks.h"
+#include "platform/land/section_view.h"
+#include "roadway/sectioncorridor/point_labeling.h"
+#include "roadway/sectioncorridor/section_points.h"
+#include "roadway/sectioncorridor/section_queries.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/subassembly/attribute_ids.h"
+#include "tests/roadway/sectioncorridor/section_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+struct Label {
+    CxGePoint3d place; // middle of its box
+    int64_t marker = 0;
+};
+
+/// The road at station 10 in a view whose middle lies at x = 110. Its edge and its surface have labels.
+struct SectionLabels : SectionTest {
+    const CxDbObjectId line = addLine(10);
+    const CxDbObjectId section = sectionOf(line)->objectId();
+    const CxDbObjectId view = drawing.add(std::make_unique<RvcDbSectionView>(line, CxGePoint2d{100, 50}))->objectId();
+
+    SectionLabels() {
+        const auto codes = open<RvcDbRoadwayStyleSet>(sectionOf(line)->styleId(), Access::write);
+        const auto label = [&](ElementKind kind, const char* code) {
+            RvcCodeStyleEntry entry = codes->styles().of(kind).unmatched;
+            entry.description = std::string(code) + "!";
+            entry.labelStyleId = defaultStyle(styles::label(labelKindOf(kind)), &drawing, true);
+            codes->editStyles().of(kind).add(code, entry);
+        };
+        label(ElementKind::point, "Edge");
+        label(ElementKind::link, "Top");
+    }
+    /// By what they say. The next draw gives them other markers.
+    std::map<std::string, Label> labels() const {
+        std::map<std::string, Label> all;
+        for (const Primitive& piece : drawDrawing(*section.database(), View()))
+            if (piece.kind == Primitive::Kind::text && piece.entity == section)
+                all[piece.words] = {piece.points[1] + (piece.points[2] - piece.points[1]) * 0.5, piece.traits.marker};
+        return all;
+    }
+    std::string tell(int64_t marker, uint32_t attribute) const {
+        return expandTemplate(fieldText(attribute), *open<RvcDbSectionCorridor>(section, Access::read),
+                              {.marker = marker});
+    }
+    CxGePoint2d drawn(double offset, double elevation) const {
+        return open<RvcDbSectionView>(view, Access::read)->toDrawing(offset, elevation)->point;
+    }
+};
+
+constexpr const char* slope = "-2.00%";
+
+} // namespace
+
+TEST_F(SectionLabels, StandWhereTheirElementIsSeenAndTellOfAllOfIt) {
+    auto drawnLabels = labels();
+    ASSERT_EQ(drawnLabels.size(), 2u);
+    EXPECT_NEAR(drawnLabels[slope].place.x, 112, 0.1);
+    drawnLabels.erase(slope);
+    const int64_t edge = drawnLabels.begin()->second.marker;
+    EXPECT_EQ(tell(edge, attr::pointOffset), "4.000");
+    EXPECT_EQ(tell(edge, attr::pointOffsetSide), "Right");
+    EXPECT_EQ(tell(edge, attr::pointCodeDescription), "Edge!");
+    EXPECT_EQ(tell(edge, attr::linkCode), "???");
+    const auto placeOf = [&](uint32_t attribute, int64_t marker) {
+        return valueOf(*open<RvcDbSectionCorridor>(section, Access::read), attribute, CxGePoint3d(),
+                       {.marker = marker});
+    };
+    EXPECT_TRUE(placeOf(attr::pointBottom, edge).isEqualTo({114, 50, 0}, 1e-9));
+
+    open<RvcDbSectionView>(view, Access::write)->setOffsetRange(ValueRange{-10, 1});
+    ASSERT_EQ(labels().size(), 1u) << "the edge lies beside the view";
+    const Label seen = labels()[slope];
+    EXPECT_NEAR(seen.place.x, 110.5, 0.1);
+    EXPECT_EQ(tell(seen.marker, attr::linkLength), "4.000");
+    EXPECT_EQ(tell(seen.marker, attr::linkEndOffset), "4.000");
+}
+
+TEST_F(SectionLabels, KeepWhatUsersChangeOnThem) {
+    const CxGePoint3d before = labels()[slope].place;
+    service<RvcSubEntServices>()->selection(section, true)->insert(labels()[slope].marker);
+    std::vector<Grip> grips;
+    {
+        const CommandScope command(drawing, "GRIP_STRETCH");
+        const auto opened = open<RvcDbSectionCorridor>(section, Access::write);
+        EXPECT_EQ(opened->subGetGripPoints({}, grips), Crvx::eOk);
+        ASSERT_EQ(grips.size(), 1u);
+        const CxGePoint2d middle = drawn(2, roadAt(10) - 0.04);
+        EXPECT_TRUE(grips[0].point.isEqualTo({middle.x, middle.y, 0}, 1e-6));
+        opened->subMoveGripPointsAt(grips, {0, 3, 0});
+    }
+    EXPECT_TRUE(labels()[slope].place.isEqualTo(before + CxGeVector3d{0, 3, 0}, 1e-6));
+    widen(0, 6);
+    EXPECT_TRUE(labels()[slope].place.isEqualTo(before + CxGeVector3d{1, 2.98, 0}, 1e-6)) << "it goes with its link";
+    widen(0, 4);
+
+    const auto opened = open<RvcDbSectionCorridor>(section, Access::write);
+    EXPECT_TRUE(opened->hasLabelOverride(labels()[slope].marker));
+    EXPECT_TRUE(opened->resetLabel(labels()[slope].marker));
+    EXPECT_FALSE(opened->hasLabelOverrides());
+    EXPECT_TRUE(labels()[slope].place.isEqualTo(before, 1e-6));
+    EXPECT_TRUE(opened->toggleLabelFlag(labels()[slope].marker));
+    EXPECT_FALSE(opened->toggleLabelFlag(labels()[slope].marker));
+    EXPECT_FALSE(opened->hasLabelOverrides());
+
+    opened->setLabelAttribute(labels()[slope].marker, {attr::labelVisible, false});
+    EXPECT_EQ(labels().size(), 1u);
+    const int64_t none = 3;
+    EXPECT_EQ(opened->setLabelAttribute(none, {attr::labelVisible, false}), Crvx::eNotFound);
+    EXPECT_FALSE(opened->resetLabel(none));
+}
+
+TEST_F(SectionLabels, StandInGroupsAtThePointsOfAView) {
+    const std::string name = desc<RvcDbSectionCorridorPointLabeling>()->name();
+    CxDbObjectId style;
+    const auto settings = landHooks().labelGroupSettings[name](style, &drawing);
+    ASSERT_TRUE(settings);
+    EXPECT_TRUE(landHooks().createLabelGroup[name](nullptr, style, section, {}).isNull());
+    const CxDbObjectId id = landHooks().createLabelGroup[name](nullptr, style, section, view);
+    EXPECT_EQ(landHooks().labelGroupsOf(section), CxDbObjectIdArray{id});
+
+    const auto group = open<RvcDbSectionCorridorPointLabeling>(id, Access::write);
+    EXPECT_EQ(group->anchors().size(), 2u) << "crown and edge";
+    const auto words = [](RvcDbSectionCorridorPointLabeling& drawn) {
+        std::vector<std::string> all;
+        for (const Primitive& piece : drawOne(drawn))
+            if (piece.kind == Primitive::Kind::text) all.push_back(piece.words);
+        return all;
+    };
+    const std::vector<std::string> atEdge = words(*group);
+    ASSERT_EQ(atEdge.size(), 2u) << "the code set has no label for the crown";
+    EXPECT_EQ(atEdge[0], "Edge");
+    EXPECT_TRUE(atEdge[1].starts_with("Point offset 4.000, Point elevation "));
+    const auto place = sectionOf(line)->getAnchorPlacement(group->anchors()[1]);
+    ASSERT_TRUE(place);
+    const CxGePoint2d edge = drawn(4, roadAt(10) - 0.08);
+    EXPECT_TRUE(place->point.isEqualTo({edge.x, edge.y, 0}, 1e-9));
+
+    const auto read = reopened(drawing);
+    EXPECT_EQ(words(*open<RvcDbSectionCorridorPointLabeling>(read->getCxDbObjectId(id.handle()), Access::write)),
+              atEdge);
+    group->imp().highOffset = 3.999;
+    EXPECT_EQ(group->anchors().size(), 1u);
+    open<RvcDbSectionCorridor>(section, Access::write)->erase();
+    EXPECT_TRUE(words(*group).empty());
+}
+
+TEST_F(SectionLabels, PointsAreCountedOnceForEachOfTheirCodes) {
+    std::vector<RvcFeatureAnchorDefinition> anchors;
+    RvcSubassemblyPointData point(0, 1, 2);
+    buildSectionPointAnchors(anchors, {.point = 7}, point, section);
+    EXPECT_TRUE(anchors.empty());
+    point.addCode("B");
+    point.addCode("A");
+    buildSectionPointAnchors(anchors, {.point = 7}, point, section);
+    ASSERT_EQ(anchors.size(), 2u);
+    EXPECT_EQ(valueOf(anchors[0], attr::pointNumber, 0), 7);
+    EXPECT_NE(valueOf(anchors[0], attr::pointCode, ""), valueOf(anchors[1], attr::pointCode, ""));
+    EXPECT_FALSE(sectionOf(line)->getAnchorPlacement(anchors[0]));
+}
+
+TEST_F(SectionLabels, PiecesKnowTheirNamesAndTheStationsOfTheirResults) {
+    EXPECT_EQ(getSectionBaselineDisplayName(id, baseline), nameOf(road.alignment));
+    EXPECT_EQ(getSectionBaselineDisplayName(id, 7), "7 (section baseline index)");
+    const auto road = open<RvcDbCorridor>(id, Access::read);
+    RvcSectionCorridorDataKey piece{.baselineIndex = baseline, .offsetBaselineName = "Path"};
+    EXPECT_EQ(getOffsetBaselineDisplayName(id, piece), "");
+    EXPECT_TRUE(findOffsetBaselineStationEntry(*road, piece, 10.00005));
+    EXPECT_FALSE(findOffsetBaselineStationEntry(*road, piece, 10.001));
+    piece.kind = piece.offsetBaseline;
+    EXPECT_EQ(getOffsetBaselineDisplayName(id, piece), "Path");
+    EXPECT_FALSE(findOffsetBaselineStationEntry(*road, piece, 10));
+    piece.regionIndex = 9;
+    EXPECT_FALSE(findOffsetBaselineStationEntry(*road, piece, 10));
+}
