@@ -123,6 +123,21 @@ std::vector<std::string> RvcWin32Utils::split(std::string_view text, char at) {
     return parts;
 }
 
+/// The quote that ends the field which begins behind `begin`: before a comma or the line's end, and not the second one
+/// of a pair. Where there is none some program has left quotes inside as they were: then a pair ends it too.
+static size_t closingQuote(std::string_view line, size_t begin) {
+    size_t ofPair = line.npos;
+    for (size_t first = line.find('"', begin + 1); first != line.npos;) {
+        const size_t behind = std::min(line.find_first_not_of('"', first), line.size());
+        if (behind == line.size() || line[behind] == ',') {
+            if ((behind - first) % 2 == 1) return behind - 1;
+            ofPair = std::min(ofPair, behind - 1);
+        }
+        first = line.find('"', behind);
+    }
+    return ofPair;
+}
+
 std::optional<std::vector<std::string>> RvcWin32Utils::splitCsv(std::string_view line) {
     if (line.ends_with('\r')) line.remove_suffix(1);
     std::vector<std::string> fields;
@@ -131,10 +146,8 @@ std::optional<std::vector<std::string>> RvcWin32Utils::splitCsv(std::string_view
         if (begin == line.size() || line[begin] != '"') {
             fields.emplace_back(line.substr(begin, end - begin));
         } else {
-            end = begin + 1;
-            while (end < line.size() && !(line[end] == '"' && (end + 1 == line.size() || line[end + 1] == ',')))
-                ++end;
-            if (end == line.size()) return std::nullopt;
+            end = closingQuote(line, begin);
+            if (end == line.npos) return std::nullopt;
             std::string& field = fields.emplace_back();
             for (size_t i = begin + 1; i < end; ++i) {
                 field += line[i];

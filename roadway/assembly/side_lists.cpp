@@ -8,10 +8,19 @@
 #include <algorithm>
 #include <cmath>
 
+static std::string nameOf(const RvcDbSubassembly& subassembly, bool byCode) {
+    return byCode ? subassembly.getAssemblyAndClassName().className : subassembly.subassemblyName();
+}
+
 bool SubassemblyKey::matches(const RvcDbSubassembly& subassembly) const {
-    const std::string own =
-        isCodeName ? subassembly.getAssemblyAndClassName().className : subassembly.subassemblyName();
-    return !name.empty() && sameText(name, own) && (!side || *side == subassembly.side(true));
+    return !name.empty() && sameText(name, nameOf(subassembly, isCodeName)) &&
+           (!side || *side == subassembly.side(true));
+}
+
+SubassemblyKey describeSubassembly(CxDbObjectId id, bool byCode) {
+    const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+    if (!subassembly) return {};
+    return {nameOf(*subassembly, byCode), subassembly->side(true), byCode};
 }
 
 SideExtents subassemblySideExtents(CxDbObjectId assemblyId, CxDbObjectId subassemblyId) {

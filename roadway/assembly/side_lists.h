@@ -16,6 +16,8 @@ struct SubassemblyKey {
     bool isCodeName = false;                  // the name is that of the class or macro of its code
     bool matches(const RvcDbSubassembly& subassembly) const;
 };
+/// What others have in common with a subassembly that continue it. Without a name: there is no such subassembly.
+SubassemblyKey describeSubassembly(CxDbObjectId subassembly, bool byCode);
 
 /// How far from the insertion point of its assembly a subassembly begins on each side; none where it does not lie.
 struct SideExtents {

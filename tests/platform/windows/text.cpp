@@ -21,6 +21,8 @@ TEST(Text, SplitsLines) {
     EXPECT_EQ(splitCsv(""), (Fields{""}));
     EXPECT_EQ(splitCsv("a,"), (Fields{"a", ""}));
     EXPECT_EQ(splitCsv(R"("a,b","say ""hi""","5" wide",""x")"), (Fields{"a,b", "say \"hi\"", "5\" wide", "\"x"}));
+    EXPECT_EQ(splitCsv(R"("so """,","",1","")"), (Fields{"so \"", ",\",1", ""}));
+    EXPECT_EQ(splitCsv(R"("5"")"), (Fields{"5\""}));
     EXPECT_EQ(splitCsv(R"(a,"open)"), std::nullopt);
     EXPECT_EQ(normalised(" \" Version\t  1.0 ' "), "Version 1.0");
 }
