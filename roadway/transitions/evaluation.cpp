@@ -24,7 +24,29 @@ void store(ValuesBySubassembly& values, const RvcCorridorTransitionGroup& group,
            const std::string& parameter, const RvcCorridorTransitionValue& value) {
     const auto [begin, end] = group.saByRegion.equal_range(region);
     for (auto binding = begin; binding != end; ++binding)
-        values[binding->second].insert_or_assign(parameter, value);
+        if (!binding->second.isNull()) values[binding->second].insert_or_assign(parameter, value);
+}
+
+/// Goes down through regions, stations and subassemblies to the values. What a level has in only one of the maps goes
+/// over as a whole.
+template <class Values>
+void compare(const Values& old, const Values& now, Values& added, Values& removed, Values& changed) {
+    for (const auto& [key, value] : now)
+        if (!old.contains(key)) added.emplace(key, value);
+    for (const auto& [key, value] : old) {
+        const auto there = now.find(key);
+        if (there == now.end())
+            removed.emplace(key, value);
+        else if constexpr (std::is_same_v<Values, ValuesByParameter>) {
+            if (!value.isEqualTo(there->second)) changed.emplace(key, value);
+        } else {
+            typename Values::mapped_type parts[3];
+            compare(value, there->second, parts[0], parts[1], parts[2]);
+            Values* const into[] = {&added, &removed, &changed};
+            for (size_t i = 0; i < 3; ++i)
+                if (!parts[i].empty()) into[i]->emplace(key, std::move(parts[i]));
+        }
+    }
 }
 
 } // namespace
@@ -83,10 +105,10 @@ ValuesBySubassembly valuesAtStation(double station, const Guid& region,
     return values;
 }
 
-RvcCorridorTransitionStationValues evaluateGroups(const std::set<double>& stations, bool addEnds,
-                                                  const std::function<Guid(double)>& regionAt,
-                                                  const RvcCorridorTransitionGroupVector& groups) {
-    RvcCorridorTransitionStationValues values;
+ValuesByRegion evaluateGroups(const std::set<double>& stations, bool addEnds,
+                              const std::function<std::vector<Guid>(double)>& regionsAt,
+                              const RvcCorridorTransitionGroupVector& groups) {
+    ValuesByRegion values;
     for (const RvcCorridorTransitionGroup& group : groups)
         for (const RvcCorridorTransition& transition : group.transitions) {
             if (!transition.isComplete()) continue;
@@ -94,14 +116,27 @@ RvcCorridorTransitionStationValues evaluateGroups(const std::set<double>& statio
             std::set<double> inside(stations.lower_bound(span.start - corridorTolerance),
                                     stations.upper_bound(span.end + corridorTolerance));
             if (addEnds) inside.insert({span.start, span.end});
-            for (const double station : inside) {
-                const auto value = valueAtStation(transition, station);
-                const Guid region = value ? regionAt(station) : Guid();
-                if (value && group.saByRegion.contains(region))
-                    store(values[station], group, region, transition.param, *value);
-            }
+            for (const double station : inside)
+                if (const auto value = valueAtStation(transition, station))
+                    for (const Guid& region : regionsAt(station))
+                        if (group.saByRegion.contains(region))
+                            store(values[region][station], group, region, transition.param, *value);
         }
     return values;
+}
+
+std::set<Guid> RvcCorridorTransitionChange::regions() const {
+    std::set<Guid> regions;
+    for (const ValuesByRegion* values : {&added, &removed, &changed})
+        for (const auto& [region, stations] : *values)
+            regions.insert(region);
+    return regions;
+}
+
+RvcCorridorTransitionChange compareEvaluations(const ValuesByRegion& old, const ValuesByRegion& now) {
+    RvcCorridorTransitionChange change;
+    compare(old, now, change.added, change.removed, change.changed);
+    return change;
 }
 
 } // namespace RvcCorridorTransitionUtils

@@ -26,16 +26,28 @@ std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransi
 /// For the region that is being built. Empty: no transition has a say there.
 ValuesBySubassembly valuesAtStation(double station, const Guid& region, const RvcCorridorTransitionGroupVector& groups);
 
-/// At many stations, each in the region that `regionAt` tells. With `addEnds` also at the ends of each transition.
-RvcCorridorTransitionStationValues evaluateGroups(const std::set<double>& stations, bool addEnds,
-                                                  const std::function<Guid(double)>& regionAt,
-                                                  const RvcCorridorTransitionGroupVector& groups);
+/// By the GUID of the region. A station that regions share has the values of each.
+using ValuesByRegion = std::map<Guid, RvcCorridorTransitionStationValues>;
+
+/// At many stations, each in the regions that `regionsAt` tells. With `addEnds` also at the ends of each transition.
+ValuesByRegion evaluateGroups(const std::set<double>& stations, bool addEnds,
+                              const std::function<std::vector<Guid>(double)>& regionsAt,
+                              const RvcCorridorTransitionGroupVector& groups);
 
 /// At many stations of one region.
 inline RvcCorridorTransitionStationValues evaluateGroupsInRegion(const std::set<double>& stations, const Guid& region,
                                                                  const RvcCorridorTransitionGroupVector& groups) {
     return evaluateGroups(
-        stations, false, [&](double) { return region; }, groups);
+        stations, false, [&](double) { return std::vector{region}; }, groups)[region];
 }
+
+/// How two evaluations differ.
+struct RvcCorridorTransitionChange {
+    ValuesByRegion added, removed;
+    ValuesByRegion changed; // the old values of those that are others now
+
+    std::set<Guid> regions() const;
+};
+RvcCorridorTransitionChange compareEvaluations(const ValuesByRegion& old, const ValuesByRegion& now);
 
 } // namespace RvcCorridorTransitionUtils

@@ -1,11 +1,16 @@
 #include "roadway/transitions/region_binding.h"
 
 #include "platform/math/fuzzy.h"
-#include "roadway/subassembly/subassembly.h"
+#include "roadway/transitions/driven_subassemblies.h"
 
 #include <limits>
 
 using namespace RvcGeUtils;
+
+static bool holds(const StationSpan& span, double station) {
+    return fuzzyGreaterThanEq(station, span.start, corridorTolerance) &&
+           fuzzyLessThanEq(station, span.end, corridorTolerance);
+}
 
 RvcCorridorTransitionEvaluator::RvcCorridorTransitionEvaluator(RvcCorridorRegionTable regions,
                                                                RvcTransitionContinuity::Order order, bool shareLast)
@@ -26,57 +31,59 @@ auto RvcCorridorTransitionEvaluator::validBindings(const RegionBindings& binding
     return valid;
 }
 
-/// From a bound region on, in both directions, as far as its subassemblies go on.
-auto RvcCorridorTransitionEvaluator::propagate(const IdsByRegion& bound, uint32_t start,
-                                               const SubassemblyKey& key) const -> IdsByRegion {
+/// The regions in which the group is meant to drive nothing.
+std::set<uint32_t> RvcCorridorTransitionEvaluator::leftOut(const RegionBindings& bindings) const {
+    std::set<uint32_t> regions;
+    for (const auto& [guid, subassembly] : bindings)
+        if (const auto region = regions_.find(guid); subassembly.isNull() && region != regions_.end())
+            regions.insert(region->second.index);
+    return regions;
+}
+
+/// From a bound region on, in both directions, as far as all of its subassemblies go on and no region is closed to
+/// them.
+auto RvcCorridorTransitionEvaluator::propagate(const IdsByRegion& bound, const std::set<uint32_t>& closed,
+                                               uint32_t start, bool byCode) const -> IdsByRegion {
     RvcTransitionContinuity::Regions regions;
     for (const auto& [guid, entry] : regions_)
         regions[entry.index] = {entry.span, entry.assemblyId, entry.subassemblyIds};
     RvcTransitionContinuity continuity(std::move(regions), order_);
-    continuity.follow(key);
 
-    IdsByRegion reached;
-    for (const int step : {-1, 1}) {
-        CxDbObjectIdArray current = bound.at(start);
-        for (uint32_t region = start; guids_.contains(region + step); region += step) {
-            const auto next = continuity.continueSubassemblies(region, current, region + step, shareLast_);
-            if (!next) break;
-            reached[region + step] = current = *next;
+    std::map<uint32_t, std::vector<CxDbObjectIdArray>> reached; // by each of them
+    for (const CxDbObjectId subassembly : bound.at(start)) {
+        continuity.follow(describeSubassembly(subassembly, byCode));
+        for (const int step : {-1, 1}) {
+            CxDbObjectIdArray current{subassembly};
+            for (uint32_t region = start + step; guids_.contains(region) && !closed.contains(region); region += step) {
+                const auto next = continuity.continueSubassemblies(region - step, current, region, shareLast_);
+                if (!next) break;
+                reached[region].push_back(current = *next);
+            }
         }
     }
-    return reached;
+    IdsByRegion reachedByAll;
+    for (const auto& [region, continuations] : reached)
+        if (continuations.size() == bound.at(start).size())
+            for (const CxDbObjectIdArray& ids : continuations)
+                for (const CxDbObjectId id : ids)
+                    if (!std::ranges::count(reachedByAll[region], id)) reachedByAll[region].push_back(id);
+    return reachedByAll;
 }
 
-/// Those that match; of several the ones that lie nearest to the insertion point of their assembly.
 CxDbObjectIdArray RvcCorridorTransitionEvaluator::candidates(uint32_t region, const SubassemblyKey& key,
                                                              std::string_view parameter) const {
     const RvcCorridorRegionTableEntry& entry = entryOf(region);
-    const auto has = [&](const RvcDbSubassembly& subassembly) {
-        return parameter.empty() || subassembly.imp().findParam(parameter, ParamKind::real) ||
-               subassembly.imp().findParam(parameter, ParamKind::integer);
-    };
-    std::vector<std::pair<double, CxDbObjectId>> found;
-    for (const CxDbObjectId id : entry.subassemblyIds) {
-        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
-        if (!subassembly || !key.matches(*subassembly) || !has(*subassembly)) continue;
-        constexpr double far = std::numeric_limits<double>::max();
-        const SideExtents extents = subassemblySideExtents(entry.assemblyId, id);
-        found.emplace_back(std::min(extents.left.value_or(far), extents.right.value_or(far)), id);
-    }
-    CxDbObjectIdArray nearest;
-    if (found.empty()) return nearest;
-    const double least = std::ranges::min(found, {}, &std::pair<double, CxDbObjectId>::first).first;
-    for (const auto& [distance, id] : found)
-        if (fuzzyEqual(distance, least, CxGeContext::gTol.equalPoint)) nearest.push_back(id);
-    return nearest;
+    return keepNearestCandidates(entry.assemblyId, entry.subassemblyIds, key, parameter);
 }
 
 bool RvcCorridorTransitionEvaluator::extendBindings(const SubassemblyKey& key, std::string_view parameter,
                                                     RegionBindings& bindings) const {
     IdsByRegion bound = validBindings(bindings);
-    if (bound.size() == guids_.size()) return false;
+    std::set<uint32_t> closed = leftOut(bindings);
+    std::erase_if(closed, [&](uint32_t region) { return bound.contains(region); });
+    if (bound.size() + closed.size() == guids_.size()) return false;
 
-    size_t valid = 0;
+    size_t valid = closed.size();
     for (const auto& [region, ids] : bound)
         valid += ids.size();
     bool changed = valid != bindings.size();
@@ -84,10 +91,12 @@ bool RvcCorridorTransitionEvaluator::extendBindings(const SubassemblyKey& key, s
     IdsByRegion added;
     if (bound.empty()) {
         for (const auto& [region, guid] : guids_)
-            if (auto ids = candidates(region, key, parameter); !ids.empty()) added[region] = std::move(ids);
+            if (auto ids = candidates(region, key, parameter); !ids.empty() && !closed.contains(region))
+                added[region] = std::move(ids);
     } else {
         const uint32_t lowest = bound.begin()->first, highest = bound.rbegin()->first;
-        const IdsByRegion fromLowest = propagate(bound, lowest, key), fromHighest = propagate(bound, highest, key);
+        const IdsByRegion fromLowest = propagate(bound, closed, lowest, key.isCodeName),
+                          fromHighest = propagate(bound, closed, highest, key.isCodeName);
         for (const auto& [region, ids] : fromLowest) {
             if (region < lowest) added[region] = ids;
             // Between bound regions only what both ends agree on
@@ -103,19 +112,87 @@ bool RvcCorridorTransitionEvaluator::extendBindings(const SubassemblyKey& key, s
     if (!changed) return false;
 
     bindings.clear();
+    for (const uint32_t region : closed)
+        bindings.emplace(guids_.at(region), CxDbObjectId());
     bound.merge(added);
-    for (const auto& [region, ids] : bound)
+    addTo(bindings, bound);
+    return true;
+}
+
+void RvcCorridorTransitionEvaluator::addTo(RegionBindings& bindings, const IdsByRegion& found) const {
+    for (const auto& [region, ids] : found)
         for (const CxDbObjectId id : ids)
             bindings.emplace(guids_.at(region), id);
-    return true;
 }
 
 bool RvcCorridorTransitionEvaluator::rebindGroup(RvcCorridorTransitionGroup& group) const {
     const auto first = std::ranges::find_if(group.transitions, &RvcCorridorTransition::isComplete);
-    if (first == group.transitions.end()) return false;
-    const SubassemblyKey key{group.saName, static_cast<SubassemblySide>(first->saSide),
-                             group.nameType == RvcCorridorTransitionGroup::NameType::code};
-    return extendBindings(key, first->param, group.saByRegion);
+    return first != group.transitions.end() &&
+           extendBindings(keyOf(group, first->saSide), first->param, group.saByRegion);
+}
+
+std::optional<uint32_t> RvcCorridorTransitionEvaluator::regionAt(std::optional<double> station) const {
+    for (const auto& [region, guid] : guids_)
+        if (station && holds(entryOf(region).span, *station)) return region;
+    return {};
+}
+
+/// Of the first region in an interval of places that has any.
+auto RvcCorridorTransitionEvaluator::firstCandidates(uint32_t from, uint32_t to, const SubassemblyKey& key,
+                                                     std::string_view parameter) const -> IdsByRegion {
+    for (auto region = guids_.lower_bound(from); region != guids_.lower_bound(to); ++region)
+        if (auto ids = candidates(region->first, key, parameter); !ids.empty()) return {{region->first, ids}};
+    return {};
+}
+
+auto RvcCorridorTransitionEvaluator::candidatesForTransition(const RvcCorridorTransitionGroup& group,
+                                                             const RvcCorridorTransition& transition) const
+    -> IdsByRegion {
+    const SubassemblyKey key = keyOf(group, transition.saSide);
+    const auto first = regionAt(transition.startStation), last = regionAt(transition.endStation);
+    IdsByRegion found;
+    for (const auto& end : {first, last})
+        if (end) found.merge(firstCandidates(*end, *end + 1, key, transition.param));
+    if (!found.empty()) return found;
+    return firstCandidates(first ? *first + 1 : 0, last.value_or(std::numeric_limits<uint32_t>::max()), key,
+                           transition.param);
+}
+
+void RvcCorridorTransitionEvaluator::resolveSubassemblies(RvcCorridorTransitionGroup& group) const {
+    IdsByRegion found;
+    for (const RvcCorridorTransition& transition : group.transitions)
+        if (transition.startStation || transition.endStation)
+            for (const auto& [region, ids] : candidatesForTransition(group, transition))
+                for (const CxDbObjectId id : ids)
+                    if (!std::ranges::count(found[region], id)) found[region].push_back(id);
+    if (found.empty()) {
+        const RvcTransitionSide side =
+            group.transitions.empty() ? RvcTransitionSide::none : group.transitions[0].saSide;
+        found = firstCandidates(0, std::numeric_limits<uint32_t>::max(), keyOf(group, side), group.parameterAt(0));
+    }
+    group.saByRegion.clear();
+    addTo(group.saByRegion, found);
+}
+
+CxDbObjectId RvcCorridorTransitionEvaluator::subassemblyAtStation(const RvcCorridorTransitionGroup& group,
+                                                                  std::optional<double> station) const {
+    if (station)
+        for (const auto& [guid, subassembly] : group.saByRegion)
+            if (const auto region = regions_.find(guid);
+                !subassembly.isNull() && region != regions_.end() && holds(region->second.span, *station))
+                return subassembly;
+    return representativeSubassembly(group);
+}
+
+std::optional<StationSpan> RvcCorridorTransitionEvaluator::stationRange(const RvcCorridorTransitionGroup& group) const {
+    std::optional<StationSpan> range;
+    for (const auto& [guid, subassembly] : group.saByRegion) {
+        const auto region = regions_.find(guid);
+        if (subassembly.isNull() || region == regions_.end()) continue;
+        const StationSpan& span = region->second.span;
+        range = range ? StationSpan{std::min(range->start, span.start), std::max(range->end, span.end)} : span;
+    }
+    return range;
 }
 
 std::map<CxDbObjectId, std::vector<StationSpan>>

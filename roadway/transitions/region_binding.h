@@ -5,6 +5,8 @@
 #include "roadway/transitions/region_table.h"
 #include "roadway/transitions/transition.h"
 
+#include <set>
+
 /// Judges region bindings against the regions that a baseline has now. A binding holds as long as its region is there
 /// and applies an assembly with the subassembly.
 class RvcCorridorTransitionEvaluator {
@@ -14,10 +16,20 @@ public:
                                    bool shareLast);
 
     /// Drops what no longer holds, and binds regions that have no binding: to what continues the subassemblies of the
-    /// regions beside them; where nothing is bound at all, by name, side and parameter. False and unchanged: the group
-    /// has no complete transition, or every region is bound.
+    /// regions beside them; where nothing is bound at all, by name, side and parameter. Regions that are left out stay
+    /// so, and nothing goes on past them. False and unchanged: the group has no complete transition, or every region is
+    /// bound.
     bool rebindGroup(RvcCorridorTransitionGroup& group) const;
     bool extendBindings(const SubassemblyKey& key, std::string_view parameter, RegionBindings& bindings) const;
+
+    /// In place of all bindings: by name, side and parameter in the regions where the transitions begin and end; where
+    /// there are none, in the first region that has such a subassembly.
+    void resolveSubassemblies(RvcCorridorTransitionGroup& group) const;
+    /// The one subassembly that the group drives at a station; without a station, or where it drives none there, the
+    /// one that stands for all. Null: it drives nothing.
+    CxDbObjectId subassemblyAtStation(const RvcCorridorTransitionGroup& group, std::optional<double> station) const;
+    /// From the first to the last region that the group is bound in.
+    std::optional<StationSpan> stationRange(const RvcCorridorTransitionGroup& group) const;
 
     /// The stretches of a transition along which each subassembly is driven.
     std::map<CxDbObjectId, std::vector<StationSpan>> rangesPerSubassembly(const RegionBindings& bindings,
@@ -31,8 +43,16 @@ private:
     using IdsByRegion = std::map<uint32_t, CxDbObjectIdArray>;
     const RvcCorridorRegionTableEntry& entryOf(uint32_t region) const { return regions_.at(guids_.at(region)); }
     IdsByRegion validBindings(const RegionBindings& bindings) const;
-    IdsByRegion propagate(const IdsByRegion& bound, uint32_t start, const SubassemblyKey& key) const;
+    void addTo(RegionBindings& bindings, const IdsByRegion& found) const;
+    std::set<uint32_t> leftOut(const RegionBindings& bindings) const;
+    IdsByRegion propagate(const IdsByRegion& bound, const std::set<uint32_t>& closed, uint32_t start,
+                          bool byCode) const;
     CxDbObjectIdArray candidates(uint32_t region, const SubassemblyKey& key, std::string_view parameter) const;
+    std::optional<uint32_t> regionAt(std::optional<double> station) const;
+    IdsByRegion candidatesForTransition(const RvcCorridorTransitionGroup& group,
+                                        const RvcCorridorTransition& transition) const;
+    IdsByRegion firstCandidates(uint32_t from, uint32_t to, const SubassemblyKey& key,
+                                std::string_view parameter) const;
 
     RvcCorridorRegionTable regions_;
     std::map<uint32_t, Guid> guids_; // by the places of the regions

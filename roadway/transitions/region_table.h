@@ -12,6 +12,3 @@ struct RvcCorridorRegionTableEntry {
     CxDbObjectIdArray subassemblyIds;
 };
 using RvcCorridorRegionTable = std::map<Guid, RvcCorridorRegionTableEntry>;
-
-/// Of two regions that share a station, the one with the greater GUID. Null: the station lies in none.
-const RvcCorridorRegionTable::value_type* regionAtStation(double station, const RvcCorridorRegionTable& regions);

@@ -53,7 +53,7 @@ private:
     std::variant<int32_t, double> value_;
 };
 
-/// By the GUID of a region the subassemblies of its assembly that are driven there.
+/// By the GUID of a region the subassemblies of its assembly that are driven there; null where none is to be driven.
 using RegionBindings = std::multimap<Guid, CxDbObjectId>;
 
 struct RvcCorridorTransition {

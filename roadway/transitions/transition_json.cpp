@@ -29,11 +29,14 @@ Dom writeBindings(const RegionBindings& bindings) {
     return list;
 }
 
+/// Without those to objects that the drawing does not have: a null id has a meaning of its own.
 RegionBindings readBindings(const Dom& list, const CxDbDatabase* drawing) {
     RegionBindings bindings;
-    for (const Dom& entry : list)
-        bindings.emplace(guidOf(entry, "_k"),
-                         drawing ? objectIdFromJsonHandle(member(entry, "_v"), *drawing) : CxDbObjectId());
+    for (const Dom& entry : list) {
+        const Dom& handle = member(entry, "_v");
+        const CxDbObjectId id = drawing ? objectIdFromJsonHandle(handle, *drawing) : CxDbObjectId();
+        if (!drawing || !id.isNull() || qjx::asInt(handle, -1) == 0) bindings.emplace(guidOf(entry, "_k"), id);
+    }
     return bindings;
 }
 

@@ -22,7 +22,8 @@ public:
 
 class RvcCorridorTransitionDataCodecJson : public RvcCorridorTransitionDataCodec {
 public:
-    /// Handles are looked up in the drawing; without one, bindings name nothing.
+    /// Handles are looked up in the drawing; bindings to what it does not have are left out. Without a drawing all of
+    /// them are there, and name nothing.
     explicit RvcCorridorTransitionDataCodecJson(const CxDbDatabase* drawing) : drawing_(drawing) {}
 
     /// Refuses what is no object and what has no version that can be read.

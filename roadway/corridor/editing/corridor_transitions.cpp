@@ -103,25 +103,32 @@ void RvcImpCorridor::saveTransitionGroups() {
     setAttributeValue(RvcAttribute(attr::transitionGroups, codec.encode(false)));
 }
 
-void RvcImpCorridor::loadTransitionGroups() {
-    RvcCorridorTransitionDataCodecJson codec(database());
-    if (const RvcAttribute* text = attributes().find(attr::transitionGroups))
-        codec.decode(text->get<std::string>().value_or(""));
-    transitionGroups_.clear();
+static std::map<Guid, RvcCorridorTransitionGroupVector> readTransitionGroups(const RvcAttribute* text,
+                                                                             const CxDbDatabase* drawing) {
+    RvcCorridorTransitionDataCodecJson codec(drawing);
+    if (text) codec.decode(text->get<std::string>().value_or(""));
+    std::map<Guid, RvcCorridorTransitionGroupVector> groups;
     for (RvcCorridorTransitionGroup& group : codec.groups)
-        transitionGroups_[group.baseline].push_back(std::move(group));
+        groups[group.baseline].push_back(std::move(group));
+    return groups;
+}
+
+void RvcImpCorridor::loadTransitionGroups() {
+    transitionGroups_ = readTransitionGroups(attributes().find(attr::transitionGroups), database());
 }
 
 /// A drawing has the text alone, in which subassemblies are handles of that drawing. So whoever copies or translates
 /// the corridor takes their ids beside it, and the text is written anew when these have changed.
 void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
+    const bool isInText = file.kind() == FilerKind::file;
     if (file.reading()) {
-        loadTransitionGroups();
+        transitionGroups_ =
+            readTransitionGroups(attributes().find(attr::transitionGroups), isInText ? database() : nullptr);
         for (CorridorBaseline& baseline : baselines)
             for (CorridorRegion& region : baseline.regions)
                 noteTransitionsOfResults(baseline, region);
     }
-    if (file.kind() == FilerKind::file) return;
+    if (isInText) return;
     bool translated = false;
     for (const CorridorBaseline& baseline : baselines) {
         const auto found = transitionGroups_.find(baseline.guid);
@@ -142,11 +149,7 @@ const RvcCorridorTransitionGroupVector& RvcDbCorridor::getTransitionGroups(const
 }
 
 bool RvcDbCorridor::setTransitionGroups(const Guid& baseline, RvcCorridorTransitionGroupVector groups) {
-    assertWriteEnabled(false);
-    const auto index = imp().baselineIndexFromGuid(baseline);
-    if (!index || groups == getTransitionGroups(baseline)) return index.has_value();
-    imp().markBaselineOutOfDate(*index);
-    return imp().setTransitionGroupsForBaseline(baseline, std::move(groups));
+    return storeTransitionGroups(*this, baseline, std::move(groups)).has_value();
 }
 
 void RvcDbCorridor::updateTransitionGroups(uint32_t index, uint32_t from, uint32_t to) {

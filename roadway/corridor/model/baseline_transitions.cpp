@@ -3,6 +3,7 @@
 #include "platform/land/alignment.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/continuing_subassemblies.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
 
@@ -24,6 +25,84 @@ RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor,
     return table;
 }
 
+namespace {
+
+/// What the results of a baseline take from its transitions: values, and by region the stations at their ends.
+struct DrivenResults {
+    DrivenResults(const RvcDbCorridor& corridor, uint32_t baseline)
+        : values(RvcCorridorTransitionUtils::evaluateBaseline(corridor, baseline)) {
+        for (uint32_t region = 0; region < corridor.regionCount(baseline); ++region)
+            stations.push_back(corridor.imp().regionTransitionStations(baseline, region));
+    }
+    RvcCorridorTransitionUtils::ValuesByRegion values;
+    std::vector<std::set<double>> stations;
+};
+
+} // namespace
+
+std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corridor, const Guid& baseline,
+                                                           RvcCorridorTransitionGroupVector groups) {
+    corridor.assertWriteEnabled(false);
+    RvcImpCorridor& model = corridor.imp();
+    const auto index = model.baselineIndexFromGuid(baseline);
+    if (!index) return {};
+    std::vector<uint32_t> changed;
+    if (groups == corridor.getTransitionGroups(baseline)) return changed;
+    const DrivenResults old(corridor, *index);
+    model.record(ChangeCode::baselineBuildState, {.baseline = *index});
+    model.setTransitionGroupsForBaseline(baseline, std::move(groups));
+    model.refreshBaselineTransitionGroups(*index);
+
+    const DrivenResults now(corridor, *index);
+    const auto guids = RvcCorridorTransitionUtils::compareEvaluations(old.values, now.values).regions();
+    std::vector<CorridorRegion>& regions = model.baselines[*index].regions;
+    for (uint32_t region = 0; region < regions.size(); ++region)
+        if (guids.contains(regions[region].stations.guid) || old.stations[region] != now.stations[region]) {
+            regions[region].build.inputChanged();
+            changed.push_back(region);
+        }
+    return changed;
+}
+
+RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& guid,
+                                                      std::string_view file) {
+    CxDbObjectIdArray subassemblies;
+    const auto index = corridor.baselineIndexFromGuid(guid);
+    for (uint32_t region = 0; index && region < corridor.regionCount(*index); ++region)
+        if (const auto assembly = open<RvcDbAssembly>(*corridor.regionAssembly(*index, region), Access::read))
+            std::ranges::copy(assembly->getSubassemblyIdsByGroup(), std::back_inserter(subassemblies));
+    RvcCorridorTransitionDataCodecCsv codec(subassemblies);
+    codec.decode(file);
+    for (RvcCorridorTransitionGroup& group : codec.groups)
+        group.baseline = guid;
+    return codec;
+}
+
+bool bindSubassembly(RvcCorridorTransitionGroup& group, const RvcDbCorridor& corridor, const Guid& baselineGuid,
+                     const Guid& regionGuid, CxDbObjectId subassembly, RvcCorridorTransitionGroup::NameType nameType) {
+    const auto index = corridor.baselineIndexFromGuid(baselineGuid);
+    const auto picked = index ? corridor.regionIndexFromGuid(*index, regionGuid) : std::nullopt;
+    const bool byCode = nameType == RvcCorridorTransitionGroup::NameType::code;
+    const SubassemblyKey key = describeSubassembly(subassembly, byCode);
+    if (!picked || key.name.empty()) return false;
+    group.baseline = baselineGuid;
+    group.saName = key.name;
+    group.nameType = nameType;
+    group.saByRegion.clear();
+
+    const CorridorBaseline& baseline = *corridor.imp().baselineAt(*index);
+    const auto chain = propagateAcrossRegions(baseline, *picked, subassembly, byCode);
+    for (uint32_t region = 0; region < baseline.regions.size(); ++region) {
+        const Guid& guid = baseline.regions[region].stations.guid;
+        if (const auto found = chain.find(region); found != chain.end())
+            for (const CxDbObjectId id : found->second)
+                group.saByRegion.emplace(guid, id);
+        else if (!baseline.regions[region].stationData().empty())
+            group.saByRegion.emplace(guid, CxDbObjectId());
+    }
+    return true;
+}
+
 namespace RvcCorridorTransitionUtils {
 
 std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t index) {
@@ -39,37 +118,53 @@ std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t index)
     return stations;
 }
 
-RvcCorridorTransitionStationValues evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32_t baseline,
-                                                               const RvcCorridorRegionTable& regions,
-                                                               const RvcCorridorTransitionGroupVector& groups) {
-    const auto regionAt = [&](double station) {
-        const auto* region = regionAtStation(station, regions);
-        return region ? region->first : Guid();
+ValuesByRegion evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32_t index,
+                                           const RvcCorridorTransitionGroupVector& groups) {
+    const CorridorBaseline* baseline = corridor.imp().baselineAt(index);
+    if (!baseline || groups.empty()) return {};
+    std::vector<RegionRange> ranges = baseline->regionRanges();
+    const auto regionsAt = [&](double station) {
+        std::vector<Guid> regions;
+        for (size_t i = 0; i < ranges.size(); ++i)
+            if (ranges[i].contains(station)) regions.push_back(baseline->regions[i].stations.guid);
+        return regions;
     };
-    return evaluateGroups(baselineStations(corridor, baseline), true, regionAt, groups);
+    for (RegionRange& range : ranges)
+        range.includesStart = true; // there the region has a result of its own
+    return evaluateGroups(baselineStations(corridor, index), true, regionsAt, groups);
 }
 
-RvcCorridorTransitionStationValues evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline) {
+ValuesByRegion evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline) {
     const auto guid = corridor.getBaselineGuid(baseline);
-    if (!guid) return {};
-    return evaluateGroupsAlongBaseline(corridor, baseline, collectBaselineRegionTable(corridor, *guid),
-                                       corridor.getTransitionGroups(*guid));
+    return guid ? evaluateGroupsAlongBaseline(corridor, baseline, corridor.getTransitionGroups(*guid))
+                : ValuesByRegion();
 }
 
 bool isStationStateCurrent(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station,
-                           const RvcCorridorTransitionStationValues& values) {
-    const auto there = values.find(station);
+                           const ValuesByRegion& values) {
     const CorridorRegion* record = corridor.imp().regionAt(baseline, region);
     const RvcRoadwayStateData* result = record ? record->dataAtStation(station) : nullptr;
+    const auto there = record ? values.find(record->stations.guid) : values.end();
     if (there == values.end() || !result || result->records().empty()) return false;
-    for (const auto& [reference, section] : result->records()) {
-        RvcVantrelRoadwayParams overruled;
-        if (!section.copyParams(overruled, RvcSubassemblyData::ParamSource::run)) continue;
-        const size_t count = overruled.paramCount(Usage::input);
-        const auto own = there->second.find(section.subassemblyId());
-        if (count && (own == there->second.end() || own->second.size() < count)) return false;
-    }
-    return true;
+    const auto here = findStation(there->second, station);
+    return here != there->second.end() && std::ranges::all_of(result->records(), [&](const auto& record) {
+               RvcVantrelRoadwayParams overruled;
+               if (!record.second.copyParams(overruled, RvcSubassemblyData::ParamSource::run)) return true;
+               const size_t count = overruled.paramCount(Usage::input);
+               const auto own = here->second.find(record.second.subassemblyId());
+               return count == 0 || (own != here->second.end() && own->second.size() >= count);
+           });
+}
+
+bool isRegionTransitionDataStale(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region) {
+    const CorridorRegion* record = corridor.imp().regionAt(baseline, region);
+    if (!record) return false;
+    const ValuesByRegion values = evaluateBaseline(corridor, baseline);
+    return std::ranges::any_of(record->stationData(), [&](const auto& entry) {
+        return record->hasStationEdits(entry.first) ||
+               (entry.second.hasRunParameters() &&
+                !isStationStateCurrent(corridor, baseline, region, entry.first, values));
+    });
 }
 
 } // namespace RvcCorridorTransitionUtils

@@ -1,26 +1,46 @@
-// Which values the transitions of a corridor give along a baseline: an editor compares them before and after a change.
+// The transitions of a baseline: changing them, and the values that they give along it.
 #pragma once
 
 #include "roadway/transitions/evaluation.h"
 #include "roadway/transitions/region_table.h"
+#include "roadway/transitions/transition_csv.h"
 
 class RvcDbCorridor;
 
 /// Without regions that lie beside the alignment or have no assembly in the drawing.
 RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor, const Guid& baseline);
 
+/// Gives a baseline these transitions in place of those that it has, bound to the subassemblies that its regions have
+/// now. Regions in which they lead to other results are out of date: gives their places. None and unchanged: there is
+/// no such baseline.
+std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corridor, const Guid& baseline,
+                                                           RvcCorridorTransitionGroupVector groups);
+
+/// Reads a table of transitions that people have edited, for subassemblies of this baseline. The codec has the groups,
+/// which belong to the baseline but are not stored, and what is wrong with the table.
+RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& baseline,
+                                                      std::string_view file);
+
+/// Makes a group drive a subassembly that was picked in a region, and what continues it on both sides. Built regions in
+/// which it does not go on are left out for good. False and unchanged: there is no such region or subassembly.
+bool bindSubassembly(RvcCorridorTransitionGroup& group, const RvcDbCorridor& corridor, const Guid& baseline,
+                     const Guid& region, CxDbObjectId subassembly, RvcCorridorTransitionGroup::NameType nameType);
+
 namespace RvcCorridorTransitionUtils {
 
 /// Along a whole baseline: at the stations of its results and those that users have added, and at the ends of each
 /// transition. With the groups that the corridor has, or with others.
-RvcCorridorTransitionStationValues evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline);
-RvcCorridorTransitionStationValues evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32_t baseline,
-                                                               const RvcCorridorRegionTable& regions,
-                                                               const RvcCorridorTransitionGroupVector& groups);
+ValuesByRegion evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline);
+ValuesByRegion evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32_t baseline,
+                                           const RvcCorridorTransitionGroupVector& groups);
 std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t baseline);
 
 /// Every subassembly of the stored result that was overruled is overruled by the values as well.
 bool isStationStateCurrent(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station,
-                           const RvcCorridorTransitionStationValues& values);
+                           const ValuesByRegion& values);
+
+/// Results of a region were changed by hand, or have overruled parameters that the transitions do not account for: it
+/// should be built again.
+bool isRegionTransitionDataStale(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region);
 
 } // namespace RvcCorridorTransitionUtils

@@ -581,7 +581,7 @@ public:
 
     // ---- Transitions
     const RvcCorridorTransitionGroupVector& getTransitionGroups(const Guid& baseline) const;
-    /// Replaces the transitions of a baseline, see RvcImpCorridor, and marks it out of date.
+    /// Replaces the transitions of a baseline, see storeTransitionGroups. False: there is no such baseline.
     bool setTransitionGroups(const Guid& baseline, RvcCorridorTransitionGroupVector groups);
     /// Lets transitions that drive subassemblies in one region do so in another too, after a region was split.
     void updateTransitionGroups(uint32_t baseline, uint32_t from, uint32_t to);

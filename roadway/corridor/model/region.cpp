@@ -258,10 +258,23 @@ void takeStructureFromResults(CorridorRegion& region) {
     }
 }
 
+/// The results without what transitions gave them. Drawings do not say which transitions these were: of a region that
+/// has yet to follow others, their values would count as entered by users.
+StationMap resultsWithoutTransitions(const CorridorRegion& region) {
+    StationMap results;
+    for (const auto& [station, result] : region.stationData())
+        region.removeDrivenParams(results.setDataAtStation(station, result), station);
+    return results;
+}
+
 } // namespace
 
 void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults) {
-    if (withResults) StationMap::fields(file);
+    const bool isSavedUnbuilt = !file.reading() && file.kind() == FilerKind::file && build.isOutOfDate();
+    if (withResults && isSavedUnbuilt && drivenBy.groups)
+        resultsWithoutTransitions(*this).fields(file);
+    else if (withResults)
+        StationMap::fields(file);
     if (!partial) {
         file.hardPointer(assemblyId);
         if (file.version() >= 212) {

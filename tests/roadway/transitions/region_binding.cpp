@@ -45,6 +45,26 @@ TEST_F(RegionBinding, ContinuesIntoRegionsOfTheSameAssembly) {
     EXPECT_FALSE(evaluator.rebindGroup(group)) << "there is nothing more to find";
 }
 
+TEST_F(RegionBinding, GoesOnUnderAnotherAssemblyByTheSideOfWhatIsBound) {
+    for (const CxDbObjectId assembly : {first, other})
+        open<RvcDbAssembly>(assembly, Access::write)->updateSubassemblyLayouts();
+    auto group = widening({0});
+    group.nameType = RvcCorridorTransitionGroup::NameType::code; // they run the same class
+    group.transitions[0].saSide = RvcTransitionSide::left;       // whatever the transition says of it
+    ASSERT_TRUE(evaluator.rebindGroup(group));
+    ASSERT_EQ(group.saByRegion.size(), 3u);
+    EXPECT_EQ(group.saByRegion.find(guid(2))->second, lane(2));
+}
+
+TEST_F(RegionBinding, StaysOutOfRegionsThatWereLeftOut) {
+    auto group = widening({0});
+    group.saByRegion.emplace(guid(1), CxDbObjectId());
+    EXPECT_FALSE(evaluator.rebindGroup(group)) << "nothing goes on past such a region";
+    corridor->setTransitionGroups(model.baselines[line].guid, {group});
+    model.loadTransitionGroups();
+    EXPECT_EQ(corridor->getTransitionGroups(model.baselines[line].guid)[0].saByRegion, group.saByRegion);
+}
+
 TEST_F(RegionBinding, DropsWhatIsGoneAndStartsAgainByName) {
     auto group = widening({});
     group.saByRegion.emplace(Guid::create(), lane(0));
@@ -82,7 +102,7 @@ TEST_F(RegionBinding, ValuesReachTheBuiltSections) {
     EXPECT_NEAR(widthAt(1, 40), 6, 1e-12) << "the region is bound again";
 
     const auto values = RvcCorridorTransitionUtils::evaluateBaseline(*corridor, line);
-    EXPECT_EQ(values.at(10).at(lane(0)).at("Width").asDouble(), 4.5);
+    EXPECT_EQ(values.at(guid(0)).at(10).at(lane(0)).at("Width").asDouble(), 4.5);
     EXPECT_TRUE(RvcCorridorTransitionUtils::isStationStateCurrent(*corridor, line, 0, 10, values));
     EXPECT_FALSE(RvcCorridorTransitionUtils::isStationStateCurrent(*corridor, line, 0, 10, {}));
 

@@ -98,7 +98,7 @@ TEST(TransitionGroup, TheLastTransitionInTheListHolds) {
     EXPECT_EQ(inRegion.size(), 2u);
     EXPECT_EQ(inRegion.at(95).at(lane).at("Width").asDouble(), 9);
 
-    const auto along = evaluateGroups({20}, true, [&](double) { return here; }, {first});
+    const auto along = evaluateGroups({20}, true, [&](double) { return std::vector{here}; }, {first}).at(here);
     std::vector<double> stations;
     for (const auto& [station, values] : along)
         stations.push_back(station);

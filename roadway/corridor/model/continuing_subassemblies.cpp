@@ -1,0 +1,120 @@
+#include "roadway/corridor/model/continuing_subassemblies.h"
+
+#include "platform/math/fuzzy.h"
+#include "roadway/corridor/model/section_walk.h"
+
+#include <algorithm>
+
+using Line = RvcCorridorFeatureLine;
+
+namespace {
+
+/// The second one, where there are two: at the first one a region may still look like the one before it.
+double workingStation(const CorridorRegion& region) {
+    const auto& results = region.stationData();
+    return results.size() > 1 ? std::next(results.begin())->first : results.begin()->first;
+}
+
+bool doMeet(const CorridorRegion& first, const CorridorRegion& second) {
+    return !first.stationData().empty() && !second.stationData().empty() &&
+           RvcGeUtils::fuzzyEqual(first.stationData().rbegin()->first, second.stationData().begin()->first,
+                                  corridorTolerance);
+}
+
+/// The place of the first vertex of a line there, or the number of its vertices.
+size_t vertexAt(const Line& line, const CxGePoint3d& place) {
+    const double tolerance = pointTolerance(std::max(std::abs(place.x), std::abs(place.y)));
+    const auto vertex = std::ranges::find_if(
+        line.points, [&](const Line::Point& point) { return point.location.distanceTo(place) <= tolerance; });
+    return vertex - line.points.begin();
+}
+
+/// One line begins on the other behind its vertex, or ends there before it.
+bool runsInto(const Line& line, const Line& other, size_t vertex) {
+    return (vertexAt(other, line.points.front().location) >= vertex &&
+            vertexAt(other, line.points.front().location) < other.points.size()) ||
+           vertexAt(other, line.points.back().location) <= vertex;
+}
+
+} // namespace
+
+const RvcSubassemblyMatcher::CodePoints& RvcSubassemblyMatcher::codePointsAt(uint32_t region,
+                                                                             CxDbObjectId subassembly) {
+    const auto [entry, isNew] = points_.try_emplace({region, subassembly});
+    if (!isNew) return entry->second;
+    const double station = workingStation(baseline_.regions[region]);
+    for (SectionWalk walk(baseline_, region, {station, station}); walk.nextStation();)
+        while (const PlacedSection* section = walk.nextSection())
+            for (const RvcSubassemblyPointData& point : section->data->points())
+                for (const std::string& code : point.codes)
+                    if (section->subassembly == subassembly) entry->second.emplace(code, section->locationOf(point));
+    return entry->second;
+}
+
+bool RvcSubassemblyMatcher::areJoined(const std::string& code, const CxGePoint3d& here,
+                                      const CxGePoint3d& there) const {
+    for (const BaselineFeatureLines& lines : baseline_.featureLines) {
+        const auto ofCode = lines.linesByCode.find(code);
+        if (ofCode == lines.linesByCode.end()) continue;
+        for (const Line& first : ofCode->second) {
+            const size_t from = vertexAt(first, here);
+            if (from == first.points.size()) continue;
+            for (const Line& second : ofCode->second) {
+                const size_t to = vertexAt(second, there);
+                if (to == second.points.size()) continue;
+                if (&first == &second || runsInto(first, second, to) || runsInto(second, first, from)) return true;
+            }
+        }
+    }
+    return false;
+}
+
+bool RvcSubassemblyMatcher::continues(const CodePoints& here, const CodePoints& there) const {
+    constexpr double apart = 0.001;
+    std::optional<std::pair<CxGePoint3d, CxGePoint3d>> first;
+    bool areApartHere = false, areApartThere = false;
+    for (const auto& [code, point] : here) {
+        const auto [begin, end] = there.equal_range(code);
+        for (auto other = begin; other != end; ++other) {
+            if (!areJoined(code, point, other->second)) continue;
+            if (!first) first.emplace(point, other->second);
+            areApartHere |= first->first.planDistanceTo(point) > apart;
+            areApartThere |= first->second.planDistanceTo(other->second) > apart;
+        }
+    }
+    return areApartHere && areApartThere;
+}
+
+std::optional<CxDbObjectIdArray>
+RvcSubassemblyMatcher::findContinuingSubassemblies(uint32_t from, const CxDbObjectIdArray& subassemblies, uint32_t to) {
+    const auto& regions = baseline_.regions;
+    if (from == to || std::max(from, to) >= regions.size()) return {};
+    if (!doMeet(regions[std::min(from, to)], regions[std::max(from, to)])) return {};
+    const RvcRoadwayStateData* next = regions[to].dataAtStation(workingStation(regions[to]));
+    CxDbObjectIdArray found;
+    for (const CxDbObjectId subassembly : subassemblies) {
+        const CodePoints& here = codePointsAt(from, subassembly);
+        bool goesOn = false;
+        for (const CxDbObjectId candidate : next->getSubassemblyIds()) {
+            const auto opened = open<RvcDbSubassembly>(candidate, Access::read);
+            if (!opened || !key_.matches(*opened) || !continues(here, codePointsAt(to, candidate))) continue;
+            goesOn = true;
+            if (!std::ranges::count(found, candidate)) found.push_back(candidate);
+        }
+        if (!goesOn) return {};
+    }
+    return found;
+}
+
+std::map<uint32_t, CxDbObjectIdArray> propagateAcrossRegions(const CorridorBaseline& baseline, uint32_t start,
+                                                             CxDbObjectId subassembly, bool byCode) {
+    std::map<uint32_t, CxDbObjectIdArray> chain{{start, {subassembly}}};
+    RvcSubassemblyMatcher matcher(baseline, describeSubassembly(subassembly, byCode));
+    for (const int step : {-1, 1})
+        for (uint32_t region = start;; region += step) {
+            const auto next = matcher.findContinuingSubassemblies(region, chain.at(region), region + step);
+            if (!next) break;
+            chain[region + step] = *next;
+        }
+    return chain;
+}

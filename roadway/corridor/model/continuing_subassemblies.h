@@ -1,0 +1,35 @@
+// Which subassemblies go on across the boundary of two regions, by what they have drawn there.
+#pragma once
+
+#include "roadway/assembly/side_lists.h"
+#include "roadway/corridor/model/feature_lines.h"
+
+/// Follows a picked subassembly through the results of a baseline. One of the next region continues it when it has the
+/// same name, and feature lines lead from at least two points of the one to two points of the other.
+class RvcSubassemblyMatcher {
+public:
+    RvcSubassemblyMatcher(const CorridorBaseline& baseline, SubassemblyKey key)
+        : baseline_(baseline),
+          key_(std::move(key)) {}
+
+    /// What continues some subassemblies of one region in another. None: the regions do not meet, or one of the
+    /// subassemblies ends there.
+    std::optional<CxDbObjectIdArray> findContinuingSubassemblies(uint32_t from, const CxDbObjectIdArray& subassemblies,
+                                                                 uint32_t to);
+
+private:
+    /// By code.
+    using CodePoints = std::multimap<std::string, CxGePoint3d>;
+    const CodePoints& codePointsAt(uint32_t region, CxDbObjectId subassembly);
+    bool continues(const CodePoints& here, const CodePoints& there) const;
+    bool areJoined(const std::string& code, const CxGePoint3d& here, const CxGePoint3d& there) const;
+
+    const CorridorBaseline& baseline_;
+    const SubassemblyKey key_;
+    std::map<std::pair<uint32_t, CxDbObjectId>, CodePoints> points_;
+};
+
+/// By the places of the regions what a subassembly of one of them is there and in the regions on both sides, as far as
+/// it goes on.
+std::map<uint32_t, CxDbObjectIdArray> propagateAcrossRegions(const CorridorBaseline& baseline, uint32_t region,
+                                                             CxDbObjectId subassembly, bool byCode);

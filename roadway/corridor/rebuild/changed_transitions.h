@@ -1,0 +1,13 @@
+// Transitions that an editor has changed.
+#pragma once
+
+#include "roadway/transitions/transition.h"
+
+class RvcDbCorridor;
+
+/// Stores the transitions of a baseline in place of those that it has, and builds the regions that have other values
+/// with them. All else stays as it is, also what was out of date before. False and unchanged: there is no such
+/// baseline.
+bool applyTransitionGroups(RvcDbCorridor& corridor, const Guid& baseline, RvcCorridorTransitionGroupVector groups);
+/// Opens the corridor. False also when that fails.
+bool setBaselineTransitionGroups(CxDbObjectId corridor, const Guid& baseline, RvcCorridorTransitionGroupVector groups);

@@ -1,0 +1,125 @@
+#include "roadway/corridor/rebuild/changed_transitions.h"
+
+#include "roadway/corridor/model/baseline_transitions.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+/// Ten regions of 20 with three stations each. The seventh has an assembly of its own.
+struct ChangedTransitions : RebuildTest {
+    const CxDbObjectId street = addAssembly(), other = addAssembly();
+    const uint32_t line = addRoad({street, street, street, street, street, street, other, street, street, street});
+    const Guid guid = model.baselines[line].guid;
+    const CxDbObjectId lane = open<RvcDbAssembly>(street, Access::read)->getSubassemblyIdsByGroup()[0],
+                       track = open<RvcDbAssembly>(other, Access::read)->getSubassemblyIdsByGroup()[0];
+
+    ChangedTransitions() {
+        open<RvcDbSubassembly>(lane, Access::write)->setSubassemblyName("Lane");
+        open<RvcDbSubassembly>(track, Access::write)->setSubassemblyName("Track");
+        corridor->rebuildAll(true);
+    }
+    /// From 4 to 8 wide.
+    RvcCorridorTransitionGroup widening(double start, double end) const {
+        RvcCorridorTransitionGroup group{.name = "Widening", .baseline = guid, .saName = "Lane"};
+        group.transitions = {{.param = "Width",
+                              .startStation = start,
+                              .endStation = end,
+                              .startValue = 4.0,
+                              .endValue = 8.0,
+                              .saSide = RvcTransitionSide::none}};
+        return group;
+    }
+    double widthAt(uint32_t index, double station) {
+        return region(line, index).dataAtStation(station)->getSubassemblyData(lane)->point(1)->y;
+    }
+    /// How many cross-sections a change of the transitions builds.
+    int sectionsBuilt(const RvcCorridorTransitionGroupVector& groups) {
+        Lane::runs = 0;
+        EXPECT_TRUE(applyTransitionGroups(*corridor, guid, groups));
+        return Lane::runs;
+    }
+};
+
+} // namespace
+
+TEST_F(ChangedTransitions, RebuildTheRegionsThatTheyTouchAndNoOthers) {
+    RvcCorridorTransitionGroup group = widening(25, 35);
+    EXPECT_EQ(sectionsBuilt({group}), 5) << "the second region, now with sections at 25 and 35";
+    EXPECT_FALSE(corridor->isOutOfDate());
+    EXPECT_NEAR(widthAt(1, 30), 6, 1e-12);
+
+    group.transitions[0].endStation = 45;
+    EXPECT_EQ(sectionsBuilt({group}), 4 + 4) << "the second one and the third one";
+    EXPECT_NEAR(widthAt(1, 40), 7, 1e-12);
+    EXPECT_NEAR(widthAt(2, 40), 7, 1e-12) << "both regions have the station";
+
+    group.comment = "For buses";
+    EXPECT_EQ(sectionsBuilt({group}), 0);
+    EXPECT_EQ(corridor->getTransitionGroups(guid)[0].comment, "For buses");
+
+    EXPECT_EQ(sectionsBuilt({}), 3 + 3);
+    EXPECT_NEAR(widthAt(1, 40), 4, 1e-12);
+    EXPECT_NEAR(widthAt(2, 40), 4, 1e-12);
+    EXPECT_TRUE(corridor->getBaselineAdditionalStations(line)->empty());
+    EXPECT_FALSE(applyTransitionGroups(*corridor, Guid::create(), {group}));
+    EXPECT_FALSE(setBaselineTransitionGroups(street, guid, {group}));
+}
+
+TEST_F(ChangedTransitions, LeaveAloneWhatWasOutOfDateBefore) {
+    corridor->setRegionState(line, 8, BuildState::outOfDate);
+    EXPECT_EQ(sectionsBuilt({widening(25, 35)}), 5);
+    EXPECT_EQ(corridor->regionState(line, 8), BuildState::outOfDate);
+    EXPECT_EQ(corridor->regionState(line, 1), BuildState::upToDate);
+}
+
+TEST_F(ChangedTransitions, GoWithUndo) {
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing);
+        sectionsBuilt({widening(25, 35)});
+    }
+    corridor.close();
+    drawing.undo().undo();
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    EXPECT_TRUE(corridor->getTransitionGroups(guid).empty());
+    EXPECT_TRUE(corridor->isOutOfDate());
+    Lane::runs = 0;
+    corridor->rebuildAll(false);
+    EXPECT_EQ(Lane::runs, 3) << "the one region that was built since";
+    EXPECT_NEAR(widthAt(1, 30), 4, 1e-12);
+}
+
+TEST_F(ChangedTransitions, TakeTheirValuesBackAlsoWhenTheDrawingWasSavedInBetween) {
+    applyTransitionGroups(*corridor, guid, {widening(25, 35)});
+    corridor->setTransitionGroups(guid, {});
+    corridor.close();
+    const auto read = reopened(drawing);
+    const WorkingDatabase working(read.get());
+    const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::write);
+    ASSERT_TRUE(again->isOutOfDate());
+    again->rebuildAll(false);
+    const CorridorRegion& region = again->imp().baselines[line].regions[1];
+    EXPECT_NEAR(region.dataAtStation(30)->getSubassemblyData(read->getCxDbObjectId(lane.handle()))->point(1)->y, 4,
+                1e-12);
+}
+
+TEST_F(ChangedTransitions, TellWhetherTheResultsOfARegionAreTheirs) {
+    using RvcCorridorTransitionUtils::isRegionTransitionDataStale;
+    applyTransitionGroups(*corridor, guid, {widening(25, 35)});
+    EXPECT_FALSE(isRegionTransitionDataStale(*corridor, line, 1));
+    corridor->setTransitionGroups(guid, {widening(32, 35)});
+    EXPECT_TRUE(isRegionTransitionDataStale(*corridor, line, 1)) << "25 and 30 are overruled no more";
+    EXPECT_FALSE(isRegionTransitionDataStale(*corridor, line, 3));
+}
+
+TEST_F(ChangedTransitions, ComeFromATableThatPeopleHaveEdited) {
+    RvcCorridorTransitionDataCodecCsv table(nullptr);
+    table.groups = {widening(25, 35)};
+    table.groups[0].transitions[0].saSide = RvcTransitionSide(open<RvcDbSubassembly>(lane, Access::read)->side(true));
+    const auto read = readTransitionTable(*corridor, guid, table.writeUtf8());
+    ASSERT_TRUE(read.errors.empty() && !read.fatalError);
+    EXPECT_EQ(sectionsBuilt(read.groups), 5);
+    EXPECT_NEAR(widthAt(1, 30), 6, 1e-12) << "bound by its name";
+    EXPECT_EQ(readTransitionTable(*corridor, Guid::create(), table.writeUtf8()).errors.size(), 1u);
+}
