@@ -25,6 +25,16 @@ std::vector<const Node*> collectHits(const Node* node, std::span<const CxGePoint
     return leaves;
 }
 
+std::vector<const Node*> collectLeavesAtPoint(const Node* node, const CxGePoint2d& point) {
+    if (!node || node->box.isEmpty()) return {};
+    const CxGePoint3d low = node->box.minPoint(), high = node->box.maxPoint();
+    if (!(low.x <= point.x && point.x <= high.x && low.y <= point.y && point.y <= high.y)) return {};
+    if (!node->left && !node->right) return {node};
+    std::vector<const Node*> leaves = collectLeavesAtPoint(node->left.get(), point);
+    std::ranges::copy(collectLeavesAtPoint(node->right.get(), point), std::back_inserter(leaves));
+    return leaves;
+}
+
 std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tree, std::span<const double> stations,
                                         int32_t leaf) {
     if (leaf < 0 || tree.intervalSize <= 0) return {};

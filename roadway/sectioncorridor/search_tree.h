@@ -1,4 +1,4 @@
-// Finding the stretches of a region that a line in plan may cut, see RvcCorridorRegionSearch.
+// Finding the stretches of a region that a line or a place in plan may lie in, see RvcCorridorRegionSearch.
 #pragma once
 
 #include "roadway/roadwaystate/region_search.h"
@@ -9,6 +9,9 @@ bool boxCrossesPolyline(const CxDbExtents& box, std::span<const CxGePoint2d> lin
 /// The leaves whose ground the line meets, in the order of their stations.
 std::vector<const RvcCorridorRegionSearch::Node*> collectHits(const RvcCorridorRegionSearch::Node* node,
                                                               std::span<const CxGePoint2d> line);
+/// The leaves whose ground holds the place or has it on its edge, in the order of their stations.
+std::vector<const RvcCorridorRegionSearch::Node*> collectLeavesAtPoint(const RvcCorridorRegionSearch::Node* node,
+                                                                       const CxGePoint2d& point);
 
 /// Those that a leaf covers, of the list that the tree was made from.
 std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tree, std::span<const double> stations,

@@ -4,7 +4,9 @@
 #include "platform/base/references.h"
 #include "platform/framework/texts.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/region_queries.h"
 #include "roadway/corridor/model/section_walk.h"
+#include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
 
@@ -56,6 +58,94 @@ std::set<double> collectAlignmentStations(const RvcDbCorridor& corridor, CxDbObj
             add(beside);
     }
     return stations;
+}
+
+std::optional<std::string> findOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,
+                                                             CxDbObjectId alignment) {
+    for (uint32_t region = 0; region < corridor.regionCount(baseline).value_or(0); ++region)
+        if (auto name = findRegionOffsetBaselineNameByAlignment(corridor, baseline, region, alignment)) return name;
+    return {};
+}
+
+bool isSurfaceFeatureLineCode(const RvcDbCorridor& corridor, std::string_view code) {
+    return std::ranges::any_of(corridor.surfaces(),
+                               [&](const CorridorSurface& surface) { return surface.featureLineCodes.contains(code); });
+}
+
+std::vector<std::string> getPairedFeatureLineCodes(const RvcDbCorridor& corridor, uint32_t baseline) {
+    std::vector<std::string> codes;
+    const CorridorBaseline* record = readable(corridor).baselineAt(baseline);
+    if (!record) return codes;
+    for (const BaselineFeatureLines& lines : record->featureLines)
+        for (const auto& [code, ofCode] : lines.linesByCode)
+            if (lines.owner.isMain && ofCode.size() == 2) codes.push_back(code);
+    return codes;
+}
+
+// ---- How much parameters change
+
+namespace {
+
+/// The values of one column in one region.
+class ValueCount {
+public:
+    /// Of the first of these kinds that the subassembly has any of.
+    void add(const RvcSubassemblyData& section, CxDbObjectId subassembly, std::span<const ParamKind> kinds) {
+        for (const ParamKind kind : kinds) {
+            RvcVantrelScriptParamMap parameters(*typeOf(kind));
+            section.getParams(parameters, kind, RvcSubassemblyData::ParamSource::merged);
+            if (parameters.isEmpty()) continue;
+            for (const auto& [name, value] : parameters.values()) {
+                ++all_;
+                std::vector<RvcVantrelParamValue>& known = different_[{subassembly, name}];
+                if (std::ranges::find(known, value) == known.end()) known.push_back(value);
+            }
+            return;
+        }
+    }
+    double ratio() const {
+        size_t different = 0;
+        for (const auto& [parameter, values] : different_)
+            different += values.size();
+        return all_ ? static_cast<double>(different) / static_cast<double>(all_) : -1;
+    }
+
+private:
+    size_t all_ = 0;
+    std::map<std::pair<CxDbObjectId, std::string>, std::vector<RvcVantrelParamValue>> different_;
+};
+
+ParamVariability variabilityOf(const CorridorRegion& region) {
+    using enum ParamKind;
+    static const std::vector<ParamKind> kinds[]{{boolean},
+                                                {integer},
+                                                {real},
+                                                {text},
+                                                {point},
+                                                {alignment, profile, surface},
+                                                {offsetTargets, elevationTargets}};
+    constexpr size_t repeats[]{1, 1, 1, 1, 1, 3, 2};
+    ParamVariability columns;
+    for (size_t i = 0; i < std::size(kinds); ++i) {
+        ValueCount count;
+        for (const auto& [station, result] : region.stationData())
+            for (const auto& [subassembly, section] : result.records())
+                count.add(section, subassembly.id(), kinds[i]);
+        columns.insert(columns.end(), repeats[i], count.ratio());
+    }
+    return columns;
+}
+
+} // namespace
+
+std::map<std::string, std::map<std::string, ParamVariability>> getParamVariability(const RvcDbCorridor& corridor) {
+    std::map<std::string, std::map<std::string, ParamVariability>> all;
+    for (const CorridorBaseline& baseline : readable(corridor).baselines) {
+        const auto [entry, isNew] = all.try_emplace(baseline.name);
+        for (const CorridorRegion& region : baseline.regions)
+            if (isNew) std::ranges::copy(variabilityOf(region), std::back_inserter(entry->second[region.name]));
+    }
+    return all;
 }
 
 // ---- Codes at a place

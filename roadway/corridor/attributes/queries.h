@@ -5,8 +5,11 @@
 #include "roadway/common/station_range.h"
 
 #include <cstdint>
+#include <map>
+#include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class CxDbDatabase;
@@ -26,6 +29,24 @@ bool usesAlignment(const RvcDbCorridor& corridor, CxDbObjectId alignment);
 /// corridor's drawing in another one.
 std::set<double> collectAlignmentStations(const RvcDbCorridor& corridor, CxDbObjectId alignment,
                                           const StationSpan& limits = everywhere);
+
+/// The assembly offset of the baseline that runs along it; where its regions call it differently, the first name.
+std::optional<std::string> findOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,
+                                                             CxDbObjectId alignment);
+
+/// A surface of the corridor takes the feature lines of the code.
+bool isSurfaceFeatureLineCode(const RvcDbCorridor& corridor, std::string_view code);
+/// The codes of which the main assembly baseline has just two feature lines, such as the edges of the road.
+std::vector<std::string> getPairedFeatureLineCodes(const RvcDbCorridor& corridor, uint32_t baseline);
+
+/// How much parameters change along a region: for each column the number of different values over the number of all, as
+/// parameters of subassemblies have them in the results. -1: there are none.
+///
+/// The columns: boolean, integer, real, text, point; three times one object that is aimed at, twice a list of them.
+using ParamVariability = std::vector<double>;
+/// By the names of baselines, then of regions. Regions of one name stand behind each other in one list; of baselines of
+/// one name the first counts.
+std::map<std::string, std::map<std::string, ParamVariability>> getParamVariability(const RvcDbCorridor& corridor);
 
 /// The codes of the points that lie there, each once. The alignment is that of baselines or of offset baselines, the
 /// station one at which an assembly was applied.

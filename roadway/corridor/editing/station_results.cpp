@@ -2,6 +2,7 @@
 
 #include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/region_queries.h"
 #include "roadway/corridor/model/result_places.h"
 
 #include <algorithm>
@@ -197,10 +198,7 @@ std::map<CxDbObjectId, std::vector<uint32_t>> RvcImpCorridor::collectUncoded(Ele
 std::optional<std::string> RvcDbCorridor::offsetNameAtStationForAlignment(uint32_t baseline, double station,
                                                                           CxDbObjectId alignment) const {
     const auto region = regionIndexAtStation(baseline, station);
-    if (!region) return {};
-    for (const std::string& name : imp().regionAt(baseline, *region)->offsetBaselineNames())
-        if (getOffsetBaselineAlignmentId(baseline, *region, name) == alignment) return name;
-    return {};
+    return region ? findRegionOffsetBaselineNameByAlignment(*this, baseline, *region, alignment) : std::nullopt;
 }
 
 std::vector<FeatureLineOwner> RvcDbCorridor::getOffsetBaselineKeysAtStation(uint32_t baseline, double station) const {

@@ -32,3 +32,49 @@ std::vector<bool> getBaselineEntryFlags(const RvcDbCorridor& corridor, uint32_t 
     }
     return flags;
 }
+
+std::optional<std::string> findRegionOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,
+                                                                   uint32_t region, CxDbObjectId alignment) {
+    const CorridorRegion* record = corridor.imp().regionAt(baseline, region);
+    if (!record || alignment.isNull()) return {};
+    for (const std::string& name : record->offsetBaselineNames())
+        if (record->findOffsetBaseline(name)->offsetAlignmentId == alignment) return name;
+    return {};
+}
+
+bool isStationFreeOfStationRecords(const RvcDbCorridor& corridor, CxDbObjectId alignment, double station) {
+    return corridor.imp().findAlignmentRanges(alignment, station).empty();
+}
+
+namespace {
+
+const CorridorRegion* regionHolding(const RvcDbCorridor& corridor, uint32_t baseline, double station) {
+    const auto region = corridor.regionIndexAtStation(baseline, station);
+    return region ? corridor.imp().regionAt(baseline, *region) : nullptr;
+}
+
+/// None: the station has a result of its own, or lies behind the last one.
+const StationMap::StationData::value_type* nextResult(const CorridorRegion* region, double station) {
+    if (!region || region->dataAtStation(station)) return nullptr;
+    const auto next = region->stationData().upper_bound(station);
+    return next == region->stationData().end() ? nullptr : &*next;
+}
+
+} // namespace
+
+bool stationHasFlaggedSubassembly(const RvcDbCorridor& corridor, uint32_t baseline, double station) {
+    const CorridorRegion* region = regionHolding(corridor, baseline, station);
+    const RvcRoadwayStateData* result = region ? region->dataAtStation(station) : nullptr;
+    return result && result->hasRunParameters();
+}
+
+bool nextStationHasFlaggedSubassembly(const RvcDbCorridor& corridor, uint32_t baseline, double station) {
+    const auto* next = nextResult(regionHolding(corridor, baseline, station), station);
+    return next && next->second.has(RvcRoadwayStateData::usesRunParams) && next->second.hasRunParameters();
+}
+
+bool nextStationHasSubassemblyError(const RvcDbCorridor& corridor, uint32_t baseline, double station) {
+    const CorridorRegion* region = regionHolding(corridor, baseline, station);
+    const auto* next = nextResult(region, station);
+    return next && next->second.has(RvcRoadwayStateData::keepsMarked) && region->hasStationEdits(next->first);
+}

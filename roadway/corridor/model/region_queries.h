@@ -1,10 +1,13 @@
 // Small questions of other modules about the regions of a corridor.
 #pragma once
 
+#include "platform/host/db/object_id.h"
 #include "platform/windows/guid.h"
 
 #include <cstdint>
 #include <map>
+#include <optional>
+#include <string>
 #include <vector>
 
 class RvcDbCorridor;
@@ -20,3 +23,19 @@ std::map<Guid, double> filterStationsInRegion(const RvcDbCorridor& corridor, uin
 /// Of each corner of the alignment at which cross-sections would cross: whether they are bent as a whole, not only
 /// their slopes. Those of single stations stand behind the others.
 std::vector<bool> getBaselineEntryFlags(const RvcDbCorridor& corridor, uint32_t baseline);
+
+/// The assembly offset of a region that runs along the alignment.
+std::optional<std::string> findRegionOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,
+                                                                   uint32_t region, CxDbObjectId alignment);
+
+/// No corner of the alignment bends the cross-sections at the station.
+bool isStationFreeOfStationRecords(const RvcDbCorridor& corridor, CxDbObjectId alignment, double station);
+
+// What was entered by hand near a station
+/// Parameters are overruled in the result there.
+bool stationHasFlaggedSubassembly(const RvcDbCorridor& corridor, uint32_t baseline, double station);
+/// The station lies before the next result of its region, and not on one; parameters are overruled in that result, and
+/// count there.
+bool nextStationHasFlaggedSubassembly(const RvcDbCorridor& corridor, uint32_t baseline, double station);
+/// The same of a result that was changed by hand, and that rebuilds keep.
+bool nextStationHasSubassemblyError(const RvcDbCorridor& corridor, uint32_t baseline, double station);

@@ -6,6 +6,7 @@
 #include "roadway/corridor/model/station_ranges.h"
 
 #include <map>
+#include <span>
 #include <string>
 
 class RvcDbCorridor;
@@ -36,3 +37,7 @@ bool applyRegionSettings(CxDbObjectId corridor, uint32_t baseline, uint32_t regi
 /// The rest of the region becomes a new one with the same settings, its own part of the offset baselines, the results
 /// that were changed by hand, and the transitions. Gives its place; none: the station does not lie inside.
 std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& region, double station);
+
+/// Takes away those of the points that were given to stretches of alignments (see RvcImpCorridor::POINT_RECORD) whose
+/// flag is 1.
+void removeFlaggedRecords(RvcDbCorridor& corridor, std::span<const uint32_t> flags);

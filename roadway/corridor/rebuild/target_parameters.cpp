@@ -106,6 +106,14 @@ RvcParameterTable collectTargetParameters(const RvcDbCorridor& corridor, uint32_
     return rows;
 }
 
+RvcParameterTable collectLogicalNamesOfAssembly(const RvcDbCorridor& corridor, CxDbObjectId assembly) {
+    RvcParameterTable all;
+    for (uint32_t baseline = 0; baseline < corridor.baselineCount(); ++baseline)
+        for (uint32_t region = 0; region < corridor.regionCount(baseline); ++region)
+            std::ranges::move(collectTargetParameters(corridor, baseline, region, assembly), std::back_inserter(all));
+    return all;
+}
+
 // ---- Targets by layer
 
 CxDbObjectIdArray scanTargetCandidates(const RvcDbCorridor& corridor, uint32_t kind) {

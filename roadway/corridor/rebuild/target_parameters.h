@@ -12,6 +12,8 @@ class RvcDbCorridor;
 /// for the one that the region has.
 RvcParameterTable collectTargetParameters(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
                                           CxDbObjectId assembly = {});
+/// Of one assembly for every region in turn, whatever assembly that has.
+RvcParameterTable collectLogicalNamesOfAssembly(const RvcDbCorridor& corridor, CxDbObjectId assembly);
 
 // ---- Targets by layer
 

@@ -386,4 +386,39 @@ TEST_F(CorridorAttributes, AskTheSubassemblyThatDrewAPickedElement) {
     EXPECT_EQ(textOf(attr::subassemblyLocalName, edge), "-") << "it lies nowhere";
 }
 
+TEST_F(CorridorAttributes, CountCodesAndValuesOfTheResults) {
+    const uint32_t line = addRoad({addAssembly(), {}});
+    corridor->setRegionName(line, 0, "Street");
+    corridor->rebuildAll(true);
+    const CxDbObjectId lane = model.baselines[line].regions[0].assemblyData.getSubassemblyIds()[0];
+    const auto widths = [&] {
+        return getParamVariability(*corridor).at(*corridor->baselineName(line)).at("Street").at(2);
+    };
+    EXPECT_DOUBLE_EQ(widths(), 1.0 / 3) << "one value at three stations";
+    corridor->overrideSubassemblyParamAtStation({line, 10, lane}, "Width", ParamKind::real)->set(5.0);
+    EXPECT_DOUBLE_EQ(widths(), 2.0 / 3);
+    EXPECT_EQ(getParamVariability(*corridor).begin()->second.at("Street").size(), 10u);
+    EXPECT_EQ(getParamVariability(*corridor).begin()->second.at("Street")[0], -1) << "there are no booleans";
+
+    EXPECT_TRUE(getPairedFeatureLineCodes(*corridor, line).empty());
+    corridor->setRegionAssembly(line, 0, addAssembly(2));
+    corridor->rebuildAll(true);
+    EXPECT_EQ(getPairedFeatureLineCodes(*corridor, line), (std::vector<std::string>{"Crown", "Edge"}));
+
+    corridor->addSurface("Top");
+    corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofFeatureLines, "Edge");
+    EXPECT_TRUE(isSurfaceFeatureLineCode(*corridor, "Edge"));
+    EXPECT_FALSE(isSurfaceFeatureLineCode(*corridor, "edge"));
+}
+
+TEST_F(CorridorAttributes, KnowTheNameOfAnAssemblyOffsetByItsAlignment) {
+    const uint32_t line = addRoad({{}, {}});
+    const SampleRoad path = addShortRoad(drawing);
+    EXPECT_FALSE(findOffsetBaselineNameByAlignment(*corridor, line, path.alignment));
+    addPath(line, 1, path.alignment, path.profile);
+    EXPECT_EQ(findOffsetBaselineNameByAlignment(*corridor, line, path.alignment), "Path");
+    EXPECT_FALSE(findOffsetBaselineNameByAlignment(*corridor, line, road.alignment));
+    EXPECT_FALSE(findOffsetBaselineNameByAlignment(*corridor, line, {}));
+}
+
 } // namespace
