@@ -59,6 +59,18 @@ CxDbObjectIdArray keepNearestCandidates(CxDbObjectId assembly, const CxDbObjectI
     return candidates;
 }
 
+SplitTransitions splitTransitions(const RvcCorridorTransitionGroup& group) {
+    SplitTransitions split;
+    for (const RvcCorridorTransition& transition : group.transitions)
+        (transition.isComplete() ? split.complete : split.incomplete).push_back(&transition);
+    return split;
+}
+
+void setTransitionParameterNames(RvcCorridorTransitionGroup& group, const std::string& parameter) {
+    for (RvcCorridorTransition& transition : group.transitions)
+        transition.param = parameter;
+}
+
 SubassemblyKey keyOf(const RvcCorridorTransitionGroup& group, RvcTransitionSide side) {
     return {group.saName, static_cast<SubassemblySide>(side),
             group.nameType == RvcCorridorTransitionGroup::NameType::code};

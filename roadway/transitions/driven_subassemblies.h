@@ -22,6 +22,15 @@ CxDbObjectIdArray findSubassembliesWithParameter(const CxDbObjectIdArray& subass
 CxDbObjectIdArray keepNearestCandidates(CxDbObjectId assembly, const CxDbObjectIdArray& subassemblies,
                                         const SubassemblyKey& key, std::string_view parameter);
 
+// ---- Groups
+
+/// In their order those transitions that have an effect, and the others.
+struct SplitTransitions {
+    std::vector<const RvcCorridorTransition*> complete, incomplete;
+};
+SplitTransitions splitTransitions(const RvcCorridorTransitionGroup& group);
+void setTransitionParameterNames(RvcCorridorTransitionGroup& group, const std::string& parameter);
+
 /// The name of a group's subassembly, on the given side.
 SubassemblyKey keyOf(const RvcCorridorTransitionGroup& group, RvcTransitionSide side);
 

@@ -33,6 +33,11 @@ std::vector<bool> getBaselineEntryFlags(const RvcDbCorridor& corridor, uint32_t 
     return flags;
 }
 
+std::optional<BuildState> baselineBuildStateAt(const RvcDbCorridor& corridor, uint32_t index) {
+    const CorridorBaseline* baseline = corridor.imp().baselineAt(index);
+    return baseline ? std::optional(baseline->buildState()) : std::nullopt;
+}
+
 std::optional<std::string> findRegionOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,
                                                                    uint32_t region, CxDbObjectId alignment) {
     const CorridorRegion* record = corridor.imp().regionAt(baseline, region);

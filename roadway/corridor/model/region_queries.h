@@ -3,6 +3,7 @@
 
 #include "platform/host/db/object_id.h"
 #include "platform/windows/guid.h"
+#include "roadway/common/revision.h"
 
 #include <cstdint>
 #include <map>
@@ -23,6 +24,9 @@ std::map<Guid, double> filterStationsInRegion(const RvcDbCorridor& corridor, uin
 /// Of each corner of the alignment at which cross-sections would cross: whether they are bent as a whole, not only
 /// their slopes. Those of single stations stand behind the others.
 std::vector<bool> getBaselineEntryFlags(const RvcDbCorridor& corridor, uint32_t baseline);
+
+/// Of a baseline and its regions together. None: there is no such baseline.
+std::optional<BuildState> baselineBuildStateAt(const RvcDbCorridor& corridor, uint32_t baseline);
 
 /// The assembly offset of a region that runs along the alignment.
 std::optional<std::string> findRegionOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,

@@ -1,5 +1,6 @@
 #include "platform/land/profile.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/region_services.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/roadway/corridor/model/following_line.h"
 
@@ -196,6 +197,9 @@ TEST_F(CorridorTest, RecordWithTheSameStationsTakesThePlaceOfAnother) {
     for (const auto& each : model.pointRecords)
         spans.push_back({each.start, each.end});
     EXPECT_EQ(spans, (std::vector<StationSpan>{{50, 160}, {95, 105}}));
+    removeFlaggedRecords(*corridor, std::vector<uint32_t>{1, 0, 1});
+    EXPECT_EQ(model.pointRecords.size(), 1u);
+    EXPECT_EQ(model.pointRecords[0].start, 95);
 
     model.stationRecords[road.alignment][5] = {.station = 5, .start = 0, .end = 10};
     model.singleStationRecords[road.alignment][8] = {.station = 8, .start = 8, .end = 8};

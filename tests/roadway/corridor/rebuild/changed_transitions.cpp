@@ -1,6 +1,7 @@
 #include "roadway/corridor/rebuild/changed_transitions.h"
 
 #include "roadway/corridor/model/baseline_transitions.h"
+#include "roadway/corridor/model/region_queries.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -71,6 +72,8 @@ TEST_F(ChangedTransitions, LeaveAloneWhatWasOutOfDateBefore) {
     EXPECT_EQ(sectionsBuilt({widening(25, 35)}), 5);
     EXPECT_EQ(corridor->regionState(line, 8), BuildState::outOfDate);
     EXPECT_EQ(corridor->regionState(line, 1), BuildState::upToDate);
+    EXPECT_EQ(baselineBuildStateAt(*corridor, line), BuildState::partly);
+    EXPECT_FALSE(baselineBuildStateAt(*corridor, line + 1));
 }
 
 TEST_F(ChangedTransitions, GoWithUndo) {
