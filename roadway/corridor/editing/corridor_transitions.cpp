@@ -71,7 +71,7 @@ void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
 
     using Order = RvcTransitionContinuity::Order;
     const RvcCorridorTransitionEvaluator evaluator(collectBaselineRegionTable(*corridor, guid),
-                                                   optionWord ? Order::fromInside : Order::fromOutside, optionFlagA);
+                                                   optionWord ? Order::fromOutside : Order::fromInside, optionFlagA);
     bool changed = false;
     for (RvcCorridorTransitionGroup& group : groups)
         changed |= evaluator.rebindGroup(group);

@@ -2,6 +2,9 @@
 
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/result_places.h"
+
+#include <algorithm>
 
 bool isStationInRegion(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station) {
     const RvcImpCorridor::BASELINE* line = corridor.imp().baselineAt(baseline);
@@ -68,9 +71,10 @@ const StationMap::StationData::value_type* nextResult(const CorridorRegion* regi
 } // namespace
 
 bool stationHasFlaggedSubassembly(const RvcDbCorridor& corridor, uint32_t baseline, double station) {
-    const CorridorRegion* region = regionHolding(corridor, baseline, station);
-    const RvcRoadwayStateData* result = region ? region->dataAtStation(station) : nullptr;
-    return result && result->hasRunParameters();
+    return std::ranges::any_of(
+        placesIn(corridor, {.baseline = baseline, .station = station}), [&](const ChangeKeys& place) {
+            return corridor.imp().regionAt(place.baseline, place.region)->dataAtStation(station)->hasRunParameters();
+        });
 }
 
 bool nextStationHasFlaggedSubassembly(const RvcDbCorridor& corridor, uint32_t baseline, double station) {

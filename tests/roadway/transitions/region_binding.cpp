@@ -118,3 +118,25 @@ TEST_F(RegionBinding, ValuesReachTheBuiltSections) {
     EXPECT_NEAR(widthAt(0, 20), 4, 1e-12);
     EXPECT_NEAR(widthAt(1, 20), 4, 1e-12) << "both regions have the station";
 }
+
+TEST_F(RebuildTest, TransitionsPairSubassembliesAsFeatureLinesPairPoints) {
+    const CxDbObjectId wide = addAssembly(2), narrow = addAssembly();
+    const uint32_t line = addRoad({wide, narrow});
+    for (const CxDbObjectId assembly : {wide, narrow})
+        open<RvcDbAssembly>(assembly, Access::write)->updateSubassemblyLayouts();
+    const Guid guid = model.baselines[line].guid, first = region(line, 0).stations.guid;
+    const CxDbObjectIdArray lanes = region(line, 0).assemblyData.getSubassemblyIds();
+    for (const uint32_t fromOutside : {0, 1}) {
+        corridor->setOptionWord(fromOutside, false);
+        for (const size_t lane : {0, 1}) {
+            RvcCorridorTransitionGroup group{.baseline = guid, .saName = "Lane"};
+            group.nameType = RvcCorridorTransitionGroup::NameType::code;
+            group.saByRegion = {{first, lanes[lane]}};
+            group.transitions = {
+                {.param = "Width", .startStation = 0, .endStation = 40, .startValue = 4.0, .endValue = 5.0}};
+            corridor->setTransitionGroups(guid, {group});
+            EXPECT_EQ(corridor->getTransitionGroups(guid)[0].saByRegion.size(), lane == fromOutside ? 2u : 1u)
+                << "lane " << lane << ", from outside " << fromOutside;
+        }
+    }
+}
