@@ -185,10 +185,17 @@ std::function<void(EditedRoad&)> inAlignment(AlignmentPath path) {
         if (const auto alignment = open<RvcDbAlignment>(road.road.alignment, Access::write)) alignment->setPath(path);
     };
 }
+/// An object that the road names, asked for while nobody else needs the road; null once it is erased.
+template <class Question> CxDbObjectId objectOf(const EditedRoad& road, Question question) {
+    const auto corridor = open<RvcDbCorridor>(road.id, Access::read);
+    return corridor ? question(*corridor) : CxDbObjectId();
+}
 std::function<void(EditedRoad&)> inSurface(size_t index, std::function<void(RvcDbSurfaceTin&)> change) {
     return [=](EditedRoad& road) {
-        const auto& all = open<RvcDbCorridor>(road.id, Access::read)->surfaces();
-        const CxDbObjectId id = index < all.size() ? all[index].surfaceEntityId : CxDbObjectId();
+        const CxDbObjectId id = objectOf(road, [&](const RvcDbCorridor& corridor) {
+            const auto& all = corridor.surfaces();
+            return index < all.size() ? all[index].surfaceEntityId : CxDbObjectId();
+        });
         if (const auto surface = open<RvcDbSurfaceTin>(id, Access::write)) change(*surface);
     };
 }
@@ -251,7 +258,7 @@ const Edit edits[] = {
     {"pay items", inCorridor([](auto& c, auto&) { c.setCodePayItems("Toe", {}); })},
     {"code set style",
      [](EditedRoad& road) {
-         const CxDbObjectId id = open<RvcDbCorridor>(road.id, Access::read)->codeSetStyleId();
+         const CxDbObjectId id = objectOf(road, [](auto& corridor) { return corridor.codeSetStyleId(); });
          if (const auto styles = open<RvcDbRoadwayStyleSet>(id, Access::write))
              styles->editStyles().of(ElementKind::point).codes["Edge"].payItems = {{"203-01"}};
      }},
