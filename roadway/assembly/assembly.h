@@ -37,7 +37,7 @@ enum class AssemblySide { right = 0, left = 1, none = 2, mixed = 3 };
 
 /// Where an assembly is applied, and with what.
 struct ApplyRequest {
-    /// By subassembly what a region aims at.
+    /// What a region aims at, by subassembly.
     using Targets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 
     double station = 0;
@@ -109,7 +109,7 @@ public:
         CxDbObjectId assembly;
         CxDbObjectId block; // by which its drawing is attached; null: it lies in the given one
     };
-    /// Of the drawing and of those that are attached to it.
+    /// Lists the assemblies of the drawing and of those that are attached to it.
     static std::vector<InDrawing> collectAssembliesOfDatabases(CxDbDatabase& database);
     /// What its commands remember.
     static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
@@ -147,12 +147,12 @@ public:
     CxDbObjectIdArray getGroupSubassemblyIds(std::string_view group, std::string_view baseline = {}) const {
         return getAssemblyData().getGroupSubassemblyIds(group, baseline);
     }
-    /// Of all baselines.
+    /// The subassemblies of all baselines, group by group.
     CxDbObjectIdArray getSubassemblyIdsByGroup() const { return getAssemblyData().getSubassemblyIds(); }
     RvcAssemblyData::Place getSubassemblyEntry(CxDbObjectId subassembly) const {
         return getAssemblyData().findSubassembly(subassembly);
     }
-    /// Null: the assembly does not have the subassembly.
+    /// The baseline from which a subassembly hangs; null: the assembly does not have it.
     const RvcAssemblyBaseline* getBaselineOfSubassembly(CxDbObjectId subassembly) const {
         return getSubassemblyEntry(subassembly).baseline;
     }
@@ -173,7 +173,7 @@ public:
     // ---- Editing the structure
     /// Changes where a subassembly hangs.
     bool setSubassemblyEntry(CxDbObjectId subassembly, const RvcAssemblyReferencePair& entry);
-    /// At the end of a group, hanging from the baseline.
+    /// Adds a subassembly at the end of a group, hanging from the baseline.
     bool addSubassembly(CxDbObjectId newId, std::string_view group, std::string_view baseline = {});
     /// Hanging from an existing one.
     bool attachSubassembly(CxDbObjectId newId, CxDbObjectId existingId, AttachTo at, int32_t pointIndex = 0);
@@ -196,7 +196,7 @@ public:
     /// Gives the name that it got.
     std::string addOffsetBaseline(std::string_view name, double offset, double elevation);
     bool renameOffsetBaseline(std::string_view oldName, std::string_view newName);
-    /// Its subassemblies are erased, or stay in the drawing as they lie, each by itself.
+    /// Removes a baseline. Its subassemblies are erased, or stay in the drawing as they lie, each by itself.
     bool removeOffsetBaseline(std::string_view name, bool eraseSubassemblies);
 
     // ---- Layout: the assembly as it lies in the drawing
@@ -271,11 +271,11 @@ public:
     /// Name, description and parameters of each subassembly. Asks their code which parameters there are.
     std::vector<SubObject> listSubObjects() const;
 
-    /// Its own, or those of the subassembly that the context names.
+    /// Answers its own attributes, or those of the subassembly that the context names.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
-    /// With all that `listSubObjects` gives; each is called after its subassembly.
+    /// Lists its properties with all that `listSubObjects` gives; each is called after its subassembly.
     void listProperties(std::vector<ObjectProperty>& properties) const override;
     std::optional<AttributeDefinition> getAttributeDefinition(uint32_t id,
                                                               const RvcAttributeContext& context = {}) const override;
@@ -285,7 +285,7 @@ public:
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     Crvx::ErrorStatus subClose() override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    /// For the insertion point and each baseline; see assembly_grips.cpp.
+    /// Gives grips for the insertion point and each baseline; see assembly_grips.cpp.
     Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
     Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
@@ -293,7 +293,7 @@ public:
 private:
     bool getSubassemblyAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const;
     bool setSubassemblyAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context);
-    /// With its fields filled in; empty when it is no valid name.
+    /// The name with its fields filled in; empty when it is no valid one.
     std::string acceptedName(std::string_view name) const;
     /// A copy begins with the subassemblies of its source. Those that are not being copied with it get copies here.
     void copySharedSubassemblies(IdMap& copies);

@@ -15,7 +15,7 @@ template <class Edit> bool editStructure(RvcDbAssembly& assembly, Edit edit) {
     return isDone;
 }
 
-/// The same for edits that bring a subassembly in. One that belongs to an assembly is refused.
+/// Makes an edit that brings a subassembly in. One that belongs to an assembly is refused.
 template <class Edit> bool takeIn(RvcDbAssembly& assembly, CxDbObjectId newId, Edit edit) {
     if (assembly.objectId().isNull() || newId.database() != assembly.database()) return false;
     const auto subassembly = open<RvcDbSubassembly>(newId, Access::write);

@@ -17,7 +17,7 @@ RvcDynamicPropertiesManagerT<RvcDbAssembly, RvcAttrPropertySource> listsOfAssemb
 RvcDynamicPropertiesManagerT<RvcDbSubassembly, RvcAttrPropertySource> listsOfSubassemblies("RvcRoadway130",
                                                                                            "RvcSubAssembly");
 
-/// Those that do not open are passed over.
+/// Works on each subassembly; those that do not open are passed over.
 template <class Work> void forEachSubassembly(const CxDbObjectIdArray& ids, Access access, Work work) {
     for (const CxDbObjectId id : ids) {
         if (const auto subassembly = open<RvcDbSubassembly>(id, access)) work(*subassembly);

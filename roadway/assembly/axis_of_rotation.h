@@ -57,7 +57,7 @@ private:
         CxDbObjectId subassembly;
         double offset = 0;
     };
-    /// Of one group; of all for null.
+    /// The pivot of one group; of all groups for null.
     std::optional<Pivot> pivotOf(const std::string* groupName, const RvcRoadwayStateData& results) const;
     double liftAt(const Pivot& pivot, const RvcRoadwayStateData& results);
 

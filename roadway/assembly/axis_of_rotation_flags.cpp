@@ -98,7 +98,7 @@ public:
         out_.polyline(outline);
     }
 
-    /// As large as a flag, in the middle of one. Nothing without notes.
+    /// Writes notes as large as a flag, in the middle of one. Nothing without notes.
     void write(const CxGePoint3d& foot, int side, const Notes& notes) const {
         writeAt(foot + CxGeVector3d{side * length / 2, height_ - width() / 2, 0}, notes);
     }

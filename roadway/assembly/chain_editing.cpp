@@ -41,7 +41,7 @@ struct Ends {
     }
 };
 
-/// To which side a cross-section without a side runs from its first point.
+/// Whether a cross-section without a side runs to the left from its first point.
 bool runsToTheLeft(const std::vector<Point>& points, const Ends& ends) {
     const double tolerance = CxGeContext::gTol.equalPoint;
     const auto any = [&](auto isBeyond) {

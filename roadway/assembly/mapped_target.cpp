@@ -31,7 +31,7 @@ constexpr TargetClass targetClasses[] = {
     {"CxDb3dPolyline", Target::polyline3d},
 };
 
-/// Of one in an attached drawing that has no name there.
+/// Names an object in an attached drawing that has no name there.
 std::string placeOf(const TesObjectReference& reference) {
     constexpr int32_t object = 1523;
     const CxDbObjectId id = reference.id();

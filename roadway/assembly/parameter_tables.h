@@ -15,7 +15,7 @@
 struct RvcParameterData : RvcBaseParameterData {
     std::set<CxDbObjectId> layers; // whose objects are all aimed at; filled by the rebuild
 
-    /// With the text that people see for it.
+    /// Takes over targets with the text that people see for them.
     void takeTargets(const RvcVantrelParamValue& targets);
 };
 using RvcParameterTable = std::vector<RvcParameterData>;

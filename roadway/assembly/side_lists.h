@@ -51,7 +51,7 @@ public:
     struct SideLists {
         std::vector<Entry> left, right;
     };
-    /// Empty without such a region. Each region is measured once for what is followed.
+    /// The sides of a region; empty without one. Each region is measured once for what is followed.
     const SideLists& sideListsOfRegion(uint32_t region);
 
     /// What continues the subassemblies of one region in another that touches it: under the same assembly they

@@ -12,7 +12,7 @@ class DrawHooks {
 public:
     using Hook = std::function<void(CxDbEntity&, TesStreamCxGi&)>;
 
-    /// In place of the one that had the name; an empty hook only withdraws that.
+    /// Sets a hook in place of the one that had the name; an empty hook only withdraws that.
     void set(const std::string& name, Hook hook);
     /// Once the entity is drawn: calls all by name. Pictures without detail and entities that are in no drawing are
     /// left as they are.

@@ -3,5 +3,5 @@
 
 #include "platform/base/event_log.h"
 
-/// For the event log of the drawing. The user can zoom to the place.
+/// Makes an event for the event log of the drawing. The user can zoom to the place.
 RvcEvent rebuildEvent(RvcEvent::Kind kind, std::string message, const std::optional<CxGePoint3d>& place = {});

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-/// Null when the text is no JSON.
+/// Reads a text; null when it is no JSON.
 qjx::Dom parseJsonFromString(std::string_view text);
 /// Pretty: lines parted by "\r\n", one tab a level; else no white space.
 std::string jsonToString(const qjx::Dom& value, bool pretty);
@@ -17,13 +17,13 @@ std::string jsonStringToCString(const qjx::Dom& value);
 
 /// The value becomes the GUID's text in braces.
 void guidToJson(qjx::Dom& value, const Guid& guid);
-/// None unless the value is that text.
+/// Reads a GUID; none unless the value is the text of one.
 std::optional<Guid> guidFromString(const qjx::Dom& value);
 
 /// Handles travel as plain integers. Null when the drawing has no such object.
 CxDbObjectId objectIdFromJsonHandle(const qjx::Dom& value, const CxDbDatabase& drawing);
 
-/// The same GUID at every reading of a drawing for the same objects and numbers: from the drawing's fingerprint, the
+/// Makes the same GUID for the same objects and numbers at every reading: from the drawing's fingerprint, the
 /// handles and the digits of the numbers. Numbers are not parted: 1 and 23 give the same as 12 and 3.
 Guid makeNameBasedGuid(const CxDbDatabase& drawing, const CxDbObjectIdArray& objects,
                        const std::vector<uint32_t>& numbers);

@@ -44,25 +44,25 @@ public:
 
     /// An input is another one now. Both extents of two changes are kept: the greater one counts.
     void inputChanged(BuildState extent = BuildState::outOfDate);
-    /// A user has changed the result itself: it is as up to date as before, but what is made from it is not.
+    /// Notes that a user has changed the result: it is as up to date as before, but what is made from it is not.
     void resultEdited();
-    /// It was built from its present inputs.
+    /// Notes that it was built from its present inputs.
     void built();
-    /// It counts as up to date, although nothing was built.
+    /// Takes it for up to date, although nothing was built.
     void settle() { builtFrom_ = inputs_; }
-    /// The results are a mixture of several builds: it has to be built, whatever its inputs are.
+    /// Notes that the results mix several builds: it has to be built, whatever its inputs are.
     void spoil();
     /// Takes over what a file says.
     void setState(BuildState state);
 
-    /// Of the last build; another one has another.
+    /// Stands for the last build; each build has another one.
     const Revision& lastBuild() const { return build_; }
     /// Stands for the present result: what is made from it notes this number.
     uint64_t resultRevision() const;
 
-    /// With the results.
+    /// Files the whole record together with the results.
     void fields(FieldList& file);
-    /// Without the results: undo does not bring those back that were built over since.
+    /// Files the inputs, not the results: undo does not bring those back that were built over since.
     void fileForUndo(FieldList& file);
 
 private:

@@ -37,7 +37,7 @@ template <class Stations> void fileNear(FieldList& file, Stations& stations, dou
     stations.merge(near);
 }
 
-/// By a station of the baseline those of an offset alignment beside it: as a rule one.
+/// The stations of an offset alignment by that of the baseline beside them: as a rule one.
 using StationPairs = std::multimap<double, double>;
 
 /// How a corridor keeps the stations that it is given.
@@ -84,7 +84,7 @@ public:
 
     /// Appends the keys by which the alignment knows the two places.
     void collectLocationKeys(std::vector<Guid>& keys) const;
-    /// The same stations in the other kind. Release the old keys afterwards.
+    /// Converts both ends to another kind of station. Release the old keys afterwards.
     void convert(StationReferenceKind kind, CxDbObjectId alignment);
     /// The alignment was edited, or is another one now. Ends that changed places are put in order again.
     void relocate(const RvcDbAlignment& alignment);

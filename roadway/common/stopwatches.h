@@ -24,7 +24,7 @@ struct RoadwayStopwatches {
     Stopwatch findingIntersections, creatingSolids, slicingSolids, copyingCorridorSections;
 };
 
-/// Those of the process.
+/// The stopwatches of the process.
 RoadwayStopwatches& roadwayStopwatches();
 /// Prints how long cutting corridors has taken, a line for each kind of work; then they begin anew.
 void reportSectionSolidTimes();

@@ -25,7 +25,7 @@ struct TargetPoint {
 /// is asked for. Alignments have elevation 0.
 TargetPoint closestPointOnTarget(const TesObjectReference& target, CxDbObjectId baseline, double station, double offset,
                                  AlignmentSide side = AlignmentSide::bothSides);
-/// The same, remembered while a RvcGlobalCacheScope lives, unless the target is not met.
+/// Remembers the point while a RvcGlobalCacheScope lives, unless the target is not met.
 TargetPoint closestPointOnTargetCached(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                        double offset, AlignmentSide side = AlignmentSide::bothSides);
 
@@ -56,7 +56,7 @@ struct TargetOffset {
 std::optional<TargetOffset> signedOffsetToTarget(const TesObjectReference& target, CxDbObjectId baseline,
                                                  double station, AlignmentSide side = AlignmentSide::bothSides);
 
-/// Of feature lines, survey figures and polylines, which have no stations of their own: an alignment along them, in no
+/// Makes an alignment along feature lines, survey figures and polylines, which have no stations of their own, in no
 /// drawing. Null for all others, alignments too.
 std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectReference& target);
 

@@ -32,7 +32,7 @@ public:
 
     /// The next line without its line feed, also the last one when that has none; none at the end of the file.
     std::optional<std::string> ReadString();
-    /// At most `capacity` - 1 characters of the line, its line feed included; "" at the end of the file.
+    /// Reads at most `capacity` - 1 characters of the line, its line feed included; "" at the end of the file.
     std::string ReadString(size_t capacity);
 
     /// False when something could not be written; what was written last may only show in `Flush` or `Close`.

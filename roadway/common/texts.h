@@ -8,7 +8,7 @@
 
 struct Guid;
 
-/// By its number in texts/RvcRoadway130.json.
+/// The text with this number in texts/RvcRoadway130.json.
 std::string roadwayText(int32_t number);
 
 /// "RvcRoadway130": names the module's texts and its entries in registers.
@@ -16,7 +16,7 @@ std::string roadwayAppName();
 std::string roadwayAppShortName();
 
 /// What a failed subassembly run says to the user: the text behind a result code from 0x80040000 to 0x8004FFFF.
-/// Empty for other codes, and when there is no such text.
+/// What a status of the module means; empty for other codes, and when there is no such text.
 std::string getRoadwayErrorMessage(uint32_t code);
 /// Under which automation knows a class; one of the module's texts. eClassIdRefused when that is none.
 Crvx::ErrorStatus automationClassId(int32_t text, Guid& id);

@@ -25,7 +25,7 @@ public:
     void setMainBaseline(const RvcAssemblyBaseline& baseline) { structure_.write().main = baseline; }
     const std::vector<RvcAssemblyBaseline>& offsetBaselines() const { return structure_->offsets; }
     uint32_t offsetBaselineCount() const { return offsetBaselines().size(); }
-    /// Null out of range.
+    /// The further baseline at this place; null out of range.
     const RvcAssemblyBaseline* offsetBaselineAt(uint32_t index) const;
     bool setOffsetBaselineAt(uint32_t index, const RvcAssemblyBaseline& baseline);
     const RvcAssemblyBaseline* findOffsetBaseline(std::string_view name) const;
@@ -37,7 +37,7 @@ public:
     std::string addOffsetBaseline(std::string_view name, double offset, double elevation);
     /// Does not test whether the new name is free.
     bool renameOffsetBaseline(std::string_view oldName, std::string_view newName);
-    /// With its groups.
+    /// Removes a further baseline with its groups.
     bool removeOffsetBaseline(std::string_view name);
 
     // Groups of one baseline; the answers are those of RvcAssemblyBaseline. Without such a baseline: none, false, 0,
@@ -65,7 +65,7 @@ public:
     /// The point of a subassembly at which another one hangs, as (offset, elevation) from its own place; zero without
     /// such a point. The second argument is that of the entry.
     using AttachmentPoint = std::function<PlanVector(CxDbObjectId parent, int32_t pointIndex)>;
-    /// From where a subassembly is drawn to its place in the assembly, as (offset, elevation): what its entry says,
+    /// The way from where a subassembly is drawn to its place there, as (offset, elevation): what its entry says,
     /// then the point at which it hangs, up the chain to the baseline. One on a further baseline is measured from
     /// there, unless that is to be included. None when the structure does not have it or its chain runs in a circle.
     std::optional<PlanVector> shiftOf(CxDbObjectId id, bool includeOffsetBaselines,
@@ -74,7 +74,7 @@ public:
     bool addSubassembly(CxDbObjectId id, std::string_view groupName, std::string_view baseline = {},
                         bool allowNull = false);
     enum class AttachTo { lastPoint = 0, firstPoint = 1, givenPoint = 2 };
-    /// At the end of the group of the existing one, hanging from it.
+    /// Adds a subassembly at the end of the group of an existing one, hanging from it.
     bool attachSubassembly(CxDbObjectId newId, CxDbObjectId existingId, AttachTo at, int32_t pointIndex = 0);
     /// Between an existing subassembly and the first one that hangs from it.
     bool insertSubassemblyAfter(CxDbObjectId newId, CxDbObjectId existingId);
@@ -84,7 +84,7 @@ public:
     bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
     bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
 
-    /// Of the main baseline, then of each further one; null ids too.
+    /// The subassemblies of the main baseline, then of each further one; null ids too.
     CxDbObjectIdArray getSubassemblyIds() const;
     CxDbObjectIdArray getBaselineSubassemblyIds(std::string_view baseline) const;
     /// Under the empty name those of the main baseline.

@@ -32,7 +32,7 @@ struct RvcAssemblySAGroup {
     std::string secondText; // kept and filed only
     std::vector<RvcAssemblyReferencePair> entries;
 
-    /// At the end, hanging from the baseline. False for an id that names nothing, unless null ids are allowed.
+    /// Adds a subassembly at the end, hanging from the baseline. False for an invalid id, unless null ids are allowed.
     bool addSubassembly(CxDbObjectId id, bool allowNull = false);
     /// Between an existing subassembly and the first one that hangs from it. False when the new one is there already.
     bool insertSubassemblyAfter(CxDbObjectId newId, CxDbObjectId existingId);
@@ -46,10 +46,10 @@ struct RvcAssemblySAGroup {
     /// Above: between an existing subassembly and what it hangs from. Below: between it and what hangs from exactly
     /// this point.
     bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
-    /// Those of the listed ones that hang from the old parent. Nothing changes when the new parent does not open.
+    /// Hands over the listed ones that hang from the old parent. Nothing changes when the new parent does not open.
     void reattachSubassemblies(CxDbObjectId oldParentId, CxDbObjectId newParentId, const CxDbObjectIdArray& ids);
 
-    /// Null when the group does not have it.
+    /// The entry of a subassembly; null when the group does not have it.
     const RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id) const;
     RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id);
     bool setSubassemblyEntry(CxDbObjectId id, const RvcAssemblyReferencePair& entry);

@@ -68,7 +68,7 @@ void RvcDbCorridor::listTemplateFields(uint32_t nameTemplate, std::vector<uint32
 
 namespace {
 
-/// With as many digits as the total has: "03" of 12.
+/// A number with as many digits as the total has: "03" of 12.
 std::string numberOf(size_t index, size_t total) {
     const std::string width = std::to_string(std::to_string(total).size());
     return formatText("%0" + width + "u", index + 1);

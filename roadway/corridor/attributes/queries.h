@@ -16,7 +16,7 @@ class CxDbDatabase;
 class RvcDbCorridor;
 struct AlignmentLocation;
 
-/// Those with a region that applies one of the assemblies. Without a drawing: in that of the first assembly.
+/// Finds corridors with a region that applies one of the assemblies, by default in the drawing of the first one.
 std::set<CxDbObjectId> findCorridorsUsingAssemblies(const std::set<CxDbObjectId>& assemblies,
                                                     CxDbDatabase* database = nullptr, CxDbObjectId except = {});
 

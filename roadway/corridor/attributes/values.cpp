@@ -51,7 +51,7 @@ Value nameOrNothing(CxDbObjectId object) {
     return name.empty() ? Value() : Value(std::move(name));
 }
 
-/// Of an object that a record names.
+/// The name of an object that a record refers to.
 template <class Record> Value nameIn(const Record* record, CxDbObjectId Record::*object) {
     return record ? nameOrNothing(record->*object) : Value();
 }

@@ -24,7 +24,7 @@ struct RvcDispRepTDataCorridor : TesDispRepTData {
 
     /// 0: the piece cannot be picked.
     int64_t addMarker(CorridorMarker piece) const;
-    /// Null: the style does not show it here.
+    /// How a component is drawn here; null: the style does not show it.
     const DisplayStyle* shownComponent(const RvcDbStyle& style, int component) const;
 };
 
@@ -58,6 +58,6 @@ struct CorridorArea {
     CxDbObjectId material, linkStyle;
     const LinkCodeArea& area;
 };
-/// For modules that show these areas themselves: those of codes with a material, until the visitor answers false.
+/// Visits the areas of codes with a material, for modules that show them themselves, until the visitor answers false.
 /// False: the working drawing has no corridor of this name.
 bool collectCorridorLinkCodeAreas(std::string_view corridor, const std::function<bool(const CorridorArea&)>& visit);

@@ -61,7 +61,7 @@ public:
     /// Links with these codes are shown once more as `codeLinks` says, in all highlights.
     static std::set<std::string>& highlightLinkCodes();
 
-    /// Of the baseline only this stretch is shown. False and unchanged: this is no highlight of a baseline, or the
+    /// Shows only this stretch of the baseline. False and unchanged: this is no highlight of a baseline, or the
     /// alignment does not reach there.
     bool setStationRange(double start, double end);
     /// Between the places that are closest to these points in plan.
@@ -70,7 +70,7 @@ public:
     void draw(CxGiWorldDraw& out) override;
 
 protected:
-    /// For highlights of other things, which draw themselves. Reads no settings.
+    /// Makes a highlight of something else, which draws itself. Reads no settings.
     explicit RvcCorridorHighlightDrawable(CxDbObjectId corridor) : kind_(kRegion), corridor_(corridor) {}
 
     void drawBaseline(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const;
@@ -92,7 +92,7 @@ protected:
 
 private:
     void readSettings();
-    /// Of a highlighted baseline; closed for all other highlights.
+    /// The alignment of a highlighted baseline; closed for all other highlights.
     Opened<RvcDbAlignment> highlightedAlignment() const;
     bool drawsWide() const { return forceWidth_ || !showsLineweights(database()); }
     void drawAlignment(CxGiWorldDraw& out, CxDbObjectId alignment) const;

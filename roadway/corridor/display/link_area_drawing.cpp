@@ -23,7 +23,7 @@ void drawFaces(TesStreamCxGi& out, const LinkCodeArea& area, CxDbObjectId materi
     out.shell(points, faces);
 }
 
-/// With an area style or a material.
+/// The codes that have an area style or a material.
 std::set<std::string> shownCodes(const RvcDbCorridor& corridor, const RvcCodeStyles& styles, RvcCodeStyles::Id look) {
     std::set<std::string> codes = styles.codesWith(look);
     std::erase_if(codes, [&](const std::string& code) { return !corridor.isCodeOn(ElementKind::link, code); });

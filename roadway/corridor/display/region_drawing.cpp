@@ -29,7 +29,7 @@ void drawPiece(const Data& data, const DisplayStyle& display, const Piece& piece
     data.stream->polyline(level, closed);
 }
 
-/// Of one baseline of the assembly.
+/// Draws what one baseline of the assembly gives to a region.
 void drawRegion(const Data& data, Piece place, const DisplayStyle* outline, std::span<const StationLines> lines,
                 const RegionBoundary& boundary, const StationSpan& span) {
     if (outline) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// On the alignment along which the upper line runs, maybe against the baseline. Stations are stored as those of the
+/// The stretch on the alignment of the upper line, maybe against the baseline. Stations are stored as those of the
 /// baseline.
 StationSpan spanOf(const SlopePattern& pattern, const RvcCorridorFeatureLine& upper, const RvcDbAlignment* baseline,
                    const RvcDbAlignment& alignment) {

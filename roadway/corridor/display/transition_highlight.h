@@ -16,7 +16,7 @@ public:
         resetDisplay();
     }
 
-    /// At first neither of them is shown.
+    /// What marks the stations and the regions; at first neither of them is shown.
     RvcHighlightGraphics stations, regions;
     void resetDisplay();
     void setShow(bool showStations, bool showRegions) {
@@ -26,7 +26,7 @@ public:
     /// The end of a transition follows its start.
     void addStation(double station, Role role, RvcTransitionSide side) { flags_.push_back({station, role, side}); }
     void setRegionBindings(RegionBindings bindings) { bindings_ = std::move(bindings); }
-    /// Null: the corridor has no such baseline any more.
+    /// The alignment of the baseline; null: the corridor has no such baseline any more.
     CxDbObjectId alignmentId() const;
 
     void draw(CxGiWorldDraw& out) override;

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// Of where the region lies and how densely.
+/// Stores a setting of where the region lies and how densely it has sections.
 template <class Member, class V>
 bool storeInStations(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, Member member,
                      const V& value, Effect effect = Effect::outdatesBaseline) {

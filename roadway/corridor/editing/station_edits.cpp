@@ -10,7 +10,7 @@ using Result = RvcSubassemblyData;
 
 namespace {
 
-/// Without a region that one counts whose result there has the subassembly.
+/// Finds the region of an element. When none is given, it is the one whose result there has the subassembly.
 std::optional<ChangeKeys> placeOf(const RvcDbCorridor& corridor, const StationElement& at) {
     if (!at.region)
         for (const ChangeKeys& place : placesIn(corridor, {.baseline = at.baseline, .station = at.station}))

@@ -38,7 +38,7 @@ public:
     bool isLinked = false;
     LineSmoothing smoothing;
 
-    /// Without what the attributes keep: piece and region.
+    /// What the line follows, without what the attributes keep: piece and region.
     FollowedStretch source;
     FollowedStretch wholeSource() const;
     void setSource(const FollowedStretch& stretch);
@@ -65,7 +65,7 @@ public:
     RvcDbAutoCorridorFeatureLine(const std::vector<CxGePoint3d>& points, CxDbObjectId corridor,
                                  const FollowedStretch& source, const LineSmoothing& smoothing = {},
                                  CxDbObjectId site = {});
-    /// From now on the line follows these stretches, joined end to end; their codes are that of the line. Open for
+    /// Lets the line follow these stretches from now on, joined end to end; their codes are that of the line. Open for
     /// write, in a drawing.
     void join(const std::vector<FollowedStretch>& members);
     /// The area in which the line was picked: a closed curve.
@@ -95,7 +95,7 @@ public:
     void onRelated(const RelatedChange& change) override;
 
 private:
-    /// Empty: the corridor has no such line now.
+    /// The points that the line takes from the corridor; empty: that has no such line now.
     CxGePoint3dArray followedPoints(const RvcDbCorridor& corridor) const;
     void replaceVertices(std::vector<FeatureVertex> vertices);
     void reportMissing() const;

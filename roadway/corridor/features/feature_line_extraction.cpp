@@ -40,7 +40,7 @@ Points pieceNear(const Line& line, CxDbObjectId alignmentId, const CxGePoint3d& 
     return found == pieces.end() ? pieces.back() : *found;
 }
 
-/// Null: there is no drawing for it.
+/// Adds a polyline to the current space; null: there is no drawing for it.
 CxDbObjectId addPolyline(const RvcDbCorridor& corridor, Points points) {
     CxDbDatabase* drawing = corridor.database() ? corridor.database() : CxDbDatabase::working();
     if (!drawing) return {};

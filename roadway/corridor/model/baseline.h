@@ -38,7 +38,7 @@ struct RvcImpCorridor::BASELINE {
     std::vector<RegionRange> regionRanges() const;
     /// The first region that contains the station.
     std::optional<uint32_t> regionIndexAt(double station) const;
-    /// Of all regions.
+    /// All stations at which the regions were applied.
     std::set<double> stations() const;
     /// What is to be built of the baseline and its regions together.
     BuildState buildState() const;

@@ -96,7 +96,7 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
     return Crvx::eOk;
 }
 
-/// Those that are made from a feature line, unless a copy of the corridor runs along them too.
+/// Erases alignments that are made from a feature line, unless a copy of the corridor runs along them too.
 void RvcImpCorridor::eraseFollowingAlignments(bool erasing) {
     const auto turn = [erasing](CxDbObjectId id) {
         const auto object = open<CxDbObject>(id, Access::write, {.acceptErased = true});

@@ -7,7 +7,7 @@
 
 class RvcDbCorridor;
 
-/// Without regions that lie beside the alignment or have no assembly in the drawing.
+/// The regions of a baseline, without those that lie beside the alignment or have no assembly in the drawing.
 RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor, const Guid& baseline);
 
 /// Gives a baseline these transitions in place of those that it has, bound to the subassemblies that its regions have

@@ -405,7 +405,7 @@ public:
     /// The first one under which the line was drawn.
     std::optional<int64_t> findFeatureLineMarker(int64_t viewKey, const FeatureLineAddress& line) const;
     std::optional<uint32_t> surfaceAtMarker(int64_t marker) const;
-    /// Null: no label was drawn under it.
+    /// The label that was drawn under the marker; null: there is none.
     const CorridorMarker::Label* labelAtMarker(int64_t marker) const;
     struct PickedRegion {
         uint32_t baseline = 0, region = 0;
@@ -484,7 +484,7 @@ public:
     double getPayItemQuantityTotal(const PayItemQuery& query) const;
     // False: no result had the code at the last rebuild.
     bool setFeatureLineCodeShown(std::string_view code, bool isShown);
-    /// Its lines are formed or gone after the next rebuild, or at once.
+    /// Sets whether a code has feature lines. They are formed or gone after the next rebuild, or at once.
     bool setFeatureLineCodeFormed(std::string_view code, bool isFormed, bool atOnce);
     bool setFeatureLineCodeStyle(std::string_view code, CxDbObjectId style);
     bool setCodePayItems(std::string_view code, const std::vector<RvcPayItemId>& items);

@@ -7,7 +7,7 @@ namespace {
 
 using Result = RvcRoadwayStateData;
 
-/// With a single subassembly.
+/// The assembly baseline with a single subassembly.
 RvcAssemblyBaseline simplified(RvcAssemblyBaseline baseline, CxDbObjectId subassembly) {
     baseline.groups = {RvcAssemblySAGroup{.entries = {{.subassembly = RvcObjectReference(subassembly)}}}};
     return baseline;

@@ -16,5 +16,5 @@ struct FeatureLineCodeInfo {
     void fields(FieldList& file);
 };
 
-/// By code, as it is called here: these names are stored as they are.
+/// The settings of each code, as it is called here: these names are stored as they are.
 using RvcFeatureLineCodeMap = std::map<std::string, FeatureLineCodeInfo, std::less<>>;

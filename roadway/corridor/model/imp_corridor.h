@@ -186,7 +186,7 @@ public:
     /// Whether the code of all subassemblies in all regions can be run; `report` tells the user what is missing.
     bool checkAssemblyCode(bool report) const;
 
-    /// By subassembly the elements without a code, at the first station where it has any.
+    /// The elements without a code by their subassembly, at the first station where it has any.
     std::map<CxDbObjectId, std::vector<uint32_t>> collectUncoded(ElementKind kind) const;
 
     // ---- Offset baselines, by the name of their assembly baseline

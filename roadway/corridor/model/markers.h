@@ -26,7 +26,7 @@ struct CorridorMarker {
     struct Surface {
         uint32_t index = 0;
     };
-    /// Its outline, or one of its sections. The kinds are drawn with components of their own.
+    /// The outline of a region, or one of its sections. The kinds are drawn with components of their own.
     struct RegionPiece {
         enum class Kind { outline, section, overruledSection, markedSection };
         Kind kind{};

@@ -108,7 +108,7 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     /// It was built from what the alignment and the profile are now. False and unchanged: one of them is missing.
     bool updateFingerprints(const BASELINE& baseline);
 
-    /// Also notes the station.
+    /// Stores a result and notes its station.
     void putStationData(double station, RvcRoadwayStateData data);
     /// Removes the parameters that transitions gave; those that users have overruled at the station stay.
     void removeDrivenParams(RvcRoadwayStateData& result, double station) const;

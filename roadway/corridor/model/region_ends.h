@@ -7,7 +7,7 @@
 
 struct RegionEndMove {
     bool done = false;
-    /// Of a station that is refused: itself and its limits as people read them, with the formats of the given settings.
+    /// A refused station and its limits as people read them, with the formats of the given settings.
     /// Empty when the corridor or the region is missing or cannot be changed.
     std::string station, lowest, highest;
 };

@@ -31,7 +31,7 @@ struct RvcRegionFrequency {
 
     /// Takes over the settings; unchanged when there are none.
     void readFromSettings(CxDbObjectId settings);
-    /// As the command that makes corridors has it. Without a drawing: of the working one.
+    /// The distances of the command that makes corridors, by default in the working drawing.
     static RvcRegionFrequency ofDrawing(CxDbDatabase* database = nullptr);
 
     bool operator==(const RvcRegionFrequency&) const = default;

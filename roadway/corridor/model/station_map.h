@@ -66,7 +66,7 @@ public:
         std::optional<uint64_t> stationFingerprint;
         uint64_t stamp = 0; // 0: nobody has asked yet
         std::map<ElementKind, std::set<std::string>> codes;
-        /// Also forgotten when the alignments change along which the results lie.
+        /// What is known in plan. It is also forgotten when the alignments change along which the results lie.
         struct {
             std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
             RvcCorridorRegionSearch::Trees searchTrees;

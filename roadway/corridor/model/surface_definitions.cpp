@@ -29,7 +29,7 @@ void fileMaterial(FieldList& file, CxDbObjectId& material) {
     if (material.isNull() && drawing) material = drawing->currentMaterial();
 }
 
-/// As a mask stores it.
+/// Files a reference to a feature line as a mask stores it.
 void fileMaskReference(FieldList& file, RvcFeatureLineReference& reference) {
     const uint16_t version = file.version();
     FeatureLineAddress& address = reference.address;

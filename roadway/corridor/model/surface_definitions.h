@@ -16,7 +16,7 @@ struct RvcImpCorridor::SURFACE_DEFINITION {
     CxDbObjectId surfaceEntityId; // the surface in the drawing, or null
 
     LinkMerge linkMergeMode = LinkMerge::none;
-    /// Of links: whether they are breaklines; else their points alone count. Kept for others with the other codes.
+    /// Codes with an option: links with it are breaklines, else only their points count. Others only keep it.
     using Codes = std::map<std::string, bool, std::less<>>;
     Codes linkCodes, pointCodes, featureLineCodes;
 

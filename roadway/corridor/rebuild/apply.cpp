@@ -49,7 +49,7 @@ public:
     }
 
 private:
-    /// From the first to the last, and again as long as one of them asks for that.
+    /// Runs all subassemblies from the first to the last, and again as long as one of them asks for that.
     void runAll(AxisOfRotationPass* axis) {
         for (int repeat = 0;; ++repeat) {
             // What was left out may be drawn now that the road lies higher or lower, and the other way round.

@@ -12,5 +12,5 @@
 std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const RvcDbAssembly& assembly,
                                            const ApplyRequest& request, RvcSubassemblyRunStatus& status);
 
-/// The same station, with nothing applied.
+/// The station on the offset's alignment that `applyOffsetAtStation` would give, with nothing applied.
 std::optional<double> offsetStationBeside(const OffsetBaseline& offset, const ApplyRequest& request);

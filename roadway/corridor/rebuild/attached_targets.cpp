@@ -17,7 +17,7 @@ using TargetPlace = RvcImpCorridor::TargetPlace;
 
 namespace {
 
-/// Of the line as this drawing sees it; 0 when it cannot be seen.
+/// A number that stands for the line as this drawing sees it; 0 when it cannot be seen.
 double checksumOf(const TesObjectReference& target) {
     const auto curve = open<CxDbCurve>(target.id(), Access::read);
     if (!curve) return 0;

@@ -73,7 +73,7 @@ public:
         : region_(region),
           otherwise_(otherwise) {}
 
-    /// Only as far as slopes begin, or the whole width.
+    /// Whether offsets reach only as far as slopes begin, not over the whole width.
     bool withoutSlopes = false;
 
     Offsets getMaxMinOffset(double station, uint32_t /*baseline*/) override {
@@ -126,7 +126,7 @@ public:
     }
 
     void findAll() { find(span_); }
-    /// Those that may matter to a cross-section.
+    /// Finds the corners that may matter to a cross-section.
     void findNear(double station, const RvcRoadwayStateData& result) {
         constexpr double farthest = 8; // as a multiple of its width
         const Sides& sides = offsets_.of(result);
@@ -135,7 +135,7 @@ public:
     }
     const StationSpan& span() const { return span_; }
     bool isEmpty() const { return whole_.isEmpty() && given_.empty(); }
-    /// As the corridor keeps them for others.
+    /// The records that the corridor keeps for others.
     std::vector<Record> records() const {
         std::vector<Record> records;
         const auto add = [&](const CornerRecord& each, bool isLeft) {
@@ -153,7 +153,7 @@ public:
         return records;
     }
 
-    /// None: the result stays as it is.
+    /// How the sides of a cross-section are bent. None: the result stays as it is.
     std::optional<RvcSectionSideTransforms> transforms(double station, const RvcRoadwayStateData& result) {
         const std::optional<Meeting> left = meetingAt(station, true), right = meetingAt(station, false);
         const auto frame = left || right ? alignment_->frameAt(station) : std::nullopt;

@@ -26,9 +26,9 @@ struct CorridorRebuildObserver {
     std::string progressLabel = {};
 };
 
-/// Those that are out of date, or all. False, and nothing is rebuilt: they are built from each other in a circle.
+/// Builds corridors that are out of date, or all. False, and none is built: they are built from each other in a circle.
 bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const CorridorRebuildObserver& observer = {});
 
-/// For other parts of the product: called around each of these rebuilds. Empty at first.
+/// What other parts of the product do before and after each of these rebuilds. Empty at first.
 std::function<void(CxDbObjectId corridor)>& beforeCorridorRebuildHook();
 std::function<void(CxDbObjectId corridor)>& afterCorridorRebuildHook();

@@ -21,7 +21,7 @@ bool reaches(const StationRange& range, double station) {
            (range.followsEnd || station <= range.end() + rounding);
 }
 
-/// None: it does not reach there, or its alignment does not run beside the station.
+/// Where the offset is applied. None: it does not reach there, or its alignment does not run beside the station.
 std::optional<Place> placeOf(const OffsetBaseline& offset, const ApplyRequest& request) {
     if (!reaches(offset.range, request.station)) return {};
     const auto main = open<RvcDbAlignment>(request.alignmentId, Access::read);

@@ -104,7 +104,7 @@ public:
     }
 
 private:
-    /// Those that users have added, and the ends of transitions. Users see the latter among their own.
+    /// Adds the stations of users, and the ends of transitions. Users see the latter among their own.
     void addStations(std::set<double>& stations) {
         const auto isInside = [&](double station) { return range_.contains(station); };
         std::vector<AddedStation> added = baseline_.addedStations.getStations(isInside);

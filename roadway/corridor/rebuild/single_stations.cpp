@@ -15,7 +15,7 @@
 
 namespace {
 
-/// Without them a cross-section would lie anywhere: eOk when the alignment opens, and the profiles that there are.
+/// Opens the lines without which a cross-section would lie anywhere: the alignment, and the profiles that there are.
 Crvx::ErrorStatus openLines(const CorridorBaseline& baseline, const CorridorRegion& region,
                             const RvcDbAssembly& assembly) {
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);

@@ -17,7 +17,7 @@ bool keepsStructure(const CorridorRegion& region, const RvcRoadwayStateData& sto
     return region.editFlags & everywhere || stored.isEdited();
 }
 
-/// That structure, with the edits that its assembly has had since.
+/// The structure that was changed by hand, with the edits that its assembly has had since.
 RvcAssemblyData keptStructure(const RvcRoadwayStateData& stored, const RvcAssemblyData& now) {
     RvcAssemblyData structure = stored.getAssemblyData();
     for (const auto& [old, replacement] : findReplacements(structure, now))
@@ -36,7 +36,7 @@ bool keepsResult(const CorridorRegion& region, const RvcRoadwayStateData& stored
            (region.editFlags & everywhere || stored.isMarked());
 }
 
-/// By subassembly what was overruled at the station.
+/// The parameters that were overruled at the station, by their subassembly.
 ParamSets overruledAt(const RvcRoadwayStateData& stored) {
     ParamSets sets;
     if (!stored.has(RvcRoadwayStateData::usesRunParams)) return sets;

@@ -7,7 +7,7 @@
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/transitions/transition.h"
 
-/// In place of the usual point tolerance while assemblies are applied.
+/// The point tolerance while assemblies are applied.
 constexpr double rebuildTolerance = 1e-6;
 
 /// Works in the roadway state of the corridor's drawing, and leaves that as it was. Runs may be nested: subassembly
@@ -29,7 +29,7 @@ public:
     /// The station keeps the result that it has: only tells where the offset baselines are.
     void pass(double station);
 
-    /// For each offset baseline of the region the station on its own alignment beside that of the last call; none where
+    /// The station beside that of the last call on the alignment of each offset baseline of the region; none where
     /// it does not reach.
     const std::vector<std::optional<double>>& offsetStations() const { return offsetStations_; }
 
@@ -62,7 +62,7 @@ std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorrido
                                                              const CorridorBaseline& baseline,
                                                              const CorridorRegion& region, double station,
                                                              RvcSubassemblyRunStatus& status);
-/// The same without regard to corners: it stands straight across.
+/// What the assembly gives without regard to corners: the section stands straight across.
 std::optional<RvcRoadwayStateData> measureSection(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
                                                   const CorridorRegion& region, double station,
                                                   RvcSubassemblyRunStatus& status);

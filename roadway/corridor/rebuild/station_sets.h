@@ -8,7 +8,7 @@
 class RvcDbAlignment;
 class RvcDbVAlignment;
 
-/// Of stations that lie within corridorTolerance only the lowest stays.
+/// Keeps only the lowest of stations that lie within corridorTolerance.
 void keepApart(std::set<double>& stations);
 
 /// Warns the user when the profile has no elevation in a part of these stations of its alignment: what is built there

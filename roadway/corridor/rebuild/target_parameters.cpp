@@ -39,7 +39,7 @@ void dropFollowers(CxDbObjectIdArray& lines, const RvcDbCorridor& corridor) {
     });
 }
 
-/// For elevations no flat ones.
+/// The classes of polylines that can be aimed at. Flat ones have no elevations.
 std::vector<const CxRxClass*> polylineClasses(uint32_t kind) {
     if (kind != LogicalName::offsetsByLayer) return {desc<CxDb3dPolyline>()};
     return {desc<CxDb3dPolyline>(), desc<CxDbPolyline>(), desc<CxDb2dPolyline>()};

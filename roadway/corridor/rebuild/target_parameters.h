@@ -24,7 +24,7 @@ using CandidatesByLayer = std::map<CxDbObjectId, CxDbObjectIdArray>;
 /// flat polylines. Feature lines that follow this corridor, or one that is built from it, are left out: the corridor
 /// would run after itself.
 CxDbObjectIdArray scanTargetCandidates(const RvcDbCorridor& corridor, uint32_t kind);
-/// The same in the drawings that are attached to this one: users can pick them, but never get them by layer. Each is
+/// Lists candidates in attached drawings: users can pick them, but never get them by layer. Each is
 /// listed once for every place where its drawing is shown.
 std::vector<TesObjectReference> scanXrefCandidates(CxDbDatabase& drawing, uint32_t kind);
 CandidatesByLayer groupCandidatesByLayer(const CxDbObjectIdArray& candidates);
@@ -49,6 +49,6 @@ void copyTargetParameters(const RvcParameterTable& from, RvcParameterTable& to);
 void carryTargetsToNewAssembly(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, CxDbObjectId oldAssembly,
                                CxDbObjectId newAssembly);
 
-/// Without objects that are gone, or named twice; those in attached drawings that are not loaded stay. False: nothing
+/// Drops objects that are gone, or named twice; those in attached drawings that are not loaded stay. False: nothing
 /// was to be left out.
 bool purgeMappedTargets(std::vector<TesObjectReference>& targets);
