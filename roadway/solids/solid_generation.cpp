@@ -26,9 +26,10 @@ template <class Entity> CxDbObjectId addEntity(CxDbDatabase& drawing, const Gene
     if (entity->setBody(solid.body) != Crvx::eOk) return {};
     entity->setDatabaseDefaults(&drawing);
     entity->setColor(solid.colour);
-    const bool isNewLayer = open<ObjectDictionary>(drawing.layers(), Access::read)->find(solid.layer).isNull();
+    const auto layerCount = [&] { return open<ObjectDictionary>(drawing.layers(), Access::read)->entries().size(); };
+    const size_t countBefore = layerCount();
     const CxDbObjectId layer = provideLayer(solid.layer, &drawing);
-    if (isNewLayer)
+    if (layerCount() > countBefore)
         if (const auto record = open<LayerRecord>(layer, Access::write); record && record->name != "0") {
             record->assertWriteEnabled();
             record->colour = solid.layerColour.isByLayer() ? CxCmColor::index(7) : solid.layerColour;

@@ -18,6 +18,10 @@ CxDbObjectId RvcDbCorridorSolidMgr::getManagerId(CxDbDatabase& drawing, bool cre
     return made ? made->objectId() : CxDbObjectId();
 }
 
+void RvcDbCorridorSolidMgr::removeManager(CxDbDatabase& drawing) {
+    if (const auto manager = open<RvcDbCorridorSolidMgr>(getManagerId(drawing, false), Access::write)) manager->erase();
+}
+
 void RvcDbCorridorSolidMgr::keep(CxDbObjectId corridor, const RvcCorridorSolidSettings& settings,
                                  std::vector<RvcCorridorSolidRecord> solids) {
     assertWriteEnabled();

@@ -14,6 +14,8 @@ class RvcDbCorridorSolidMgr : public CxDbObject {
 public:
     /// Null: there is none, and `create` is false.
     static CxDbObjectId getManagerId(CxDbDatabase& drawing, bool create);
+    /// The solids stay, and follow nothing any more.
+    static void removeManager(CxDbDatabase& drawing);
 
     /// From now on the solids of an export follow their corridor. Needs write access, as what follows.
     void keep(CxDbObjectId corridor, const RvcCorridorSolidSettings& settings,

@@ -126,6 +126,26 @@ TEST_F(SolidExport, SolidsFollowTheirCorridor) {
     EXPECT_TRUE(kept().empty()) << "nobody wants them any more";
 }
 
+TEST_F(SolidExport, SolidsRiseWithTheRoad) {
+    exportAndKeep();
+    const CxDbObjectId solid = kept()[0].solidId;
+    const auto top = [&] { return open<BodyEntity>(solid, Access::read)->body().extents().maxPoint().z; };
+    const double before = top();
+    {
+        const auto profile = open<RvcDbVAlignment>(road.profile, Access::write);
+        std::vector<ProfilePoint> points = profile->points();
+        for (ProfilePoint& point : points)
+            point.elevation += 2;
+        EXPECT_EQ(profile->setPoints(points), Crvx::eOk);
+    }
+    rebuildWith(0.5, true);
+    EXPECT_NEAR(top(), before + 2, 1e-9);
+
+    RvcDbCorridorSolidMgr::removeManager(drawing);
+    rebuildWith(1, true);
+    EXPECT_NEAR(volumeOf(solid), 40, 1e-6) << "nobody keeps it in step any more";
+}
+
 TEST_F(SolidExport, SolidsComeBackWithUndo) {
     exportAndKeep();
     const std::vector<RvcCorridorSolidRecord> before = kept();
