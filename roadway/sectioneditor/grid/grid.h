@@ -52,7 +52,7 @@ public:
     /// Lower left and upper right, in the drawing.
     std::optional<std::pair<CxGePoint3d, CxGePoint3d>> getGridCorners() const;
 
-    /// Copies, so that the next draw takes them from nobody.
+    /// Each draw makes new ones; whoever copies the list keeps those that it holds.
     using Labels = std::vector<std::shared_ptr<CxDbMText>>;
     const Labels& getLeftLabels() const { return left_; }
     const Labels& getRightLabels() const { return right_; }

@@ -2,6 +2,7 @@
 
 #include "platform/base/viewport_editor.h"
 #include "platform/host/gi/picture.h"
+#include "platform/host/scope.h"
 #include "platform/land/profile_view.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/sectioneditor/corridor_queries.h"
@@ -9,6 +10,7 @@
 #include "roadway/sectioneditor/grid/grid.h"
 #include "roadway/sectioneditor/station_slider.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/note.h"
 #include "tests/support/reopened.h"
 
 namespace {
@@ -102,6 +104,22 @@ TEST_F(SectionEditing, FollowsWhatOthersDoToTheRoad) {
     EXPECT_TRUE(state().visitedStations.empty()) << "14 was a station of the old road";
 }
 
+TEST_F(SectionEditing, OutlivesWhatTheRoadIsMadeOf) {
+    moveTo(30);
+    const CxDbObjectId assembly = *open<RvcDbCorridor>(id, Access::read)->regionAssembly(baseline, 1);
+    command("ERASE", [&](RvcDbCorridor&) { open<RvcDbAssembly>(assembly, Access::write)->erase(); });
+    EXPECT_EQ(state().regionRanges.size(), 1u) << "its region goes too";
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(state().currentStation, 30);
+
+    command("DELETE", [&](RvcDbCorridor& road) { EXPECT_TRUE(road.deleteBaseline(baseline)); });
+    EXPECT_TRUE(state().sectionStations.empty() && state().baselineChoices.empty());
+    EXPECT_TRUE(state().baselineAlignmentId.isNull());
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(state().currentStation, 30);
+    EXPECT_EQ(sectionsUpTo(40), (Stations{0, 10, 20, 30, 40}));
+}
+
 TEST_F(SectionEditing, LeavesNothingInTheDrawing) {
     const size_t objects = objectsOf<CxDbObject>(&drawing).size();
     command("ERASE", [&](RvcDbCorridor& road) { EXPECT_EQ(road.erase(), Crvx::eOk); });
@@ -119,6 +137,26 @@ TEST_F(SectionEditing, LeavesNothingInTheDrawing) {
     command("CLOSE", [&](RvcDbCorridor&) { closeSectionEditor(drawing); });
     EXPECT_TRUE(RvcCSVEditorData::find(&drawing).isNull());
     EXPECT_TRUE(openSectionEditor(road.alignment).isNull());
+}
+
+TEST_F(SectionEditing, SaysWhatHasChanged) {
+    Note::registerClass();
+    const auto watcher = drawing.add(std::make_unique<Note>())->objectId();
+    open<Note>(watcher, Access::write)->follow(editor);
+    std::set<uint32_t> heard;
+    const ValueScope listening(Note::reaction(), {[&](Note&, const RelatedChange& change) {
+                                   for (const CxDbChangeInformation& each : change.what)
+                                       heard.insert(each.kind);
+                               }});
+    const auto heardAt = [&](double station) {
+        heard.clear();
+        moveTo(station);
+        return heard;
+    };
+    using namespace EditorChange;
+    EXPECT_EQ(heardAt(10), std::set{stationInRegion});
+    EXPECT_EQ(heardAt(40), std::set{stationInOtherRegion});
+    EXPECT_EQ(heardAt(33), (std::set{stationInRegion, stations}));
 }
 
 TEST_F(SectionEditing, KnowsTheGroundOfARegion) {
