@@ -92,7 +92,11 @@ std::optional<double> variantNumber(std::string_view text) {
 
 } // namespace
 
-XmlError::XmlError(uint32_t code) : std::runtime_error(formatText("XML error 0x%08X", code)), code(code) {}
+XmlError::XmlError(uint32_t code)
+    : std::runtime_error(formatText(code == missingNode ? "The XML document lacks an element (0x%08X)"
+                                                        : "The XML document cannot be read or written (0x%08X)",
+                                    code)),
+      code(code) {}
 
 std::string XmlNode::name() const {
     if (!*this) throw XmlError(XmlError::missingNode);
@@ -136,6 +140,15 @@ std::vector<XmlNode> XmlNode::findAll(const char* path) const {
     } catch (const pugi::xpath_exception&) {
         throw XmlError(XmlError::failed);
     }
+    return result;
+}
+
+std::vector<XmlNode> XmlNode::children() const {
+    if (!*this) throw XmlError(XmlError::missingNode);
+    std::vector<XmlNode> result;
+    if (attribute_) return result;
+    for (const pugi::xml_node child : pugi::xml_node(node_).children())
+        if (child.type() == pugi::node_element) result.push_back({child.internal_object(), nullptr});
     return result;
 }
 

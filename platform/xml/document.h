@@ -43,6 +43,8 @@ public:
     XmlNode find(const char* path) const;
     /// All matches in document order.
     std::vector<XmlNode> findAll(const char* path) const;
+    /// The elements right below this one; faster than a path where there are many.
+    std::vector<XmlNode> children() const;
 
     /// The new element, now the last child.
     XmlNode add(std::string_view element, std::string_view text = {}) const;
