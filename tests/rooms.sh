@@ -5,7 +5,7 @@ tests bench
 roadhost
 sample subassemblies
 roadway/module
-roadway/quantities roadway/intersection roadway/sectioneditor roadway/codefiles roadway/exchange
+roadway/quantities roadway/intersection roadway/sectioneditor roadway/codefiles roadway/exchange roadway/measures
 roadway/rehab
 roadway/sectioncorridor
 roadway/solids

@@ -1,6 +1,7 @@
 // The runtime classes of the base library, there before any module is loaded.
 #include "platform/base/label_style.h"
 #include "platform/base/marker_style.h"
+#include "platform/base/references.h"
 #include "platform/base/settings.h"
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
@@ -25,6 +26,7 @@ public:
 [[maybe_unused]] const bool registered = [] {
     add<RvcDbSettings>("CxDbObject", "RVC_SETTINGS");
     add<RvcDbTreeNode>("CxDbObject", "RVC_TREE_NODE");
+    add<SourceLink>("CxDbObject", "RVC_SOURCE_LINK");
     add<RvcDbStyle>("RvcDbTreeNode", "RVC_STYLE")
         ->addX(descriptorNamed(typeKey<TesObjRelGraphNotificationProtocol>()), std::make_unique<StyleRelations>());
     add<RvcDbMarkerStyle>("RvcDbStyle", "RVC_MARKER_STYLE");

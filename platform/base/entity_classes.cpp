@@ -23,6 +23,8 @@
              {"RvcBaseProtocols", "CxRxObject"},
              {"RvcBaseProtocolsCxRxObject", "RvcBaseProtocols"},
              {"RvcBaseProtocolsRvcDbLabeling", "RvcBaseProtocolsCxRxObject"},
+             {"RvcProtExtCreatePointsBase", "CxRxObject"},
+             {"RvcProtExtCreatePointsSelectable", "RvcProtExtCreatePointsBase"},
          })
         registerClass(record);
     return true;

@@ -2,7 +2,13 @@
 // their classes. Nobody asks anything yet; operations come with their first caller.
 #pragma once
 
+#include "platform/host/ge/point.h"
 #include "platform/host/rx/object.h"
+
+#include <optional>
+#include <vector>
+
+class CxDbEntity;
 
 /// Which properties a panel shows.
 class CxDbPropertyFilterCustomizationPE : public CxRxObject {};
@@ -12,3 +18,18 @@ class CxDbPropertyFilterCustomizationPERvc : public CxDbPropertyFilterCustomizat
 class RvcBaseProtocols : public CxRxObject {};
 class RvcBaseProtocolsCxRxObject : public RvcBaseProtocols {};
 class RvcBaseProtocolsRvcDbLabeling : public RvcBaseProtocolsCxRxObject {};
+
+/// How commands that set points get them from objects of a class.
+class RvcProtExtCreatePointsBase : public CxRxObject {
+public:
+    /// None: the object has no elevation there.
+    virtual std::optional<double> elevationAt(const CxDbEntity& object, const CxGePoint2d& place) const = 0;
+    /// At a station, so far to the right. Elevation 0 where the object has none.
+    virtual std::optional<CxGePoint3d> pointAt(const CxDbEntity& object, double station, double offset) const = 0;
+};
+/// For objects that the user picks first. The command offers the kinds of points that are named here.
+class RvcProtExtCreatePointsSelectable : public RvcProtExtCreatePointsBase {
+public:
+    explicit RvcProtExtCreatePointsSelectable(std::vector<int> pointKinds) : pointKinds(std::move(pointKinds)) {}
+    const std::vector<int> pointKinds;
+};

@@ -1,20 +1,219 @@
 #include "platform/base/references.h"
 
+#include "platform/base/entity.h"
+#include "platform/base/signature.h"
+#include "platform/framework/drawing_data.h"
 #include "platform/host/db/attached_drawing.h"
+#include "platform/host/db/clone.h"
+#include "platform/host/reset.h"
+#include "platform/windows/files.h"
 
-SourceState sourceState(const CxDbObject&) { return SourceState::none; }
+#include <map>
 
-bool isReference(const CxDbObject& object) { return sourceState(object) != SourceState::none; }
+namespace {
 
-bool refreshFromSource(CxDbObject&) { return false; }
+Opened<SourceLink> linkOf(const CxDbObject& object, Access access = Access::read) {
+    for (const CxDbObjectId id : object.ownedObjects())
+        if (id.runtimeClass() == descriptorOf<SourceLink>() && id.isAlive()) return open<SourceLink>(id, access);
+    return {};
+}
 
-CxDbObjectId counterpart(CxDbObjectId, CxDbDatabase&) { return {}; }
+bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
+    std::error_code missing;
+    return a.key() == b.key() || std::filesystem::equivalent(a.local(), b.local(), missing);
+}
 
-void noteSignature(CxDbObject&, uint64_t) {}
+CxDbObjectId idIn(const CxDbDatabase& drawing, uint64_t handle) { return drawing.getCxDbObjectId(CxDbHandle{handle}); }
+
+/// Null: the file or the object is gone.
+CxDbObjectId sourceOf(const SourceLink& link) {
+    const CxDbDatabase* drawing = sourceDrawing(findNamedFile(*link.database(), link.file));
+    const CxDbObjectId source = drawing ? idIn(*drawing, link.handle) : CxDbObjectId();
+    return source.isAlive() && source.runtimeClass() == link.ownerId().runtimeClass() ? source : CxDbObjectId();
+}
+
+/// Of all that files have of the object.
+uint64_t measureSignature(CxDbObjectId id) {
+    const auto object = open<CxDbObject>(id, Access::read);
+    std::string bytes;
+    std::vector<ObjectReference> references;
+    FieldList file(bytes, FilerKind::file, &references);
+    if (!object || object->dwgOutFields(file)) return 0;
+    for (const ObjectReference& each : references)
+        bytes += " " + each.id.handle().getIntoAsciiBuffer();
+    RvcSignature signature;
+    signature.add(bytes);
+    return signature.value();
+}
+
+/// Drawings that are only read keep what was measured.
+uint64_t signatureOf(CxDbObjectId id) {
+    if (!id.database()->isExternalReference()) return measureSignature(id);
+    struct Measured {
+        std::map<CxDbObjectId, uint64_t> signatures;
+    };
+    const auto [place, isNew] = drawingData<Measured>(*id.database()).signatures.try_emplace(id);
+    if (isNew) place->second = measureSignature(id);
+    return place->second;
+}
+
+std::map<int, ReferenceKind>& kinds() {
+    struct Kinds {
+        std::map<int, ReferenceKind> all;
+    };
+    return globalState<Kinds>().all;
+}
+
+const ReferenceKind* kindOf(const CxRxClass* type) {
+    for (const auto& [number, kind] : kinds())
+        if (kind.type == type) return &kind;
+    return nullptr;
+}
+
+Crvx::ErrorStatus copyContent(CxDbObject& reference, const CxDbObject& source) {
+    const ReferenceKind* kind = kindOf(reference.isA());
+    return kind && kind->takeOver ? kind->takeOver(reference, source) : reference.copyFrom(source);
+}
+
+/// Name and style stay those of the reference.
+Crvx::ErrorStatus takeOver(CxDbObject& reference, const CxDbObject& source) {
+    auto* entity = dynamic_cast<RvcDbEntity*>(&reference);
+    if (!entity) return copyContent(reference, source);
+    const std::string name = entity->name();
+    const CxDbObjectId style = entity->styleId();
+    if (const auto status = copyContent(reference, source)) return status;
+    if (!name.empty()) entity->setName(name);
+    entity->setStyleId(style);
+    return Crvx::eOk;
+}
+
+/// Notes for which object of the file this one stands, and what that is like now.
+CxDbObjectId link(CxDbObject& reference, CxDbObjectId source, const RvcFilename& file) {
+    auto link = linkOf(reference, Access::write);
+    if (!link) link = reference.database()->add(std::make_unique<SourceLink>(), reference.objectId());
+    link->assertWriteEnabled();
+    link->file = file;
+    link->handle = source.handle().value;
+    link->signature = signatureOf(source);
+    return link->objectId();
+}
+
+/// What the drawing has of the other one, apart from the one reference that is brought up to date.
+KnownClones findKnown(CxDbDatabase& drawing, const CxDbDatabase& other, const RvcFilename& file) {
+    KnownClones known;
+    for (const CxDbObjectId id : objectsOf<SourceLink>(&drawing)) {
+        const auto link = open<SourceLink>(id, Access::read);
+        if (!link || !isSameFile(link->file, file)) continue;
+        const CxDbObjectId source = idIn(other, link->handle);
+        if (!source.isAlive()) continue;
+        auto& same = signatureOf(source) == link->signature ? known.current : known.outdated;
+        same.emplace(source, link->ownerId());
+    }
+    return known;
+}
+
+void bringUpToDate(CxDbObject& reference, CxDbObjectId source, const RvcFilename& file) {
+    CxDbDatabase& drawing = *reference.database();
+    const CxDbObjectId keeper = link(reference, source, file);
+    KnownClones known = findKnown(drawing, *source.database(), file);
+    known.current.erase(source);
+    known.outdated[source] = reference.objectId();
+    known.takeOver = takeOver;
+    const ReferenceKind* kind = kindOf(reference.isA());
+    const CxDbObjectIdArray beside = kind ? kind->dependencies(source) : CxDbObjectIdArray();
+    known.ownerOfNew = [&](const CxDbObject& held) {
+        if (std::ranges::find(beside, held.objectId()) != beside.end()) return drawing.modelSpace();
+        return kind && kind->isPart(held) ? keeper : CxDbObjectId();
+    };
+    const IdMap ids = updateClone(source, known, drawing);
+    for (const auto& [there, here] : ids.all())
+        if (!known.current.contains(there) && here.runtimeClass()->derivesFrom(desc<CxDbEntity>())) {
+            const auto clone = open<CxDbObject>(here, Access::write);
+            if (!clone) continue;
+            link(*clone, there, file);
+            clone->setModified(); // those who depend on it don't listen while ids are exchanged
+        }
+}
+
+} // namespace
+
+bool isReference(const CxDbObject& object) { return static_cast<bool>(linkOf(object)); }
+
+SourceState sourceState(const CxDbObject& object) {
+    const auto link = linkOf(object);
+    if (!link) return SourceState::none;
+    const CxDbObjectId source = sourceOf(*link);
+    if (source.isNull()) return SourceState::missing;
+    return signatureOf(source) == link->signature ? SourceState::current : SourceState::changed;
+}
+
+bool refreshFromSource(CxDbObject& object) {
+    if (sourceState(object) != SourceState::changed) return false;
+    const auto link = linkOf(object);
+    bringUpToDate(object, sourceOf(*link), RvcFilename(link->file));
+    return true;
+}
+
+bool standFor(CxDbObject& object, CxDbObjectId source) {
+    const CxDbDatabase* other = source.isAlive() ? source.database() : nullptr;
+    if (!other || !object.database() || other == object.database() || other->fileName().empty() ||
+        source.runtimeClass() != object.isA())
+        return false;
+    bringUpToDate(object, source, other->fileName());
+    return true;
+}
+
+CxDbObjectId counterpart(CxDbObjectId id, CxDbDatabase& drawing) {
+    const auto object = open<CxDbObject>(id, Access::read);
+    if (!object || id.database() == &drawing) return {};
+    if (const auto link = linkOf(*object);
+        link && isSameFile(findNamedFile(*id.database(), link->file), drawing.fileName()))
+        return idIn(drawing, link->handle);
+    for (const CxDbObjectId each : objectsOf<SourceLink>(&drawing)) {
+        const auto link = open<SourceLink>(each, Access::read);
+        if (link->handle == id.handle().value &&
+            isSameFile(findNamedFile(drawing, link->file), id.database()->fileName()))
+            return link->ownerId();
+    }
+    return {};
+}
+
+CxDbDatabase* sourceDrawing(const RvcFilename& file) {
+    struct Source {
+        uint64_t written = 0;
+        std::shared_ptr<CxDbDatabase> drawing;
+    };
+    struct Sources {
+        std::map<std::string, Source> byFile;
+    };
+    const uint64_t written = RvcWin32Utils::lastWriteTime(file);
+    if (written == 0) return nullptr;
+    Source& source = globalState<Sources>().byFile[file.key()];
+    if (source.written != written) {
+        constexpr CxDbObjectId nobody(1); // no block, but it is not to be changed either
+        source = {written, CxDbDatabase::readAttached(file.text(), nobody)};
+    }
+    return source.drawing.get();
+}
+
+void registerReferenceKind(int kind, ReferenceKind answers) { kinds().insert_or_assign(kind, std::move(answers)); }
+void withdrawReferenceKind(int kind) { kinds().erase(kind); }
+
+const ReferenceKind* referenceKind(int kind) {
+    const auto found = kinds().find(kind);
+    return found == kinds().end() ? nullptr : &found->second;
+}
 
 std::vector<RelatedDrawing> relatedDrawings(CxDbDatabase& drawing) {
     std::vector<RelatedDrawing> related{{&drawing, {}}};
     for (const CxDbObjectId block : attachedDrawings(drawing))
         related.push_back({open<AttachedDrawing>(block, Access::read)->xrefDatabase(), block});
     return related;
+}
+
+void SourceLink::fields(FieldList& fields) {
+    CxDbObject::fields(fields);
+    fields.value(file);
+    fields.value(handle);
+    fields.value(signature);
 }

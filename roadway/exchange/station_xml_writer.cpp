@@ -145,8 +145,7 @@ std::string RvcSectionCorridorXmlWriter::offsetBaselineName(CxDbObjectId corrido
     if (key.kind != RvcSectionCorridorDataKey::offsetBaseline) return {};
     const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
     if (!corridor) return {};
-    const auto id =
-        corridor->getOffsetBaselineAlignmentId(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
+    const auto id = corridor->getOffsetBaselineAlignmentId(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
     const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
     return alignment ? alignment->name() : key.offsetBaselineName;
 }

@@ -8,8 +8,11 @@
 #include "platform/windows/environment.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/common/texts.h"
+#include "roadway/corridor/attributes/created_points.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/corridor_creation.h"
+#include "roadway/exchange/project_store.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/module/land_answers.h"
 #include "roadway/packages/file_info_cache.h"
@@ -65,6 +68,20 @@ void followCorridorsWithSolids() {
 }
 void leaveSolidsAlone() { desc<RvcDbCorridorSolidMgr>()->delX(desc<TesObjRelGraphNotificationProtocol>()); }
 
+void shareCorridors() {
+    RvcCorridorReferenceHandler::registerHandlers();
+    projectStore().offer("RvcPseCorridor", [] { return std::make_unique<RvcPseCorridor>(); });
+}
+void stopSharingCorridors() {
+    projectStore().withdraw("RvcPseCorridor");
+    withdrawReferenceKind(ReferenceKind::corridor);
+}
+
+void offerPoints() {
+    desc<RvcDbCorridor>()->addX(desc<RvcProtExtCreatePointsBase>(), std::make_unique<RvcProtExtCreatePointsCorridor>());
+}
+void withdrawPoints() { desc<RvcDbCorridor>()->delX(desc<RvcProtExtCreatePointsBase>()); }
+
 /// The number under which the land library knows them.
 void registerAutomaticLines() { registerFeatureLineKind(desc<RvcDbAutoCorridorFeatureLine>(), 4); }
 
@@ -86,8 +103,8 @@ constexpr Step steps[] = {
     {"define attributes", defineAttributes},
     {"install protocol extensions and dynamic properties", installExtensions, removeExtensions},
     {"register the labels of intersections and section corridors", toCome},
-    {"offer corridors to the project store", toCome},
-    {"offer points of corridors", toCome},
+    {"offer corridors to the project store and to other drawings", shareCorridors, stopSharingCorridors},
+    {"offer points of corridors", offerPoints, withdrawPoints},
     {"register automatic corridor feature lines", registerAutomaticLines},
     {"keep exported solids in step with corridors", followCorridorsWithSolids, leaveSolidsAlone},
     {"watch subassembly code files", [] { RvcSAFileInfoCache::Instance(); },

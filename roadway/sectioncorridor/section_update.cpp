@@ -10,6 +10,7 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/corridor_creation.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioncorridor/section_creation.h"
 #include "roadway/sectioncorridor/section_cutter.h"
@@ -68,6 +69,7 @@ RvcImpSectionCorridor::Basis RvcImpSectionCorridor::basisOf(const RvcDbCorridor&
 Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
     if (!line) return Crvx::eInvalidInput;
     if (!section() || section()->isErased() || !isUpdateAllowed()) return Crvx::eOk;
+    RvcCorridorReferenceHandler::synchronizeReference(source.objectId());
     const auto corridor = open<RvcDbCorridor>(source.objectId(), Access::read);
     if (!corridor) {
         if (!dataMap.empty()) section()->clearSectionData();

@@ -18,14 +18,19 @@ bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
 AttachedDrawing::AttachedDrawing(RvcFilename path) : path_(std::move(path)) {}
 AttachedDrawing::~AttachedDrawing() = default;
 
-std::unique_ptr<CxDbDatabase> AttachedDrawing::read() const {
-    const RvcFilename folder = RvcFilename(database()->fileName()).folder();
-    const RvcFilename places[] = {path_, folder / path_.text(), folder / path_.name()};
+RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path) {
+    const RvcFilename folder = RvcFilename(drawing.fileName()).folder();
+    const RvcFilename places[] = {path, folder / path.text(), folder / path.name()};
     const auto place = std::ranges::find_if(places, RvcWin32Utils::fileExists);
-    if (place == std::end(places)) return nullptr;
+    return place == std::end(places) ? RvcFilename() : *place;
+}
+
+std::unique_ptr<CxDbDatabase> AttachedDrawing::read() const {
+    const RvcFilename place = findNamedFile(*database(), path_);
+    if (place.empty()) return nullptr;
     for (const CxDbDatabase* holder = database(); holder; holder = holder->attachedBy().database())
-        if (isSameFile(holder->fileName(), *place)) return nullptr;
-    return CxDbDatabase::readAttached(place->text(), objectId());
+        if (isSameFile(holder->fileName(), place)) return nullptr;
+    return CxDbDatabase::readAttached(place.text(), objectId());
 }
 
 CxDbDatabase* AttachedDrawing::xrefDatabase() const {

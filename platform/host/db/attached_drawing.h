@@ -18,8 +18,7 @@ public:
     explicit AttachedDrawing(RvcFilename path = {});
     ~AttachedDrawing() override;
 
-    /// As it was attached. Where no such file is, the same path is tried from the folder of the drawing, then the file
-    /// beside it.
+    /// As it was attached, see findNamedFile.
     const RvcFilename& path() const { return path_; }
 
     CxDbObjectIdArray entities() const override;
@@ -46,6 +45,10 @@ private:
     mutable bool isRead_ = false; // or was found missing
     mutable std::unique_ptr<CxDbDatabase> drawing_;
 };
+
+/// Where a file is that a drawing names: as the path says, else the same path from the folder of the drawing, else
+/// beside the drawing. Empty: nowhere.
+RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path);
 
 /// Gives its block, named after the file. Block references have yet to show it.
 CxDbObjectId attachDrawing(CxDbDatabase& drawing, const RvcFilename& path);

@@ -7,7 +7,10 @@
 /// Makes clones, keeps them open until their ids are translated, then closes them.
 class Cloning {
 public:
-    Cloning(CloneContext context, CxDbDatabase& from, CxDbDatabase& to) : ids_(context, &from, &to) {
+    Cloning(CloneContext context, CxDbDatabase& from, CxDbDatabase& to, const KnownClones* knownClones = nullptr)
+        : ids_(context, &from, &to),
+          known_(knownClones) {
+        if (known_) ids_.clones_ = known_->current;
         ++ObjectKeeper::idsInFlux(to);
     }
     ~Cloning() { --ObjectKeeper::idsInFlux(*ids_.to); }
@@ -25,7 +28,7 @@ public:
     CxDbObjectId clone(CxDbObjectId sourceId, CxDbObjectId owner, bool primary = true) {
         if (const CxDbObjectId known = ids_.find(sourceId); !known.isNull()) return known;
         const auto source = open<CxDbObject>(sourceId, Access::read);
-        auto copy = source ? source->subDeepClone(owner, ids_, primary) : Opened<CxDbObject>(source.status());
+        auto copy = source ? copyOf(*source, owner, primary) : Opened<CxDbObject>(source.status());
         if (!copy) {
             if (!ids_.status) ids_.status = copy.status();
             return {};
@@ -36,8 +39,9 @@ public:
             if (auto dictionary = open<ObjectDictionary>(owner, Access::write))
                 dictionary->adopt(*copy, nameOf(*source));
         clones_.push_back({sourceId, std::move(copy)});
+        const bool hasOwn = known_ && known_->outdated.contains(sourceId); // property sets and the like
         for (const CxDbObjectId owned : source->ownedObjects())
-            if (owned.isAlive()) clone(owned, copyId, false);
+            if (owned.isAlive() && !(hasOwn && !isEntity(owned))) clone(owned, copyId, false);
         return copyId;
     }
 
@@ -47,6 +51,11 @@ public:
         if (sourceId == ids_.from->settings()) return ids_.clones_[sourceId] = ids_.to->settings();
         const auto source = open<CxDbObject>(sourceId, Access::read);
         if (!source) return {};
+        if (known_ && isEntity(sourceId)) {
+            if (known_->outdated.contains(sourceId)) return clone(sourceId, {}, false);
+            const CxDbObjectId owner = known_->ownerOfNew(*source);
+            return owner.isNull() ? owner : clone(sourceId, owner);
+        }
         const CxDbObjectId owner = import(source->ownerId());
         if (owner.isNull() && !source->ownerId().isNull()) return {};                         // left out with its owner
         if (const CxDbObjectId cloned = ids_.find(sourceId); !cloned.isNull()) return cloned; // with its owner
@@ -62,7 +71,7 @@ public:
         const FieldList::Visitor translate = [this](CxDbObjectId& id, bool) {
             if (const CxDbObjectId copy = ids_.find(id); !copy.isNull())
                 id = copy;
-            else if (ids_.from != ids_.to)
+            else if (ids_.from != ids_.to && id.database() != ids_.to)
                 id = {};
         };
         for (auto& [source, copy] : clones_) {
@@ -81,6 +90,18 @@ private:
         CxDbObjectId source;
         Opened<CxDbObject> copy;
     };
+
+    Opened<CxDbObject> copyOf(CxDbObject& source, CxDbObjectId owner, bool primary) {
+        if (!known_) return source.subDeepClone(owner, ids_, primary);
+        const auto old = known_->outdated.find(source.objectId());
+        if (old == known_->outdated.end()) return source.subDeepClone(owner, ids_, primary);
+        auto copy = open<CxDbObject>(old->second, Access::write);
+        if (!copy) return copy;
+        const auto status = known_->takeOver(*copy, source);
+        return status ? Opened<CxDbObject>(status) : std::move(copy);
+    }
+
+    static bool isEntity(CxDbObjectId id) { return id.runtimeClass()->derivesFrom(descriptorOf<CxDbEntity>()); }
 
     static std::string nameOf(const CxDbObject& object) {
         const auto dictionary = open<ObjectDictionary>(object.ownerId(), Access::read);
@@ -112,6 +133,7 @@ private:
     }
 
     IdMap ids_;
+    const KnownClones* known_;
     std::vector<Clone> clones_;
 };
 
@@ -144,6 +166,13 @@ IdMap insertDrawing(CxDbDatabase& into, CxDbDatabase& from, bool modelSpaceOnly)
     const IdMap ids = cloning.finish();
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectsInserted(into, ids, from); });
     return ids;
+}
+
+IdMap updateClone(CxDbObjectId source, const KnownClones& known, CxDbDatabase& drawing) {
+    Cloning cloning(CloneContext::object, *source.database(), drawing, &known);
+    cloning.expect(source);
+    cloning.import(source);
+    return cloning.finish();
 }
 
 std::unique_ptr<CxDbDatabase> writeOut(const CxDbObjectIdArray& objects) {

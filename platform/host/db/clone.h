@@ -9,6 +9,7 @@
 #include "platform/host/db/object_id.h"
 #include "platform/host/status.h"
 
+#include <functional>
 #include <memory>
 #include <unordered_map>
 #include <unordered_set>
@@ -35,6 +36,7 @@ public:
     bool covers(CxDbObjectId source) const { return expected_.contains(source) || clones_.contains(source); }
     /// For a class that clones more than was asked for: who was cloned too refers to these from now on.
     void add(CxDbObjectId source, CxDbObjectId clone) { clones_[source] = clone; }
+    const std::unordered_map<CxDbObjectId, CxDbObjectId>& all() const { return clones_; }
 
 private:
     friend class Cloning;
@@ -53,3 +55,16 @@ IdMap insertDrawing(CxDbDatabase& into, CxDbDatabase& from, bool modelSpaceOnly 
 
 /// The objects into a new drawing.
 std::unique_ptr<CxDbDatabase> writeOut(const CxDbObjectIdArray& objects);
+
+/// What a drawing has of the objects of another one already, by source.
+struct KnownClones {
+    std::unordered_map<CxDbObjectId, CxDbObjectId> current;  // these stay as they are
+    std::unordered_map<CxDbObjectId, CxDbObjectId> outdated; // these take over the content of their sources
+    /// Gives a clone the content of its source; ids in there are translated afterwards.
+    std::function<Crvx::ErrorStatus(CxDbObject& clone, const CxDbObject& source)> takeOver;
+    /// The owner of an entity that is new here. Null: it is left out, and ids that name it become null.
+    std::function<CxDbObjectId(const CxDbObject& source)> ownerOfNew;
+};
+
+/// Brings the clone of an object in another drawing up to date, with the clones of all that it holds.
+IdMap updateClone(CxDbObjectId source, const KnownClones& known, CxDbDatabase& drawing);

@@ -26,6 +26,11 @@ double bulgeOf(Points points, double tolerance) {
     return std::copysign(std::tan(arc->sweep() / 4), arc->normal.z);
 }
 
+/// On the straight way from one point to another.
+bool liesBetween(const CxGePoint2d& point, const CxGePoint2d& from, const CxGePoint2d& to) {
+    return isOnLine(point, from, to, CxGeContext::gTol.equalPoint) && (point - from).dot(to - point) > 0;
+}
+
 } // namespace
 
 std::vector<FeatureVertex> joinIntoArcs(Points points, double tolerance) {
@@ -44,4 +49,24 @@ std::vector<FeatureVertex> joinIntoArcs(Points points, double tolerance) {
         i = next;
     }
     return vertices;
+}
+
+std::unique_ptr<CxDbPolyline> planPolyline(Points points, bool withArcs) {
+    constexpr double tolerance = 1e-5;
+    std::vector<CxGePoint3d> level;
+    for (const CxGePoint3d& point : points)
+        if (level.empty() || level.back().planDistanceTo(point) > CxGeContext::gTol.equalPoint)
+            level.push_back({point.x, point.y, 0});
+    if (level.size() < 2) return nullptr;
+
+    auto line = std::make_unique<CxDbPolyline>();
+    auto& vertices = line->vertices;
+    for (const FeatureVertex& next : joinIntoArcs(level, withArcs ? tolerance : -1)) {
+        const size_t count = vertices.size();
+        if (count > 1 && vertices[count - 1].bulge == 0 && vertices[count - 2].bulge == 0 &&
+            liesBetween(vertices[count - 1].point, vertices[count - 2].point, next.point.inPlan()))
+            vertices.pop_back();
+        vertices.push_back({next.point.inPlan(), next.bulge});
+    }
+    return line;
 }

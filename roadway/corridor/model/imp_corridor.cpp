@@ -2,6 +2,7 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/base/name_templates.h"
+#include "platform/base/references.h"
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
@@ -30,7 +31,7 @@ bool RvcImpCorridor::isAttributeOptionSet() const {
 
 bool RvcImpCorridor::isCorridorStatic() const {
     const RvcAttribute* flag = attributes().find(attr::isStatic);
-    return flag && flag->get<bool>().value_or(false);
+    return (flag && flag->get<bool>().value_or(false)) || (entity() && isReference(*entity()));
 }
 
 void RvcImpCorridor::ensureDefaultStyles() {

@@ -1,5 +1,6 @@
 // What becomes out of date when something changes that the corridor is built from.
 
+#include "platform/base/references.h"
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/block_reference.h"
@@ -187,7 +188,7 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
             onSurfaceEntityErased(*own, source.isErased());
         return;
     }
-    if (isRebuilding_ || !concernsGeometry(change)) return;
+    if (isReference(*this) || isRebuilding_ || !concernsGeometry(change)) return;
     if (isCxDbObjectIdsInFlux() || source.isCxDbObjectIdsInFlux()) return;
 
     const bool isAssembly = source.isA()->derivesFrom(desc<RvcDbAssembly>());

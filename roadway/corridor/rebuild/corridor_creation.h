@@ -1,4 +1,7 @@
-// Making a corridor that stands for one of another drawing, with the defaults of its own.
+// Corridors that stand for one of another drawing, see platform/base/references.h.
+//
+// They come with the alignments and profiles that they run along, and with their assemblies, which are not shown. A
+// surface at which the source aims stays where it is: nothing is built here.
 #pragma once
 
 #include "platform/base/references.h"
@@ -26,6 +29,19 @@ struct RvcCorridorCreationRecord {
 
     /// In no drawing yet, and without its name.
     std::unique_ptr<RvcDbCorridor> createCorridor() const;
-    /// Adds the corridor to the drawing. Null: the record is not valid.
+    /// Adds the corridor to the drawing, as its source is now. Null: the record is not valid, or the drawing of the
+    /// source was never saved.
     CxDbObjectId execute() const;
+};
+
+struct RvcCorridorReferenceHandler {
+    /// Tells the base library how references to corridors are made and refreshed.
+    static void registerHandlers();
+    /// In place of what the list held: for each baseline its alignment and its profile, then those of the assembly
+    /// offsets of its regions. Ids come as often as they are used. The list stays when the corridor does not open.
+    static void collectDependencyIds(CxDbObjectId corridor, CxDbObjectIdArray& ids);
+    /// Into the working drawing, for the corridor that the creation context names. False: there is none.
+    static bool createReference();
+    /// Takes over what has changed in the source. False: nothing has, or the corridor is none that stands for another.
+    static bool synchronizeReference(CxDbObjectId corridor);
 };

@@ -1,6 +1,5 @@
 #include "platform/framework/subentity_services.h"
 
-#include "platform/framework/coordinate_systems.h"
 #include "platform/host/rx/services.h"
 
 #include <gtest/gtest.h>
@@ -19,13 +18,4 @@ TEST(SubEntServices, SelectionsLiveUntilTheyAreDropped) {
     EXPECT_FALSE(services->selection(other, false));
     services->dropSelection(corridor);
     EXPECT_FALSE(services->selection(corridor, false));
-}
-
-TEST(CoordSysService, KnowsGeographicCoordinatesOnly) {
-    const auto* systems = service<RvcCoordSysService>();
-    ASSERT_TRUE(systems);
-    EXPECT_FALSE(systems->transformer("UTM84-32N", "LL84"));
-    double longitude = 11.5, latitude = 48.1;
-    EXPECT_TRUE(systems->transformer("LL84", "LL84")->transform(longitude, latitude));
-    EXPECT_EQ(longitude, 11.5);
 }

@@ -43,3 +43,14 @@ TEST(ArcVertices, WhatIsNoEvenArcKeepsItsPoints) {
     EXPECT_EQ(joinIntoArcs(bend(2), tolerance).size(), 9u) << "three points are no bend";
     EXPECT_TRUE(joinIntoArcs({}, tolerance).empty());
 }
+
+TEST(ArcVertices, InPlanElevationsMakeNoDifference) {
+    auto points = bend(10);
+    points[8].z += 5;
+    const auto line = planPolyline(points, true);
+    ASSERT_EQ(line->vertices.size(), 4u) << "tangent, arc, tangent";
+    EXPECT_NEAR(line->vertices[1].bulge, std::tan(std::numbers::pi / 8), 1e-9);
+    EXPECT_EQ(line->vertices[2].bulge, 0);
+    EXPECT_EQ(planPolyline(points, false)->vertices.size(), 13u) << "every corner of the bend";
+    EXPECT_FALSE(planPolyline(std::span(points).first(1), true));
+}

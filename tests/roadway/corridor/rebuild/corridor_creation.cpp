@@ -1,6 +1,7 @@
 #include "roadway/corridor/rebuild/corridor_creation.h"
 
 #include "platform/base/style.h"
+#include "sample/scratch_folder.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 TEST(CorridorCreation, AddsACorridorWithTheDefaultsOfItsDrawing) {
@@ -15,6 +16,9 @@ TEST(CorridorCreation, AddsACorridorWithTheDefaultsOfItsDrawing) {
     record.setStyleId(defaultStyle(styles::marker, &drawing, true));
     EXPECT_FALSE(record.isValid()) << "nothing to stand for";
     context = {.isActive = true, .object = other.add(std::make_unique<RvcDbCorridor>())->objectId()};
+    EXPECT_TRUE(record.execute().isNull()) << "nobody will find the source again";
+    const ScratchFolder folder;
+    other.save((folder / "Other.dwg").text());
     const auto corridor = open<RvcDbCorridor>(record.execute(), Access::read);
     ASSERT_TRUE(corridor);
     EXPECT_EQ(corridor->name(), "Main road");

@@ -1,0 +1,12 @@
+// Points along corridors, for the commands that set points.
+#pragma once
+
+#include "platform/base/protocols.h"
+
+/// Asks the first baseline: its alignment for the place, its profile for the elevation.
+class RvcProtExtCreatePointsCorridor : public RvcProtExtCreatePointsSelectable {
+public:
+    RvcProtExtCreatePointsCorridor() : RvcProtExtCreatePointsSelectable({0, 1}) {}
+    std::optional<double> elevationAt(const CxDbEntity& object, const CxGePoint2d& place) const override;
+    std::optional<CxGePoint3d> pointAt(const CxDbEntity& object, double station, double offset) const override;
+};

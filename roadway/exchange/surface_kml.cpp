@@ -1,0 +1,81 @@
+#include "roadway/exchange/surface_kml.h"
+
+#include "platform/base/units.h"
+#include "platform/framework/coordinate_systems.h"
+#include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
+#include "platform/host/rx/services.h"
+#include "platform/surface/tin.h"
+#include "platform/windows/files.h"
+#include "roadway/corridor/model/corridor.h"
+
+namespace {
+
+constexpr const char* head = R"(<?xml version="1.0" encoding="UTF-8"?>
+<kml xmlns="http://earth.google.com/kml/2.0">
+  <Document>
+    <Folder>
+      <name>Morvane Vantrel Corridor</name>
+      <visibility>1</visibility>
+      <open>1</open>
+)";
+constexpr const char* tail = R"(    </Folder>
+  </Document>
+</kml>
+)";
+constexpr const char* placemark = R"(      <Placemark>
+        <name>element_%1$d</name>
+        <visibility>1</visibility>
+        <styleUrl>#khStyle530</styleUrl>
+        <Polygon id="khPolygon%1$d">
+          <altitudeMode>absolute</altitudeMode>
+          <outerBoundaryIs>
+            <LinearRing id="khLinearRing%1$d">
+              <coordinates>
+                %2$s
+              </coordinates>
+            </LinearRing>
+          </outerBoundaryIs>
+        </Polygon>
+      </Placemark>
+)";
+
+/// From the coordinates of the drawing. Null: nobody knows where it lies.
+std::shared_ptr<const CoordinateTransform> transformToEarth(const CxDbDatabase& drawing) {
+    const auto* systems = service<RvcCoordSysService>();
+    const auto code = systems ? systems->code(drawing) : std::nullopt;
+    return code ? systems->transformer(*code, "LL84") : nullptr;
+}
+
+/// The corners of a triangle, the first one again at the end. Empty: one of them lies nowhere on earth.
+std::string ringOf(const RvcSurfaceTin& surface, uint32_t triangle, const CoordinateTransform& toEarth, double metres) {
+    std::string ring, first;
+    for (const uint32_t point : surface.getPoints(triangle)) {
+        CxGePoint3d corner = surface.getPoint3d(point);
+        double x = corner.x * metres, y = corner.y * metres;
+        if (!toEarth.transform(x, y)) return {};
+        const std::string text = formatText("%.6lf,%.6lf,%.6lf", x, y, corner.z);
+        if (first.empty()) first = text;
+        ring += text + " ";
+    }
+    return ring + first;
+}
+
+} // namespace
+
+bool exportCorridorSurfaceToKml(const RvcDbCorridor& corridor, const RvcFilename& file) {
+    corridor.assertReadEnabled();
+    std::string text = head;
+    const auto toEarth = corridor.database() ? transformToEarth(*corridor.database()) : nullptr;
+    RvcSurfaceTin surface;
+    if (toEarth && corridor.getSurfaceTinAt(0, surface)) {
+        const double metres = convertUnits(1, linearUnit(corridor.database()), unit::metre);
+        uint32_t number = 0;
+        for (uint32_t triangle = 0; triangle < surface.triangleCount(); ++triangle) {
+            if (surface.getDeletedFlag(triangle)) continue;
+            const std::string ring = ringOf(surface, triangle, *toEarth, metres);
+            if (!ring.empty()) text += formatText(placemark, ++number, ring);
+        }
+    }
+    return RvcWin32Utils::replaceFile(file, text + tail);
+}

@@ -1,0 +1,132 @@
+#include "platform/land/profile.h"
+#include "platform/land/sample_line.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/attributes/created_points.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/corridor/rebuild/corridor_creation.h"
+#include "roadway/exchange/project_store.h"
+#include "tests/roadway/sectioncorridor/section_fixture.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+/// A built road in a file, and a drawing in which it is referred to.
+struct CorridorReferences : SectionTest {
+    const RvcFilename file = folder / "Road.dwg";
+    CxDbDatabase other;
+    const WorkingDatabase inOther{&other};
+    CxDbObjectId reference;
+    int saves = 0;
+
+    CorridorReferences() {
+        {
+            const auto built = open<RvcDbCorridor>(id, Access::write);
+            built->addSurface("Top");
+            built->addSurfaceCode(0, Imp::SurfaceCodes::ofLinks, "Top", true);
+        }
+        save();
+        corridorCreationContext() = {.isActive = true, .object = id, .name = "Main road"};
+        const CommandScope command(other, "RVCCREATECORRIDORREFERENCE");
+        EXPECT_TRUE(referenceKind(ReferenceKind::corridor)->create());
+        reference = RvcDbCorridor::getAllCorridorIds(&other).at(0);
+    }
+    void save() {
+        EXPECT_EQ(drawing.save(file.text()), Crvx::eOk);
+        std::filesystem::last_write_time(file.local(),
+                                         std::filesystem::file_time_type::clock::now() + std::chrono::seconds(++saves));
+    }
+    /// Of the road's edge at station 10.
+    double edge() {
+        const auto corridor = open<RvcDbCorridor>(reference, Access::read);
+        const auto& lines = corridor->getFeatureLines(0, corridor->getFeatureLineOwners(0).at(0))->linesByCode;
+        return lines.find("Edge")->second.at(0).points.at(1).location.y;
+    }
+};
+
+TEST_F(CorridorReferences, ShowWhatTheirSourceIs) {
+    const auto corridor = open<RvcDbCorridor>(reference, Access::read);
+    EXPECT_EQ(corridor->name(), "Main road");
+    EXPECT_EQ(sourceState(*corridor), SourceState::current);
+    EXPECT_TRUE(corridor->isCorridorStatic());
+    EXPECT_FALSE(corridor->isOutOfDate());
+    EXPECT_NEAR(edge(), -4, 1e-9);
+    EXPECT_EQ(objectsOf<RvcDbAlignment>(&other).size(), 1u);
+    EXPECT_EQ(objectsOf<RvcDbVAlignment>(&other).size(), 1u);
+    EXPECT_EQ(objectsOf<RvcDbAssembly>(&other).size(), 2u);
+    const CxDbObjectIdArray surfaces = objectsOf<RvcDbSurfaceTin>(&other);
+    ASSERT_EQ(surfaces.size(), 1u);
+    EXPECT_TRUE(open<RvcDbSurfaceTin>(surfaces[0], Access::read)->elevationAt({10, -2, 0}));
+    const auto again = reopened(other);
+    const auto read = open<RvcDbCorridor>(again->getCxDbObjectId(reference.handle()), Access::read);
+    EXPECT_EQ(sourceState(*read), SourceState::current);
+    EXPECT_TRUE(read->regionHasResults(0, 1));
+}
+
+TEST_F(CorridorReferences, FollowTheirSourceWhenAsked) {
+    EXPECT_FALSE(RvcCorridorReferenceHandler::synchronizeReference(reference));
+    EXPECT_FALSE(RvcCorridorReferenceHandler::synchronizeReference(id)) << "an ordinary corridor";
+    const size_t objects = objectsOf<CxDbObject>(&other).size();
+    {
+        const CommandScope command(drawing, "EDIT");
+        widen(0, 6);
+    }
+    save();
+    EXPECT_NEAR(edge(), -4, 1e-9);
+    {
+        const CommandScope command(other, "EDIT");
+        EXPECT_TRUE(referenceKind(ReferenceKind::corridor)->synchronize(reference));
+    }
+    EXPECT_NEAR(edge(), -6, 1e-9);
+    EXPECT_EQ(open<RvcDbCorridor>(reference, Access::read)->name(), "Main road");
+    EXPECT_EQ(objectsOf<CxDbObject>(&other).size(), objects) << "nothing comes twice";
+    other.undo().undo();
+    EXPECT_NEAR(edge(), -4, 1e-9);
+    other.undo().redo();
+    EXPECT_NEAR(edge(), -6, 1e-9);
+}
+
+TEST_F(CorridorReferences, AreUpToDateInSections) {
+    const CxDbObjectId alignment = *open<RvcDbCorridor>(reference, Access::read)->baselineAlignmentId(0);
+    const CxDbObjectId group = other.add(std::make_unique<RvcDbSampleLineGroup>(alignment))->objectId();
+    open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{reference}, RvcSampledObjectInfo::corridor});
+    {
+        const CommandScope command(drawing, "EDIT");
+        widen(0, 5);
+    }
+    save();
+    const CxDbObjectId line = other.add(std::make_unique<RvcDbSampleLine>(group, 5.0, 10.0, 10.0))->objectId();
+    EXPECT_NEAR(edgeOf(line).x, 5, 1e-9);
+}
+
+TEST_F(CorridorReferences, BringProfilesFromTheProject) {
+    struct Profiles : RvcPseShareObjectBase {
+        std::string sharedClassName() const override { return "RvcDbVAlignment"; }
+        std::string createReferenceCommand() const override { return ""; }
+    };
+    projectStore().offer("Profiles", [] { return std::make_unique<Profiles>(); });
+    projectStore().find("RvcDbVAlignment")->entries = {{"Other.xml", road.profile.handle(), 6},
+                                                       {"Profile.xml", road.profile.handle(), 7}};
+    const RvcPseShareObjectBase& corridors = *projectStore().find("rvcdbcorridor");
+    std::vector<RvcPseShareObjectBase::Shortcut> shortcuts;
+    corridors.collectDependentShortcuts(&drawing, {"RVCDBCORRIDOR", id.handle(), 7}, shortcuts);
+    ASSERT_EQ(shortcuts.size(), 1u);
+    EXPECT_EQ(shortcuts[0].path, "Profile.xml");
+    EXPECT_EQ(shortcuts[0].name, "Shortcut 2");
+    corridors.collectDependentShortcuts(&drawing, {"RvcDbAlignment", id.handle(), 7}, shortcuts);
+    EXPECT_EQ(shortcuts.size(), 1u);
+    projectStore().withdraw("Profiles");
+}
+
+TEST_F(CorridorReferences, GivePointsAlongTheirFirstBaseline) {
+    const auto* points =
+        dynamic_cast<RvcProtExtCreatePointsBase*>(desc<RvcDbCorridor>()->extension(desc<RvcProtExtCreatePointsBase>()));
+    ASSERT_TRUE(points);
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    const auto point = points->pointAt(*corridor, 10, 3);
+    ASSERT_TRUE(point);
+    EXPECT_TRUE(point->isEqualTo({10, -3, roadAt(10)}));
+    EXPECT_EQ(points->elevationAt(*corridor, {10, 5}), roadAt(10));
+    EXPECT_FALSE(points->pointAt(*open<CxDbEntity>(road.alignment, Access::read), 10, 0));
+}
+
+} // namespace
