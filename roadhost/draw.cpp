@@ -34,9 +34,9 @@ View assemblies(CxDbDatabase& drawing) {
     return View::of(box);
 }
 
-/// A sheet, as large as its views need to be read.
+/// A sheet at 1 : 100, which is what its texts are made for.
 View sections(CxDbDatabase& drawing) {
-    constexpr double pixelsPerUnit = 20;
+    constexpr double pixelsPerUnit = 10 * 96 / 25.4;
     CxDbExtents box = extentsOfAll<RvcDbSectionView>(drawing);
     box.expandBy({4, 4, 0}); // for titles and the texts of the axes
     const CxGeVector3d size = box.maxPoint() - box.minPoint();
@@ -50,7 +50,9 @@ View sections(CxDbDatabase& drawing) {
 constexpr struct {
     std::string_view name;
     View (*seen)(CxDbDatabase&);
-} subjects[] = {{"plan", plan}, {"model", model}, {"assemblies", assemblies}, {"sections", sections}};
+    PictureGround ground = PictureGround::screen;
+} subjects[] = {
+    {"plan", plan}, {"model", model}, {"assemblies", assemblies}, {"sections", sections, PictureGround::paper}};
 
 } // namespace
 
@@ -67,7 +69,8 @@ int draw(std::span<const std::string> arguments) {
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
     const View view = subject->seen(*drawing);
-    if (!RvcWin32Utils::replaceFile(RvcFilename(arguments[1]), toSvg(drawDrawing(*drawing, view), view)))
+    if (!RvcWin32Utils::replaceFile(RvcFilename(arguments[1]),
+                                    toSvg(drawDrawing(*drawing, view), view, subject->ground)))
         return failed("The picture was not saved", Crvx::eCannotWrite);
     return 0;
 }

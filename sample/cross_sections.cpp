@@ -20,7 +20,7 @@ CxDbObjectId pale(CxDbObjectId layer) {
 /// In even rows, for what the views show gets higher when the road is built.
 void arrange(const CxDbObjectIdArray& views, const CxGePoint2d& lowerLeft) {
     constexpr size_t viewsPerColumn = 8;
-    constexpr double width = 53, height = 16;
+    constexpr double width = 53, height = 12;
     for (size_t i = 0; i < views.size(); ++i)
         open<RvcDbSectionView>(views[i], Access::write)
             ->setPlace(

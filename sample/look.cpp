@@ -101,7 +101,7 @@ void setColour(CxDbObjectId style, int component, uint32_t colour) {
     const auto nearest = static_cast<uint16_t>(CxCmColor::rgb(colour).colorIndex());
     const auto opened = open<RvcDbStyle>(style, Access::write);
     opened->assertWriteEnabled();
-    for (const int view : {StyleView::plan, StyleView::model})
+    for (const int view : {StyleView::plan, StyleView::model, StyleView::section})
         opened->addDisplayComponent(component, view).colour = nearest;
 }
 
@@ -131,10 +131,21 @@ void countLayers(CxDbDatabase& drawing) {
     }
 }
 
+/// On the sheet of cross-sections.
+void setSectionLine(CxDbObjectId style, int component, uint16_t colour, int32_t lineweight) {
+    const auto opened = open<RvcDbStyle>(style, Access::write);
+    opened->assertWriteEnabled();
+    DisplayStyle& line = opened->addDisplayComponent(component, StyleView::section);
+    line.colour = colour;
+    line.lineweight = lineweight;
+}
+
 } // namespace
 
 void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     setColour(defaultStyle(styles::link, &drawing, true), 0, crossSections);
+    setSectionLine(defaultStyle(styles::link, &drawing, true), 0, 7, 25);
+    setSectionLine(defaultStyle(styles::section, &drawing, true), 0, 34, 35);
     const CxDbObjectId ground = findStyle(styles::surface, "Ground", &drawing, true);
     open<RvcDbSurfaceTin>(sample.road.ground, Access::write)->setStyleId(ground);
     setColour(ground, 0, contours);
@@ -159,17 +170,24 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
         entry.styleId = findStyle(styles::shape, layer.code, &drawing, true);
         entry.extraText = layer.material;
         setColour(entry.styleId, RvcDbRoadwayShapeStyle::fill, layer.colour);
+        setSectionLine(entry.styleId, RvcDbRoadwayShapeStyle::outline, 7, 9);
         if (std::ranges::count(labelledShapes, layer.code)) entry.labelStyleId = shapeLabels;
         codes.of(ElementKind::shape).add(layer.code, entry);
     }
     countLayers(drawing);
-    const auto points = open<RvcDbStyle>(codes.of(ElementKind::point).unmatched.styleId, Access::write);
-    setValue(*points, attr::markerSize, 0.1);
+    const CxDbObjectId points = codes.of(ElementKind::point).unmatched.styleId;
+    const CxDbObjectId labelledPoint = findStyle(styles::marker, "Labelled", &drawing, true);
+    for (const CxDbObjectId marker : {points, labelledPoint})
+        setValue(*open<RvcDbStyle>(marker, Access::write), attr::markerSize, 0.1);
+    hide(points, {StyleView::section});
     for (const Look& line : lines) {
         RvcCodeStyleEntry entry = codes.of(ElementKind::point).unmatched;
         entry.featureLineStyleId = findStyle(styles::featureLine, line.code, &drawing, true);
         setColour(entry.featureLineStyleId, 0, line.colour);
-        if (std::ranges::count(labelledPoints, line.code)) entry.labelStyleId = pointLabels;
+        if (std::ranges::count(labelledPoints, line.code)) {
+            entry.styleId = labelledPoint;
+            entry.labelStyleId = pointLabels;
+        }
         codes.of(ElementKind::point).add(line.code, entry);
     }
     // Most others lie below the road

@@ -1,74 +1,21 @@
 // Rebuilding and drawing a road with a cross-section every metre, each of ten lanes.
-#include "roadway/corridor/model/corridor.h"
-
+#include "bench/roadway/long_road.h"
 #include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/block_reference.h"
-#include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/gi/picture.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/windows/environment.h"
-#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/quantities/pay_item_quantities.h"
 #include "roadway/styles/code_set_style.h"
-#include "roadway/subassembly/subassembly.h"
-#include "sample/host_program.h"
 #include "sample/scratch_folder.h"
 
 #include <benchmark/benchmark.h>
 
 namespace {
 
-/// Bends of a kilometre, between straights, and a region for every kilometre.
-struct Road {
-    explicit Road(int kilometres, int lanes = 10) {
-        RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
-        AlignmentPath path;
-        for (int i = 0; i < kilometres; ++i)
-            for (const double curvature : {0.0, i % 2 ? 0.001 : -0.001})
-                path.elements.push_back({500, curvature, curvature});
-        const CxDbObjectId alignment = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
-        const std::vector<ProfilePoint> points{{0, 10}, {500.0 * kilometres, 60, 200}, {1000.0 * kilometres, 20}};
-        const CxDbObjectId profile = drawing.add(std::make_unique<RvcDbVAlignment>(alignment, points))->objectId();
-
-        RvcRegionFrequency frequency;
-        frequency.tangentFrequency = frequency.curveFrequency = 1;
-        frequency.frequencyOptions = StationKind::arcIncrements;
-        const CxDbObjectId assembly = addAssembly(lanes);
-        corridor->addBaseline(alignment);
-        corridor->setBaselineProfile(0, profile);
-        for (int i = 0; i < kilometres; ++i)
-            corridor->insertRegionWithRange(0, assembly, frequency, {1000.0 * i, 1000.0 * (i + 1)});
-    }
-
-    CxDbObjectId addAssembly(int lanes) {
-        const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
-        RvcAssemblyData structure;
-        structure.addGroup("Right");
-        for (int i = 0; i < lanes; ++i) {
-            const CxDbObjectId lane = RvcDbSubassembly::createInDatabase("Subassembly.Lane", library, "", "", &drawing);
-            if (i == 0)
-                structure.addSubassembly(lane, "Right");
-            else
-                structure.attachSubassembly(lane, structure.getSubassemblyIds().back(),
-                                            RvcAssemblyData::AttachTo::lastPoint);
-        }
-        const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
-        assembly->setAssemblyData(structure);
-        return assembly->objectId();
-    }
-
-    const LoadedModule module;
-    CxDbDatabase drawing;
-    const WorkingDatabase working{&drawing};
-    Opened<RvcDbCorridor> corridor = drawing.add(std::make_unique<RvcDbCorridor>());
-};
-
 void wholeCorridor(benchmark::State& bench) {
-    Road road(static_cast<int>(bench.range(0)));
+    LongRoad road(static_cast<int>(bench.range(0)));
     road.corridor->rebuildAll(true); // the memory is there from now on
     for (auto _ : bench)
         if (road.corridor->rebuildAll(true) != Crvx::eOk) bench.SkipWithError("The road is not built.");
@@ -78,7 +25,7 @@ BENCHMARK(wholeCorridor)->ArgName("km")->Arg(10)->Arg(20)->Arg(60)->Unit(benchma
 
 /// The first lane reaches to a surveyed line along the whole road, in this drawing or in an attached one.
 void alongALine(benchmark::State& bench, bool isAttached) {
-    Road road(static_cast<int>(bench.range(0)));
+    LongRoad road(static_cast<int>(bench.range(0)));
     const ScratchFolder folder;
     CxDbDatabase other;
     CxGePoint3dArray points;
@@ -107,7 +54,7 @@ BENCHMARK_CAPTURE(alongALine, attached, true)->ArgName("km")->Arg(10)->Unit(benc
 
 /// A single lane, whose target layer has the edges of plots on both sides of the road.
 void amongLines(benchmark::State& bench) {
-    Road road(2, 1);
+    LongRoad road(2, 1);
     const auto alignment = open<RvcDbAlignment>(*road.corridor->baselineAlignmentId(0), Access::read);
     std::vector<TesObjectReference> lines;
     for (int i = 0; i < bench.range(0); ++i) {
@@ -131,7 +78,7 @@ BENCHMARK(amongLines)->ArgName("lines")->Arg(0)->Arg(300)->Arg(3000)->Unit(bench
 
 /// The first rebuild adds their ends to the stations.
 void transitions(benchmark::State& bench) {
-    Road road(20, 1);
+    LongRoad road(20, 1);
     const RvcImpCorridor& model = road.corridor->imp();
     RvcCorridorTransitionGroup group;
     group.baseline = model.baselines[0].guid;
@@ -155,7 +102,7 @@ BENCHMARK(transitions)->ArgName("transitions")->Arg(0)->Arg(2000)->Unit(benchmar
 
 /// Ten regions along a line that bends to and fro, as surveyed ones do, or does not; all of them are built, or one.
 void corners(benchmark::State& bench, bool all) {
-    Road road(16, 1);
+    LongRoad road(16, 1);
     if (bench.range(0)) {
         AlignmentPath path;
         for (int i = 0; i < 16000; ++i)
@@ -170,7 +117,7 @@ BENCHMARK_CAPTURE(corners, ofAll, true)->ArgName("corners")->Arg(0)->Arg(1)->Uni
 BENCHMARK_CAPTURE(corners, ofOneRegion, false)->ArgName("corners")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
 
 void oneRegion(benchmark::State& bench) {
-    Road road(static_cast<int>(bench.range(0)));
+    LongRoad road(static_cast<int>(bench.range(0)));
     road.corridor->rebuildAll(true);
     for (auto _ : bench)
         road.corridor->rebuildRegion(0, 0, true);
@@ -181,7 +128,7 @@ BENCHMARK(oneRegion)->ArgName("km")->Arg(1)->Arg(20)->Unit(benchmark::kMilliseco
 const CorridorSurface finishedRoad{.name = "Finished road", .linkCodes = {{"Top", true}}};
 
 void surface(benchmark::State& bench) {
-    Road road(static_cast<int>(bench.range(0)));
+    LongRoad road(static_cast<int>(bench.range(0)));
     road.corridor->rebuildAll(true);
     for (auto _ : bench) {
         const RvcSurfaceTin made = road.corridor->imp().buildSurfaceIntoTin(finishedRoad, RvcSurfaceTin());
@@ -193,7 +140,7 @@ BENCHMARK(surface)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond
 
 /// After each command that has changed the road.
 void surfaceSignature(benchmark::State& bench) {
-    Road road(static_cast<int>(bench.range(0)));
+    LongRoad road(static_cast<int>(bench.range(0)));
     road.corridor->rebuildAll(true);
     for (auto _ : bench)
         benchmark::DoNotOptimize(road.corridor->imp().computeSurfaceSourceSignature(finishedRoad));
@@ -202,7 +149,7 @@ BENCHMARK(surfaceSignature)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMi
 
 /// In plan: a line for each link, and the feature lines. Models have shapes and points too.
 void drawing(benchmark::State& bench) {
-    Road road(static_cast<int>(bench.range(0)));
+    LongRoad road(static_cast<int>(bench.range(0)));
     road.corridor->rebuildAll(true);
     View view;
     if (bench.range(1)) view.eyeToWorld = CxGeMatrix3d::rotation(1, {1, 0, 0});
@@ -218,7 +165,7 @@ BENCHMARK(drawing)
 
 /// By the area of all lanes, or by the length of their edges.
 void payItem(benchmark::State& bench, ElementKind kind) {
-    Road road(static_cast<int>(bench.range(0)));
+    LongRoad road(static_cast<int>(bench.range(0)));
     road.corridor->rebuildAll(true);
     road.corridor->setCodePayItems("ETW", {{"points"}});
     open<RvcDbRoadwayStyleSet>(road.corridor->codeSetStyleId(), Access::write)

@@ -49,7 +49,9 @@ public:
 
     /// Below 2 there is nothing to draw.
     virtual int prepareDraw(TesStreamCxGi& stream);
-    /// With component 1 of its style, where that has one. Section and profile views are filled by their own objects.
+    /// With component 1 of its style for this kind of view. In plan one without it is drawn all the same. Into the
+    /// section view that the stream fills: a marker where the line crosses that of the view; into a profile view: the
+    /// elevations of the line along the alignment.
     void draw(TesStreamCxGi& stream, ViewKind kind) const;
 
     /// Fills the element of the feature line: its name and, as "CoordGeom", its lines and curves. False: it has none.
@@ -89,6 +91,9 @@ public:
 protected:
     const StyleClass* styleClass() const override;
 };
+
+/// Draws into a section or profile view the feature lines of its drawing whose styles have a look for such views.
+void drawFeatureLinesInView(TesStreamCxGi& out, const CxDbEntity& view, ViewKind kind);
 
 /// The way to change a feature line that is open for write. Finishes the edit when it goes: elevation points beyond the
 /// ends, on a vertex or on each other are dropped then.

@@ -1,8 +1,13 @@
 // What feature lines draw, and what they write to LandXML.
 #include "platform/base/display.h"
-#include "platform/base/style.h"
+#include "platform/base/marker_style.h"
 #include "platform/framework/texts.h"
+#include "platform/host/db/database.h"
+#include "platform/host/ge/crossings.h"
+#include "platform/land/alignment.h"
 #include "platform/land/feature_line.h"
+#include "platform/land/profile_view.h"
+#include "platform/land/section_view.h"
 #include "platform/xml/document.h"
 
 namespace {
@@ -33,15 +38,72 @@ int RvcImpFeatureLine::prepareDraw(TesStreamCxGi& stream) {
     return isSeen ? 2 : 0;
 }
 
+/// Whose components of styles count.
+static int styleViewOf(ViewKind kind) {
+    switch (kind) {
+    case ViewKind::plan: return StyleView::plan;
+    case ViewKind::section: return StyleView::section;
+    case ViewKind::profile: return StyleView::profile;
+    }
+    return StyleView::plan;
+}
+
+static void drawAcrossSection(TesStreamCxGi& out, const CurvePath& path, CxDbObjectId markerStyle) {
+    const auto view = open<RvcDbSectionView>(out.viewObject(), Access::read);
+    const auto frame = view ? view->frame() : std::nullopt;
+    const auto across = open<RvcDbSampleLine>(view ? view->sampleLineId() : CxDbObjectId(), Access::read);
+    const auto marker = open<RvcDbMarkerStyle>(markerStyle, Access::read);
+    if (!frame || !marker) return;
+    for (const CxGePoint3d& point : crossings({path}, {across->geometry()}, Plane{{0, 0, 0}, {0, 0, 1}})) {
+        const auto along = across->along(point);
+        const ViewPoint place = frame->toDrawing(along ? along->offset : 0, point.z);
+        if (place.inside) marker->drawMarker(out, {place.point.x, place.point.y, 0}, 1, StyleView::section);
+    }
+}
+
+static void drawAlongProfile(TesStreamCxGi& out, const CurvePath& path) {
+    const auto view = open<RvcDbProfileView>(out.viewObject(), Access::read);
+    const auto frame = view ? view->frame() : std::nullopt;
+    const auto alignment = open<RvcDbAlignment>(view ? view->alignmentId() : CxDbObjectId(), Access::read);
+    if (!frame || !alignment) return;
+    constexpr double deviation = 0.01;
+    CxGePoint2dArray line;
+    const auto draw = [&] {
+        for (const CxGePoint3dArray& piece : frame->clip(line))
+            out.polyline(piece);
+        line.clear();
+    };
+    for (const CxGePoint3d& point : pointsAlong(path, deviation))
+        if (const auto place = alignment->stationOffsetOf(point))
+            line.push_back({place->station, point.z});
+        else
+            draw(); // it leaves the alignment there
+    draw();
+}
+
 void RvcImpFeatureLine::draw(TesStreamCxGi& stream, ViewKind kind) const {
-    if (kind != ViewKind::plan || !entity()) return;
+    if (!entity()) return;
     const CurvePath path = entity()->geometry();
     const auto style = open<RvcDbStyle>(styleId(), Access::read);
-    const DisplayStyle* component = style ? style->displayComponent(lineComponent, StyleView::plan) : nullptr;
-    if (!component) return stream.path(path);
-    if (!stream.isDisplayStyleVisible(*component)) return;
+    const DisplayStyle* component = style ? style->displayComponent(lineComponent, styleViewOf(kind)) : nullptr;
+    if (!component && kind == ViewKind::plan) return stream.path(path);
+    if (!component || !stream.isDisplayStyleVisible(*component)) return;
     const auto styled = stream.pushDisplayStyle(*component);
-    stream.path(path);
+    switch (kind) {
+    case ViewKind::plan: return stream.path(path);
+    case ViewKind::section: return drawAcrossSection(stream, path, component->markerStyle);
+    case ViewKind::profile: return drawAlongProfile(stream, path);
+    }
+}
+
+void drawFeatureLinesInView(TesStreamCxGi& out, const CxDbEntity& view, ViewKind kind) {
+    TesStreamCxGi inView(&out);
+    inView.setViewObject(view.objectId(), kind);
+    for (const CxDbObjectId id : objectsOf<RvcDbFeatureLine>(view.database())) {
+        const auto line = open<RvcDbFeatureLine>(id, Access::read);
+        const auto style = open<RvcDbStyle>(line ? line->imp().styleId() : CxDbObjectId(), Access::read);
+        if (style && style->displayComponent(lineComponent, styleViewOf(kind))) drawRepresentation(*line, inView);
+    }
 }
 
 bool RvcImpFeatureLine::landXmlOut(XmlNode& element) const {

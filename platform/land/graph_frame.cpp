@@ -68,9 +68,15 @@ double RvcDbGraphViewStyle::verticalFactor() const {
 }
 
 void RvcDbGraphViewStyle::createDisplayComponents() {
-    constexpr uint16_t colours[componentCount] = {7, 254, 8, 1, 7};
-    for (int component = 0; component < componentCount; ++component)
-        addDisplayComponent(component, StyleView::plan).colour = colours[component];
+    constexpr struct {
+        uint16_t colour;
+        int32_t lineweight;
+    } looks[componentCount] = {{7, 35}, {252, 9}, {8, -1}, {1, 18}, {7, -1}};
+    for (int component = 0; component < componentCount; ++component) {
+        DisplayStyle& display = addDisplayComponent(component, StyleView::plan);
+        display.colour = looks[component].colour;
+        display.lineweight = looks[component].lineweight;
+    }
 }
 
 namespace {

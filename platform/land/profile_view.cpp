@@ -5,6 +5,7 @@
 #include "platform/base/units.h"
 #include "platform/framework/relations.h"
 #include "platform/land/alignment.h"
+#include "platform/land/feature_line.h"
 #include "platform/land/profile.h"
 
 #include <algorithm>
@@ -130,7 +131,10 @@ namespace {
 
 class RvcDbDispRepProfileView : public RvcDbDispRepOf<RvcDbProfileView> {
 protected:
-    void drawPrepared(TesDispRepTData& data, RvcDbProfileView& view) override { view.drawPaper(*data.stream); }
+    void drawPrepared(TesDispRepTData& data, RvcDbProfileView& view) override {
+        view.drawPaper(*data.stream);
+        drawFeatureLinesInView(*data.stream, view, ViewKind::profile);
+    }
 };
 
 /// A profile is seen in the profile views of its alignment only.

@@ -6,6 +6,8 @@
 #include "platform/base/units.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
+#include "platform/host/db/tables.h"
+#include "platform/land/feature_line.h"
 #include "platform/land/section.h"
 
 #include <algorithm>
@@ -200,6 +202,9 @@ CxDbObjectIdArray addSectionViews(CxDbObjectId id, const CxGePoint2d& place, siz
         columnEnd = std::max(columnEnd, corner.x);
         next.y = corner.y + gap;
     }
+    // They lie over the paper.
+    if (const auto space = open<CxDbBlockTableRecord>(drawing->currentSpace(), Access::write))
+        space->moveToTop(group->sections());
     return views;
 }
 
@@ -207,7 +212,10 @@ namespace {
 
 class RvcDbDispRepSectionView : public RvcDbDispRepOf<RvcDbSectionView> {
 protected:
-    void drawPrepared(TesDispRepTData& data, RvcDbSectionView& view) override { view.drawPaper(*data.stream); }
+    void drawPrepared(TesDispRepTData& data, RvcDbSectionView& view) override {
+        view.drawPaper(*data.stream);
+        drawFeatureLinesInView(*data.stream, view, ViewKind::section);
+    }
 };
 
 /// Only the section itself: the views draw what stands around it.

@@ -3,6 +3,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/assembly_drawing.h"
 #include "roadway/assembly/assembly_style.h"
+#include "roadway/corridor/display/automatic_line_drawing.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
@@ -15,6 +16,7 @@
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sectioncorridor/point_labeling.h"
 #include "roadway/sectioncorridor/section_drawing.h"
+#include "roadway/sectioneditor/corridor_section_drawing.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sectioneditor/grid/grid.h"
 #include "roadway/sectioneditor/station_slider.h"
@@ -107,14 +109,18 @@ constexpr ClassRecord table[] = {
            make<RvcDbAutoCorridorFeatureLine>, 1351, 1023),
     internal("RvcImpAutoCorridorFeatureLine", "RvcImpFeatureLine", make<RvcImpAutoCorridorFeatureLine>),
     namedByLand(stored("RvcDbDispRepAutoCorridorFeatureLine", "RvcDbDispRep", "RVC_DISP_REP_AUTO_CORRIDOR_FEATURE_LINE",
-                       none, toCome, 1355)),
-    internal("RvcDispRepTDataAutoCorridorFeatureLine", "TesDispRepTData", toCome),
+                       none, make<RvcDbDispRepAutoCorridorFeatureLine>, 1355)),
+    internal("RvcDispRepTDataAutoCorridorFeatureLine", "TesDispRepTData", make<RvcDispRepTDataAutoCorridorFeatureLine>),
     namedByLand(stored("RvcDbDispRepAutoCorridorFeatureLineProfile", "RvcDbDispRep",
-                       "RVC_DISP_REP_AUTO_CORRIDOR_FEATURE_LINE_PROFILE", none, toCome, 1356)),
-    internal("RvcDispRepTDataAutoCorridorFeatureLineProfile", "TesDispRepTData", toCome),
+                       "RVC_DISP_REP_AUTO_CORRIDOR_FEATURE_LINE_PROFILE", none,
+                       make<RvcDbDispRepAutoCorridorFeatureLineProfile>, 1356)),
+    internal("RvcDispRepTDataAutoCorridorFeatureLineProfile", "TesDispRepTData",
+             make<RvcDispRepTDataAutoCorridorFeatureLineProfile>),
     namedByLand(stored("RvcDbDispRepAutoCorridorFeatureLineSection", "RvcDbDispRep",
-                       "RVC_DISP_REP_AUTO_CORRIDOR_FEATURE_LINE_SECTION", none, toCome, 1357)),
-    internal("RvcDispRepTDataAutoCorridorFeatureLineSection", "TesDispRepTData", toCome),
+                       "RVC_DISP_REP_AUTO_CORRIDOR_FEATURE_LINE_SECTION", none,
+                       make<RvcDbDispRepAutoCorridorFeatureLineSection>, 1357)),
+    internal("RvcDispRepTDataAutoCorridorFeatureLineSection", "TesDispRepTData",
+             make<RvcDispRepTDataAutoCorridorFeatureLineSection>),
     stored("RvcDbJoinedFeatureLine", "CxDbObject", "RVC_JOINED_FEATURE_LINE", ofRecords, make<RvcDbJoinedFeatureLine>),
     // Section corridors
     stored("RvcDbSectionCorridor", "RvcDbSection", "RVC_SECTION_CORRIDOR", ofEntities, make<RvcDbSectionCorridor>, 1352,
@@ -132,6 +138,8 @@ constexpr ClassRecord table[] = {
                    1677)),
     // Section editor
     stored("RvcCSVEditorData", "RvcViewportEditorData", "RVC_CSV_EDITOR_DATA", ofEditorData, make<RvcCSVEditorData>),
+    internal("RvcDbViewCorridorSection", "RvcDbViewCorridor", make<RvcDbViewCorridorSection>),
+    internal("RvcDispRepTDataCorridorSection", "RvcDispRepTDataCorridor", make<RvcDispRepTDataCorridorSection>),
     internal("TesObjRelGraphNotificationProtocolRvcCSVEditorData", "TesObjRelGraphNotificationProtocol", noFactory),
     stored("RvcDbCSVGrid", "CxDbEntity", "RVC_CSVGRID", none, make<RvcDbCSVGrid>),
     internal("RvcBaseProtocolsRvcDbCSVGrid", "RvcBaseProtocolsCxRxObject", make<RvcBaseProtocolsRvcDbCSVGrid>),

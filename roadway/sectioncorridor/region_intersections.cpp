@@ -39,11 +39,15 @@ bool isStraight(const std::vector<CxGePoint2d>& vertices) {
 }
 
 /// What overrules parameters at the next station counts up to the one before it: the road goes over from the one shape
-/// into the other, which no assembly gives.
+/// into the other, which no assembly gives. Those that change along the road have their own values in between.
 bool isOverruledBehind(const CorridorRegion& region, double station) {
     const auto next = region.stationData().upper_bound(station + corridorTolerance);
-    return !region.dataAtStation(station) && next != region.stationData().end() &&
-           next->second.has(RvcRoadwayStateData::usesRunParams) && next->second.hasRunParameters();
+    if (region.dataAtStation(station) || next == region.stationData().end() ||
+        !next->second.has(RvcRoadwayStateData::usesRunParams) || !next->second.hasRunParameters())
+        return false;
+    RvcRoadwayStateData own = next->second;
+    region.removeDrivenParams(own, next->first);
+    return own.hasRunParameters();
 }
 
 /// A station of its own alignment.

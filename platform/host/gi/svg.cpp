@@ -2,6 +2,7 @@
 
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/depth_buffer.h"
+#include "platform/math/plan_box.h"
 #include "platform/math/whole_number.h"
 #include "platform/windows/unicode.h"
 #include "platform/xml/document.h"
@@ -14,7 +15,6 @@
 
 namespace {
 
-constexpr uint32_t background = 0x1E2228;
 constexpr double pixelsPerMillimetre = 96 / 25.4;
 constexpr int32_t standardLineweight = 25;
 
@@ -36,26 +36,42 @@ std::string colourText(uint32_t rgb) {
     return text;
 }
 
-/// What can hardly be told from the ground becomes paler.
-uint32_t legible(uint32_t colour) {
-    const auto brightness = [](uint32_t rgb) {
+/// What the picture lies on.
+class Ground {
+public:
+    explicit Ground(PictureGround kind) : isPaper_(kind == PictureGround::paper) {}
+
+    uint32_t colour() const { return isPaper_ ? 0xFFFFFF : 0x1E2228; }
+    /// What can hardly be told from the ground becomes paler on a screen, and darker on paper.
+    uint32_t legible(uint32_t colour) const {
+        if (isPaper_ && colour == 0xFFFFFF) return 0;
+        const double own = brightness(colour), behind = brightness(this->colour());
+        if (std::max(own, behind) > (isPaper_ ? 1.3 : 2) * std::min(own, behind)) return colour;
+        uint32_t result = 0;
+        for (const int shift : {0, 8, 16})
+            result |= ((colour >> shift & 255) * 2 + (isPaper_ ? 0 : 255)) / 3 << shift;
+        return result;
+    }
+
+    /// Printers draw finer than screens.
+    double finestLine() const { return isPaper_ ? 0.3 : 1; }
+
+private:
+    static double brightness(uint32_t rgb) {
         const auto part = [rgb](int shift) { return std::pow((rgb >> shift & 255) / 255.0, 2.2); };
         return 0.05 + 0.2126 * part(16) + 0.7152 * part(8) + 0.0722 * part(0);
-    };
-    if (brightness(colour) > 2 * brightness(background)) return colour;
-    uint32_t result = 0;
-    for (const int shift : {0, 8, 16})
-        result |= ((colour >> shift & 255) * 2 + 255) / 3 << shift;
-    return result;
-}
+    }
+
+    bool isPaper_;
+};
 
 /// Looks up what traits leave to their layer, linetype and material.
 class Looks {
 public:
-    explicit Looks(double pixelsPerUnit) : pixelsPerUnit_(pixelsPerUnit) {}
+    Looks(double pixelsPerUnit, const Ground& ground) : pixelsPerUnit_(pixelsPerUnit), ground_(ground) {}
 
     uint32_t colourOf(const Traits& traits) {
-        return legible(traits.trueColor.isByLayer() ? layerOf(traits).colour.rgb() : traits.trueColor.rgb());
+        return ground_.legible(traits.trueColor.isByLayer() ? layerOf(traits).colour.rgb() : traits.trueColor.rgb());
     }
     uint32_t faceColourOf(const Traits& traits) {
         const auto material = open<CxDbMaterial>(traits.material, Access::read);
@@ -65,7 +81,7 @@ public:
         if (piece.kind == Primitive::Kind::points) return 4;
         const int32_t own = piece.traits.lineweight == -1 ? layerOf(piece.traits).lineweight : piece.traits.lineweight;
         const double weight = (own < 0 ? standardLineweight : own) / 100.0 * pixelsPerMillimetre;
-        return std::max(piece.width > 0 ? piece.width * pixelsPerUnit_ : weight, 1.0);
+        return std::max(piece.width > 0 ? piece.width * pixelsPerUnit_ : weight, ground_.finestLine());
     }
     /// Lengths of dashes and gaps; empty for a full line and for dashes too fine to be seen.
     std::string dashesOf(const Traits& traits) {
@@ -98,6 +114,7 @@ private:
     }
 
     double pixelsPerUnit_;
+    Ground ground_;
     std::unordered_map<CxDbObjectId, Layer> layers_;
 };
 
@@ -114,10 +131,11 @@ CxGeMatrix3d toWindow(const View& view) {
 
 class Painter {
 public:
-    explicit Painter(const View& view)
+    Painter(const View& view, PictureGround ground)
         : view_(view),
           toWindow_(toWindow(view)),
-          looks_(view.pixelsPerUnit().x),
+          ground_(ground),
+          looks_(view.pixelsPerUnit().x, ground_),
           depths_(view.windowSize, 2 / view.pixelsPerUnit().x) {}
 
     std::string paint(const Picture& picture) {
@@ -128,11 +146,14 @@ public:
         const std::string width = written(view_.windowSize.x), height = written(view_.windowSize.y);
         return "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"" + width + "\" height=\"" + height +
                "\" viewBox=\"0 0 " + width + " " + height + "\" stroke-linejoin=\"round\" stroke-linecap=\"round\">\n" +
-               "<rect width=\"100%\" height=\"100%\" fill=\"" + colourText(background) + "\"/>\n" + image_ + "</svg>\n";
+               "<rect width=\"100%\" height=\"100%\" fill=\"" + colourText(ground_.colour()) + "\"/>\n" + image_ +
+               "</svg>\n";
     }
 
 private:
     void paint(const Primitive& piece) {
+        const bool isBounded = piece.kind == Primitive::Kind::text || piece.kind == Primitive::Kind::fill;
+        if (isBounded && isOutside(piece.points)) return;
         switch (piece.kind) {
         case Primitive::Kind::polyline: paintLine(piece, piece.points); break;
         case Primitive::Kind::arc: paintLine(piece, pointsAlong({arcOf(piece)}, 0.1 / view_.pixelsPerUnit().x)); break;
@@ -145,7 +166,7 @@ private:
             break;
         case Primitive::Kind::text: paintText(piece); break;
         case Primitive::Kind::fill:
-            startArea(piece.hides ? background : looks_.colourOf(piece.traits));
+            startArea(piece.hides ? ground_.colour() : looks_.colourOf(piece.traits));
             size_t first = 0;
             for (const int32_t count : piece.faces) {
                 addArea(std::span(piece.points).subspan(first, size_t(count)));
@@ -153,6 +174,14 @@ private:
             }
             break;
         }
+    }
+
+    /// Nothing between these points is seen.
+    bool isOutside(std::span<const CxGePoint3d> points) const {
+        PlanBox box;
+        for (const CxGePoint3d& point : points)
+            box.add((toWindow_ * point).inPlan());
+        return !box.touches({{0, 0}, view_.windowSize});
     }
 
     /// Pieces that look the same and follow each other become one path.
@@ -315,6 +344,7 @@ private:
 
     const View& view_;
     CxGeMatrix3d toWindow_;
+    Ground ground_;
     Looks looks_;
     DepthBuffer depths_;
     std::string image_, style_, path_;
@@ -323,4 +353,6 @@ private:
 
 } // namespace
 
-std::string toSvg(const Picture& picture, const View& view) { return Painter(view).paint(picture); }
+std::string toSvg(const Picture& picture, const View& view, PictureGround ground) {
+    return Painter(view, ground).paint(picture);
+}

@@ -1,0 +1,57 @@
+// A road with a cross-section every metre.
+#pragma once
+
+#include "platform/host/db/database.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/windows/environment.h"
+#include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/subassembly/subassembly.h"
+#include "sample/host_program.h"
+
+/// Bends of a kilometre, between straights, and a region for every kilometre.
+struct LongRoad {
+    explicit LongRoad(int kilometres, int lanes = 10) {
+        RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
+        AlignmentPath path;
+        for (int i = 0; i < kilometres; ++i)
+            for (const double curvature : {0.0, i % 2 ? 0.001 : -0.001})
+                path.elements.push_back({500, curvature, curvature});
+        const CxDbObjectId alignment = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
+        const std::vector<ProfilePoint> points{{0, 10}, {500.0 * kilometres, 60, 200}, {1000.0 * kilometres, 20}};
+        const CxDbObjectId profile = drawing.add(std::make_unique<RvcDbVAlignment>(alignment, points))->objectId();
+
+        RvcRegionFrequency frequency;
+        frequency.tangentFrequency = frequency.curveFrequency = 1;
+        frequency.frequencyOptions = StationKind::arcIncrements;
+        const CxDbObjectId assembly = addAssembly(lanes);
+        corridor->addBaseline(alignment);
+        corridor->setBaselineProfile(0, profile);
+        for (int i = 0; i < kilometres; ++i)
+            corridor->insertRegionWithRange(0, assembly, frequency, {1000.0 * i, 1000.0 * (i + 1)});
+    }
+
+    CxDbObjectId addAssembly(int lanes) {
+        const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
+        RvcAssemblyData structure;
+        structure.addGroup("Right");
+        for (int i = 0; i < lanes; ++i) {
+            const CxDbObjectId lane = RvcDbSubassembly::createInDatabase("Subassembly.Lane", library, "", "", &drawing);
+            if (i == 0)
+                structure.addSubassembly(lane, "Right");
+            else
+                structure.attachSubassembly(lane, structure.getSubassemblyIds().back(),
+                                            RvcAssemblyData::AttachTo::lastPoint);
+        }
+        const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+        assembly->setAssemblyData(structure);
+        return assembly->objectId();
+    }
+
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const WorkingDatabase working{&drawing};
+    Opened<RvcDbCorridor> corridor = drawing.add(std::make_unique<RvcDbCorridor>());
+};

@@ -1,0 +1,229 @@
+#include "roadway/sectioneditor/corridor_section_drawing.h"
+
+#include "platform/base/marker_style.h"
+#include "roadway/common/draw_hooks.h"
+#include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/offset_baseline.h"
+#include "roadway/corridor/model/section_walk.h"
+#include "roadway/roadwaystate/state_data_reader.h"
+#include "roadway/sectioncorridor/section_cutter.h"
+#include "roadway/sectioneditor/editor_data.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/styles/element_drawing.h"
+
+#include <algorithm>
+
+namespace {
+
+using Data = RvcDispRepTDataCorridorSection;
+
+/// Where a cross-section stands, and of what it is.
+struct Place {
+    uint32_t baseline = 0, region = 0;
+    double station = 0;
+    CxGeVector3d direction; // of the road
+};
+
+/// Draws results whose points have their places in the drawing.
+class StandingSection : public ElementDrawing {
+public:
+    explicit StandingSection(const Data& data)
+        : ElementDrawing(*data.stream, data.codeStyles, data.view),
+          data_(data) {}
+
+    void draw(const Place& place, const RvcRoadwayStateData& result) {
+        place_ = place;
+        for (const auto& [subassembly, section] : result.records()) {
+            subassembly_ = subassembly.id();
+            drawShapes(section);
+            drawPoints(section);
+            drawLinks(section);
+        }
+    }
+
+protected:
+    bool isCodeOn(ElementKind kind, std::string_view code) const override {
+        return data_.corridor->isCodeOn(kind, code);
+    }
+    int64_t addMarker(ElementKind kind, uint32_t index) override {
+        return data_.addMarker(
+            {CorridorMarker::Element{kind, place_.baseline, place_.region, place_.station, subassembly_, index}});
+    }
+    CxGePoint3d locationOf(const RvcSubassemblyPointData& point) const override { return point.position(); }
+    CxGeVector3d normal() const override { return place_.direction; }
+
+private:
+    const Data& data_;
+    Place place_;
+    CxDbObjectId subassembly_;
+};
+
+/// At the level of the profile where there is no road.
+void drawGradePoint(TesStreamCxGi& out, const AlignmentFrame& frame, CxDbObjectId profileId, double station) {
+    const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
+    const auto elevation = profile ? profile->elevationAt(station) : std::nullopt;
+    if (!elevation) return;
+    const TraitsScope ofCircle(out);
+    out.traits.trueColor = CxCmColor::index(1);
+    out.traits.lineweight = 35;
+    out.circle({frame.point.x, frame.point.y, *elevation}, 1, frame.direction);
+}
+
+/// The alignment that the view runs across, and where.
+struct Crossing {
+    CxDbObjectId alignment;
+    double station = 0;
+    AlignmentFrame frame;
+};
+
+std::optional<Crossing> crossingOf(const SectionContext& section) {
+    const auto main = open<RvcDbAlignment>(section.alignment, Access::read);
+    const auto frame = main ? main->frameAt(section.station) : std::nullopt;
+    if (!frame) return {};
+    const auto offset = open<RvcDbAlignment>(section.offsetAlignment, Access::read);
+    if (section.offsetName.empty() || !offset) return Crossing{section.alignment, section.station, *frame};
+    const auto place = offset->stationOffsetOf(frame->point);
+    const auto there = place ? offset->frameAt(place->station) : std::nullopt;
+    return there ? std::optional(Crossing{section.offsetAlignment, place->station, *there}) : std::nullopt;
+}
+
+void drawCut(const Data& data) {
+    const SectionContext& section = *data.section;
+    const RvcDbCorridor& corridor = *data.corridor;
+    const auto crossing = crossingOf(section);
+    if (!crossing) return;
+    const uint32_t b = section.baselineIndex;
+    if (!corridor.regionIndexAtStation(b, section.station)) {
+        const uint32_t regions = corridor.regionCount(b).value_or(0);
+        const auto ofOffset = corridor.getOffsetBaselineProfileId(b, regions > 0 ? regions - 1 : 0, section.offsetName);
+        const CxDbObjectId profile = !section.offsetName.empty() && ofOffset && !ofOffset->isNull()
+                                         ? *ofOffset
+                                         : corridor.baselineProfileId(b).value_or(CxDbObjectId());
+        drawGradePoint(*data.stream, crossing->frame, profile, section.station);
+    }
+
+    constexpr double reach = 1000;
+    RvcCorridorSectionCutter cutter(corridor,
+                                    {.vertices = {RvcDbAlignment::offsetPoint(crossing->frame, -reach).inPlan(),
+                                                  RvcDbAlignment::offsetPoint(crossing->frame, reach).inPlan()},
+                                     .startOffset = -reach,
+                                     .alignmentId = crossing->alignment,
+                                     .takesNearest = true});
+    cutter.run();
+    StandingSection drawing(data);
+    for (RvcSectionCutResult& cut : cutter.results()) {
+        RvcDbCorridor::placeAssemblyPointsAtStation(crossing->alignment, crossing->station, {&cut.data, 1});
+        drawing.draw({cut.key.baselineIndex, cut.key.regionIndex, section.station, crossing->frame.direction},
+                     cut.data);
+    }
+}
+
+/// What an assembly that no region applies gives on a baseline.
+RvcRoadwayStateDataReader placedBesideRegions(const RvcRoadwayStateData& result, const CorridorBaseline& baseline) {
+    RvcRoadwayStateDataReader reader(result);
+    reader.place({{"", baseline.alignmentId, baseline.profileId}}, false);
+    return reader;
+}
+
+void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
+    const RvcDbCorridor& corridor = *data.corridor;
+    const double station = data.section->station;
+    StandingSection drawing(data);
+    for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
+        const CorridorBaseline& baseline = corridor.imp().baselines[b];
+        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        const auto frame = alignment ? alignment->frameAt(station) : std::nullopt;
+        if (!frame) continue;
+        const auto draw = [&](uint32_t region, const RvcRoadwayStateDataReader& placed) {
+            RvcRoadwayStateData sections = placed.stateData();
+            for (const CxDbObjectId id : placed.subassemblyDataListOf())
+                if (const RvcSubassemblyData* section = placed.placedGeometry(id))
+                    sections.setSubassemblyData(id, *section);
+            drawing.draw({b, region, station, frame->direction}, sections);
+        };
+        bool isCovered = false, isDrawn = false;
+        for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
+            const auto& results = baseline.regions[r].stationData();
+            if (results.empty() || station < results.begin()->first - corridorTolerance ||
+                station > results.rbegin()->first + corridorTolerance)
+                continue;
+            isCovered = true;
+            if (!baseline.regions[r].dataAtStation(station)) continue;
+            isDrawn = true;
+            if (auto result = corridor.evaluateStateDataAtStation(b, r, station, assembly))
+                draw(r, corridor.makeStateDataReader(b, {r, std::move(*result), station}));
+        }
+        if (!isDrawn && b == data.section->baselineIndex)
+            if (const auto result = corridor.evaluateStateDataAtStation(b, noIndex, station, assembly))
+                draw(noIndex, placedBesideRegions(*result, baseline));
+        if (!isCovered) drawGradePoint(*data.stream, *frame, baseline.profileId, station);
+    }
+}
+
+// ---- Feature lines
+
+/// On the alignment along which the lines run. None: they do not pass the station of the baseline.
+std::optional<double> stationAlong(const CorridorBaseline& baseline, const FeatureLineOwner& owner, double station) {
+    if (owner.isMain || owner.alignmentId.isNull()) return station;
+    for (const CorridorRegion& region : baseline.regions)
+        for (const OffsetBaseline& offset : region.offsetBaselines) {
+            if (offset.offsetAlignmentId != owner.alignmentId) continue;
+            for (const auto& [onBaseline, onOffset] : offset.stationValues)
+                if (std::abs(onBaseline - station) <= corridorTolerance) return onOffset;
+        }
+    return {};
+}
+
+void drawFeatureLineMarkers(const Data& data) {
+    const SectionContext& section = *data.section;
+    const RvcImpCorridor& corridor = data.corridor->imp();
+    const CorridorBaseline* baseline = corridor.baselineAt(section.baselineIndex);
+    const auto crossing = crossingOf(section);
+    if (!baseline || !crossing) return;
+    TesStreamCxGi& out = *data.stream;
+    const double scale = data.corridor->drawingScale(out);
+    for (const auto& set : baseline->featureLines) {
+        const auto station = stationAlong(*baseline, set.owner, section.station);
+        if (!station) continue;
+        for (const auto& [code, lines] : set.linesByCode) {
+            const auto settings = corridor.featureLineCodes.find(code);
+            if (settings == corridor.featureLineCodes.end() || !settings->second.isShown) continue;
+            const auto style = open<RvcDbFeatureLineStyle>(settings->second.styleId, Access::read);
+            const DisplayStyle* look = style ? shownComponent(out, *style, 1, StyleView::section) : nullptr;
+            const auto marker = open<RvcDbMarkerStyle>(look ? look->markerStyle : CxDbObjectId(), Access::read);
+            if (!marker) continue;
+            const TraitsScope ofCode = out.pushDisplayStyle(*look);
+            for (const RvcCorridorFeatureLine& line : lines) {
+                const auto point = std::ranges::find_if(line.points, [&](const RvcCorridorFeatureLine::Point& each) {
+                    return std::abs(each.station - *station) <= corridorTolerance;
+                });
+                if (point != line.points.end())
+                    marker->drawMarker(out, point->location, scale, StyleView::section, &crossing->frame.direction);
+            }
+        }
+    }
+}
+
+} // namespace
+
+int RvcDbViewCorridorSection::prepare(RvcDispRepTDataCorridor& base, RvcDbCorridor& corridor) {
+    const int status = RvcDbViewCorridor::prepare(base, corridor);
+    auto& data = static_cast<Data&>(base);
+    data.section = sectionContext(data.stream->viewObject());
+    if (data.section && data.section->corridor != corridor.objectId()) data.section.reset();
+    if (!data.section) return status;
+    if (const auto codeSet = open<RvcDbRoadwayStyleSet>(data.section->codeSetStyle, Access::read))
+        data.codeStyles = codeSet->styles();
+    return status;
+}
+
+void RvcDbViewCorridorSection::drawPrepared(RvcDispRepTDataCorridor& base, RvcDbCorridor& corridor) {
+    const auto& data = static_cast<Data&>(base);
+    if (!data.section) return RvcDbViewCorridor::drawPrepared(base, corridor);
+    const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(corridor.database()), Access::read);
+    const CxDbObjectId watched = editor ? editor->state().watchedObjectId : CxDbObjectId();
+    watched.isNull() ? drawCut(data) : drawWatchedAssembly(data, watched);
+    drawSlopePatterns(data);
+    drawFeatureLineMarkers(data);
+    corridorDrawHooks().call(corridor, *data.stream);
+}

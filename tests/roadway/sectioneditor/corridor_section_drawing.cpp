@@ -1,0 +1,67 @@
+#include "roadway/sectioneditor/corridor_section_drawing.h"
+
+#include "platform/base/marker_style.h"
+#include "platform/base/settings.h"
+#include "platform/host/gi/draw_context.h"
+#include "roadway/sectioneditor/editor_data.h"
+#include "tests/roadway/sectioncorridor/section_fixture.h"
+
+namespace {
+
+struct CorridorSectionDrawing : SectionTest {
+    /// What the corridor draws into the section view of a sample line.
+    Picture draw(double station) {
+        const CxDbObjectId view = drawing.add(std::make_unique<RvcDbSectionView>(addLine(station)))->objectId();
+        Recording recording;
+        const CxGiWorldDraw host(recording);
+        TesStreamCxGi out(&host);
+        out.setViewObject(view, ViewKind::section);
+        drawRepresentation(*open<RvcDbCorridor>(id, Access::write), out);
+        return recording.picture;
+    }
+    static std::vector<CxGePoint3dArray> linksOf(const Picture& picture) {
+        constexpr uint16_t colourOfLinks = 153;
+        std::vector<CxGePoint3dArray> links;
+        for (const Primitive& each : picture)
+            if (each.traits.trueColor.colorIndex() == colourOfLinks) links.push_back(each.points);
+        return links;
+    }
+    static size_t circlesOf(const Picture& picture) {
+        return std::ranges::count(picture, Primitive::Kind::arc, &Primitive::kind);
+    }
+};
+
+} // namespace
+
+TEST_F(CorridorSectionDrawing, StandsWhereTheRoadIs) {
+    const auto link = linksOf(draw(15));
+    ASSERT_EQ(link.size(), 1u);
+    EXPECT_LT(link[0][0].distanceTo({15, 0, roadAt(15)}), 1e-6);
+    EXPECT_LT(link[0][1].distanceTo({15, -4, roadAt(15) - 0.08}), 1e-6);
+}
+
+TEST_F(CorridorSectionDrawing, HasACircleWhereNoRegionIs) {
+    const Picture beyond = draw(60);
+    EXPECT_TRUE(linksOf(beyond).empty());
+    EXPECT_EQ(circlesOf(beyond), 1u);
+}
+
+TEST_F(CorridorSectionDrawing, ShowsTheAssemblyThatTheEditorWatches) {
+    const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::create(id), Access::write);
+    RvcCSVEditorState state = editor->state();
+    state.watchedObjectId = addAssembly(2);
+    editor->setState(state);
+    EXPECT_EQ(linksOf(draw(10)).size(), 2u);
+}
+
+TEST_F(CorridorSectionDrawing, MarksFeatureLinesThatPass) {
+    const CxDbObjectId style = findStyle(styles::featureLine, "Marked", &drawing, true);
+    DisplayStyle& look = open<RvcDbStyle>(style, Access::write)->addDisplayComponent(1, StyleView::section);
+    look.markerStyle = defaultStyle(styles::marker, &drawing, true);
+    const auto markers = [&](double station) {
+        open<RvcDbCorridor>(id, Access::write)->setFeatureLineCodeStyle("Edge", style);
+        return circlesOf(draw(station));
+    };
+    const size_t withPoints = markers(10), between = markers(15);
+    EXPECT_EQ(withPoints, between + 1) << "the corridor has points at station 10 only";
+}
