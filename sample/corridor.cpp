@@ -101,6 +101,9 @@ SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place
         corridor->addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, code, true);
         corridor->addSurfaceExtentsMask(name, "Edge of the works");
     }
+    for (const char* edge : {"Crown", "ETW", "EPS", "Hinge", "Ditch_In", "Ditch_Out", "Flowline_Gutter", "Top_Curb",
+                             "Back_Curb", "Sidewalk_Out"})
+        corridor->addSurfaceCode(0, RvcDbCorridor::SurfaceCodes::ofFeatureLines, edge, true);
 
     const double start = path.startStation, end = AlignmentCurve(path).endStation();
     const std::vector<ProfilePoint> level{{start, 106.5}, {end, 103}};

@@ -16,5 +16,6 @@ struct SampleCorridor {
 /// lane widens to a bus bay of 6.5 between 420 and 450, which it reaches over 20 on either side. A cycle path runs on
 /// an alignment of its own, 14 to the left of the street.
 ///
-/// It has two surfaces, as wide as the works: the finished road, and the formation under its pavement.
+/// It has two surfaces, as wide as the works: the finished road, whose edges run along its feature lines, and the
+/// formation under its pavement.
 SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place = {});

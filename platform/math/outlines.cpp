@@ -32,6 +32,7 @@ public:
         return found != exact_.end() ? found->second
                                      : CxGePoint2d{box_.low.x + place.x() * step_, box_.low.y + place.y() * step_};
     }
+    double step() const { return step_; }
 
 private:
     PlanBox box_;
@@ -41,7 +42,7 @@ private:
 
 } // namespace
 
-std::vector<RvcGeUtils::Outline> RvcGeUtils::uniteOutlines(std::span<const Outline> outlines) {
+std::vector<RvcGeUtils::GroundRing> RvcGeUtils::uniteOutlines(std::span<const Outline> outlines) {
     Grid places(outlines);
     grid::polygon_set_data<int> ground;
     for (const Outline& outline : outlines) {
@@ -60,13 +61,23 @@ std::vector<RvcGeUtils::Outline> RvcGeUtils::uniteOutlines(std::span<const Outli
 
     std::vector<grid::polygon_with_holes_data<int>> pieces;
     ground.get(pieces);
-    std::vector<Outline> united;
+    std::multimap<double, GroundRing, std::greater<>> bySize;
+    const auto add = [&](const auto& ring, bool isHole) {
+        Outline outline;
+        for (const GridPoint& place : ring)
+            outline.push_back(places.fromGrid(place));
+        if (outline.size() > 1 && outline.front() == outline.back()) outline.pop_back();
+        if (grid::winding(ring) == grid::CLOCKWISE) std::reverse(outline.begin(), outline.end());
+        bySize.emplace(grid::area(ring), GroundRing{std::move(outline), isHole});
+    };
+    constexpr double narrowest = 0.001;
     for (const auto& piece : pieces) {
-        Outline& ring = united.emplace_back();
-        for (const GridPoint& place : piece)
-            ring.push_back(places.fromGrid(place));
-        if (ring.size() > 1 && ring.front() == ring.back()) ring.pop_back();
-        if (grid::winding(piece) == grid::CLOCKWISE) std::reverse(ring.begin(), ring.end());
+        add(grid::polygon_data<int>(piece.begin(), piece.end()), false);
+        for (auto hole = piece.begin_holes(); hole != piece.end_holes(); ++hole)
+            if (grid::area(*hole) * places.step() > narrowest * grid::perimeter(*hole) / 2) add(*hole, true);
     }
+    std::vector<GroundRing> united;
+    for (auto& [size, ring] : bySize)
+        united.push_back(std::move(ring));
     return united;
 }

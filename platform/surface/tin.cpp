@@ -68,6 +68,7 @@ TriangleMesh RvcSurfaceTin::triangulate() const {
     TinBuilder builder(points_);
     for (const auto& [first, count] : breaklines_)
         builder.addLine(first, count);
+    builder.endLines();
     TriangleMesh mesh = builder.mesh();
     if (options_ & limitAngle) mesh.deleteWideAngles(maximumAdjacentAngle);
     if (options_ & limitSide) mesh.deleteLongSides(maximumSideLength);

@@ -33,6 +33,8 @@ public:
 
     /// Makes triangles have their edges along points that follow each other in the data.
     void addLine(size_t first, size_t count);
+    /// That were all lines.
+    void endLines() { triangles_.straighten(); }
 
     /// The triangles as they are. Those outside the hull of the data do not count.
     TriangleMesh mesh() const;

@@ -1,6 +1,7 @@
 #include "platform/surface/triangulation.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <deque>
 #include <numeric>
@@ -220,6 +221,50 @@ uint8_t Triangulation::marksOf(uint32_t a, uint32_t b) const {
     if (marks_.empty()) return 0;
     const auto entry = marks_.find(keyOf(a, b));
     return entry == marks_.end() ? 0 : entry->second;
+}
+
+/// The square of the least height of a triangle; not above 0 unless it runs counter-clockwise.
+double Triangulation::flatness(uint32_t a, uint32_t b, uint32_t c) const {
+    const auto squaredLength = [&](uint32_t from, uint32_t to) {
+        const int64_t x = points_[to].x - points_[from].x, y = points_[to].y - points_[from].y;
+        return x * x + y * y;
+    };
+    const auto area = static_cast<double>(side(a, b, c));
+    const int64_t longest = std::max({squaredLength(a, b), squaredLength(b, c), squaredLength(c, a)});
+    return area * std::abs(area) / static_cast<double>(longest);
+}
+
+void Triangulation::straighten() {
+    constexpr double rounding = 2; // three points of a line, each up to half a step off in both directions, squared
+    std::vector<uint32_t> waiting;
+    for (uint32_t first = 0; first < triangles_.size(); ++first) {
+        waiting.push_back(first);
+        while (!waiting.empty()) {
+            const uint32_t number = waiting.back();
+            waiting.pop_back();
+            const auto [vertices, neighbours, tag] = triangles_[number];
+            if (!triangles_[number].isReal()) continue;
+            const double before = flatness(vertices[0], vertices[1], vertices[2]);
+            for (size_t corner = 0; corner < 3 && before <= rounding; ++corner) {
+                const uint32_t other = neighbours[corner];
+                if (!triangles_[other].isReal()) continue;
+                const uint32_t point = vertices[corner], a = vertices[next(corner)], b = vertices[previous(corner)];
+                const uint32_t far = across(number, corner);
+                // The flattest triangle becomes less flat each time: so this comes to an end.
+                if (std::min(flatness(point, a, far), flatness(point, far, b)) <=
+                        std::min(before, flatness(b, a, far)) ||
+                    marksOf(a, b) != 0)
+                    continue;
+                flip(number, corner);
+                for (const uint32_t changed : {number, other}) {
+                    waiting.push_back(changed);
+                    const auto& around = triangles_[changed].neighbours;
+                    waiting.insert(waiting.end(), around.begin(), around.end());
+                }
+                break;
+            }
+        }
+    }
 }
 
 void Triangulation::fixAllEdges(uint8_t marks) {

@@ -57,6 +57,9 @@ public:
     /// Makes the edges from one vertex to another stand, and marks them with the bits, which are not 0. The way runs
     /// through vertices less than a step of the grid away, and bends as little where it crosses other such edges.
     void connect(uint32_t from, uint32_t to, uint8_t marks);
+    /// Takes free edges away that pass a vertex by no more than the rounding of the grid, in favour of edges to it:
+    /// what lies on a line in the data has its triangles along this line, however the line runs over the grid.
+    void straighten();
     /// All edges that are there.
     void fixAllEdges(uint8_t marks);
     /// 0: a free edge.
@@ -80,6 +83,7 @@ private:
     int64_t side(uint32_t a, uint32_t b, GridPoint c) const;
     bool isInCircle(const std::array<uint32_t, 3>& triangle, uint32_t point) const;
     bool isInWayOf(uint32_t from, uint32_t to, const std::array<uint32_t, 3>& triangle, uint32_t opposite) const;
+    double flatness(uint32_t a, uint32_t b, uint32_t c) const;
     GridPoint crossingOf(const Edge& a, const Edge& b) const;
 
     void start(uint32_t a, uint32_t b, uint32_t c);

@@ -9,6 +9,20 @@
 
 #include <algorithm>
 
+namespace {
+
+/// At right angles to the plane in which a loop lies, on the same side as the cross-section's own normal: at a corner
+/// of the alignment the sides of a cross-section turn towards each other.
+CxGeVector3d normalOf(const CxGePoint3dArray& loop, const CxGeVector3d& ofSection) {
+    CxGeVector3d normal;
+    for (size_t i = 2; i < loop.size(); ++i)
+        normal = normal + (loop[i - 1] - loop[0]).cross(loop[i] - loop[0]);
+    if (normal.isZero(1e-9)) return ofSection;
+    return normal.normalized(0) * (normal.dot(ofSection) < 0 ? -1 : 1);
+}
+
+} // namespace
+
 ElementDrawing::ElementDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, int view,
                                std::optional<PlanBox> window)
     : out_(out),
@@ -122,7 +136,7 @@ void ElementDrawing::drawShapes(const RvcSubassemblyData& section) {
         for (const IndexList& hole : shape.innerLinkLists)
             if (section.isInnerLoopClear(index, hole))
                 loops.push_back(seenOf(located(section.linkChainToPoints(hole))));
-        const auto status = drawShapeWithStyle(out_, loops, normal(), style, view_);
+        const auto status = drawShapeWithStyle(out_, loops, normalOf(loops[0], normal()), style, view_);
         lacksHatch_ |= status == Crvx::eHatchFailed;
     };
     const auto labelsOf = [&](const RvcSubassemblyShapeData&, uint32_t index) {

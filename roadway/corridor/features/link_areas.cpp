@@ -13,9 +13,10 @@ bool isLess(double a, double b) { return RvcGeUtils::fuzzyLessThan(a, b, CxGeCon
 
 bool reachesLeft(const SectionLink& link) { return isLess(link.left.offset, 0); }
 
-/// Links that cross the baseline of the assembly lie between those of both sides.
+/// Links that cross the baseline of the assembly lie between those of both sides. An upright one on it counts to the
+/// right.
 auto placeInSection(const SectionLink& link) {
-    const bool isLeft = !isLess(0, link.right.offset);
+    const bool isLeft = reachesLeft(link) && !isLess(0, link.right.offset);
     const SectionLink::End& inner = isLeft ? link.right : link.left;
     return std::tuple(link.line, !isLeft, inner.offset, inner.elevation);
 }

@@ -6,8 +6,7 @@
 
 namespace {
 
-constexpr double step = 0.0002;
-constexpr double sameOffset = 1e-9;
+constexpr double samePlace = 1e-6; // far from the origin coordinates are no finer than 1e-9
 
 } // namespace
 
@@ -23,7 +22,7 @@ CxGePoint3d SectionEnvelope::Link::at(double offset) const {
 void SectionEnvelope::addLink(const CxGePoint3d& from, const CxGePoint3d& to) {
     Link link{nodeAt(from), nodeAt(to)};
     if (link.right.offset < link.left.offset) std::swap(link.right, link.left);
-    (link.right.offset - link.left.offset > sameOffset ? sloped_ : upright_).push_back(link);
+    (link.right.offset - link.left.offset > samePlace ? sloped_ : upright_).push_back(link);
 }
 
 /// The offsets between which no two links change places, from the largest on.
@@ -36,22 +35,22 @@ std::vector<double> SectionEnvelope::breaks() const {
             const Link& b = sloped_[j];
             const double right = std::min(a.right.offset, b.right.offset),
                          left = std::max(a.left.offset, b.left.offset);
-            if (right - left <= sameOffset) continue;
+            if (right - left <= samePlace) continue;
             const double atRight = a.at(right).z - b.at(right).z, atLeft = a.at(left).z - b.at(left).z;
             if (atRight * atLeft < 0) offsets.push_back(right + (left - right) * atRight / (atRight - atLeft));
         }
     }
     std::ranges::sort(offsets, std::greater());
-    const auto isSame = [](double a, double b) { return a - b <= sameOffset; };
+    const auto isSame = [](double a, double b) { return a - b <= samePlace; };
     offsets.erase(std::unique(offsets.begin(), offsets.end(), isSame), offsets.end());
     return offsets;
 }
 
 CxGePoint3dArray SectionEnvelope::outline(Side side) const {
     const double up = side == Side::upper ? 1 : -1;
-    std::vector<Node> line;
-    const auto add = [&](double offset, const CxGePoint3d& place) {
-        if (line.empty() || !line.back().place.isEqualTo(place)) line.push_back({offset, place});
+    CxGePoint3dArray line;
+    const auto add = [&](const CxGePoint3d& place) {
+        if (line.empty() || !line.back().isEqualTo(place, samePlace)) line.push_back(place);
     };
     const std::vector<double> offsets = breaks();
     const Link* last = nullptr;
@@ -64,10 +63,10 @@ CxGePoint3dArray SectionEnvelope::outline(Side side) const {
                 outermost = &link;
         if (!outermost) continue;
         if (outermost == last)
-            line.back() = {left, outermost->at(left)}; // the same link goes on
+            line.back() = outermost->at(left); // the same link goes on
         else {
-            add(right, outermost->at(right));
-            add(left, outermost->at(left));
+            add(outermost->at(right));
+            add(outermost->at(left));
         }
         last = outermost;
     }
@@ -76,21 +75,12 @@ CxGePoint3dArray SectionEnvelope::outline(Side side) const {
     for (const bool atRight : {true, false})
         for (const Link& link : upright_) {
             if (line.empty()) break;
-            const CxGePoint3d end = atRight ? line.front().place : line.back().place;
-            const bool isRight = link.right.place.isEqualTo(end), isLeft = link.left.place.isEqualTo(end);
+            const CxGePoint3d end = atRight ? line.front() : line.back();
+            const bool isRight = link.right.place.isEqualTo(end, samePlace),
+                       isLeft = link.left.place.isEqualTo(end, samePlace);
             if (isRight == isLeft) continue;
-            const Node other = isRight ? link.left : link.right;
-            line.insert(atRight ? line.begin() : line.end(), other);
+            line.insert(atRight ? line.begin() : line.end(), isRight ? link.left.place : link.right.place);
             break;
         }
-
-    CxGePoint3dArray points;
-    double previous = 0;
-    for (const Node& node : line) {
-        const bool isAbove = !points.empty() && previous - node.offset < step;
-        const double offset = isAbove ? previous - step : node.offset;
-        points.push_back(node.place + across_ * (offset - node.offset));
-        previous = offset;
-    }
-    return points;
+    return line;
 }

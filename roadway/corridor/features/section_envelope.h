@@ -15,8 +15,7 @@ public:
 
     void addLink(const CxGePoint3d& from, const CxGePoint3d& to);
 
-    /// One line from the largest offset to the smallest, straight over gaps. A step of 0.0002 across takes the place of
-    /// each upright piece, so that no two points lie above each other.
+    /// One line from the largest offset to the smallest, straight over gaps, and upright where it steps.
     CxGePoint3dArray outline(Side side) const;
 
 private:

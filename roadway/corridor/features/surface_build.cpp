@@ -7,6 +7,8 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/features/section_envelope.h"
+#include "roadway/corridor/features/section_steps.h"
+#include "roadway/corridor/model/region_boundary.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
@@ -34,13 +36,19 @@ public:
         walk.setSeam(seam);
         while (walk.nextStation()) {
             const auto frame = alignment ? alignment->frameAt(walk.station()) : std::nullopt;
-            Row row;
+            std::vector<Row> rows;
             uint32_t result = 0;
             while (const PlacedSection* section = walk.nextSection()) {
-                if (std::exchange(result, section->result) != section->result) addRow(std::exchange(row, {}), frame);
-                collect(*section, row);
+                if (std::exchange(result, section->result) != section->result) rows.emplace_back();
+                collect(*section, rows.back());
             }
-            addRow(row, frame);
+            for (size_t i = 1; i < rows.size() && frame; ++i) {
+                const Row before = rows[i - 1];
+                rows[i - 1].addOpposite(rows[i], frame->direction * -seam);
+                rows[i].addOpposite(before, frame->direction * seam);
+            }
+            for (const Row& row : rows)
+                addRow(row, frame);
         }
     }
 
@@ -70,6 +78,34 @@ private:
     struct Row {
         std::vector<CodedLink> links;
         CxGePoint3dArray points;
+
+        /// Takes a point opposite each end of a link in the row on the other side of a border: on its own link if there
+        /// is one, else with the elevation of the other row. Triangles between two rows that lie so near to each other
+        /// could otherwise pass along one of them, and over its steps.
+        void addOpposite(const Row& other, const CxGeVector3d& way) {
+            for (const CodedLink& link : other.links)
+                for (const CxGePoint3d& place : {link.from + way, link.to + way})
+                    if (!split(place)) points.push_back(place);
+        }
+        /// False: no link lies there.
+        bool split(const CxGePoint3d& place) {
+            bool isOnLink = false;
+            for (size_t i = 0; i < links.size(); ++i) {
+                const CxGePoint3d from = links[i].from, to = links[i].to;
+                const double length = from.planDistanceTo(to);
+                if (length < seam) continue;
+                const PlanVector along = (to.inPlan() - from.inPlan()) * (1 / length);
+                const double distance = along.dot(place.inPlan() - from.inPlan());
+                if (distance < -seam || distance > length + seam) continue;
+                isOnLink = true;
+                if (distance < seam || distance > length - seam) continue;
+                const CxGePoint3d middle = from + (to - from) * (distance / length);
+                const bool isBreakline = links[i].isBreakline;
+                links[i].to = middle;
+                links.push_back({middle, to, isBreakline});
+            }
+            return isOnLink;
+        }
     };
 
     void collect(const PlacedSection& section, Row& row) const {
@@ -103,14 +139,18 @@ private:
     }
 
     void addLinks(const std::vector<CodedLink>& links) {
+        std::vector<CxGePoint3dArray> lines;
         RvcLineCombine breaklines;
         for (const CodedLink& link : links)
             if (link.isBreakline)
                 breaklines.go(link.from, link.to);
             else
-                surface_.addPointArray(std::array{link.from, link.to});
-        for (const CxGePoint3dArray& line : breaklines.flush())
-            surface_.addBreakline(line);
+                lines.push_back({link.from, link.to});
+        const size_t loose = lines.size();
+        std::ranges::move(breaklines.flush(), std::back_inserter(lines));
+        spreadSteps(lines);
+        for (size_t i = 0; i < lines.size(); ++i)
+            i < loose ? surface_.addPointArray(lines[i]) : surface_.addBreakline(lines[i]);
     }
 
     /// Only what lies uppermost or lowermost.
@@ -121,11 +161,12 @@ private:
         for (const CodedLink& link : links)
             envelope.addLink(link.from, link.to);
         const bool isLower = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::lowerEnvelope;
-        const CxGePoint3dArray outline = envelope.outline(isLower ? Side::lower : Side::upper);
+        std::array outline{envelope.outline(isLower ? Side::lower : Side::upper)};
+        spreadSteps(outline);
         if (std::ranges::all_of(definition_.linkCodes, &std::pair<const std::string, bool>::second))
-            surface_.addBreakline(outline);
+            surface_.addBreakline(outline[0]);
         else
-            surface_.addPointArray(outline);
+            surface_.addPointArray(outline[0]);
     }
 
     const CorridorSurface& definition_;
@@ -178,11 +219,11 @@ void RvcImpCorridor::applySurfaceBoundaries(const CorridorSurface& definition, R
         const SurfaceMask& mask = masks->second[i];
         if (mask.flags & SurfaceMask::notApplied) continue;
         if (mask.flags & SurfaceMask::isCorridorExtents) {
-            for (const auto& outline : getCorridorOutlines()) {
+            for (const auto& ring : corridorGround(*this)) {
                 CxGePoint3dArray polygon;
-                for (const CxGePoint2d& point : outline)
+                for (const CxGePoint2d& point : ring.outline)
                     polygon.push_back({point.x, point.y, 0});
-                add(i, polygon, true);
+                add(i, polygon, !ring.isHole);
             }
         } else if (const CxGePoint3dArray polygon = maskPolygon(mask); !polygon.empty())
             add(i, polygon, mask.flags & SurfaceMask::outside);

@@ -13,12 +13,15 @@ namespace {
 /// What a segment has between two stations.
 std::optional<std::pair<Line::Point, Line::Point>> clipToStations(const Line::Point& a, const Line::Point& b,
                                                                   const StationSpan& span) {
-    const double length = b.station - a.station;
-    if (length < -CxGeContext::gTol.equalPoint || b.station <= span.start || a.station >= span.end) return {};
-    const auto at = [&](double station) {
-        return Line::Point{station, a.location + (b.location - a.location) * ((station - a.station) / length)};
+    const auto [low, high] = std::minmax(a.station, b.station); // along an alignment that runs the other way they fall
+    if (high <= span.start || low >= span.end) return {};
+    const auto inside = [&](const Line::Point& end) {
+        const double station = std::clamp(end.station, span.start, span.end);
+        if (station == end.station) return end;
+        const double share = (station - a.station) / (b.station - a.station);
+        return Line::Point{station, a.location + (b.location - a.location) * share};
     };
-    return std::pair(a.station < span.start ? at(span.start) : a, b.station > span.end ? at(span.end) : b);
+    return std::pair(inside(a), inside(b));
 }
 
 double lengthOf(std::span<const CxGePoint3d> line, bool inPlan) {

@@ -1,7 +1,5 @@
 // The ground that a corridor covers.
 
-#include "platform/math/outlines.h"
-
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"
@@ -46,10 +44,17 @@ std::vector<Outline> RvcImpCorridor::getOffsetBaselineOutlines() const {
     return outlines;
 }
 
-std::vector<Outline> RvcImpCorridor::getCorridorOutlines() const {
-    std::vector<Outline> outlines = getMainBaselineOutlines();
-    std::ranges::move(getOffsetBaselineOutlines(), std::back_inserter(outlines));
+std::vector<RvcGeUtils::GroundRing> corridorGround(const RvcImpCorridor& corridor) {
+    std::vector<Outline> outlines = corridor.getMainBaselineOutlines();
+    std::ranges::move(corridor.getOffsetBaselineOutlines(), std::back_inserter(outlines));
     return RvcGeUtils::uniteOutlines(outlines);
+}
+
+std::vector<Outline> RvcImpCorridor::getCorridorOutlines() const {
+    std::vector<Outline> outlines;
+    for (RvcGeUtils::GroundRing& ring : corridorGround(*this))
+        if (!ring.isHole) outlines.push_back(std::move(ring.outline));
+    return outlines;
 }
 
 bool RvcImpCorridor::drawCorridorOutlines() const {

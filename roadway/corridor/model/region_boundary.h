@@ -1,6 +1,7 @@
 // How far a region reaches, seen in plan.
 #pragma once
 
+#include "platform/math/outlines.h"
 #include "roadway/corridor/model/baseline.h"
 
 /// The boundary by station, for one baseline of the assembly; the empty name means the main one. Stations without a
@@ -8,6 +9,10 @@
 /// change; good until the next one.
 const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
                                      std::string_view assemblyBaseline = {});
+
+/// The rings around the ground that the shown regions of a corridor cover, with what lies beside them on assembly
+/// offsets. What a road encloses is a hole.
+std::vector<RvcGeUtils::GroundRing> corridorGround(const RvcImpCorridor& corridor);
 
 /// Makes outlines: along the right side of the sections and back along the left one.
 class BoundaryStrip {

@@ -14,16 +14,15 @@ Outline square(double x, double y, double size = 10) {
     return {{x, y}, {x + size, y}, {x + size, y + size}, {x, y + size}};
 }
 
-/// Of the rings, the largest first; negative for clockwise ones.
+/// Of the rings in their order; negative for holes.
 std::vector<double> areasOf(std::vector<Outline> outlines) {
     std::vector<double> areas;
-    for (const Outline& ring : RvcGeUtils::uniteOutlines(outlines)) {
+    for (const auto& [ring, isHole] : RvcGeUtils::uniteOutlines(outlines)) {
         std::vector<CxGePoint3d> points;
         for (const CxGePoint2d& point : ring)
             points.push_back({point.x, point.y, 0});
-        areas.push_back(std::round(RvcGeUtils::polygonArea(points, false) * 1e4) / 1e4);
+        areas.push_back(std::round(RvcGeUtils::polygonArea(points, false) * 1e4) / 1e4 * (isHole ? -1 : 1));
     }
-    std::ranges::sort(areas, std::greater());
     return areas;
 }
 
@@ -39,7 +38,9 @@ TEST(UniteOutlines, CoversWhatThePolygonsCover) {
         {"touching along an edge", {square(0, 0), square(10, 0)}, {200}},
         {"apart", {square(0, 0), square(20, 0, 5)}, {100, 25}},
         {"one in the other", {square(0, 0), square(2, 2, 2)}, {100}},
-        {"around a hole", {square(0, 0, 30), square(0, 0)}, {900}},
+        {"a ring with an island in its hole",
+         {{{0, 0}, {30, 0}, {30, 30}, {0, 30}, {0, 0}, {5, 5}, {5, 25}, {25, 25}, {25, 5}, {5, 5}}, square(10, 10)},
+         {900, -400, 100}},
         {"crossing itself", {{{0, 0}, {10, 10}, {10, 0}, {0, 10}}}, {25, 25}},
         {"without area", {{{0, 0}, {10, 10}}, {}, {{1, 1}, {2, 2}, {3, 3}}}, {}},
         {"far from the origin", {square(5e6, 3e6), square(5e6 + 5, 3e6)}, {150}},
@@ -53,7 +54,7 @@ TEST(UniteOutlines, KeepsThePointsThatItWasGiven) {
     const Outline given{{third, third}, {7 * third, third}, {third, 5 * third}};
     auto united = RvcGeUtils::uniteOutlines(std::vector{given, square(100, 0)});
     ASSERT_EQ(united.size(), 2u);
-    const Outline& same = united[0].size() == 3 ? united[0] : united[1];
+    const Outline& same = united[0].outline.size() == 3 ? united[0].outline : united[1].outline;
     EXPECT_TRUE(std::ranges::is_permutation(same, given));
 }
 

@@ -77,6 +77,23 @@ TEST(SurfaceTin, AnswersOnStraightBordersThatNoAxisFollows) {
     }
 }
 
+TEST(SurfaceTin, KeepsStepsInStraightLinesThatNoAxisFollows) {
+    constexpr double step = 0.001;
+    for (double turn = 0.1; turn < 6; turn += 0.1) {
+        const CxGeVector3d along{std::cos(turn), std::sin(turn), 0}, across{-along.y, along.x, 0};
+        const auto place = [&](double station, double offset, double z) {
+            return at(17.3, 41.9, z) + along * station + across * offset;
+        };
+        RvcSurfaceTin street;
+        for (double station = 0; station <= 100; station += 25)
+            street.addBreakline(Points{place(station, -4, 0), place(station, 3.5, 0), place(station, 3.5 + step, 1),
+                                       place(station, 3.8, 1), place(station, 3.8 + step, 2), place(station, 6, 2)});
+        for (double station = 0; station <= 100; station += 25)
+            for (const auto& [offset, z] : {std::pair{0.0, 0.0}, {3.4, 0.0}, {3.51, 1.0}, {3.79, 1.0}, {3.81, 2.0}})
+                ASSERT_NEAR(street.elevationAt(place(station, offset, 0)).value_or(-1), z, 1e-6) << turn;
+    }
+}
+
 TEST(SurfaceTin, ARayMeetsTheFirstTriangleInItsWay) {
     // Two ridges along y, at x 50 and x 150, 10 high.
     RvcSurfaceTin surface;

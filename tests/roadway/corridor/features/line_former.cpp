@@ -120,6 +120,9 @@ TEST(CorridorFeatureLine, IsMeasuredWithoutItsGapsBetweenStationsAndInsideABound
     EXPECT_DOUBLE_EQ(line.length(false, {4, 22}), 8);
     const CxGePoint2dArray boundary{{8, -1}, {25, -1}, {25, 1}, {8, 1}};
     EXPECT_DOUBLE_EQ(line.length(true, everywhere, boundary), 7);
+    const RvcCorridorFeatureLine falling{{{30, {0, 0, 0}}, {20, {10, 0, 0}}, {0, {30, 0, 0}}}};
+    EXPECT_DOUBLE_EQ(falling.length(true), 30) << "along an alignment that runs against its baseline";
+    EXPECT_DOUBLE_EQ(falling.length(true, {4, 22}), 18);
     EXPECT_EQ(RvcCorridorFeatureLine{{line.points[0]}}.length(false), 0);
 }
 

@@ -47,6 +47,16 @@ TEST(SectionLinks, HaveOneOrder) {
     EXPECT_EQ(links[2].left.offset, -7);
 }
 
+TEST(SectionLinks, KeepTheirSideBesideAnUprightOneOnTheBaseline) {
+    SectionLink upright = linkBetween(0, 0), lane = linkBetween(-4, 0), other = linkBetween(0, 4);
+    upright.left.elevation = upright.right.elevation = -1;
+    std::vector<SectionLink> from{upright, other, lane}, to{other, lane};
+    for (auto* links : {&from, &to})
+        std::ranges::sort(*links, SectionLink::comesBefore);
+    EXPECT_EQ(from[0].left.offset, -4);
+    EXPECT_EQ(pairsOf(from, to)[0], (std::pair<double, double>(-4, -4)));
+}
+
 struct LinkAreas : RebuildTest {
     std::vector<LinkCodeArea> areasOf(uint32_t region) {
         std::vector<LinkCodeArea> all;

@@ -2,9 +2,12 @@
 #include "platform/host/db/clone.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/features/section_envelope.h"
+#include "roadway/corridor/features/section_steps.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
+
+#include <numbers>
 
 namespace {
 
@@ -53,6 +56,20 @@ TEST_F(SurfaceBuild, FollowsTheRoad) {
     });
     EXPECT_FALSE(elevationAt(10, -2));
     EXPECT_TRUE(elevationAt(10, -3.5));
+}
+
+TEST_F(SurfaceBuild, EndsAtTheEdgeOfTheWorksInsideARingRoadToo) {
+    constexpr double radius = 35, around = 2 * std::numbers::pi * radius;
+    edit([&](RvcDbCorridor& corridor) {
+        const AlignmentPath ring{{0, 0}, 0, 0, {{around, 1 / radius, 1 / radius}}};
+        ASSERT_EQ(open<RvcDbAlignment>(road.alignment, Access::write)->setPath(ring), Crvx::eOk);
+        corridor.setRegionEndStation(0, 0, around, false);
+        corridor.rebuildAll(false);
+    });
+    EXPECT_TRUE(elevationAt(0, radius));
+    edit([](RvcDbCorridor& corridor) { corridor.addSurfaceExtentsMask("Top", "Edge of the works"); });
+    EXPECT_FALSE(elevationAt(0, radius));
+    EXPECT_TRUE(elevationAt(0, 2 * radius + 2));
 }
 
 TEST_F(SurfaceBuild, LeavesOutMasksThatCrossThemselves) {
@@ -177,7 +194,6 @@ TEST_F(SurfaceBuild, SurfacesThatAUserErasesStayAway) {
 // Seen along the road: x is the offset, z the elevation. Lines run from right to left.
 TEST(SectionEnvelope, KeepsWhatIsSeenFromOneSide) {
     using Section = std::vector<std::pair<double, double>>;
-    constexpr double step = 0.0002;
     const struct {
         const char* what;
         std::vector<Section> links;
@@ -187,7 +203,7 @@ TEST(SectionEnvelope, KeepsWhatIsSeenFromOneSide) {
         {"layers that cross", {{{0, 0}, {4, 4}}, {{0, 4}, {4, 0}}}, {{4, 4}, {2, 2}, {0, 4}}, {{4, 0}, {2, 2}, {0, 0}}},
         {"a shorter layer on top",
          {{{0, 0}, {4, 0}}, {{1, 1}, {3, 1}}},
-         {{4, 0}, {3, 0}, {3 - step, 1}, {1, 1}, {1 - step, 0}, {0, 0}},
+         {{4, 0}, {3, 0}, {3, 1}, {1, 1}, {1, 0}, {0, 0}},
          {{4, 0}, {0, 0}}},
         {"a gap",
          {{{0, 0}, {1, 0}}, {{3, 1}, {4, 1}}},
@@ -195,8 +211,8 @@ TEST(SectionEnvelope, KeepsWhatIsSeenFromOneSide) {
          {{4, 1}, {3, 1}, {1, 0}, {0, 0}}},
         {"the face of a curb at the edge",
          {{{0, 0}, {4, 0}}, {{4, 0}, {4, -1}}},
-         {{4, -1}, {4 - step, 0}, {0, 0}},
-         {{4, -1}, {4 - step, 0}, {0, 0}}},
+         {{4, -1}, {4, 0}, {0, 0}},
+         {{4, -1}, {4, 0}, {0, 0}}},
     };
     for (const auto& each : cases) {
         SectionEnvelope envelope({10, 0, 5}, {0, -1, 0});
@@ -211,6 +227,35 @@ TEST(SectionEnvelope, KeepsWhatIsSeenFromOneSide) {
             for (size_t i = 0; i < line.size(); ++i)
                 EXPECT_TRUE(line[i].isEqualTo(place(wanted[i]), 1e-9)) << each.what << ", point " << i;
         }
+    }
+}
+
+// The same view.
+TEST(SectionSteps, HaveAWidth) {
+    constexpr double half = 0.0005;
+    const CxGePoint3dArray drop{{0, 0, 0}, {4, 0, 0.4}}, behind{{4, 0, -1}, {6, 0, -1}};
+    const struct {
+        const char* what;
+        std::vector<CxGePoint3dArray> lines, wanted;
+    } cases[] = {
+        {"no step", {drop, {{4, 0, 0.4}, {6, 0, 0}}}, {drop, {{4, 0, 0.4}, {6, 0, 0}}}},
+        {"links that do not join",
+         {drop, behind},
+         {{{0, 0, 0}, {4 - half, 0, 0.4 - 0.1 * half}}, {{4 + half, 0, -1}, {6, 0, -1}}}},
+        {"an upright link between them",
+         {{{0, 0, 0}, {4, 0, 0.4}, {4, 0, -0.2}, {4, 0, -1}, {6, 0, -1}}},
+         {{{0, 0, 0}, {4 - half, 0, 0.4 - 0.1 * half}, {4, 0, -0.2}, {4 + half, 0, -1}, {6, 0, -1}}}},
+        {"a link that ends over others that go on",
+         {drop, {{0, 0, -1}, {4, 0, -1}}, behind},
+         {{{half, 0, 0.1 * half}, {4 - half, 0, 0.4 - 0.1 * half}}, {{half, 0, -1}, {4, 0, -1}}, behind}},
+    };
+    for (const auto& each : cases) {
+        auto lines = each.lines;
+        spreadSteps(lines);
+        for (size_t line = 0; line < lines.size(); ++line)
+            for (size_t i = 0; i < lines[line].size(); ++i)
+                EXPECT_TRUE(lines[line][i].isEqualTo(each.wanted[line][i], 1e-9))
+                    << each.what << ", line " << line << ", point " << i;
     }
 }
 
