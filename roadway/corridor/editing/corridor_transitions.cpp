@@ -36,8 +36,10 @@ RvcCorridorTransitionGroupVector RvcImpCorridor::allTransitionGroups() const {
 void RvcImpCorridor::noteTransitionsOfResults(const CorridorBaseline& baseline, CorridorRegion& region) const {
     const RvcCorridorTransitionGroupVector& groups = transitionGroupsForBaseline(baseline.guid);
     region.drivenBy = {nullptr, region.stations.guid};
+    const RvcCorridorTransitionGroupVector* others = nullptr; // of the region before, which as a rule shares them
     const auto same = std::ranges::find_if(baseline.regions, [&](const CorridorRegion& other) {
-        return other.drivenBy.groups && *other.drivenBy.groups == groups;
+        const auto* groupsThere = other.drivenBy.groups.get();
+        return groupsThere && std::exchange(others, groupsThere) != groupsThere && *groupsThere == groups;
     });
     if (same != baseline.regions.end()) // they share one copy
         region.drivenBy.groups = same->drivenBy.groups;
