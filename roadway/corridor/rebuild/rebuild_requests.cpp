@@ -71,7 +71,7 @@ void RvcDbCorridor::undone() {
     rebuildAfterUndo();
     // What surfaces deferred that were erased meanwhile would wait for the next command.
     for (const CorridorSurface& surface : std::as_const(*this).imp().surfaceDefinitions)
-        if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write)) shown->followCorridor();
+        if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read)) shown->followCorridor();
 }
 
 bool RvcDbCorridor::commandEnded(std::string_view command) {
