@@ -27,13 +27,15 @@ void arrange(const CxDbObjectIdArray& views, const CxGePoint2d& lowerLeft) {
                 {lowerLeft.x + double(i / viewsPerColumn) * width, lowerLeft.y + double(i % viewsPerColumn) * height});
 }
 
-/// Earthworks lie between the ground and the formation.
+/// Earthworks lie between the ground and the formation, whose line the corridor shows already.
 void addFormations(RvcDbSampleLineGroup& group, std::span<const CxDbObjectId> corridors) {
     for (const CxDbObjectId id : corridors)
         for (const CorridorSurface& surface : open<RvcDbCorridor>(id, Access::read)->surfaces())
             if (surface.name == "Formation")
-                group.addSource(
-                    {.object = {id}, .kind = RvcSampledObjectInfo::corridorSurface, .surfaceKey = surface.guid});
+                group.addSource({.object = {id},
+                                 .kind = RvcSampledObjectInfo::corridorSurface,
+                                 .surfaceKey = surface.guid,
+                                 .styleId = hiddenSections(*group.database())});
 }
 
 } // namespace

@@ -24,16 +24,18 @@ namespace {
 struct Look {
     std::string_view code;
     uint32_t colour;
-    std::string_view material = {}; // of layers
+    // Of layers
+    std::string_view material = {};
+    uint16_t onPaper = 0; // pale, for there are words on it
 };
 constexpr Look areas[] = {{"SubBase", 0x664D33},  {"Pave", 0x5C5C5C},  {"Curb", 0xADADAD},
                           {"Sidewalk", 0x858585}, {"Ditch", 0x336633}, {"Slope_Link", 0x4D6633}};
-constexpr Look layers[] = {{"Pave1", 0x333333, "Asphalt, surface course"},
-                           {"Pave2", 0x5C5C5C, "Asphalt, binder course"},
-                           {"Base", 0x997A4D, "Crushed stone"},
-                           {"SubBase", 0x664D33, "Gravel"},
-                           {"Curb", 0xADADAD, "Concrete"},
-                           {"Sidewalk", 0x858585, "Paving stones"}};
+constexpr Look layers[] = {{"Pave1", 0x333333, "Asphalt, surface course", 253},
+                           {"Pave2", 0x5C5C5C, "Asphalt, binder course", 254},
+                           {"Base", 0x997A4D, "Crushed stone", 31},
+                           {"SubBase", 0x664D33, "Gravel", 33},
+                           {"Curb", 0xADADAD, "Concrete", 9},
+                           {"Sidewalk", 0x858585, "Paving stones", 254}};
 constexpr Look lines[] = {{"ETW", 0xFFFFFF},           {"EPS", 0xADADAD},
                           {"Hinge", 0x858585},         {"Ditch_In", 0x858585},
                           {"Ditch_Out", 0x858585},     {"Back_Curb", 0x858585},
@@ -132,7 +134,7 @@ void countLayers(CxDbDatabase& drawing) {
 }
 
 /// On the sheet of cross-sections.
-void setSectionLine(CxDbObjectId style, int component, uint16_t colour, int32_t lineweight) {
+void setSectionLook(CxDbObjectId style, int component, uint16_t colour, int32_t lineweight) {
     const auto opened = open<RvcDbStyle>(style, Access::write);
     opened->assertWriteEnabled();
     DisplayStyle& line = opened->addDisplayComponent(component, StyleView::section);
@@ -144,8 +146,8 @@ void setSectionLine(CxDbObjectId style, int component, uint16_t colour, int32_t 
 
 void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     setColour(defaultStyle(styles::link, &drawing, true), 0, crossSections);
-    setSectionLine(defaultStyle(styles::link, &drawing, true), 0, 7, 25);
-    setSectionLine(defaultStyle(styles::section, &drawing, true), 0, 34, 35);
+    setSectionLook(defaultStyle(styles::link, &drawing, true), 0, 7, 25);
+    setSectionLook(defaultStyle(styles::section, &drawing, true), 0, 34, 35);
     const CxDbObjectId ground = findStyle(styles::surface, "Ground", &drawing, true);
     open<RvcDbSurfaceTin>(sample.road.ground, Access::write)->setStyleId(ground);
     setColour(ground, 0, contours);
@@ -170,7 +172,8 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
         entry.styleId = findStyle(styles::shape, layer.code, &drawing, true);
         entry.extraText = layer.material;
         setColour(entry.styleId, RvcDbRoadwayShapeStyle::fill, layer.colour);
-        setSectionLine(entry.styleId, RvcDbRoadwayShapeStyle::outline, 7, 9);
+        setSectionLook(entry.styleId, RvcDbRoadwayShapeStyle::fill, layer.onPaper, -1);
+        setSectionLook(entry.styleId, RvcDbRoadwayShapeStyle::outline, 7, 9);
         if (std::ranges::count(labelledShapes, layer.code)) entry.labelStyleId = shapeLabels;
         codes.of(ElementKind::shape).add(layer.code, entry);
     }
@@ -195,6 +198,12 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     hide(notShown, {StyleView::plan, StyleView::model});
     open<RvcDbSettings>(commandSettings(&drawing, corridorSettings), Access::write)
         ->setAttribute(RvcAttribute(attr::featureLineStyle, notShown));
+}
+
+CxDbObjectId hiddenSections(CxDbDatabase& drawing) {
+    const CxDbObjectId id = findStyle(styles::section, "Not shown", &drawing, true);
+    hide(id, {StyleView::section});
+    return id;
 }
 
 CxDbObjectId addSheetCodes(CxDbObjectId codeSet) {

@@ -12,3 +12,6 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample);
 /// A code set for cross-sections on a sheet, like the one that is given: but offsets and elevations of points stand
 /// upright along the lower edge of their views.
 CxDbObjectId addSheetCodes(CxDbObjectId codeSet);
+
+/// A style for sections that are only measured.
+CxDbObjectId hiddenSections(CxDbDatabase& drawing);

@@ -202,9 +202,11 @@ CxDbObjectIdArray addSectionViews(CxDbObjectId id, const CxGePoint2d& place, siz
         columnEnd = std::max(columnEnd, corner.x);
         next.y = corner.y + gap;
     }
-    // They lie over the paper.
+    // Over the paper lie the areas of corridors, and over these the lines of surfaces.
+    CxDbObjectIdArray sections = group->sections();
+    std::ranges::stable_partition(sections, [](CxDbObjectId id) { return id.runtimeClass() != desc<RvcDbSection>(); });
     if (const auto space = open<CxDbBlockTableRecord>(drawing->currentSpace(), Access::write))
-        space->moveToTop(group->sections());
+        space->moveToTop(sections);
     return views;
 }
 

@@ -1,5 +1,6 @@
 #include "roadway/sectioncorridor/section_queries.h"
 
+#include "platform/math/box_clip.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 
@@ -77,4 +78,39 @@ std::string getOffsetBaselineDisplayName(CxDbObjectId id, const RvcSectionCorrid
     return alignmentName(corridor ? corridor->getOffsetBaselineAlignmentId(piece.baselineIndex, piece.regionIndex, name)
                                   : std::nullopt,
                          name);
+}
+
+std::optional<std::pair<CxGePoint2d, CxGePoint2d>> clipSegmentToRange(const GraphFrame& frame, const CxGePoint3d& from,
+                                                                      const CxGePoint3d& to) {
+    const auto placed = [&](const CxGePoint3d& point) {
+        const CxGePoint2d place = frame.toDrawing(point.y, point.z).point;
+        return CxGePoint3d{place.x, place.y, 0};
+    };
+    const auto seen = RvcGeUtils::clipSegment(frame.box(), placed(from), placed(to));
+    return seen ? std::optional(std::pair(seen->first.inPlan(), seen->second.inPlan())) : std::nullopt;
+}
+
+void appendClippedSectionSegments(const GraphFrame& frame, std::span<const CxGePoint3d> line, CxGePoint3dArray& chain) {
+    const auto append = [&](const CxGePoint2d& place) {
+        const CxGePoint3d point{place.x, place.y, 0};
+        if (chain.empty() || !chain.back().isEqualTo(point)) chain.push_back(point);
+    };
+    for (size_t i = 1; i < line.size(); ++i)
+        if (const auto seen = clipSegmentToRange(frame, line[i - 1], line[i])) {
+            append(seen->first);
+            append(seen->second);
+        }
+}
+
+std::optional<AlignmentSide> allPointsOnOneSide(const RvcSubassemblyData& section) {
+    constexpr double apart = 0.01;
+    std::optional<AlignmentSide> side;
+    for (const RvcSubassemblyPointData& point : section.points()) {
+        const double offset = point.y - section.points().front().y;
+        if (!side && std::abs(offset) <= apart) continue;
+        const AlignmentSide here = offset < 0 ? AlignmentSide::left : AlignmentSide::right;
+        if (side && *side != here) return {};
+        side = here;
+    }
+    return side;
 }

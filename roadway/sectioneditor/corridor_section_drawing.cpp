@@ -2,6 +2,7 @@
 
 #include "platform/base/marker_style.h"
 #include "roadway/common/draw_hooks.h"
+#include "roadway/corridor/display/section_label_drawing.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/model/section_walk.h"
@@ -21,7 +22,7 @@ using Data = RvcDispRepTDataCorridorSection;
 struct Place {
     uint32_t baseline = 0, region = 0;
     double station = 0;
-    CxGeVector3d direction; // of the road
+    SectionPlane plane;
 };
 
 /// Draws results whose points have their places in the drawing.
@@ -45,14 +46,21 @@ protected:
     bool isCodeOn(ElementKind kind, std::string_view code) const override {
         return data_.corridor->isCodeOn(kind, code);
     }
-    int64_t addMarker(ElementKind kind, uint32_t index) override {
-        return data_.addMarker(
-            {CorridorMarker::Element{kind, place_.baseline, place_.region, place_.station, subassembly_, index}});
-    }
+    int64_t addMarker(ElementKind kind, uint32_t index) override { return data_.addMarker({element(kind, index)}); }
     CxGePoint3d locationOf(const RvcSubassemblyPointData& point) const override { return point.position(); }
-    CxGeVector3d normal() const override { return place_.direction; }
+    CxGeVector3d normal() const override { return place_.plane.alongRoad; }
+
+    bool hasLabels() const override { return true; }
+    void drawLabel(ElementLabel label, CxDbObjectId style) override {
+        drawLabelInSection(data_, element(label.kind, label.index), label, style, place_.plane);
+    }
+    double offsetOf(const CxGePoint3d& place) const override { return place_.plane.offsetOf(place); }
 
 private:
+    CorridorMarker::Element element(ElementKind kind, uint32_t index) const {
+        return {kind, place_.baseline, place_.region, place_.station, subassembly_, index};
+    }
+
     const Data& data_;
     Place place_;
     CxDbObjectId subassembly_;
@@ -113,7 +121,10 @@ void drawCut(const Data& data) {
     StandingSection drawing(data);
     for (RvcSectionCutResult& cut : cutter.results()) {
         RvcDbCorridor::placeAssemblyPointsAtStation(crossing->alignment, crossing->station, {&cut.data, 1});
-        drawing.draw({cut.key.baselineIndex, cut.key.regionIndex, section.station, crossing->frame.direction},
+        drawing.draw({cut.key.baselineIndex,
+                      cut.key.regionIndex,
+                      section.station,
+                      {crossing->frame.point, crossing->frame.direction}},
                      cut.data);
     }
 }
@@ -139,7 +150,7 @@ void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
             for (const CxDbObjectId id : placed.subassemblyDataListOf())
                 if (const RvcSubassemblyData* section = placed.placedGeometry(id))
                     sections.setSubassemblyData(id, *section);
-            drawing.draw({b, region, station, frame->direction}, sections);
+            drawing.draw({b, region, station, {frame->point, frame->direction}}, sections);
         };
         bool isCovered = false, isDrawn = false;
         for (uint32_t r = 0; r < baseline.regions.size(); ++r) {

@@ -9,6 +9,7 @@
 #include "platform/land/section_view.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/sectioncorridor/old_sections.h"
+#include "roadway/sectioncorridor/section_cutter.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -68,6 +69,75 @@ TEST_F(SectionCorridor, IsAsWideAsAnAskewLineSeesIt) {
     const auto read = reopened(drawing);
     const auto again = open<RvcDbSampleLine>(read->getCxDbObjectId(line.handle()), Access::read);
     EXPECT_TRUE(again->planLine()->vertices[1].point.isEqualTo({10 + std::sqrt(50), -std::sqrt(50)}, 1e-9));
+}
+
+TEST_F(SectionCorridor, IsRightAgainAfterEveryEditAndAfterUndo) {
+    using Shown = std::vector<CxGePoint2d>;
+    const auto add = [](Shown& shown, const RvcRoadwayStateData& section) {
+        for (const auto& [subassembly, data] : section.records())
+            for (const RvcSubassemblyPointData& point : data.points())
+                shown.push_back({point.y, point.z});
+    };
+    const CxDbObjectId lines[] = {addLine(5), addLine(17), addLine(25)};
+    const auto stored = [&](CxDbObjectId line) {
+        Shown shown;
+        sectionOf(line)->forEachSection([&](const auto&, const RvcRoadwayStateData& section) { add(shown, section); });
+        return shown;
+    };
+    const auto cutNow = [&](CxDbObjectId line) {
+        const auto road = open<RvcDbCorridor>(id, Access::read);
+        RvcSectionCutLine cut{.startOffset = -10, .alignmentId = this->road.alignment};
+        const auto way = open<RvcDbSampleLine>(line, Access::read)->planLine();
+        for (const auto& vertex : way->vertices)
+            cut.vertices.push_back(vertex.point);
+        RvcCorridorSectionCutter cutter(*road, cut);
+        cutter.run();
+        Shown shown;
+        for (const RvcSectionCutResult& result : cutter.results())
+            add(shown, result.data);
+        return shown;
+    };
+
+    const CxDbObjectId other = addAssembly(2);
+    const auto ofRoad = [&](auto edit) {
+        return [=, this] {
+            const auto corridor = open<RvcDbCorridor>(id, Access::write);
+            edit(*corridor);
+            corridor->rebuildAll(false);
+        };
+    };
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"lane", [&] { widen(0, 6); }},
+        {"profile",
+         [&] {
+             open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{0, 50}, {300, 80}});
+         }},
+        {"end of a region", ofRoad([](RvcDbCorridor& road) { road.setRegionEndStation(0, 0, 15, false); })},
+        {"assembly", ofRoad([=](RvcDbCorridor& road) { road.setRegionAssembly(0, 1, other); })},
+        {"hidden region", ofRoad([](RvcDbCorridor& road) { road.setRegionVisible(0, 0, false); })},
+        {"baseline switched off", ofRoad([](RvcDbCorridor& road) { road.setBaselineEnabled(0, false); })},
+    };
+    for (const auto& [what, edit] : edits) {
+        SCOPED_TRACE(what);
+        std::vector<Shown> before;
+        for (const CxDbObjectId line : lines)
+            before.push_back(stored(line));
+        {
+            const CommandScope command(drawing, "EDIT");
+            edit();
+        }
+        bool hasChanged = false;
+        for (size_t i = 0; i < std::size(lines); ++i) {
+            EXPECT_EQ(stored(lines[i]), cutNow(lines[i])) << i;
+            hasChanged |= stored(lines[i]) != before[i];
+        }
+        EXPECT_TRUE(hasChanged);
+        EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+        for (size_t i = 0; i < std::size(lines); ++i) {
+            EXPECT_EQ(stored(lines[i]), before[i]) << i;
+            EXPECT_EQ(stored(lines[i]), cutNow(lines[i])) << i;
+        }
+    }
 }
 
 TEST_F(SectionCorridor, IsCutAnewOnlyWhereTheRoadHasChanged) {

@@ -3,6 +3,7 @@
 #include "platform/base/settings.h"
 #include "platform/host/gi/picture.h"
 #include "platform/land/section_view.h"
+#include "roadway/sectioncorridor/section_queries.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_styles.h"
 #include "roadway/styles/style_classes.h"
@@ -57,4 +58,31 @@ TEST_F(SectionDrawing, ObeysTheView) {
     EXPECT_EQ(links(1).size(), 1u);
     show(view, {.section = section, .draw = false});
     EXPECT_TRUE(drawOne(*sectionOf(line, Access::write)).empty());
+}
+
+TEST(SectionClipping, KeepsWhatAViewShows) {
+    const GraphFrame frame{.place = {100, 0}, .along = {-5, 5}, .elevations = {0, 4}};
+    const auto seen = clipSegmentToRange(frame, {0, -10, 1}, {0, 10, 3});
+    ASSERT_TRUE(seen);
+    EXPECT_LT(seen->first.distanceTo({100, 1.5}), 1e-6);
+    EXPECT_LT(seen->second.distanceTo({110, 2.5}), 1e-6);
+    EXPECT_FALSE(clipSegmentToRange(frame, {0, 4, 6}, {0, 8, 2})) << "it passes a corner";
+
+    CxGePoint3dArray chain;
+    appendClippedSectionSegments(frame, CxGePoint3dArray{{0, -1, 1}, {0, 1, 1}, {0, 1, 9}, {0, 3, 9}, {0, 3, 1}},
+                                 chain);
+    EXPECT_EQ(chain.size(), 5u) << "two, up to the edge, and down from it";
+}
+
+TEST(SectionClipping, TellsTheSideOfASubassembly) {
+    const auto sideOf = [](std::initializer_list<double> offsets) {
+        RvcSubassemblyData section;
+        for (const double offset : offsets)
+            section.addPoint(offset, 0.0);
+        return allPointsOnOneSide(section);
+    };
+    EXPECT_EQ(sideOf({0, 0.005, -2, -4}), AlignmentSide::left);
+    EXPECT_EQ(sideOf({0, 2, 5}), AlignmentSide::right);
+    EXPECT_FALSE(sideOf({0, 2, -1}));
+    EXPECT_FALSE(sideOf({3}));
 }

@@ -1,9 +1,12 @@
 #include "roadway/sectioneditor/corridor_section_drawing.h"
 
-#include "platform/base/marker_style.h"
+#include "platform/base/attribute_ids.h"
+#include "platform/base/label_style.h"
 #include "platform/base/settings.h"
 #include "platform/host/gi/draw_context.h"
 #include "roadway/sectioneditor/editor_data.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/styles/style_classes.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 
 namespace {
@@ -38,6 +41,27 @@ TEST_F(CorridorSectionDrawing, StandsWhereTheRoadIs) {
     ASSERT_EQ(link.size(), 1u);
     EXPECT_LT(link[0][0].distanceTo({15, 0, roadAt(15)}), 1e-6);
     EXPECT_LT(link[0][1].distanceTo({15, -4, roadAt(15) - 0.08}), 1e-6);
+}
+
+TEST_F(CorridorSectionDrawing, HasLabelsThatReadFromItsPlane) {
+    const CxDbObjectId labels = defaultStyle(styles::label(attr::linkLabel), &drawing, true);
+    const CxDbObjectId codeSet = defaultStyle(styles::codeSet, &drawing, true);
+    open<RvcDbRoadwayStyleSet>(codeSet, Access::write)->editStyles().of(ElementKind::link).unmatched.labelStyleId =
+        labels;
+    Picture texts = draw(10);
+    std::erase_if(texts, [](const Primitive& each) { return each.kind != Primitive::Kind::text; });
+    ASSERT_EQ(texts.size(), 1u);
+    EXPECT_EQ(texts[0].words, "-2.00%");
+    const CxGeVector3d reading = texts[0].points[1] - texts[0].points[0];
+    const CxGeVector3d upwards = texts[0].points[2] - texts[0].points[0];
+    EXPECT_TRUE(reading.hasDirectionOf({0, -1, -0.02})) << "to the right of the road, along the link";
+    EXPECT_TRUE(upwards.hasDirectionOf({0, -0.02, 1}));
+    EXPECT_NEAR((texts[0].points[0] + reading * 0.5).y, -2, 0.01);
+    const auto road = open<RvcDbCorridor>(id, Access::read);
+    const auto* drawn = road->labelAtMarker(texts[0].traits.marker);
+    ASSERT_TRUE(drawn);
+    EXPECT_EQ(drawn->text, "Top");
+    EXPECT_EQ(drawn->side, 1);
 }
 
 TEST_F(CorridorSectionDrawing, HasACircleWhereNoRegionIs) {

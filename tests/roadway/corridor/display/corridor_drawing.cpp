@@ -1,6 +1,5 @@
 #include "roadway/corridor/display/corridor_drawing.h"
 
-#include "platform/base/attribute_ids.h"
 #include "platform/framework/collected_graphics.h"
 #include "platform/framework/display.h"
 #include "platform/host/gi/picture.h"
@@ -244,36 +243,4 @@ TEST_F(CorridorDrawing, OtherModulesAddToIt) {
     EXPECT_EQ(draw().back().points.back().z, 99);
     corridorDrawHooks().set("test", nullptr);
     EXPECT_NE(draw().back().points.back().z, 99);
-}
-
-TEST_F(CorridorDrawing, LabelsCrossSectionsWhereOneLooksAlongTheRoad) {
-    RvcCodeStyleEntry top = stylesOf(ElementKind::link).unmatched;
-    top.labelStyleId = defaultStyle(styles::label(attr::linkLabel), &drawing, true);
-    stylesOf(ElementKind::link).add("Top", top);
-    const auto texts = [&](ViewKind kind) {
-        Recording recording;
-        const DrawContext out(recording);
-        TesStreamCxGi stream(&out);
-        stream.setEntity(corridor.get());
-        stream.setViewObject({}, kind);
-        RvcDbViewCorridor representation;
-        RvcDispRepTDataCorridor data;
-        EXPECT_EQ(representation.prepareDrawData(stream, data), TesDbDispRep::ready);
-        representation.draw(stream, data);
-        std::erase_if(recording.picture, [](const Primitive& each) { return each.kind != Primitive::Kind::text; });
-        return recording.picture;
-    };
-    EXPECT_TRUE(texts(ViewKind::plan).empty());
-    const Picture labels = texts(ViewKind::section);
-    ASSERT_EQ(labels.size(), 6u);
-    EXPECT_EQ(labels[0].words, "-2.00%");
-    const CxGeVector3d reading = labels[0].points[1] - labels[0].points[0];
-    const CxGeVector3d upwards = labels[0].points[2] - labels[0].points[0];
-    EXPECT_TRUE(reading.hasDirectionOf({0, -1, -0.02})) << "to the right of the road, along the link";
-    EXPECT_TRUE(upwards.hasDirectionOf({0, -0.02, 1}));
-    EXPECT_NEAR((labels[0].points[0] + reading * 0.5).y, -2, 0.01);
-    const auto* drawn = corridor->labelAtMarker(labels[0].traits.marker);
-    ASSERT_TRUE(drawn);
-    EXPECT_EQ(drawn->text, "Top");
-    EXPECT_EQ(drawn->side, 1);
 }
