@@ -80,7 +80,7 @@ void stackUpwards(std::vector<Standing*>& row) {
     std::vector<CxDbExtents> taken;
     for (Standing* each : row) {
         CxDbExtents withGap = each->box;
-        withGap.expandBy({each->height() / 5, 0, 0});
+        withGap.expandBy({each->height() / 5, each->height() / 8, 0});
         const auto isTaken = [&](const CxDbExtents& other) { return overlap(moved(withGap, each->aside), other); };
         while (std::ranges::any_of(taken, isTaken))
             each->aside.y += each->height() / 2;

@@ -276,6 +276,13 @@ void RvcDbSectionLabeling::setLabelAttributeOf(const RvcFeatureAnchorDefinition&
     editAt(anchor).settings.set(setting);
 }
 
+void RvcDbSectionLabeling::onRelated(const RelatedChange& change) {
+    RvcDbBridgeImpl::onRelated(change);
+    const bool isView = change.source.objectId() == imp().view.id();
+    if (!isView || change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
+    if (const WriteAccess write(*this); write) erase();
+}
+
 void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {
     const auto section = open<RvcDbEntity>(imp().section.id(), Access::read);
     if (!section) return;

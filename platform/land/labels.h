@@ -136,6 +136,8 @@ public:
     /// attr::dragOffset and others of a single label.
     void setLabelAttributeOf(const RvcFeatureAnchorDefinition& anchor, const RvcAttribute& setting);
 
+    /// Goes with its view.
+    void onRelated(const RelatedChange& change) override;
     void drawLabels(TesStreamCxGi& out) const override;
 
 private:

@@ -5,6 +5,7 @@
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/exchange/station_xml.h"
 #include "roadway/sectioncorridor/section_corridor.h"
+#include "roadway/sectioncorridor/section_queries.h"
 #include "roadway/subassembly/subassembly.h"
 
 namespace {
@@ -132,20 +133,11 @@ bool RvcSectionCorridorXmlWriter::write() const {
     return true;
 }
 
-std::string RvcSectionCorridorXmlWriter::baselineName(CxDbObjectId corridorId, uint32_t baseline) {
-    const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
-    if (!corridor) return {};
-    const auto alignment =
-        open<RvcDbAlignment>(corridor->baselineAlignmentId(baseline).value_or(CxDbObjectId()), Access::read);
-    return alignment ? alignment->name() : formatText("%d (section baseline index)", baseline);
+std::string RvcSectionCorridorXmlWriter::baselineName(CxDbObjectId corridor, uint32_t baseline) {
+    return getSectionBaselineDisplayName(corridor, baseline);
 }
 
-std::string RvcSectionCorridorXmlWriter::offsetBaselineName(CxDbObjectId corridorId,
+std::string RvcSectionCorridorXmlWriter::offsetBaselineName(CxDbObjectId corridor,
                                                             const RvcSectionCorridorDataKey& key) {
-    if (key.kind != RvcSectionCorridorDataKey::offsetBaseline) return {};
-    const auto corridor = open<RvcDbCorridor>(corridorId, Access::read);
-    if (!corridor) return {};
-    const auto id = corridor->getOffsetBaselineAlignmentId(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
-    const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
-    return alignment ? alignment->name() : key.offsetBaselineName;
+    return getOffsetBaselineDisplayName(corridor, key);
 }

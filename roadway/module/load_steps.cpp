@@ -91,9 +91,6 @@ struct Step {
     void (*unload)() = nullptr;
 };
 
-constexpr auto toCome = nullptr;
-
-// A subsystem that lands puts its functions in place of `toCome`.
 constexpr Step steps[] = {
     {"join the dynamic linker", joinDynamicLinker},
     {"publish the content folder", publishContentFolder},
@@ -102,7 +99,6 @@ constexpr Step steps[] = {
      stopAnsweringLandLibrary},
     {"define attributes", defineAttributes},
     {"install protocol extensions and dynamic properties", installExtensions, removeExtensions},
-    {"register the labels of intersections and section corridors", toCome},
     {"offer corridors to the project store and to other drawings", shareCorridors, stopSharingCorridors},
     {"offer points of corridors", offerPoints, withdrawPoints},
     {"register automatic corridor feature lines", registerAutomaticLines},

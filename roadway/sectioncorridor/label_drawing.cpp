@@ -4,9 +4,22 @@
 #include "platform/base/label_layout.h"
 #include "platform/base/text_note.h"
 #include "platform/framework/display.h"
+#include "platform/framework/texts.h"
+#include "platform/host/reset.h"
 #include "platform/land/section_view.h"
 #include "platform/math/polygon.h"
 #include "roadway/common/texts.h"
+
+namespace {
+struct CodeListLabels {
+    bool isOn = false;
+    double pointTextHeight = 0, linkTextHeight = 0;
+};
+} // namespace
+
+void setCodeListLabelOptions(bool isOn, double pointTextHeight, double linkTextHeight) {
+    globalState<CodeListLabels>() = {isOn, pointTextHeight, linkTextHeight};
+}
 
 SectionLabelDrawing::SectionLabelDrawing(TesStreamCxGi& out, RvcDbSectionCorridor& section)
     : out_(out),
@@ -69,7 +82,23 @@ void SectionLabelDrawing::drawAll(std::vector<Waiting>& labels) {
     }
 }
 
+void SectionLabelDrawing::drawCodeLists(const std::vector<Waiting>& labels, double textHeight) const {
+    for (auto next = labels.begin(); next != labels.end();) {
+        const SectionLabel& first = next->label;
+        std::vector<std::string> codes;
+        for (; next != labels.end() && next->label.group == first.group && next->label.drawn.index == first.drawn.index;
+             ++next)
+            addOnce(codes, next->label.drawn.code);
+        TesTextItem{join(codes), first.drawn.place().middle(), textHeight}.draw(out_);
+    }
+}
+
 void SectionLabelDrawing::draw() {
+    const CodeListLabels& codeLists = globalState<CodeListLabels>();
+    if (codeLists.isOn && !out_.omitDetail()) {
+        drawCodeLists(points_, codeLists.pointTextHeight);
+        drawCodeLists(links_, codeLists.linkTextHeight);
+    }
     for (auto* labels : {&shapes_, &points_, &links_})
         drawAll(*labels);
 }

@@ -5,6 +5,10 @@
 
 class TesStreamCxGi;
 
+/// For those who check a code set: every point and link in section views also says all codes that it has, in letters of
+/// these heights. Holds for all drawings until it is set again; off at first.
+void setCodeListLabelOptions(bool isOn, double pointTextHeight, double linkTextHeight);
+
 /// Whoever draws the elements hands their labels over. They are drawn at the end, over everything else and apart from
 /// each other: first those of shapes, then of points, then of links.
 class SectionLabelDrawing {
@@ -26,6 +30,7 @@ private:
         bool isOutOfDate = false; // and says so
     };
     void drawAll(std::vector<Waiting>& labels);
+    void drawCodeLists(const std::vector<Waiting>& labels, double textHeight) const;
 
     TesStreamCxGi& out_;
     RvcDbSectionCorridor& section_;

@@ -11,9 +11,9 @@ struct RvcDispRepTDataCorridorSection : RvcDispRepTDataCorridor {
     std::optional<SectionContext> section;
 };
 
-/// Draws the cross-section at the station of the view, where it stands in the drawing, in the code set style that the
-/// view shows it in; slope patterns; and a marker for each feature line that passes there. A corridor that has no
-/// region there has a circle at the level of its profile.
+/// Draws the cross-section at the station of the view and its labels, where it stands in the drawing, in the code set
+/// style that the view shows it in; slope patterns; and a marker for each feature line that passes there. A corridor
+/// that has no region there has a circle at the level of its profile.
 ///
 /// While the editor watches an assembly, that one is shown in place of those of the regions.
 class RvcDbViewCorridorSection : public RvcDbViewCorridor {

@@ -6,6 +6,7 @@
 #include "platform/host/rx/services.h"
 #include "platform/land/hooks.h"
 #include "platform/land/section_view.h"
+#include "roadway/sectioncorridor/label_drawing.h"
 #include "roadway/sectioncorridor/point_labeling.h"
 #include "roadway/sectioncorridor/section_points.h"
 #include "roadway/sectioncorridor/section_queries.h"
@@ -96,6 +97,9 @@ TEST_F(SectionLabels, KeepWhatUsersChangeOnThem) {
         EXPECT_TRUE(grips[0].point.isEqualTo({middle.x, middle.y, 0}, 1e-6));
         opened->subMoveGripPointsAt(grips, {0, 3, 0});
     }
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_TRUE(labels()[slope].place.isEqualTo(before, 1e-6));
+    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
     EXPECT_TRUE(labels()[slope].place.isEqualTo(before + CxGeVector3d{0, 3, 0}, 1e-6));
     widen(0, 6);
     EXPECT_TRUE(labels()[slope].place.isEqualTo(before + CxGeVector3d{1, 2.98, 0}, 1e-6)) << "it goes with its link";
@@ -115,6 +119,15 @@ TEST_F(SectionLabels, KeepWhatUsersChangeOnThem) {
     const int64_t none = 3;
     EXPECT_EQ(opened->setLabelAttribute(none, {attr::labelVisible, false}), Crvx::eNotFound);
     EXPECT_FALSE(opened->resetLabel(none));
+}
+
+TEST_F(SectionLabels, ListAllCodesWhereSomebodyChecksThem) {
+    setCodeListLabelOptions(true, 0.3, 0.2);
+    const auto withCodes = labels();
+    setCodeListLabelOptions(false, 0, 0);
+    for (const char* codes : {"Crown", "Edge", "Top"})
+        EXPECT_TRUE(withCodes.contains(codes)) << codes;
+    EXPECT_EQ(labels().size(), 2u);
 }
 
 TEST_F(SectionLabels, StandInGroupsAtThePointsOfAView) {
@@ -150,6 +163,8 @@ TEST_F(SectionLabels, StandInGroupsAtThePointsOfAView) {
     EXPECT_EQ(group->anchors().size(), 1u);
     open<RvcDbSectionCorridor>(section, Access::write)->erase();
     EXPECT_TRUE(words(*group).empty());
+    open<RvcDbSectionView>(view, Access::write)->erase();
+    EXPECT_TRUE(id.isErased());
 }
 
 TEST_F(SectionLabels, PointsAreCountedOnceForEachOfTheirCodes) {
