@@ -6,6 +6,7 @@
 #include "platform/land/pvi_locking.h"
 #include "platform/land/section.h"
 #include "platform/land/site.h"
+#include "platform/surface/region_reactor.h"
 #include "platform/surface/surface_entity.h"
 
 [[maybe_unused]] static const bool registered = [] {
@@ -39,5 +40,6 @@
              {"RvcDbSurfaceTin", "RvcDbSurface", "RVC_SURFACE_TIN", 25, 0, make<RvcDbSurfaceTin>},
          })
         registerClass(record);
+    registerRegionReactors();
     return true;
 }();

@@ -7,6 +7,7 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/land/hooks.h"
+#include "platform/surface/region_reactor.h"
 
 #include <algorithm>
 #include <utility>
@@ -44,8 +45,16 @@ bool RvcDbSurface::autoRebuild() const {
 
 void RvcDbSurface::setAutoRebuild(bool rebuilds) { storeField(*this, autoRebuild_, rebuilds, Change::settings); }
 
+void RvcDbSurface::addRegionReactor(CxDbObjectId reactor) {
+    assertWriteEnabled();
+    regionReactors_.push_back(reactor);
+    takeRegion(reactor);
+}
+
 void RvcDbSurface::collectReferences(ReferenceCollector& references) const {
     LandEntity::collectReferences(references);
+    for (const CxDbObjectId reactor : regionReactors_)
+        references.add(reactor);
     for (const SurfaceOperation& operation : operations_) {
         if (const auto* paste = std::get_if<RvcSurfaceOpPaste>(&operation)) references.add(paste->pastedSurface);
         if (const auto* source = std::get_if<RvcSurfaceOpCreatedFromCorridor>(&operation))
@@ -57,6 +66,7 @@ void RvcDbSurface::fields(FieldList& file) {
     LandEntity::fields(file);
     file.list(operations_);
     file.value(autoRebuild_);
+    if (file.version() >= 1212) file.softPointers(regionReactors_);
 }
 
 const StyleClass* RvcDbSurface::styleClass() const { return &styles::surface; }
@@ -118,11 +128,19 @@ bool RvcDbSurfaceTin::rebuild() {
 bool RvcDbSurfaceTin::rebuildAs(uint64_t signature) {
     const auto* source = corridorSource();
     if (!landHooks().copyCorridorSurface(*this, source->corridor, source->surfaceKey)) return false;
+    std::ranges::for_each(regionReactors(), [this](CxDbObjectId reactor) { takeRegion(reactor); });
     assertWriteEnabled();
     changed(Change::geometry);
     sourceSignature_ = signature;
     isOutOfDate_ = false;
     return true;
+}
+
+void RvcDbSurfaceTin::takeRegion(CxDbObjectId id) {
+    const auto reactor = open<RvcDbRegionPersistentReactor>(id, Access::read, {.acceptErased = true});
+    if (!reactor) return;
+    editSurface().setBoundary(reactor->guid(), reactor->boundaryPolygon(),
+                              static_cast<RvcSurface::RvcSurfaceBoundaryType>(reactor->number));
 }
 
 void RvcDbSurfaceTin::followCorridor() {
@@ -141,9 +159,14 @@ void RvcDbSurfaceTin::followCorridor() {
 
 void RvcDbSurfaceTin::onRelated(const RelatedChange& change) {
     RvcDbSurface::onRelated(change);
+    const CxDbObjectId id = change.source.objectId();
+    if (std::ranges::count(regionReactors(), id) && !change.source.isUndoing() &&
+        !change.source.isCxDbObjectIdsInFlux()) {
+        if (const WriteAccess write(*this); write) takeRegion(id);
+        return;
+    }
     const auto* source = corridorSource();
-    if (!source || source->corridor != change.source.objectId() || change.kind != RelatedChange::Kind::modified ||
-        change.source.isUndoing())
+    if (!source || source->corridor != id || change.kind != RelatedChange::Kind::modified || change.source.isUndoing())
         return;
     hasCorridorChanged_ = true;
     if (!CommandScope::defer(objectId())) followCorridor();

@@ -32,16 +32,21 @@ public:
     /// Whether it follows its source by itself.
     bool autoRebuild() const;
     void setAutoRebuild(bool rebuilds);
+    /// From now on the surface has the boundary of this object, see region_reactor.h, as it is at any time.
+    void addRegionReactor(CxDbObjectId reactor);
 
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 
 protected:
     const StyleClass* styleClass() const override;
+    const CxDbObjectIdArray& regionReactors() const { return regionReactors_; }
+    virtual void takeRegion(CxDbObjectId /*reactor*/) {}
 
 private:
     std::vector<SurfaceOperation> operations_;
     bool autoRebuild_ = true;
+    CxDbObjectIdArray regionReactors_;
 };
 
 /// A triangulated surface. It may also live in no drawing, filed by whoever owns it.
@@ -79,6 +84,9 @@ public:
     bool commandEnded(std::string_view command) override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     void fields(FieldList& file) override;
+
+protected:
+    void takeRegion(CxDbObjectId reactor) override;
 
 private:
     const RvcSurfaceOpCreatedFromCorridor* corridorSource() const;

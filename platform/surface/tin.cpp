@@ -6,9 +6,26 @@
 
 #include <algorithm>
 
+static bool canBound(std::span<const CxGePoint3d> polygon) {
+    return polygon.size() >= 3 && RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon));
+}
+
 bool RvcSurface::addBoundary(std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type) {
-    if (polygon.size() < 3 || !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon))) return false;
+    if (!canBound(polygon)) return false;
     boundaries_.push_back({std::move(polygon), type});
+    built_.reset();
+    return true;
+}
+
+bool RvcSurface::setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type) {
+    const auto old = std::ranges::find(boundaries_, key, &Boundary::key);
+    if (!canBound(polygon)) {
+        if (old != boundaries_.end()) boundaries_.erase(old);
+        built_.reset();
+        return false;
+    }
+    Boundary boundary{std::move(polygon), type, key};
+    old == boundaries_.end() ? boundaries_.push_back(std::move(boundary)) : void(*old = std::move(boundary));
     built_.reset();
     return true;
 }
@@ -23,6 +40,7 @@ bool RvcSurface::isInRange(const CxGePoint3d& point) const {
 void RvcSurface::Boundary::fields(FieldList& file) {
     file.list(polygon);
     file.valueAs<int32_t>(type);
+    file.valueSince(1212, key, {});
 }
 
 void RvcSurface::fields(FieldList& file) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/surface/surface_mesh.h"
+#include "platform/windows/guid.h"
 
 #include <memory>
 #include <span>
@@ -23,6 +24,9 @@ public:
     ///
     /// False, and nothing added: fewer than 3 points, or it crosses itself.
     bool addBoundary(std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
+    /// The boundary that is known by the key, in place of the one that was there. A polygon that cannot be one takes it
+    /// away.
+    bool setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
 
     /// From now on data outside the polygon are dropped as they are added, and breaklines are cut at it. Empty: no
     /// clip.
@@ -38,6 +42,7 @@ protected:
     struct Boundary {
         std::vector<CxGePoint3d> polygon;
         RvcSurfaceBoundaryType type = show;
+        Guid key = {}; // null for most
         void fields(FieldList& file);
     };
 

@@ -109,12 +109,15 @@ public:
     /// Whether the drawing is kept small and leaves out what can be had from elsewhere: then the corridor has only
     /// results, no assemblies and no parameters.
     bool isAttributeOptionSet() const;
-    /// Whether the corridor stays as it was built, whatever becomes of what it was built from.
+    /// Whether the corridor stays as it was built, whatever becomes of what it was built from. So does one that stands
+    /// for a corridor of another drawing.
     bool isCorridorStatic() const;
     /// Replaces styles that are null by the drawing's defaults.
     void ensureDefaultStyles();
     /// 3: there is no such object.
     Crvx::ErrorStatus setAuxiliaryObjectId(CxDbObjectId object);
+    /// Looks for styles and materials that are gone, see features/corridor_audit.cpp.
+    Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
 
     // ---- What is out of date, see common/revision.h
     /// Whether there is anything to build: cross-sections or feature lines. All who ask that ask it here.

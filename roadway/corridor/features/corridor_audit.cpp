@@ -1,0 +1,33 @@
+// Looking for styles and materials that are gone.
+
+#include "platform/base/style.h"
+#include "platform/framework/reference_audit.h"
+#include "platform/host/db/tables.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/styles/style_classes.h"
+
+Crvx::ErrorStatus RvcImpCorridor::audit(CxDbAuditInfo& info) {
+    ReferenceAudit audit(info, RvcImpEnt::audit(info));
+    RvcDbCorridor* owner = owningCorridor();
+    if (!owner) return Crvx::eOk;
+    audit.check(codeSetStyleId, descriptorNamed(styles::codeSet.className),
+                [&] { return owner->setCodeSetStyleId(defaultStyle(styles::codeSet, database(), true)) == Crvx::eOk; });
+    for (const auto& [code, line] : featureLineCodes)
+        audit.check(line.styleId, desc<RvcDbFeatureLineStyle>(), [&] {
+            return owner->setFeatureLineCodeStyle(code, defaultStyle(styles::featureLine, database(), true));
+        });
+    for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i) {
+        SURFACE_DEFINITION whole = surfaceDefinitions[i];
+        whole.styleId = whole.renderMaterialId = {};
+        provideLook(whole);
+        audit.check(surfaceDefinitions[i].styleId, desc<RvcDbSurfaceStyle>(),
+                    [&] { return owner->setSurfaceStyle(i, whole.styleId); });
+        if (!surfaceDefinitions[i].secondId.isNull()) // most have none
+            audit.check(surfaceDefinitions[i].secondId, desc<CxDbObject>(),
+                        [&] { return owner->setSurfaceSecondId(i, {}); });
+        audit.check(surfaceDefinitions[i].renderMaterialId, desc<CxDbMaterial>(),
+                    [&] { return owner->setSurfaceMaterial(i, whole.renderMaterialId); });
+    }
+    return audit.result();
+}

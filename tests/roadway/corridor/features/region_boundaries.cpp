@@ -1,0 +1,38 @@
+#include "roadway/corridor/features/region_boundaries.h"
+
+#include "platform/host/db/polyline.h"
+#include "platform/host/db/tables.h"
+#include "platform/surface/region_reactor.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/model/surface_definitions.h"
+#include "tests/roadway/corridor/model/corridor_fixture.h"
+
+TEST_F(CorridorTest, MasksBoundAnotherSurface) {
+    model.surfaceDefinitions.emplace_back().name = "Top";
+    const CxGePoint3dArray square{{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 5, 0}},
+        bow{square[0], square[2], square[1], square[3]};
+    constexpr uint32_t marked = SurfaceMask::isPolygon | SurfaceMask::notApplied;
+    model.surfaceMasks["Top"] = {{.name = "Own", .flags = SurfaceMask::isPolygon, .polygon = square},
+                                 {.name = "Shown", .flags = marked, .polygon = square},
+                                 {.name = "Crossing", .flags = marked, .polygon = bow}};
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    {
+        const auto surface = open<RvcDbSurfaceTin>(ground, Access::write);
+        const CxGePoint3dArray field{{-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}};
+        surface->editSurface().addPointArray(field);
+        surface->editSurface().addBoundary(field, RvcSurface::hide);
+    }
+    EXPECT_EQ(addSurfaceRegionBoundaries(*corridor, 1, ground), Crvx::eInvalidInput);
+    EXPECT_EQ(addSurfaceRegionBoundaries(*corridor, 0, road.alignment), Crvx::eWrongClass);
+    EXPECT_EQ(addSurfaceRegionBoundaries(*corridor, 0, ground), Crvx::eOk);
+    EXPECT_EQ(objectsOf<CxDbPolyline>(&drawing).size(), 2u) << "the one that crosses itself is only drawn";
+    const CxDbObjectIdArray reactors = objectsOf<RvcDbRegionPersistentReactor>(&drawing);
+    ASSERT_EQ(reactors.size(), 1u);
+    const auto reactor = open<RvcDbRegionPersistentReactor>(reactors[0], Access::read);
+    const CxDbObjectId all =
+        open<ObjectDictionary>(drawing.namedObjects(), Access::read)->find("RvcDbRegionPersistentReactorDict");
+    EXPECT_EQ(open<ObjectDictionary>(all, Access::read)->find(reactor->guid().text()), reactors[0]);
+    const auto surface = open<RvcDbSurfaceTin>(ground, Access::read);
+    EXPECT_TRUE(surface->elevationAt({2, 2, 0}));
+    EXPECT_FALSE(surface->elevationAt({7, 7, 0}));
+}
