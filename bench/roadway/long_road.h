@@ -37,13 +37,14 @@ struct LongRoad {
         const std::string library = (programFolder() / "VTRStockSubassemblies.dll").string();
         RvcAssemblyData structure;
         structure.addGroup("Right");
+        constexpr int32_t outerEdge = 1;
         for (int i = 0; i < lanes; ++i) {
             const CxDbObjectId lane = RvcDbSubassembly::createInDatabase("Subassembly.Lane", library, "", "", &drawing);
             if (i == 0)
                 structure.addSubassembly(lane, "Right");
             else
                 structure.attachSubassembly(lane, structure.getSubassemblyIds().back(),
-                                            RvcAssemblyData::AttachTo::lastPoint);
+                                            RvcAssemblyData::AttachTo::givenPoint, outerEdge);
         }
         const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
         assembly->setAssemblyData(structure);

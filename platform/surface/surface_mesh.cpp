@@ -88,24 +88,25 @@ SurfaceMesh::SurfaceMesh(TriangleMesh mesh) : mesh_(std::move(mesh)) {
     const auto onGrid = [&](double value, double low) {
         return wholeNumber(((value - low) / size - 0.5) * GridPoint::limit, -GridPoint::limit, GridPoint::limit);
     };
-    std::vector<std::pair<uint64_t, uint32_t>> order;
+    std::vector<uint64_t> order; // the place in its upper half, then the number
     for (uint32_t number = 0; number < triangles.size(); ++number) {
         if (triangles[number].isDeleted) continue;
         const auto& first = mesh_.corner(triangles[number], 0);
         if (isNeedle(first.inPlan(), mesh_.corner(triangles[number], 1).inPlan(),
                      mesh_.corner(triangles[number], 2).inPlan()))
             continue;
-        order.emplace_back(orderInPlan({onGrid(first.x, all.low.x), onGrid(first.y, all.low.y)}), number);
+        const uint64_t place = orderInPlan({onGrid(first.x, all.low.x), onGrid(first.y, all.low.y)});
+        order.push_back(place >> 30 << 32 | number);
     }
     std::sort(order.begin(), order.end());
 
     std::vector<Box> boxes(order.size());
     there_.reserve(order.size());
-    for (const auto& entry : order) {
+    for (const uint64_t entry : order) {
         auto& box = boxes[there_.size()];
         auto& corners = there_.emplace_back();
         for (size_t i = 0; i < 3; ++i) {
-            const auto& [x, y, z] = corners[i] = mesh_.corner(triangles[entry.second], i);
+            const auto& [x, y, z] = corners[i] = mesh_.corner(triangles[static_cast<uint32_t>(entry)], i);
             box.plan.add(CxGePoint2d{x, y});
             box.low = std::min(box.low, z - touching);
             box.high = std::max(box.high, z + touching);

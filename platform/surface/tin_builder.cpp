@@ -7,6 +7,7 @@ namespace {
 
 constexpr double samePoint = 0.0001;
 constexpr int marginSteps = 16;
+constexpr size_t parts = 1 << 20;
 
 uint64_t keyOf(int32_t x, int32_t y) { return uint64_t{static_cast<uint32_t>(x)} << 32 | static_cast<uint32_t>(y); }
 
@@ -48,12 +49,13 @@ TinBuilder::TinBuilder(std::span<const CxGePoint3d> points) : grid_(points), tri
     std::vector<GridPoint> vertices;
     vertexOf_.reserve(points.size());
     vertexAt_.reserve(points.size());
+    crowded_.resize(parts);
     for (const auto& point : points) {
         uint32_t vertex = isUsable(point) ? vertexNear(point) : Triangulation::none;
         if (vertex == Triangulation::none && isUsable(point)) {
             vertex = static_cast<uint32_t>(places_.size());
             const GridPoint place = vertices.emplace_back(grid_.at(point.inPlan()));
-            vertexAt_.emplace(keyOf(place.x, place.y), vertex);
+            noteVertex(place, vertex);
             places_.push_back(point);
         }
         vertexOf_.push_back(vertex);
@@ -66,6 +68,7 @@ TinBuilder::TinBuilder(std::span<const CxGePoint3d> points) : grid_(points), tri
 /// The first vertex on the same point of the grid or, on one of its neighbours, nearer than points may be.
 uint32_t TinBuilder::vertexNear(const CxGePoint3d& place) const {
     const GridPoint centre = grid_.at(place.inPlan());
+    if (!crowded_[partOf(centre.x, centre.y)]) return Triangulation::none;
     uint32_t found = Triangulation::none;
     for (int32_t x = centre.x - 1; x <= centre.x + 1; ++x)
         for (int32_t y = centre.y - 1; y <= centre.y + 1; ++y) {
@@ -77,6 +80,18 @@ uint32_t TinBuilder::vertexNear(const CxGePoint3d& place) const {
     return found;
 }
 
+size_t TinBuilder::partOf(int32_t x, int32_t y) {
+    constexpr int size = 5; // bits of the grid
+    return keyOf(x >> size, y >> size) * 0x9E3779B97F4A7C15 >> 44;
+}
+
+void TinBuilder::noteVertex(GridPoint point, uint32_t vertex) {
+    vertexAt_.emplace(keyOf(point.x, point.y), vertex);
+    for (const int32_t x : {point.x - 1, point.x + 1}) // its neighbours may lie in other parts
+        for (const int32_t y : {point.y - 1, point.y + 1})
+            crowded_[partOf(x, y)] = true;
+}
+
 void TinBuilder::connect(uint32_t from, uint32_t to, Mark mark) {
     triangles_.connect(from, to, mark);
     for (auto known = places_.size(); known < triangles_.points().size(); known = places_.size()) {
@@ -84,7 +99,7 @@ void TinBuilder::connect(uint32_t from, uint32_t to, Mark mark) {
         // The newest crossings belong to the newest points.
         const auto& [vertex, edge] = crossings[crossings.size() - (triangles_.points().size() - known)];
         const GridPoint point = triangles_.points()[vertex];
-        vertexAt_.emplace(keyOf(point.x, point.y), vertex);
+        noteVertex(point, vertex);
         places_.push_back(between(places_[edge.first], places_[edge.second], grid_.placeOf(point)));
     }
 }
@@ -155,7 +170,7 @@ uint32_t TinBuilder::addVertex(const CxGePoint2d& place) {
     const GridPoint point = grid_.at(place);
     const double elevation = elevationIn(triangles_.triangles()[triangles_.locate(point)], place);
     const uint32_t vertex = triangles_.insert(point);
-    vertexAt_.emplace(keyOf(point.x, point.y), vertex);
+    noteVertex(point, vertex);
     places_.push_back({place.x, place.y, elevation});
     return vertex;
 }

@@ -53,6 +53,9 @@ private:
         return triangle.isReal() && triangle.tag != outside;
     }
     uint32_t vertexNear(const CxGePoint3d& place) const;
+    void noteVertex(GridPoint point, uint32_t vertex);
+    /// The bit in `crowded_` for the part of the grid that a point lies in.
+    static size_t partOf(int32_t x, int32_t y);
     uint32_t addVertex(const CxGePoint2d& place);
     double elevationIn(const Triangulation::Triangle& triangle, const CxGePoint2d& place) const;
     void connect(uint32_t from, uint32_t to, Mark mark);
@@ -61,6 +64,7 @@ private:
     std::vector<CxGePoint3d> places_;                 // of the vertices
     std::vector<uint32_t> vertexOf_;                  // of the data points; none: not usable
     std::unordered_map<uint64_t, uint32_t> vertexAt_; // by place on the grid
+    std::vector<bool> crowded_;                       // where vertices may lie: most places need no look into the table
     Triangulation triangles_;
     size_t uncut_ = SIZE_MAX; // the vertices before the cuts
 };

@@ -21,6 +21,16 @@ struct Node {
     }
 };
 
+/// Most cross-sections go on and on in one direction: then no two points are near each other.
+bool isWithoutSteps(const CxGePoint3dArray& line) {
+    if (line.size() < 2) return true;
+    const PlanVector along = (line.back().inPlan() - line.front().inPlan()).normalized();
+    const auto isNear = [&](const CxGePoint3d& a, const CxGePoint3d& b) {
+        return along.dot(b.inPlan() - a.inPlan()) <= step;
+    };
+    return std::ranges::adjacent_find(line, isNear) == line.end();
+}
+
 std::vector<Node> nodesOf(std::span<CxGePoint3dArray> lines) {
     std::vector<Node> nodes;
     for (CxGePoint3dArray& line : lines)
@@ -58,6 +68,7 @@ std::optional<CxGePoint3d> besideStep(const Node& node, std::span<const Node> ne
 } // namespace
 
 void spreadSteps(std::span<CxGePoint3dArray> lines) {
+    if (lines.size() == 1 && isWithoutSteps(lines[0])) return;
     constexpr double reach = 1.2 * step; // within which the order of near points lies
     const std::vector<Node> nodes = nodesOf(lines);
     size_t first = 0, end = 0;

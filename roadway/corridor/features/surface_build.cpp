@@ -13,6 +13,7 @@
 #include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -74,6 +75,10 @@ private:
         CxGePoint3d from, to;
         bool isBreakline = false;
     };
+    /// What the surface makes of links with certain codes.
+    struct LinkUse {
+        bool isMeant = false, isBreakline = false;
+    };
     /// What one region has at a station.
     struct Row {
         std::vector<CodedLink> links;
@@ -108,26 +113,33 @@ private:
         }
     };
 
-    void collect(const PlacedSection& section, Row& row) const {
+    void collect(const PlacedSection& section, Row& row) {
         const auto& points = section.data->points();
         for (const RvcSubassemblyPointData& point : points)
-            if (std::ranges::any_of(point.codes, [&](auto code) { return definition_.pointCodes.contains(code); }))
+            if (!definition_.pointCodes.empty() &&
+                std::ranges::any_of(point.codes, [&](auto code) { return definition_.pointCodes.contains(code); }))
                 row.points.push_back(section.locationOf(point));
         for (const RvcSubassemblyLinkData& link : section.data->links()) {
-            bool isMeant = false, isBreakline = false;
-            for (const std::string_view code : link.codes)
-                if (const auto known = definition_.linkCodes.find(code); known != definition_.linkCodes.end()) {
-                    isMeant = true;
-                    isBreakline |= known->second;
-                }
-            const RvcSubassemblyPointData* last = nullptr;
+            const auto [isMeant, isBreakline] = useOf(link.codes);
+            std::optional<CxGePoint3d> last;
             for (const uint32_t index : link.pointIndices) {
                 if (!isMeant || index >= points.size()) continue;
-                const auto& point = points[index];
-                if (last) row.links.push_back({section.locationOf(*last), section.locationOf(point), isBreakline});
-                last = &point;
+                const CxGePoint3d place = section.locationOf(points[index]);
+                if (last) row.links.push_back({*last, place, isBreakline});
+                last = place;
             }
         }
+    }
+
+    LinkUse useOf(const CodeList& codes) {
+        const auto [known, isNew] = uses_.try_emplace(codes);
+        if (isNew)
+            for (const std::string_view code : codes)
+                if (const auto meant = definition_.linkCodes.find(code); meant != definition_.linkCodes.end()) {
+                    known->second.isMeant = true;
+                    known->second.isBreakline |= meant->second;
+                }
+        return known->second;
     }
 
     void addRow(const Row& row, const std::optional<AlignmentFrame>& frame) {
@@ -171,6 +183,7 @@ private:
 
     const CorridorSurface& definition_;
     LineRules rules_;
+    std::unordered_map<CodeList, LinkUse> uses_; // corridors have few different lists
     RvcSurfaceTin& surface_;
 };
 

@@ -79,6 +79,36 @@ TEST_F(CorridorDrawing, EveryPieceIsFoundByItsMarker) {
     EXPECT_EQ(corridor->subassemblyMarkers(region(0, 0).assemblyData.getSubassemblyIds()[0]).size(), 6u);
 }
 
+TEST_F(CorridorDrawing, FillsShapesWithinTheirOutlinesAtCornersToo) {
+    struct Slab : Subassembly::Code {
+        void draw(Subassembly::CrossSection& section) const override {
+            const Subassembly::CrossSection::Point corners[] = {section.point(0, 0), section.point(4, 0),
+                                                                section.point(4, -1), section.point(0, -1)};
+            section.shape({section.link(corners[0], corners[1]), section.link(corners[1], corners[2]),
+                           section.link(corners[2], corners[3]), section.link(corners[3], corners[0])},
+                          {"Slab"});
+        }
+    };
+    RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Slab>}});
+    const std::vector<PlanVertex> bend{{{0, 0}}, {{10, 0}}, {{10, 30}}};
+    open<RvcDbAlignment>(road.alignment, Access::write)->setPath(AlignmentPath::through(bend));
+    corridor->rebuildAll(true);
+    View model;
+    model.eyeToWorld = CxGeMatrix3d::rotation(1, {1, 0, 0});
+    std::map<int64_t, CxGePoint3dArray> outlines;
+    const Picture picture = draw(model);
+    for (const Primitive& piece : picture)
+        if (piece.kind == Primitive::Kind::polyline) outlines[piece.traits.marker] = piece.points;
+    int corners = 0;
+    for (const Primitive& piece : picture) {
+        if (piece.kind != Primitive::Kind::fill) continue;
+        for (const CxGePoint3d& point : piece.points)
+            corners += std::ranges::any_of(outlines[piece.traits.marker],
+                                           [&](const CxGePoint3d& corner) { return corner.isEqualTo(point, 1e-6); });
+    }
+    EXPECT_EQ(corners, 6 * 5) << "each loop is closed";
+}
+
 TEST_F(CorridorDrawing, TwiceIsTheSameAndForgetsTheFirst) {
     const Picture first = draw(), second = draw();
     ASSERT_EQ(first.size(), second.size());
