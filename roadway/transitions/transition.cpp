@@ -97,6 +97,19 @@ const std::string& RvcCorridorTransitionGroup::parameterAt(size_t transition) co
     return transition < transitions.size() ? transitions[transition].param : none;
 }
 
+void RvcCorridorTransitionGroup::shiftStations(double distance) {
+    for (RvcCorridorTransition& transition : transitions)
+        for (std::optional<double>* station : {&transition.startStation, &transition.endStation})
+            if (*station) **station += distance;
+}
+
+void RvcCorridorTransitionGroup::setStation(size_t transition, Station end, std::optional<double> station) {
+    if (transition >= transitions.size()) return;
+    std::optional<double>& old = transitions[transition].*end;
+    if (stationLock && old && station) shiftStations(*station - *old);
+    old = station;
+}
+
 bool RvcCorridorTransitionGroup::equals(const RvcCorridorTransitionGroup& other, bool withBindings) const {
     return id == other.id && name == other.name && nameType == other.nameType && comment == other.comment &&
            stationLock == other.stationLock && baseline == other.baseline && saName == other.saName &&

@@ -93,7 +93,7 @@ struct RvcCorridorTransitionGroup {
     Guid id = Guid::create();
     RegionBindings saByRegion;
     std::string name, comment;
-    bool stationLock = false;
+    bool stationLock = false; // the transitions keep their distances when one of them is moved
     Guid baseline;
     std::string saName;
     NameType nameType = NameType::subassembly;
@@ -101,8 +101,21 @@ struct RvcCorridorTransitionGroup {
 
     /// "" for a place without a transition.
     const std::string& parameterAt(size_t transition) const;
+    /// Moves every station that is given.
+    void shiftStations(double distance);
+    /// Gives one of the transitions another start or end. Under the station lock all stations move as far as this one.
+    void setTransitionStart(size_t transition, std::optional<double> station) {
+        setStation(transition, &RvcCorridorTransition::startStation, station);
+    }
+    void setTransitionEnd(size_t transition, std::optional<double> station) {
+        setStation(transition, &RvcCorridorTransition::endStation, station);
+    }
     bool equals(const RvcCorridorTransitionGroup& other, bool withBindings) const;
     bool operator==(const RvcCorridorTransitionGroup& other) const { return equals(other, true); }
+
+private:
+    using Station = std::optional<double> RvcCorridorTransition::*;
+    void setStation(size_t transition, Station end, std::optional<double> station);
 };
 using RvcCorridorTransitionGroupVector = std::vector<RvcCorridorTransitionGroup>;
 

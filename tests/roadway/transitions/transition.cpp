@@ -130,6 +130,21 @@ TEST(TransitionGroup, IsSplitByParameter) {
     EXPECT_NE(groups[1].id, groups[2].id);
 }
 
+TEST(TransitionGroup, MovesAsAWholeUnderTheStationLock) {
+    RvcCorridorTransitionGroup group;
+    group.transitions = {between(10, 20, 0.0, 1.0), between(30, 40, 1.0, 0.0)};
+    group.setTransitionEnd(0, 25);
+    EXPECT_EQ(group.transitions[1].startStation, 30);
+    group.stationLock = true;
+    group.setTransitionStart(1, 35);
+    EXPECT_EQ(group.transitions[0].startStation, 15);
+    EXPECT_EQ(group.transitions[0].endStation, 30);
+    EXPECT_EQ(group.transitions[1].endStation, 45);
+    group.setTransitionEnd(1, {});
+    group.setTransitionEnd(1, 50); // there was nothing to move from
+    EXPECT_EQ(group.transitions[0].startStation, 15);
+}
+
 TEST(TransitionJson, ComesBackAsItWas) {
     RvcCorridorTransitionDataCodecJson codec(nullptr);
     RvcCorridorTransitionGroup group;
