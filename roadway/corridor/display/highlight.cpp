@@ -299,3 +299,11 @@ void Highlight::drawObject(CxGiWorldDraw& out, CxDbObjectId id) const {
             return;
         }
 }
+
+void Highlight::drawEntityCopy(const CxDbEntity& entity, CxGiViewportDraw& out) const {
+    const std::unique_ptr<CxDbObject> copy = entity.clone();
+    auto& drawn = static_cast<CxDbEntity&>(*copy);
+    drawn.setColor(horTargets.color);
+    drawn.setLineweight(horTargets.lineweight);
+    out.draw(drawn);
+}

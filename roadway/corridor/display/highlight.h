@@ -68,6 +68,8 @@ public:
     bool setStationRange(const CxGePoint3d& start, const CxGePoint3d& end);
 
     void draw(CxGiWorldDraw& out) override;
+    /// Draws an object once more for one window, in the look of targets. It stays as it is.
+    void drawEntityCopy(const CxDbEntity& entity, CxGiViewportDraw& out) const;
 
 protected:
     /// Makes a highlight of something else, which draws itself. Reads no settings.

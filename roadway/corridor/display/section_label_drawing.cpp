@@ -9,14 +9,17 @@ namespace {
 /// What the corridor answers about a label, with all places and directions as they are seen in the plane.
 class AnswersInPlane : public IRvcAttributeBin {
 public:
-    AnswersInPlane(const RvcDbCorridor& corridor, const CxGeMatrix3d& toPlane)
+    AnswersInPlane(const RvcDbCorridor& corridor, const CxGeMatrix3d& toPlane, bool isOfLink)
         : corridor_(corridor),
-          toPlane_(toPlane) {}
+          toPlane_(toPlane),
+          isOfLink_(isOfLink) {}
 
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const override {
         if (!corridor_.getAttribute(attribute, context)) return false;
         if (const auto place = attribute.get<CxGePoint3d>()) attribute.set(toPlane_ * *place);
-        if (const auto direction = attribute.get<CxGeVector3d>()) attribute.set(toPlane_ * *direction);
+        // Points and shapes have the direction of their own baseline, which may run any way through the section.
+        if (const auto direction = attribute.get<CxGeVector3d>())
+            attribute.set(isOfLink_ ? toPlane_ * *direction : CxGeVector3d{1, 0, 0});
         return true;
     }
     CxDbDatabase* attributeDatabase() const override { return corridor_.database(); }
@@ -24,6 +27,7 @@ public:
 private:
     const RvcDbCorridor& corridor_;
     const CxGeMatrix3d& toPlane_;
+    const bool isOfLink_;
 };
 
 } // namespace
@@ -49,6 +53,6 @@ void drawLabelInSection(const RvcDispRepTDataCorridor& data, const CorridorMarke
     const auto toPlane = toDrawing.inverse();
     if (!toPlane) return;
     const TransformScope upright(*data.stream, toDrawing);
-    style->draw(*data.stream, AnswersInPlane(*data.corridor, *toPlane), data.corridor->drawingScale(*data.stream),
+    style->draw(*data.stream, AnswersInPlane(*data.corridor, *toPlane, label.kind == ElementKind::link), data.corridor->drawingScale(*data.stream),
                 marker);
 }

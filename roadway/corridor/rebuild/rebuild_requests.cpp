@@ -7,6 +7,7 @@
 #include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 /// Writes the results in place: they are too large to be filed for undo, and undo makes the corridor out of date.
@@ -76,8 +77,12 @@ void RvcDbCorridor::undone() {
 
 bool RvcDbCorridor::commandEnded(std::string_view command) {
     constexpr std::string_view editProperties = "RVCEDITCORRIDORPROPERTIES";
+    // Whoever brings assemblies into the drawing, or takes them out, does not wait for roads meanwhile.
+    constexpr std::array<std::string_view, 3> moveAssemblies{"RVCINSASSEMBLYTOMSPACE", "RVCREMASSEMBLYFROMMSPACE",
+                                        "RVCREMALLASMSFROMMSPACE"};
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
     if (request_ == Request::none && !wantsSurfaces_) return true;
+    if (std::ranges::find(moveAssemblies, command) != moveAssemblies.end()) return false;
     const WriteAccess access(*this);
     if (!access) return false;
     if (request_ != Request::none) {

@@ -231,6 +231,19 @@ TEST_F(ChangedInputs, ReachARoadThroughTheSurfaceOfAnother) {
     EXPECT_EQ(elevation(), before);
 }
 
+TEST_F(ChangedInputs, WaitWhileAssembliesAreBroughtIn) {
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->setRebuildAutomatic(true);
+    finish();
+    {
+        const CommandScope scope(drawing, "RVCINSASSEMBLYTOMSPACE");
+        open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{0, 20}, {230, 20}});
+    }
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    { const CommandScope next(drawing, "OTHER"); }
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+}
+
 TEST_F(ChangedInputs, MarkALevelRoadToo) {
     corridor = open<RvcDbCorridor>(id, Access::write);
     corridor->setBaselineProfile(1, {});
