@@ -98,14 +98,21 @@ CxDbObjectId link(CxDbObject& reference, CxDbObjectId source, const RvcFilename&
     return link->objectId();
 }
 
-/// What the drawing has of the other one, apart from the one reference that is brought up to date.
-KnownClones findKnown(CxDbDatabase& drawing, const CxDbDatabase& other, const RvcFilename& file) {
+/// Whether an object came along with another reference, and goes with that.
+bool belongsToOther(CxDbObjectId object, CxDbObjectId keeper) {
+    const auto opened = open<CxDbObject>(object, Access::read);
+    const CxDbObjectId owner = opened ? opened->ownerId() : CxDbObjectId();
+    return owner != keeper && owner.runtimeClass() == desc<SourceLink>();
+}
+
+/// What the drawing has of the other one and may share, apart from the one reference that is brought up to date.
+KnownClones findKnown(CxDbDatabase& drawing, const CxDbDatabase& other, const RvcFilename& file, CxDbObjectId keeper) {
     KnownClones known;
     for (const CxDbObjectId id : objectsOf<SourceLink>(&drawing)) {
         const auto link = open<SourceLink>(id, Access::read);
         if (!link || !isSameFile(link->file, file)) continue;
         const CxDbObjectId source = idIn(other, link->handle);
-        if (!source.isAlive()) continue;
+        if (!source.isAlive() || belongsToOther(link->ownerId(), keeper)) continue;
         auto& same = signatureOf(source) == link->signature ? known.current : known.outdated;
         same.emplace(source, link->ownerId());
     }
@@ -115,7 +122,7 @@ KnownClones findKnown(CxDbDatabase& drawing, const CxDbDatabase& other, const Rv
 void bringUpToDate(CxDbObject& reference, CxDbObjectId source, const RvcFilename& file) {
     CxDbDatabase& drawing = *reference.database();
     const CxDbObjectId keeper = link(reference, source, file);
-    KnownClones known = findKnown(drawing, *source.database(), file);
+    KnownClones known = findKnown(drawing, *source.database(), file, keeper);
     known.current.erase(source);
     known.outdated[source] = reference.objectId();
     known.takeOver = takeOver;
@@ -150,7 +157,9 @@ SourceState sourceState(const CxDbObject& object) {
 bool refreshFromSource(CxDbObject& object) {
     if (sourceState(object) != SourceState::changed) return false;
     const auto link = linkOf(object);
-    bringUpToDate(object, sourceOf(*link), RvcFilename(link->file));
+    const CxDbObjectId source = sourceOf(*link);
+    if (source.isNull()) return false; // the file has gone meanwhile
+    bringUpToDate(object, source, RvcFilename(link->file));
     return true;
 }
 

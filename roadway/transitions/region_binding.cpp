@@ -140,6 +140,7 @@ std::optional<uint32_t> RvcCorridorTransitionEvaluator::regionAt(std::optional<d
 /// Of the first region in an interval of places that has any.
 auto RvcCorridorTransitionEvaluator::firstCandidates(uint32_t from, uint32_t to, const SubassemblyKey& key,
                                                      std::string_view parameter) const -> IdsByRegion {
+    if (from >= to) return {};
     for (auto region = guids_.lower_bound(from); region != guids_.lower_bound(to); ++region)
         if (auto ids = candidates(region->first, key, parameter); !ids.empty()) return {{region->first, ids}};
     return {};

@@ -37,7 +37,10 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildRegion(uint32_t baseline, uint32_t regio
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildRegions(std::span<const RvcImpCorridor::RegionPlace> regions, bool settle) {
     if (regions.empty()) return Crvx::eOk;
-    return rebuilding([&](RvcImpCorridor& model) { return model.rebuildRegions(regions, settle); });
+    return rebuilding([&](RvcImpCorridor& model) {
+        // Where assemblies turn out to have changed, other regions are to be built too.
+        return model.rebuildRegions(regions, settle && model.modifiedAssemblyIds.empty());
+    });
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuild() {
@@ -79,7 +82,7 @@ bool RvcDbCorridor::commandEnded(std::string_view command) {
     constexpr std::string_view editProperties = "RVCEDITCORRIDORPROPERTIES";
     // Whoever brings assemblies into the drawing, or takes them out, does not wait for roads meanwhile.
     constexpr std::array<std::string_view, 3> moveAssemblies{"RVCINSASSEMBLYTOMSPACE", "RVCREMASSEMBLYFROMMSPACE",
-                                        "RVCREMALLASMSFROMMSPACE"};
+                                                             "RVCREMALLASMSFROMMSPACE"};
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
     if (request_ == Request::none && !wantsSurfaces_) return true;
     if (std::ranges::find(moveAssemblies, command) != moveAssemblies.end()) return false;
