@@ -10,6 +10,7 @@ using Highlight = RvcCorridorTransitionHighlightDrawable;
 void Highlight::resetDisplay() {
     stations = {false, CxCmColor::index(5), 50};
     regions = {false, CxCmColor::index(5), 35};
+    codeLinks.enabled = false;
 }
 
 CxDbObjectId Highlight::alignmentId() const {

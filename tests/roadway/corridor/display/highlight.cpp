@@ -153,7 +153,10 @@ TEST_F(CorridorHighlight, PlantsFlagsWhereTransitionsBeginAndEnd) {
     EXPECT_TRUE(flags[0].points.at(2).isEqualTo({10 + 0.075 * height, 10 - height, 0})) << "towards the other one";
     EXPECT_TRUE(flags[1].points.at(2).isEqualTo({30 - 0.075 * height, 10 - height, 0}));
     highlight.setShow(false, true);
-    EXPECT_GT(drawOne(highlight).size(), 3u);
+    const size_t pieces = drawOne(highlight).size();
+    EXPECT_GT(pieces, 3u);
+    Highlight::highlightLinkCodes() = {"Top"};
+    EXPECT_EQ(drawOne(highlight).size(), pieces) << "nobody asked for emphasised links";
 }
 
 TEST_F(CorridorHighlight, PreviewsASurfaceInsideItsBoundary) {
