@@ -27,6 +27,7 @@ std::set<CxDbObjectId> findCorridorsUsingAssemblies(const std::set<CxDbObjectId>
 
 std::vector<uint32_t> baselinesWithAlignment(const RvcDbCorridor& corridor, CxDbObjectId alignment) {
     std::vector<uint32_t> places;
+    if (alignment.isNull()) return places;
     const auto& baselines = readable(corridor).baselines;
     for (uint32_t i = 0; i < baselines.size(); ++i)
         if (baselines[i].alignmentId == alignment) places.push_back(i);
@@ -34,6 +35,7 @@ std::vector<uint32_t> baselinesWithAlignment(const RvcDbCorridor& corridor, CxDb
 }
 
 bool usesAlignment(const RvcDbCorridor& corridor, CxDbObjectId alignment) {
+    if (alignment.isNull()) return false;
     const auto isBeside = [&](const CorridorRegion& region) {
         return std::ranges::find(region.offsetBaselines, alignment, &OffsetBaseline::offsetAlignmentId) !=
                region.offsetBaselines.end();

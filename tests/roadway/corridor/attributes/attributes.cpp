@@ -202,6 +202,8 @@ TEST_F(CorridorAttributes, AnswerOthersAboutTheirObjects) {
     EXPECT_TRUE(isSo(attr::runsAlongAlignment, {.object = road.alignment}));
     EXPECT_FALSE(isSo(attr::runsAlongAlignment, {.object = beside}));
     EXPECT_TRUE(isSo(attr::usesAlignment, {.object = beside}));
+    addPath(0, 0, {}, {});
+    EXPECT_FALSE(usesAlignment(*corridor, {})) << "though an offset baseline has none of its own";
     EXPECT_TRUE(ask(attr::isCorridor, false));
     EXPECT_FALSE(ask(attr::runsAlongAlignment, true, {.guid = guid})) << "answered, though it names no alignment";
     EXPECT_TRUE(isSo(attr::hasSurface, {.guid = guid}));
