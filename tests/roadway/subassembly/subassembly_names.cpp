@@ -17,6 +17,7 @@ TEST_F(SubassemblyNames, AreNumberedWhileTheyAreTaken) {
         {"Berm (2147483647)", "Berm (2147483648)"},
         {"lane", "lane"}, // letter case counts
         {"?Lane?", "Lane (3)"},
+        {"Kerb (?\?\?) - (1)", "Kerb - (1)"}, // it has no side
     };
     for (const auto& [wanted, given] : cases) {
         auto lane = addLane();
