@@ -230,20 +230,21 @@ void Highlight::drawTargets(CxGiWorldDraw& out, const RvcDbCorridor& corridor) c
     if (kind_ == kTargetMapping && showsSurfaceTargets) kinds.push_back(ParamKind::surface);
     if (kind_ == kTargetMapping && showsProfileTargets) kinds.push_back(ParamKind::profile);
 
-    std::set<CxDbObjectId> targets;
+    std::set<TesObjectReference> targets;
     for (const auto& [id, params] : region->subassemblyParams) {
         if (!region->runs(id) || (subassembly.enabled && id != place_.subassembly)) continue;
         for (const ParamKind kind : kinds)
             for (const auto& [name, value] : params.map(kind).values()) {
-                if (const auto single = value.get<CxDbObjectId>()) targets.insert(*single);
+                if (const auto single = value.get<CxDbObjectId>()) targets.insert({*single});
                 if (const auto* many = value.getIf<std::vector<TesObjectReference>>())
-                    for (const TesObjectReference& target : *many)
-                        targets.insert(target.id());
+                    targets.insert(many->begin(), many->end());
             }
     }
     const PartScope look(out, horTargets);
-    for (const CxDbObjectId target : targets)
-        drawObject(out, target);
+    for (const TesObjectReference& target : targets) {
+        const TransformScope placed(out, target.placement());
+        drawObject(out, target.id());
+    }
 }
 
 void Highlight::drawSubassembly(CxGiWorldDraw& out, CxDbObjectId id) const {

@@ -2,9 +2,11 @@
 #include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/block_reference.h"
 #include "platform/host/db/clone.h"
+#include "platform/host/gi/picture.h"
 #include "platform/land/feature_line.h"
 #include "roadway/assembly/mapped_target.h"
 #include "roadway/common/target_points.h"
+#include "roadway/corridor/display/highlight.h"
 #include "tests/roadway/corridor/rebuild/target_fixture.h"
 
 namespace {
@@ -148,6 +150,24 @@ TEST_F(AttachedTargets, AreFoundAgainWhenTheDrawingIsOpened) {
     reopen([&](CxDbDatabase&, RvcDbCorridor& again) {
         EXPECT_EQ(widthsOf(again.imp()), (Widths{{0, 3}, {10, 3}, {20, 3}})) << "the line is gone";
     });
+}
+
+TEST_F(AttachedTargets, AreHighlightedWhereverTheyAreInserted) {
+    const CxDbObjectId line = drawFeatureLine(6);
+    attach();
+    const CxDbObjectId moved =
+        drawing.add(std::make_unique<BlockReference>(block, CxGeMatrix3d::translation({0, -50, 0}) * placement))
+            ->objectId();
+    RvcVantrelParamValue targets(ParamType::objects);
+    targets.set(std::vector<TesObjectReference>{{line, insert}, {line, moved}});
+    ASSERT_TRUE(corridor->setRegionTarget({0, 0, laneOf(0), ParamKind::offsetTargets}, "Edge", targets));
+    RvcCorridorRegionHighlightDrawable highlight(id, 0, 0);
+    highlight.assembly.enabled = false;
+    const Picture picture = drawOne(highlight);
+    for (const CxGePoint3d& start : {CxGePoint3d{-5, -5, 1}, {-5, -55, 1}})
+        EXPECT_TRUE(std::ranges::any_of(picture, [&](const Primitive& piece) {
+            return piece.points.at(0).isEqualTo(start, 1e-6);
+        })) << start.y;
 }
 
 TEST_F(AttachedTargets, AreFollowedByHandle) {
