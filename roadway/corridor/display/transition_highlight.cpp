@@ -43,13 +43,24 @@ void Highlight::drawRegions(CxGiWorldDraw& out, const RvcDbCorridor& corridor, u
 
 namespace {
 
-/// How far the road reaches to one side of the alignment, as it was built there.
+/// From the last cross-section before the station to the first one behind it; only the one that stands there, if any.
+StationSpan nearestSections(const StationMap::StationData& sections, double station) {
+    StationSpan span{station - corridorTolerance, station + corridorTolerance};
+    const auto next = sections.lower_bound(span.start);
+    if (next != sections.end() && next->first <= span.end) return span;
+    if (next != sections.end()) span.end = next->first;
+    if (next != sections.begin()) span.start = std::prev(next)->first;
+    return span;
+}
+
+/// How far the road reaches to one side of the alignment, as it was built there or on both sides of the station.
 double extentAt(const RvcDbCorridor& corridor, uint32_t baseline, double station, bool toTheRight) {
-    const auto applied = corridor.getAppliedAssemblyAtStation(baseline, station, false);
-    if (!applied) return 0;
+    const auto region = corridor.regionIndexAtStation(baseline, station);
+    if (!region) return 0;
     double extent = 0;
-    const StationSpan here{station - corridorTolerance, station + corridorTolerance};
-    for (SectionWalk walk(corridor.imp().baselines[baseline], applied->region, here); walk.nextStation();)
+    const CorridorBaseline& road = corridor.imp().baselines[baseline];
+    const StationSpan near = nearestSections(road.regions[*region].stationData(), station);
+    for (SectionWalk walk(road, *region, near); walk.nextStation();)
         while (const PlacedSection* section = walk.nextSection())
             for (const auto& point : section->data->points())
                 extent = std::max(extent, section->alignmentOffsetOf(point) * (toTheRight ? 1 : -1));

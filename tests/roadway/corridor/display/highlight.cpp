@@ -159,6 +159,17 @@ TEST_F(CorridorHighlight, PlantsFlagsWhereTransitionsBeginAndEnd) {
     EXPECT_EQ(drawOne(highlight).size(), pieces) << "nobody asked for emphasised links";
 }
 
+TEST_F(CorridorHighlight, PlantsFlagsThatAreHigherThanTheRoadIsWide) {
+    open<CxDbPolyline>(edge, Access::write)->vertices = {{{0, -100}}, {{20, -100}}};
+    corridor->rebuildAll(true);
+    for (const double station : {10.0, 14.0}) { // the latter between two cross-sections
+        RvcCorridorTransitionHighlightDrawable highlight(id, *corridor->getBaselineGuid(0));
+        highlight.addStation(station, RvcCorridorTransitionHighlightDrawable::Role::start, RvcTransitionSide::right);
+        highlight.setShow(true, false);
+        EXPECT_GT(-drawOne(highlight).at(0).points.at(1).y, 100) << station;
+    }
+}
+
 TEST_F(CorridorHighlight, PreviewsASurfaceInsideItsBoundary) {
     Recording recording;
     const DrawContext out(recording);
