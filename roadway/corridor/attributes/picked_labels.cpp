@@ -2,10 +2,13 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/land/alignment.h"
+#include "platform/land/profile.h"
 #include "platform/math/polygon.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/subassembly/label_contents.h"
 #include "roadway/subassembly/subassembly.h"
+
+#include <cmath>
 
 using Label = CorridorMarker::Label;
 
@@ -17,7 +20,9 @@ public:
     LabelOfCorridor(const RvcDbCorridor& corridor, const Label& label)
         : label_(label),
           alignment_(open<RvcDbAlignment>(corridor.baselineAlignmentId(label.element.baseline).value_or(CxDbObjectId()),
-                                          Access::read)) {}
+                                          Access::read)),
+          profile_(open<RvcDbVAlignment>(corridor.baselineProfileId(label.element.baseline).value_or(CxDbObjectId()),
+                                         Access::read)) {}
 
     bool isLink() const { return label_.element.kind == ElementKind::link && label_.outline.size() > 1; }
     const CxGePoint3d& start() const { return isLink() ? label_.outline.front() : label_.location; }
@@ -28,6 +33,12 @@ public:
         return place ? std::optional(place->offset) : std::nullopt;
     }
     LabelContents::Place placeOf(const CxGePoint3d& point) const { return {offsetOf(point), point.z}; }
+    /// From the baseline, at the level of its profile.
+    std::optional<double> distanceOf(const CxGePoint3d& point) const {
+        const auto offset = offsetOf(point);
+        const double level = profile_ ? profile_->elevationAt(label_.element.station).value_or(0) : 0;
+        return offset ? std::optional(std::hypot(*offset, point.z - level)) : std::nullopt;
+    }
     /// A link runs away from the middle of the road; everything else is read from there to the right.
     std::optional<CxGeVector3d> direction() const {
         if (isLink()) return (end() - start()) * (label_.side < 0 ? -1.0 : 1.0);
@@ -38,6 +49,7 @@ public:
 private:
     const Label& label_;
     Opened<RvcDbAlignment> alignment_;
+    Opened<RvcDbVAlignment> profile_;
 };
 
 } // namespace
@@ -54,7 +66,8 @@ bool getAttributeOfLabel(const RvcDbCorridor& corridor, const Label& label, RvcA
                            .drawing = corridor.database(),
                            .start = of.placeOf(of.start()),
                            .end = of.placeOf(of.end()),
-                           .slopeLength = of.start().distanceTo(of.end())};
+                           .slopeLength = of.start().distanceTo(of.end()),
+                           .distance = of.distanceOf(of.start())};
     if (label.outline.size() > 2) contents.area = RvcGeUtils::polygonArea(label.outline, true);
     const LabelPlace place = of.isLink() ? LabelPlace::along(of.start(), of.end()) : LabelPlace::at(label.location);
     return contents.getAttribute(attribute) || place.getAttribute(attribute, {});

@@ -377,11 +377,13 @@ TEST_F(CorridorAttributes, AskTheSubassemblyThatDrewAPickedElement) {
             .location = place};
         return Context{.marker = corridor->addMarker(1, false, {CopyOnWrite(std::move(drawn))})};
     };
-    Context edge = pointAt({10, -4, 3});
+    const double road10 = *open<RvcDbVAlignment>(road.profile, Access::read)->elevationAt(10);
+    const CxGePoint3d place{10, -4, road10 + 3};
+    Context edge = pointAt(place);
     EXPECT_EQ(textOf(attr::subassemblyLocalName, edge), "Fast lane");
     EXPECT_EQ(textOf(attr::subassemblyLocalName), "-") << "the corridor itself has none";
-    EXPECT_NEAR(ask(attr::pointDistance, 0.0, edge), 5, 1e-9) << "4 beside the road and 3 up";
-    EXPECT_EQ(ask(attr::labelPlace, CxGePoint3d(), edge), (CxGePoint3d{10, -4, 3})) << "not in the assembly";
+    EXPECT_NEAR(ask(attr::pointDistance, 0.0, edge), 5, 1e-9) << "4 beside the profile and 3 above it";
+    EXPECT_EQ(ask(attr::labelPlace, CxGePoint3d(), edge), place) << "not in the assembly";
     edge.parameter = {.name = "Width"};
     EXPECT_EQ(ask(attr::parameterDouble, 0.0, edge), 4);
     model.baselines[0].alignmentId = {};
