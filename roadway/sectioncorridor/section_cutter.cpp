@@ -94,7 +94,7 @@ void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord
                 take(beside, baseline.alignmentId, baseline.profileId, hit.station, true);
         take("", baseline.alignmentId, baseline.profileId, hit.station, false);
     }
-    results_.push_back({RvcSectionCutResult::assembly, hit.region, std::move(section)});
+    results_.push_back({RvcSectionCutResult::assembly, hit.region, hit.station, std::move(section)});
 }
 
 void RvcCorridorSectionCutter::shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies,
@@ -120,6 +120,6 @@ bool RvcCorridorSectionCutter::cutFromSolidModel(const RvcSectionHitRecord& hit,
     log.writeProblems(problems);
     if (!section) return false;
     if (isReference(corridor_) && hit.isStraightCrossing) section->set(RvcRoadwayStateData::sectionSolid);
-    results_.push_back({RvcSectionCutResult::solid, hit.region, std::move(*section)});
+    results_.push_back({RvcSectionCutResult::solid, hit.region, hit.station, std::move(*section)});
     return true;
 }

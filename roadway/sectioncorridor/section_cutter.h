@@ -9,6 +9,7 @@ struct RvcSectionCutResult {
 
     Source source = assembly;
     RvcSectionCorridorDataKey key;
+    double station = 0; // on the baseline; only of an assembly
     /// In place: points are (along, offset, elevation), offsets those of the line, elevations those of the drawing.
     RvcRoadwayStateData data;
 };

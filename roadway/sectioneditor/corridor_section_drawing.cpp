@@ -23,6 +23,7 @@ struct Place {
     uint32_t baseline = 0, region = 0;
     double station = 0;
     SectionPlane plane;
+    bool isOfSolid = false; // its elements are not those that the subassemblies drew
 };
 
 /// Draws results whose points have their places in the drawing.
@@ -46,7 +47,9 @@ protected:
     bool isCodeOn(ElementKind kind, std::string_view code) const override {
         return data_.corridor->isCodeOn(kind, code);
     }
-    int64_t addMarker(ElementKind kind, uint32_t index) override { return data_.addMarker({element(kind, index)}); }
+    int64_t addMarker(ElementKind kind, uint32_t index) override {
+        return place_.isOfSolid ? 0 : data_.addMarker({element(kind, index)});
+    }
     CxGePoint3d locationOf(const RvcSubassemblyPointData& point) const override { return point.position(); }
     CxGeVector3d normal() const override { return place_.plane.alongRoad; }
 
@@ -120,11 +123,13 @@ void drawCut(const Data& data) {
     cutter.run();
     StandingSection drawing(data);
     for (RvcSectionCutResult& cut : cutter.results()) {
+        const bool isOfSolid = cut.source == RvcSectionCutResult::solid;
         RvcDbCorridor::placeAssemblyPointsAtStation(crossing->alignment, crossing->station, {&cut.data, 1});
         drawing.draw({cut.key.baselineIndex,
                       cut.key.regionIndex,
-                      section.station,
-                      {crossing->frame.point, crossing->frame.direction}},
+                      isOfSolid ? section.station : cut.station,
+                      {crossing->frame.point, crossing->frame.direction},
+                      isOfSolid},
                      cut.data);
     }
 }

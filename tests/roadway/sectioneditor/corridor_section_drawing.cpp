@@ -43,6 +43,30 @@ TEST_F(CorridorSectionDrawing, StandsWhereTheRoadIs) {
     EXPECT_LT(link[0][1].distanceTo({15, -4, roadAt(15) - 0.08}), 1e-6);
 }
 
+TEST_F(CorridorSectionDrawing, KnowsTheStationsOfPickedPiecesOnTheirOwnBaselines) {
+    const std::vector<PlanVertex> beside{{{-5, 20}}, {{60, 20}}}, askew{{{-5, 40}}, {{60, 60}}};
+    {
+        const auto road = open<RvcDbCorridor>(id, Access::write);
+        RvcRegionFrequency frequency;
+        frequency.tangentFrequency = 10;
+        for (const auto& line : {beside, askew}) {
+            const auto alignment = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath::through(line)));
+            road->insertRegionWithRange(road->addBaseline(alignment->objectId()), addAssembly(), frequency, {0, 40});
+        }
+        road->rebuildAll(false);
+    }
+    const Picture picture = draw(10);
+    EXPECT_EQ(linksOf(picture).size(), 3u);
+    const auto road = open<RvcDbCorridor>(id, Access::read);
+    std::map<uint32_t, double> stations;
+    for (const Primitive& piece : picture)
+        if (const auto picked = road->elementAtMarker(piece.traits.marker))
+            stations[picked->at.baseline] = picked->at.station;
+    ASSERT_EQ(stations.size(), 2u) << "what is cut askew has no elements of the subassemblies";
+    EXPECT_NEAR(stations[0], 10, 1e-6);
+    EXPECT_NEAR(stations[1], 15, 1e-6);
+}
+
 TEST_F(CorridorSectionDrawing, HasLabelsThatReadFromItsPlane) {
     const CxDbObjectId labels = defaultStyle(styles::label(attr::linkLabel), &drawing, true);
     const CxDbObjectId codeSet = defaultStyle(styles::codeSet, &drawing, true);
