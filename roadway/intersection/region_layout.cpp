@@ -70,6 +70,7 @@ private:
     /// The regions of one leg, which a curb return runs into and the next one comes from.
     void addLeg(const CurbReturnInfo& from, const CurbReturnInfo& into) {
         const bool onMainRoad = isMain(from.outgoingLegId), isAfter = from.isOutgoingForward;
+        if (!onMainRoad && from.outgoingLegId != info_.side.middle.alignmentId) return; // a third road gets no regions
         const double junction = (onMainRoad ? info_.main : info_.side).station;
         // In a wide corner a curve may begin beyond the middle of the other road.
         const auto onLeg = [&](double station) {

@@ -60,6 +60,12 @@ TEST(RegionLayout, OfACrossing) {
     EXPECT_EQ(shortOf(laid), whole);
     EXPECT_FALSE(laid.lacksThroughRoad);
     EXPECT_EQ(shortOf(layOutRoads(crossing, {southWest, northWest, southEast, northEast})), whole);
+    const CxDbObjectId third(1, CxDbHandle{3});
+    EXPECT_EQ(shortOf(layOutRoads(crossing, {northEast, southEast, southWest, northWest,
+                                             corner(third, true, 322, 316, third, false, 284, 278),
+                                             corner(third, false, 279, 285, third, true, 315, 321)})),
+              whole)
+        << "the legs of a third road lie on neither of the two";
 
     RvcIntersectionInfo everyCrown = crossing;
     everyCrown.crownMode = CrownMode::everyRoad;
