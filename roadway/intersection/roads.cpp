@@ -132,13 +132,15 @@ Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) 
         alignments.push_back(road.alignmentId);
     const auto junction = nearestCrossing(alignments, nearTo);
     if (!junction) return Crvx::eInvalidInput;
-    Crvx::ErrorStatus status = Crvx::eOk;
-    for (ROAD& road : roads) {
-        const auto station = stationAt(road.alignmentId, *junction);
-        if (!station) status = Crvx::eInvalidInput;
-        road.station = station.value_or(road.station);
+    std::vector<double> stations;
+    for (const CxDbObjectId id : alignments) {
+        const auto station = stationAt(id, *junction);
+        if (!station) return Crvx::eInvalidInput; // all stay: half of them would say where no junction is
+        stations.push_back(*station);
     }
-    return status;
+    for (size_t i = 0; i < roads.size(); ++i)
+        roads[i].station = stations[i];
+    return Crvx::eOk;
 }
 
 // ---- Extent
