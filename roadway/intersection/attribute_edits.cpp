@@ -156,6 +156,7 @@ private:
         const auto alignment = open<RvcDbAlignment>(edge_.alignmentId, Access::write);
         if (!distance || !alignment || !alignment->offsetData()) return false;
         OffsetAlignmentData data = *alignment->offsetData();
+        if (data.parent != road_.alignmentId) return false; // it is the edge of another road
         data.offset = side_ * std::abs(*distance);
         return alignment->setOffsetData(std::move(data)) == Crvx::eOk;
     }

@@ -76,6 +76,10 @@ TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
     EXPECT_TRUE(set(attr::ixOffsetAlignment, other, leftOfMain));
     EXPECT_EQ(get(attr::ixOffsetDistance, 0.0, leftOfMain), 7);
     expectJoined("on another edge");
+    const CxDbObjectId ofSide = createOffsetAlignment({{.name = "Lane"}, {side, -7, {0, 0, true, true}}});
+    EXPECT_TRUE(set(attr::ixOffsetAlignment, ofSide, leftOfMain));
+    EXPECT_FALSE(set(attr::ixOffsetDistance, 5.0, leftOfMain)) << "it keeps its distance from another road";
+    EXPECT_EQ(open<RvcDbAlignment>(ofSide, Access::read)->offsetData()->offset, -7);
     EXPECT_TRUE(set(attr::ixOffsetAlignment, before, leftOfMain));
     expectJoined("back");
 
