@@ -7,6 +7,7 @@
 #include "platform/land/pvi_locking.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
+#include "roadway/intersection/location_label.h"
 
 #include <algorithm>
 
@@ -256,6 +257,8 @@ IntersectionPlace findIntersectionOfObject(CxDbObjectId object) {
     const CxRxClass* type = object.isValid() ? object.runtimeClass() : nullptr;
     if (!type) return {};
     if (type->derivesFrom(desc<RvcDbIntersection>())) return {object};
+    if (const auto label = open<RvcDbIntersectionLocationLabel>(object, Access::read))
+        return {opens<RvcDbIntersection>(label->featureId()) ? label->featureId() : CxDbObjectId()};
     const bool isLine = type->derivesFrom(desc<RvcDbAlignment>()) || type->derivesFrom(desc<RvcDbVAlignment>());
     for (const CxDbObjectId id : RvcDbIntersection::getIntersectionIds(object.database())) {
         const int32_t quadrant = isLine ? findCurbReturnQuadrant(id, object) : 0;

@@ -1,6 +1,7 @@
 #include "roadway/intersection/upkeep.h"
 
 #include "platform/base/attribute_definitions.h"
+#include "roadway/intersection/location_label.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 
 namespace {
@@ -114,6 +115,10 @@ TEST_F(IntersectionUpkeep, AnswersWhereObjectsBelong) {
     EXPECT_EQ(findIntersectionOfObject(road(1).left.profileId).intersection, id);
     EXPECT_EQ(findIntersectionOfObject(quadrant(2).curbReturnProfileId()).quadrant, 3);
     EXPECT_EQ(findIntersectionOfObject(wanted.corridorId).intersection, id);
+    const CxDbObjectId label = objectsOf<RvcDbIntersectionLocationLabel>(&drawing).at(0);
+    EXPECT_EQ(findIntersectionOfObject(label).intersection, id);
+    open<RvcDbIntersectionLocationLabel>(label, Access::write)->setFeatureId(main);
+    EXPECT_TRUE(findIntersectionOfObject(label).intersection.isNull());
     EXPECT_TRUE(findIntersectionOfObject(main).intersection.isNull());
     EXPECT_EQ(countRoadsWithoutProfile(id), 0u);
     EXPECT_FALSE(countRoadsWithoutProfile(main));
