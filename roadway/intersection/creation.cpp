@@ -396,6 +396,7 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
     if (Creator::createIntersectionPviLocking(intersection.get()) && hasAllProfiles && !mayNotMove && confirmContinue &&
         !confirmContinue())
         return true;
+    createIntersectionLocationLabel(request.labelStyleId, intersection->objectId());
     if (!request.makesRegions()) return true;
     if (request.newCorridor) request.corridorId = Creator::createCorridor(&drawing);
     if (intersection->createCorridorRegions(request.corridorId, request.regionOption,
@@ -423,7 +424,6 @@ Crvx::ErrorStatus RvcIntersectionCreator::createIntersection(Request& request, c
     const CommandScope command(*drawing); // the corridor is built when all is there
     Transaction whole(*drawing);
     if (!createAll(request, settings, *drawing, confirmContinue)) return Crvx::eInvalidInput;
-    createIntersectionLocationLabel(request.labelStyleId, RvcDbIntersection::getIntersectionIds(drawing).back());
     whole.commit();
     return Crvx::eOk;
 }
