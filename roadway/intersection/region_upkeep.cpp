@@ -107,8 +107,10 @@ public:
         const auto r = corridor_.regionIndexFromGuid(b, wanted.guid);
         if (!r) return false;
         auto added = corridor_.regionAddedStations(b, *r).value_or(std::vector<AddedStation>());
-        for (const double station : old.addedStations)
-            if (const auto known = std::ranges::find(added, station, &AddedStation::station); known != added.end())
+        // They have moved with the corridor since: their description tells which they are.
+        for (size_t i = 0; i < old.addedStations.size(); ++i)
+            if (const auto known = std::ranges::find(added, roadwayText(1037), &AddedStation::description);
+                known != added.end())
                 added.erase(known);
         corridor_.setRegionAddedStations(b, *r, added);
         const auto differs = [](const std::optional<RvcDbCorridor::RegionEnd>& end, double station) {

@@ -1,5 +1,6 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/gi/picture.h"
+#include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/region_frequency.h"
 #include "roadway/intersection/checker.h"
 #include "roadway/intersection/location_label.h"
@@ -135,6 +136,14 @@ TEST_F(IntersectionCreation, FollowsItsRoadsAndKeepsWhatAUserChanged) {
         corridor->setRegionName(throughRegion(*corridor), 0, "Mine");
         corridor->setRegionTangentFrequency(throughRegion(*corridor), 0, 1.25);
     }
+    const auto countAddedStations = [&] {
+        const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::read);
+        size_t count = 0;
+        for (uint32_t b = 0; b < corridor->baselineCount(); ++b)
+            count += corridor->regionAddedStations(b, 0)->size();
+        return count;
+    };
+    EXPECT_EQ(countAddedStations(), 4u) << "one in each corner";
     const std::string before = stretchesOf(wanted.corridorId);
     const Guid region = *open<RvcDbCorridor>(wanted.corridorId, Access::read)->getRegionGuid(4, 0);
 
@@ -167,6 +176,7 @@ TEST_F(IntersectionCreation, FollowsItsRoadsAndKeepsWhatAUserChanged) {
         EXPECT_LT(miss.inElevation, 1e-3) << what;
         const std::string regions = stretchesOf(wanted.corridorId);
         EXPECT_NE(regions.find(through), std::string::npos) << what << "\n" << regions;
+        EXPECT_EQ(countAddedStations(), 4u) << what;
         const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::read);
         EXPECT_EQ(corridor->getRegionGuid(throughRegion(*corridor), 0), region) << what;
         EXPECT_EQ(corridor->regionName(throughRegion(*corridor), 0), "Mine");
