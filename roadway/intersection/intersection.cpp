@@ -11,6 +11,7 @@
 #include "platform/land/alignment.h"
 #include "roadway/common/texts.h"
 #include "roadway/intersection/quadrants.h"
+#include "roadway/intersection/upkeep.h"
 
 #include <algorithm>
 
@@ -85,6 +86,27 @@ RvcUserParamVec RvcDbIntersection::getUserParams() const {
 
 int RvcDbIntersection::counterGroup() const { return CounterGroup::intersections; }
 
+/// A copy in the same drawing has no part in the curb returns and the corridor of its original, unless these are copied
+/// along.
+static void leaveToOriginal(RvcImpIntersection& copy, const IdMap& ids) {
+    using Quadrant = RvcImpIntersection::QUADRANT;
+    for (Quadrant& quadrant : copy.quadrants) {
+        if (ids.covers(quadrant.curbReturnAlignmentId())) continue;
+        Quadrant free;
+        free.number = quadrant.number;
+        free.position = quadrant.position;
+        free.name = quadrant.name;
+        free.isIncomingForward = quadrant.isIncomingForward;
+        free.isOutgoingForward = quadrant.isOutgoingForward;
+        free.setAngle(quadrant.angle());
+        if (const auto legs = quadrant.legs()) free.setLegs(*legs);
+        quadrant = std::move(free);
+    }
+    if (ids.covers(copy.corridorId)) return;
+    copy.corridorId = {};
+    copy.corridorRegions = {};
+}
+
 Opened<CxDbObject> RvcDbIntersection::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
     constexpr int withoutIntersections[] = {32, 33, 38}; // operations of the host program
     if (std::ranges::count(withoutIntersections, RvcBaseServices::operation(database()))) return Crvx::eOk;
@@ -97,10 +119,18 @@ Opened<CxDbObject> RvcDbIntersection::subDeepClone(CxDbObjectId owner, IdMap& id
     for (int number = 1; !wanted.empty() && !others.find(name).isNull(); ++number)
         name = wanted + " (" + std::to_string(number) + ")";
     clone->setName(name);
+    if (ids.from == ids.to) leaveToOriginal(clone->imp(), ids);
     return made;
 }
 
 Crvx::ErrorStatus RvcDbIntersection::subGetClassID(Guid& id) const { return automationClassId(1008, id); }
+
+/// A curb return that another intersection has too.
+static bool isUsedByOthers(CxDbObjectId curbReturn, CxDbObjectId intersection) {
+    return std::ranges::any_of(RvcDbIntersection::getIntersectionIds(curbReturn.database()), [&](CxDbObjectId id) {
+        return id != intersection && findCurbReturnQuadrant(id, curbReturn) != 0;
+    });
+}
 
 Crvx::ErrorStatus RvcImpIntersection::erased(bool erasing) {
     const auto status = RvcImpIntersectionBase::erased(erasing);
@@ -108,7 +138,7 @@ Crvx::ErrorStatus RvcImpIntersection::erased(bool erasing) {
     constexpr int32_t nothing = 2;
     for (const QUADRANT& quadrant : quadrants) {
         const auto curbReturn = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);
-        if (!curbReturn) continue;
+        if (!curbReturn || isUsedByOthers(quadrant.curbReturnAlignmentId(), entity()->objectId())) continue;
         for (const uint32_t end : {attr::startFollows, attr::endFollows})
             setValue(*curbReturn, end, nothing);
     }

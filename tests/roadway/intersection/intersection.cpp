@@ -57,6 +57,28 @@ TEST_F(IntersectionTest, ErasingLeavesCurbReturnsFree) {
     EXPECT_EQ(ends(), std::pair(0, 0));
 }
 
+TEST_F(IntersectionTest, CopiesLeaveCurbReturnsAndCorridorToTheOriginal) {
+    const auto startOfCurbReturn = [&] {
+        return valueOf(*open<RvcDbAlignment>(curbReturn, Access::read), attr::startFollows, 0);
+    };
+    const CxDbObjectId copyId = cloneObjects({junctionId}).find(junctionId);
+    {
+        const auto copy = open<RvcDbIntersection>(copyId, Access::write);
+        const Quadrant corner = copy->getQuadrants().at(0);
+        EXPECT_TRUE(corner.curbReturnAlignmentId().isNull());
+        EXPECT_EQ(corner.name, "NE");
+        EXPECT_EQ(corner.legs()->outgoing, side);
+        EXPECT_TRUE(copy->corridorId().isNull());
+        copy->setQuadrants(junction->getQuadrants()); // as copies in older drawings have them
+        copy->erase();
+    }
+    EXPECT_EQ(startOfCurbReturn(), 0) << "the original has it still";
+    const IdMap both = cloneObjects({junctionId, curbReturn, id});
+    const auto copy = open<RvcDbIntersection>(both.find(junctionId), Access::read);
+    EXPECT_EQ(copy->getQuadrants()[0].curbReturnAlignmentId(), both.find(curbReturn));
+    EXPECT_EQ(copy->corridorId(), both.find(id));
+}
+
 TEST_F(IntersectionTest, EveryChangeIsUndone) {
     using Change = std::function<void(RvcDbIntersection&)>;
     const Change changes[] = {
