@@ -1,5 +1,6 @@
 #include "platform/land/pvi_locking.h"
 
+#include "platform/framework/relations.h"
 #include "platform/land/alignment.h"
 #include "platform/math/polyline.h"
 
@@ -49,14 +50,34 @@ bool RvcDbAssocPviLocking::isLocked() const {
 Crvx::ErrorStatus RvcDbAssocPviLocking::setLocked(bool locked) {
     assertWriteEnabled();
     isLocked_ = locked;
-    if (locked) return onEvaluate();
-    const auto side = open<RvcDbVAlignment>(profiles_.side, Access::write);
-    return side ? side->applyLocks({}) : side.status();
+    return locked ? onEvaluate() : leadThroughLocks(profiles_.side);
+}
+
+std::vector<PviLock> RvcDbAssocPviLocking::locks() const {
+    const auto side = open<RvcDbVAlignment>(profiles_.side, Access::read);
+    if (!isLocked_ || !side) return {};
+    CxDbObjectIdArray lines{profiles_.main};
+    if (kind() == throughEdges) lines = {profiles_.left, profiles_.main, profiles_.right};
+    return collectPviLocks(side->alignmentId(), lines, junction_);
+}
+
+Crvx::ErrorStatus RvcDbAssocPviLocking::leadThroughLocks(CxDbObjectId sideProfile, std::vector<PviLock> further) {
+    const auto side = open<RvcDbVAlignment>(sideProfile, Access::write);
+    if (!side) return side.status();
+    std::vector<PviLock> all;
+    for (const CxDbObjectId id : dependentsOf(sideProfile, desc<RvcDbAssocPviLocking>())) {
+        const auto action = open<RvcDbAssocPviLocking>(id, Access::read);
+        if (!action || action->profiles_.side != sideProfile) continue;
+        std::ranges::copy(action->locks(), std::back_inserter(all));
+    }
+    std::ranges::copy(further, std::back_inserter(all));
+    std::ranges::stable_sort(all, {}, &PviLock::station);
+    return side->applyLocks(all);
 }
 
 Crvx::ErrorStatus RvcDbAssocPviLocking::onEvaluate() {
     if (!isLocked_) return Crvx::eOk;
-    const auto side = open<RvcDbVAlignment>(profiles_.side, Access::write);
+    const auto side = open<RvcDbVAlignment>(profiles_.side, Access::read);
     if (!side) return side.status();
     const auto main = open<RvcDbVAlignment>(profiles_.main, Access::read);
     const auto crossings =
@@ -67,9 +88,9 @@ Crvx::ErrorStatus RvcDbAssocPviLocking::onEvaluate() {
         assertWriteEnabled();
         junction_ = *nearest;
     }
-    CxDbObjectIdArray lines{profiles_.main};
-    if (kind() == throughEdges) lines = {profiles_.left, profiles_.main, profiles_.right};
-    return side->applyLocks(collectPviLocks(side->alignmentId(), lines, junction_));
+    // While it is being made nobody knows yet that it depends on the profile.
+    const bool isKnown = std::ranges::count(dependentsOf(profiles_.side), objectId()) != 0;
+    return leadThroughLocks(profiles_.side, isKnown ? std::vector<PviLock>() : locks());
 }
 
 Crvx::ErrorStatus RvcDbAssocPviLocking::onDependencyErased(CxDbObjectId id) {

@@ -23,6 +23,9 @@ public:
     bool isLocked() const;
     /// The points that the lock has made go when it is taken off.
     Crvx::ErrorStatus setLocked(bool locked);
+    /// Leads the profile of a side road through the points of all locks on it, for it may cross several main roads, and
+    /// through further ones.
+    static Crvx::ErrorStatus leadThroughLocks(CxDbObjectId sideProfile, std::vector<PviLock> further = {});
 
     Crvx::ErrorStatus onEvaluate() override;
     Crvx::ErrorStatus onDependencyErased(CxDbObjectId id) override;
@@ -30,6 +33,9 @@ public:
     void fields(FieldList& file) override;
 
 private:
+    /// None while it is not locked.
+    std::vector<PviLock> locks() const;
+
     Profiles profiles_;
     CxGePoint3d junction_; // of several crossings the one nearest to here
     bool isLocked_ = true;

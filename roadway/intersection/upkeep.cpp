@@ -215,12 +215,12 @@ bool lockSideRoadProfileToMainRoad(CxDbObjectId id) {
     const auto intersection = open<RvcDbIntersection>(id, Access::read);
     if (!intersection || intersection->getRoads().size() < 2) return false;
     const Road &main = intersection->getRoads()[0], &side = intersection->getRoads()[1];
-    const auto profile = open<RvcDbVAlignment>(side.profileId, Access::write);
-    if (!profile || !opens<RvcDbVAlignment>(main.profileId)) return false;
+    if (!opens<RvcDbVAlignment>(main.profileId)) return false;
     CxDbObjectIdArray lines{main.profileId};
     if (intersection->getCrownMode() == CrownMode::mainRoad)
         lines = {main.left.profileId, main.profileId, main.right.profileId};
-    return profile->applyLocks(collectPviLocks(side.alignmentId, lines, intersection->getLocationPoint())) == Crvx::eOk;
+    return RvcDbAssocPviLocking::leadThroughLocks(
+               side.profileId, collectPviLocks(side.alignmentId, lines, intersection->getLocationPoint())) == Crvx::eOk;
 }
 
 // ---- Questions

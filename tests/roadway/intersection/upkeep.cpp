@@ -110,6 +110,32 @@ TEST_F(IntersectionUpkeep, LocksAndFreesTheSideRoad) {
     EXPECT_FALSE(unlockIntersectionPvis(main));
 }
 
+TEST_F(IntersectionUpkeep, LocksASideRoadAtEachMainRoad) {
+    const CxDbObjectId second = addRoad("Second", {{-300, 150}, 0, 0, {{600}}}, 50, 49);
+    auto other = request(second, side);
+    ASSERT_EQ(create(other), Crvx::eOk);
+    const CxDbObjectId profiles[]{wanted.roads[0].profileId, other.roads[0].profileId};
+    const auto levelOf = [](CxDbObjectId profile, double station) {
+        return *open<RvcDbVAlignment>(profile, Access::read)->elevationAt(station);
+    };
+    const auto expectLocked = [&](const char* when) {
+        EXPECT_NEAR(levelOf(wanted.roads[1].profileId, 300), levelOf(profiles[0], 300), 1e-9) << when;
+        EXPECT_NEAR(levelOf(wanted.roads[1].profileId, 450), levelOf(profiles[1], 300), 1e-9) << when;
+    };
+    expectLocked("made");
+    for (const CxDbObjectId profile : profiles) {
+        open<RvcDbVAlignment>(profile, Access::write)->setPoints({{0, 60}, {600, 62}});
+        expectLocked("a main road has moved");
+    }
+    EXPECT_TRUE(unlockIntersectionPvis(id));
+    for (const CxDbObjectId profile : profiles)
+        open<RvcDbVAlignment>(profile, Access::write)->setPoints({{0, 64}, {600, 66}});
+    EXPECT_NEAR(levelOf(wanted.roads[1].profileId, 300), 61, 1e-9) << "it is free";
+    EXPECT_NEAR(levelOf(wanted.roads[1].profileId, 450), 65, 1e-9) << "the other lock holds";
+    EXPECT_TRUE(lockSideRoadProfileToMainRoad(id));
+    expectLocked("led over the first again");
+}
+
 TEST_F(IntersectionUpkeep, AnswersWhereObjectsBelong) {
     EXPECT_EQ(findIntersectionOfObject(id).intersection, id);
     EXPECT_EQ(findIntersectionOfObject(road(1).left.profileId).intersection, id);
