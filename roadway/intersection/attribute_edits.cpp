@@ -200,8 +200,9 @@ bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAtt
         const auto road = std::ranges::find(roads, context.object, &Road::alignmentId);
         const CxDbObjectId profile = attribute.get<CxDbObjectId>().value_or(CxDbObjectId());
         if (road == roads.end() || !open<RvcDbVAlignment>(profile, Access::read)) return false;
-        road->profileId = profile;
+        const CxDbObjectId before = std::exchange(road->profileId, profile);
         setRoads(std::move(roads));
+        rebaseOffsetProfiles(before, profile);
         connectLines();
         return true;
     }

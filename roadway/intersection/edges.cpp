@@ -81,12 +81,25 @@ void RvcDbIntersection::reportLostCurbReturns() const {
     }
 }
 
+void RvcDbIntersection::rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId now) {
+    if (before.isNull() || before == now) return;
+    for (const Road& road : getRoads())
+        for (const Road::OffsetLine* edge : {&road.left, &road.right}) {
+            const auto profile = open<RvcDbVAlignment>(edge->profileId, Access::write);
+            if (!profile || !profile->offsetData() || profile->offsetData()->parent != before) continue;
+            OffsetProfileData data = *profile->offsetData();
+            data.parent = now;
+            profile->setOffsetData(std::move(data));
+        }
+}
+
 void RvcDbIntersection::connectLines() {
     for (const Road& road : getRoads())
         for (const Road::OffsetLine* edge : {&road.left, &road.right}) {
             const auto profile = open<RvcDbVAlignment>(edge->profileId, Access::write);
             if (!profile || !profile->offsetData() || edge->profileOrigin != OffsetLineOrigin::made) continue;
             OffsetProfileData data = *profile->offsetData();
+            if (data.parent.isAlive()) continue;
             data.parent = road.profileId;
             profile->setOffsetData(std::move(data));
         }

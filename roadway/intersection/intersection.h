@@ -62,8 +62,10 @@ public:
     std::optional<CurbReturn> curbReturnOf(const Quadrant& quadrant, const CurbReturnForm& form) const;
     /// Edges that were made for the junction, and not for the whole road, reach a little past its curb returns.
     void fitOffsetAlignments();
-    /// After roads have got other edges or profiles: the profiles of edges follow that of their road, and the curb
-    /// returns join the edges that are there now.
+    /// After the profile of a road was replaced: the profiles of edges that followed it follow the new one.
+    void rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId now);
+    /// After roads have got other edges or profiles: the curb returns join the edges that are there now. The profile
+    /// that was made for an edge follows that of its road when the one that it followed is gone.
     void connectLines();
     /// On the main road; the origin without one.
     CxGePoint3d getLocationPoint() const;

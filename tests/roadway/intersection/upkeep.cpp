@@ -92,6 +92,31 @@ TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
     EXPECT_FALSE(set(attr::ixOffsetDistance, 5.0, {.first = 1, .second = 3}));
 }
 
+TEST_F(IntersectionUpkeep, EdgesFollowAnotherProfileOfTheirRoad) {
+    const auto addProfile = [&](double level) {
+        return drawing
+            .add(std::make_unique<RvcDbVAlignment>(main, std::vector<ProfilePoint>{{0, level}, {600, level}}))
+            ->objectId();
+    };
+    const auto baseOf = [](CxDbObjectId profile) {
+        return open<RvcDbVAlignment>(profile, Access::read)->offsetData()->parent;
+    };
+    // The left edge is assigned and follows the road, the right one was made and follows something else.
+    const CxDbObjectId own = addProfile(40), next = addProfile(60);
+    EXPECT_TRUE(
+        set(attr::ixOffsetProfileOrigin, static_cast<int32_t>(OffsetLineOrigin::assigned), {.first = 1, .second = 1}));
+    {
+        const auto right = open<RvcDbVAlignment>(road(0).right.profileId, Access::write);
+        OffsetProfileData data = *right->offsetData();
+        data.parent = own;
+        ASSERT_EQ(right->setOffsetData(data), Crvx::eOk);
+    }
+    EXPECT_TRUE(set(attr::roadProfile, next, {.object = main}));
+    EXPECT_EQ(baseOf(road(0).left.profileId), next);
+    EXPECT_EQ(baseOf(road(0).right.profileId), own);
+    expectJoined("on another profile");
+}
+
 TEST_F(IntersectionUpkeep, LocksAndFreesTheSideRoad) {
     const auto levelAt = [&](double station) {
         return *open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::read)->elevationAt(station);
