@@ -55,9 +55,7 @@ bool isBeyond(double value, double limit) { return value - limit > CxGeContext::
 Type rehabTypeOf(const RvcDbSubassembly& subassembly) {
     subassembly.assertReadEnabled();
     const auto& [path, className] = subassembly.imp().code;
-    const std::string& text = path.text();
-    const size_t slash = text.rfind('\\');
-    const std::string file = slash == std::string::npos ? "" : lowerCase(text.substr(slash + 1));
+    const std::string file = lowerCase(path.name());
     if (file != "vtrstocksubassemblies.dll" && file != "vtrstocksubassemblies_newrehab.dll") return Type::none;
     const auto row = std::ranges::find(classes, className, &std::pair<std::string_view, Type>::first);
     return row == std::end(classes) ? Type::none : row->second;

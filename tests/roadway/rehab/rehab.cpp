@@ -42,6 +42,8 @@ TEST_F(Rehab, IsWhatSixStockSubassembliesDo) {
     };
     EXPECT_EQ(typeOf("C:\\lib\\VTRStockSubassemblies.DLL", "Subassembly.Overlay_Mill_Crown"), 5);
     EXPECT_EQ(typeOf("C:\\lib\\vtrstocksubassemblies_newrehab.dll", "Subassembly.Overlay_Level_1Lane_1Side"), 1);
+    EXPECT_EQ(typeOf("VTRStockSubassemblies.dll", "Subassembly.Overlay_Level_Crown"), 4);
+    EXPECT_EQ(typeOf("/srv/lib/VTRStockSubassemblies.dll", "Subassembly.Overlay_Mill_1Lane_1Side"), 2);
     EXPECT_EQ(typeOf("C:\\lib\\vtrstocksubassemblies.dll", "subassembly.overlay_mill_crown"), 0);
     EXPECT_EQ(typeOf("C:\\lib\\own.dll", "Subassembly.Overlay_Mill_Crown"), 0);
 }
