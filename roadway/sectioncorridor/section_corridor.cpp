@@ -70,7 +70,7 @@ const RvcImpSectionCorridor::DataMap& RvcDbSectionCorridor::dataMap() const {
 void RvcDbSectionCorridor::clearSectionData() {
     assertWriteEnabled();
     changed(Change::geometry);
-    imp().dataMap.clear();
+    imp().clearData();
 }
 
 std::vector<std::string> RvcDbSectionCorridor::codes(ElementKind kind) const {

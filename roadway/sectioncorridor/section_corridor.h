@@ -24,6 +24,11 @@ public:
     /// piece has one, or several where the line meets it more than once.
     using DataMap = std::map<RvcSectionCorridorDataKey, std::vector<RvcRoadwayStateData>>;
     DataMap dataMap;
+    /// The next update cuts anew.
+    void clearData() {
+        dataMap.clear();
+        basis_.reset();
+    }
     // Those of the line at the last update
     bool isLineLocked = false;
     double upperOffsetLimit = 0, lowerOffsetLimit = 0;

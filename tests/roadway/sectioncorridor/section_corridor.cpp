@@ -153,6 +153,14 @@ TEST_F(SectionCorridor, IsCutAnewOnlyWhereTheRoadHasChanged) {
               4);
 }
 
+TEST_F(SectionCorridor, IsCutAnewAfterItWasCleared) {
+    const CxDbObjectId line = addLine(10);
+    const auto section = sectionOf(line, Access::write);
+    section->clearSectionData();
+    section->updateIfNeeded();
+    EXPECT_EQ(section->dataMap().size(), 1u);
+}
+
 TEST_F(SectionCorridor, HasTheWidthOfItsStationWhereThatChangesAlongTheRoad) {
     RvcCorridorTransitionGroup group;
     group.baseline = model.baselines[baseline].guid;
