@@ -67,10 +67,11 @@ private:
     struct Basis {
         CxDbObjectId corridor;
         RvcSectionCutLine line;
+        bool isLineLocked = false;
         std::vector<std::pair<RvcSectionHitRecord, uint64_t>> hits; // with the stamp of the region's results
         bool operator==(const Basis&) const = default;
     };
-    Basis basisOf(const RvcDbCorridor& corridor, const RvcSectionCutLine& line) const;
+    Basis basisOf(const RvcDbCorridor& corridor, const RvcDbSampleLine& line) const;
     void convertOldSectionData(const RvcDbSampleLine& line);
     void fileDataMap(FieldList& file);
 

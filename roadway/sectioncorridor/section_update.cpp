@@ -57,9 +57,9 @@ std::string logTextOf(const RvcDbSampleLine& line, const RvcDbCorridor& corridor
 } // namespace
 
 RvcImpSectionCorridor::Basis RvcImpSectionCorridor::basisOf(const RvcDbCorridor& corridor,
-                                                            const RvcSectionCutLine& line) const {
-    Basis basis{corridor.objectId(), line, {}};
-    for (RvcSectionHitRecord& hit : findRegionIntersections(corridor, line)) {
+                                                            const RvcDbSampleLine& line) const {
+    Basis basis{corridor.objectId(), cutLineOf(line), line.isLocked(), {}};
+    for (RvcSectionHitRecord& hit : findRegionIntersections(corridor, basis.line)) {
         const uint64_t stamp = corridor.imp().regionAt(hit.region.baselineIndex, hit.region.regionIndex)->stamp();
         basis.hits.emplace_back(std::move(hit), stamp);
     }
@@ -77,7 +77,7 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
         return corridor.status();
     }
     if (corridor->isOutOfDate()) warnOfOldResults(*corridor, database());
-    Basis basis = basisOf(*corridor, cutLineOf(*line));
+    Basis basis = basisOf(*corridor, *line);
     if (basis_ == basis) return Crvx::eOk;
 
     section()->clearSectionData();

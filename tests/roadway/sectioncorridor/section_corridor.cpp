@@ -161,6 +161,14 @@ TEST_F(SectionCorridor, IsCutAnewAfterItWasCleared) {
     EXPECT_EQ(section->dataMap().size(), 1u);
 }
 
+TEST_F(SectionCorridor, KnowsAfterAnUpdateWhetherItsLineIsLocked) {
+    const CxDbObjectId line = addLine(10);
+    open<RvcDbSampleLine>(line, Access::write)->setLocked(true);
+    const auto section = sectionOf(line, Access::write);
+    section->updateIfNeeded();
+    EXPECT_EQ(section->isSampleLineLocked(), true);
+}
+
 TEST_F(SectionCorridor, HasTheWidthOfItsStationWhereThatChangesAlongTheRoad) {
     RvcCorridorTransitionGroup group;
     group.baseline = model.baselines[baseline].guid;
