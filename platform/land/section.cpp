@@ -160,6 +160,15 @@ bool RvcDbSection::getAttribute(RvcAttribute& attribute, const RvcAttributeConte
     return RvcDbBridgeImpl::getAttribute(attribute, context);
 }
 
+bool RvcDbSection::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    if (attribute.id() != attr::sectionMode) return RvcDbBridgeImpl::setAttribute(attribute, context);
+    const auto mode = attribute.get<int32_t>();
+    if (!mode) return false;
+    storeField(*this, imp().offsetMode, *mode, Change::settings);
+    recordGraphicsModified();
+    return true;
+}
+
 void RvcDbSection::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     const bool isLine = change.source.objectId() == imp().sampleLineId;

@@ -55,6 +55,8 @@ public:
 
     /// Its station, mode and elevations.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    /// Of these only the mode can be set.
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     /// Follows its line and its source.
     void onRelated(const RelatedChange& change) override;
 };

@@ -63,6 +63,14 @@ bool RvcDbSectionCorridor::getAttribute(RvcAttribute& attribute, const RvcAttrib
     return RvcDbBridgeImpl::getAttribute(attribute, context);
 }
 
+bool RvcDbSectionCorridor::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    switch (attribute.id()) {
+    case attr::sectionStyle:
+    case attr::codeSetStyle: return setStyleId(attribute.get<CxDbObjectId>().value_or(CxDbObjectId())) == Crvx::eOk;
+    }
+    return RvcDbBridgeImpl::setAttribute(attribute, context);
+}
+
 void RvcDbSectionCorridor::listAttributeIds(std::vector<uint32_t>& ids) const {
     ids.insert(ids.end(),
                {attr::sectionKind, attr::sectionText, attr::sectionMode, attr::sectionStation, attr::lowestOffset,

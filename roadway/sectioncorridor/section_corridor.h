@@ -135,6 +135,7 @@ public:
 
     /// Of a label when the context names one by its marker or, for labels in groups, as the asking anchor.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     /// Of a point, see section_points.h.
     std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const override;

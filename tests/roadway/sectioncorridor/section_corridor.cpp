@@ -10,6 +10,8 @@
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/sectioncorridor/old_sections.h"
 #include "roadway/sectioncorridor/section_cutter.h"
+#include "roadway/styles/attribute_ids.h"
+#include "roadway/styles/code_set_style.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -274,6 +276,17 @@ TEST_F(SectionCorridor, IsSavedWithItsPointsAndChangedLabels) {
     }
     open<RvcDbSectionView>(view, Access::write)->erase();
     EXPECT_FALSE(sectionOf(line)->hasLabelOverrides());
+}
+
+TEST_F(SectionCorridor, TakesItsStyleAndModeAsAttributes) {
+    const auto section = sectionOf(addLine(10), Access::write);
+    const CxDbObjectId style = drawing.add(std::make_unique<RvcDbRoadwayStyleSet>())->objectId();
+    EXPECT_TRUE(setValue(*section, attr::codeSetStyle, style));
+    EXPECT_EQ(section->styleId(), style);
+    EXPECT_FALSE(setValue(*section, attr::sectionStyle, road.alignment));
+    EXPECT_EQ(section->styleId(), style);
+    EXPECT_TRUE(setValue(*section, attr::sectionMode, 1));
+    EXPECT_EQ(valueOf(*section, attr::sectionMode, 0), 1);
 }
 
 TEST_F(SectionCorridor, IsAudited) {
