@@ -59,14 +59,12 @@ public:
 private:
     bool place(RvcRoadwayStateData& section, const CorridorRegion& region) const {
         const OffsetBaseline* offset = offsetName_.empty() ? nullptr : region.findOffsetBaseline(offsetName_);
-        if (offset) {
-            const auto alignment = open<RvcDbAlignment>(offset->offsetAlignmentId, Access::read);
+        if (const auto own = open<RvcDbAlignment>(offset ? offset->offsetAlignmentId : CxDbObjectId(), Access::read)) {
             const auto profile = open<RvcDbVAlignment>(offset->offsetProfileId, Access::read);
-            if (!alignment || !profile) return true; // as the assembly was applied
-            if (section.transformBaselineSubassemblies(alignment.get(), profile.get(), offsetName_, false, true))
-                return true;
+            if (section.transformBaselineSubassemblies(own.get(), profile.get(), offsetName_, false, true)) return true;
         }
-        return section.transformBaselineSubassemblies(alignment_.get(), profile_.get(), offsetName_, false, true);
+        const bool isBeside = offset != nullptr; // then it stands where the assembly has it
+        return section.transformBaselineSubassemblies(alignment_.get(), profile_.get(), offsetName_, isBeside, true);
     }
 
     const Opened<RvcDbAlignment> alignment_;

@@ -3,6 +3,7 @@
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 
 using SectionRangesTest = SectionTest;
+using OffsetRangesTest = RebuildTest;
 
 TEST_F(SectionRangesTest, TellHowFarTheCorridorReaches) {
     const auto opened = open<RvcDbCorridor>(id, Access::read);
@@ -38,4 +39,23 @@ TEST_F(SectionRangesTest, HaveTheirEndsInPlan) {
     ASSERT_EQ(between.size(), 2u);
     EXPECT_TRUE(between[1].isEqualTo({13, -4, 0}, 1e-9));
     EXPECT_TRUE(sectionPointsAtStation(id, baseline, 100).empty());
+}
+
+TEST_F(OffsetRangesTest, LieBesideTheRoadWithoutAnAlignmentOfTheirOwn) {
+    const CxDbObjectId assembly = addAssembly();
+    {
+        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
+        RvcAssemblyData structure = opened->getAssemblyData();
+        structure.addOffsetBaseline("Path", 12, 1);
+        structure.addGroup("Path", "Path");
+        structure.addSubassembly(addLane(), "Path", "Path");
+        opened->setAssemblyData(structure);
+    }
+    const uint32_t baseline = addRoad({assembly});
+    corridor->rebuildAll(false);
+    const auto ranges = getSectionRanges(*corridor, baseline, "Path", 10);
+    ASSERT_EQ(ranges.size(), 1u);
+    const RvcCorridorSectionRange& range = ranges.begin()->second;
+    EXPECT_NEAR(range.right, 16, 1e-9);
+    EXPECT_NEAR(range.top, range.profileElevation + 1, 1e-9);
 }
