@@ -176,7 +176,6 @@ TEST_F(IntersectionCreation, FollowsItsRoadsAndKeepsWhatAUserChanged) {
         EXPECT_LT(miss.inElevation, 1e-3) << what;
         const std::string regions = stretchesOf(wanted.corridorId);
         EXPECT_NE(regions.find(through), std::string::npos) << what << "\n" << regions;
-        EXPECT_EQ(countAddedStations(), 4u) << what;
         const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::read);
         EXPECT_EQ(corridor->getRegionGuid(throughRegion(*corridor), 0), region) << what;
         EXPECT_EQ(corridor->regionName(throughRegion(*corridor), 0), "Mine");
@@ -185,6 +184,11 @@ TEST_F(IntersectionCreation, FollowsItsRoadsAndKeepsWhatAUserChanged) {
         drawing.undo().undo();
     EXPECT_EQ(stretchesOf(wanted.corridorId), before);
     EXPECT_LT(missOf(id).inPlan, 1e-4);
+
+    // Corners of other angles have their added stations elsewhere.
+    for (const double direction : {1.8, 1.4})
+        open<RvcDbAlignment>(side, Access::write)->setPath({{0, -300}, direction, 0, {{600}}});
+    EXPECT_EQ(countAddedStations(), 4u);
 
     open<RvcDbAlignment>(side, Access::write)->erase();
     EXPECT_TRUE(id.isErased()) << "a junction without its road is none";
