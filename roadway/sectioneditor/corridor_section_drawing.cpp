@@ -98,6 +98,18 @@ std::optional<Crossing> crossingOf(const SectionContext& section) {
     return there ? std::optional(Crossing{section.offsetAlignment, place->station, *there}) : std::nullopt;
 }
 
+/// Where the view meets the alignment from which a piece counts its offsets, else the middle of the view.
+CxGePoint3d originOf(const RvcDbCorridor& corridor, const RvcSectionCorridorDataKey& piece,
+                     const AlignmentFrame& middle) {
+    const auto& [b, r, kind, name] = piece;
+    const auto id = kind == RvcSectionCorridorDataKey::offsetBaseline
+                        ? corridor.getOffsetBaselineAlignmentId(b, r, name)
+                        : corridor.baselineAlignmentId(b);
+    const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
+    const auto hit = alignment ? alignment->hit(middle.point, middle.direction.perpVector(), true) : std::nullopt;
+    return hit ? CxGePoint3d{hit->point.x, hit->point.y, middle.point.z} : middle.point;
+}
+
 void drawCut(const Data& data) {
     const SectionContext& section = *data.section;
     const RvcDbCorridor& corridor = *data.corridor;
@@ -128,7 +140,7 @@ void drawCut(const Data& data) {
         drawing.draw({cut.key.baselineIndex,
                       cut.key.regionIndex,
                       isOfSolid ? section.station : cut.station,
-                      {crossing->frame.point, crossing->frame.direction},
+                      {originOf(corridor, cut.key, crossing->frame), crossing->frame.direction},
                       isOfSolid},
                      cut.data);
     }

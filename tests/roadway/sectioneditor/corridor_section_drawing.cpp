@@ -22,6 +22,12 @@ struct CorridorSectionDrawing : SectionTest {
         drawRepresentation(*open<RvcDbCorridor>(id, Access::write), out);
         return recording.picture;
     }
+    void labelLinks() {
+        const CxDbObjectId labels = defaultStyle(styles::label(attr::linkLabel), &drawing, true);
+        const CxDbObjectId codeSet = defaultStyle(styles::codeSet, &drawing, true);
+        open<RvcDbRoadwayStyleSet>(codeSet, Access::write)->editStyles().of(ElementKind::link).unmatched.labelStyleId =
+            labels;
+    }
     static std::vector<CxGePoint3dArray> linksOf(const Picture& picture) {
         constexpr uint16_t colourOfLinks = 153;
         std::vector<CxGePoint3dArray> links;
@@ -68,10 +74,7 @@ TEST_F(CorridorSectionDrawing, KnowsTheStationsOfPickedPiecesOnTheirOwnBaselines
 }
 
 TEST_F(CorridorSectionDrawing, HasLabelsThatReadFromItsPlane) {
-    const CxDbObjectId labels = defaultStyle(styles::label(attr::linkLabel), &drawing, true);
-    const CxDbObjectId codeSet = defaultStyle(styles::codeSet, &drawing, true);
-    open<RvcDbRoadwayStyleSet>(codeSet, Access::write)->editStyles().of(ElementKind::link).unmatched.labelStyleId =
-        labels;
+    labelLinks();
     Picture texts = draw(10);
     std::erase_if(texts, [](const Primitive& each) { return each.kind != Primitive::Kind::text; });
     ASSERT_EQ(texts.size(), 1u);
@@ -86,6 +89,29 @@ TEST_F(CorridorSectionDrawing, HasLabelsThatReadFromItsPlane) {
     ASSERT_TRUE(drawn);
     EXPECT_EQ(drawn->text, "Top");
     EXPECT_EQ(drawn->side, 1);
+}
+
+TEST_F(CorridorSectionDrawing, TellsGradesAsEachBaselineSeesThem) {
+    labelLinks();
+    const CxDbObjectId toTheLeft =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 20}, 0, 0, {{100}}}))->objectId();
+    const CxDbObjectId profile =
+        drawing.add(std::make_unique<RvcDbVAlignment>(toTheLeft, std::vector<ProfilePoint>{{0, 50}, {100, 50}}))
+            ->objectId();
+    {
+        const auto road = open<RvcDbCorridor>(id, Access::write);
+        road->addBaseline(toTheLeft);
+        const uint32_t second = road->baselineCount() - 1;
+        road->setBaselineProfile(second, profile);
+        RvcRegionFrequency frequency;
+        frequency.tangentFrequency = 10;
+        road->insertRegionWithRange(second, addAssembly(), frequency, {0, 20});
+        road->rebuildAll(false);
+    }
+    std::vector<std::string> grades;
+    for (const Primitive& each : draw(10))
+        if (each.kind == Primitive::Kind::text) grades.push_back(each.words);
+    EXPECT_EQ(grades, (std::vector<std::string>{"-2.00%", "-2.00%"}));
 }
 
 TEST_F(CorridorSectionDrawing, HasACircleWhereNoRegionIs) {
