@@ -2,6 +2,7 @@
 
 #include "platform/base/settings.h"
 #include "platform/host/db/database.h"
+#include "platform/host/db/text.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "roadway/assembly/assembly.h"
@@ -11,6 +12,7 @@
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -56,6 +58,21 @@ CxDbObjectId addJunction(CxDbDatabase& drawing, const SampleCorridor& sample, Cx
     return RvcDbIntersection::getIntersectionIds(&drawing).back();
 }
 
+/// Moves assemblies that came into the drawing, and their captions, from its corner to those of the sample.
+void bringNear(CxDbDatabase& drawing, const CxDbObjectIdArray& known) {
+    constexpr CxGePoint3d lowest{60, -125, 0};
+    std::optional<CxGeVector3d> way;
+    for (const CxDbObjectId id : objectsOf<RvcDbAssembly>(&drawing)) {
+        if (std::ranges::find(known, id) != known.end()) continue;
+        const auto assembly = open<RvcDbAssembly>(id, Access::write);
+        if (!way) way = lowest - assembly->location();
+        assembly->setLocation(assembly->location() + *way);
+        assembly->updateSubassemblyLayouts();
+    }
+    for (const CxDbObjectId id : objectsOf<CxDbMText>(&drawing))
+        if (const auto caption = open<CxDbMText>(id, Access::write); way) caption->location = caption->location + *way;
+}
+
 void aimAtGround(CorridorRegion& region, CxDbObjectId ground) {
     for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
         region.subassemblyParams[id].addParam("Ground", ParamKind::surface)->set(ground);
@@ -87,6 +104,7 @@ SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& 
     made.teeRoad = addSideRoad(drawing, sample.road.alignment, 560, 90, 80, 0, "Station Street");
     addProfile(drawing, made.crossingRoad, {{0, 106}, {90, 105}, {180, 104.5}}, "Mill Lane");
     addProfile(drawing, made.teeRoad, {{0, 104.5}, {80, 103.8}}, "Station Street");
+    const CxDbObjectIdArray known = objectsOf<RvcDbAssembly>(&drawing);
     RvcIntersectionAssemblySet assemblies;
     assemblies.resetToDefaults();
     for (const RvcFilename& stock : RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles()) {
@@ -95,6 +113,7 @@ SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& 
     }
     made.crossing = addJunction(drawing, sample, made.crossingRoad, assemblies, made.junctionCorridor);
     made.tee = addJunction(drawing, sample, made.teeRoad, assemblies, made.junctionCorridor);
+    bringNear(drawing, known);
 
     const auto main = open<RvcDbCorridor>(sample.corridor, Access::write);
     const auto streets = drawing.add(std::make_unique<RvcDbCorridor>());

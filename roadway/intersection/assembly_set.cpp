@@ -2,6 +2,7 @@
 
 #include "platform/base/name_templates.h"
 #include "platform/base/services.h"
+#include "platform/base/settings.h"
 #include "platform/base/units.h"
 #include "platform/framework/registry.h"
 #include "platform/host/db/clone.h"
@@ -11,6 +12,8 @@
 #include "platform/windows/files.h"
 #include "platform/xml/document.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/corridor/model/corridor_settings.h"
+#include "roadway/styles/attribute_ids.h"
 
 #include <algorithm>
 #include <cmath>
@@ -121,16 +124,25 @@ CxDbObjectId RvcIntersectionAssemblySet::import(CxDbDatabase& drawing, const Rvc
 
 void RvcIntersectionAssemblySet::placeImportedAssembly(CxDbObjectId id) {
     const auto assembly = open<RvcDbAssembly>(id, Access::write);
-    const bool metric = isMetric(assembly->database());
-    const CxGePoint3d place{std::floor(nextPlace_->x), std::floor(nextPlace_->y), 0};
-    assembly->setLocation(place);
+    CxDbDatabase* drawing = assembly->database();
+    const double gap = isMetric(drawing) ? 2 : 5;
     assembly->updateSubassemblyLayouts();
     const auto box = assembly->getGeomExtents();
     const double height = box ? box->maxPoint().y - box->minPoint().y : 0;
-    const auto caption = assembly->database()->add(std::make_unique<CxDbMText>());
+    CxGePoint3d place{std::floor(nextPlace_->x), nextPlace_->y, 0};
+    if (hasPlaced_)
+        place.y += gap + height;
+    else
+        place.y = std::floor(place.y);
+    hasPlaced_ = true;
+    assembly->setLocation(place);
+    assembly->updateSubassemblyLayouts();
+    if (const auto style = setting(drawing, corridorSettings, attr::codeSetStyle, CxDbObjectId()); style.isValid())
+        assembly->setCodeSetStyleId(style);
+    const auto caption = drawing->add(std::make_unique<CxDbMText>());
     caption->contents = assembly->name();
-    caption->location = place + (metric ? CxGeVector3d{2, -4, 0} : CxGeVector3d{5, -10, 0});
-    nextPlace_ = CxGePoint3d{place.x, place.y + 2 * height + (metric ? 2.0 : 5.0), 0};
+    caption->location = place + CxGeVector3d{gap, -2 * gap, 0};
+    nextPlace_ = CxGePoint3d{place.x, place.y + height, 0};
 }
 
 RvcIntersectionAssemblySet::Found RvcIntersectionAssemblySet::getAssemblyId(int32_t setType, int32_t regionType,

@@ -72,7 +72,8 @@ private:
     void placeImportedAssembly(CxDbObjectId assembly);
 
     std::map<int32_t, std::map<int32_t, ENTRY>> entries_;
-    std::optional<CxGePoint3d> nextPlace_; // of an imported assembly; none: nothing has been imported yet
+    std::optional<CxGePoint3d> nextPlace_; // above the assembly that was imported last; none: nothing was imported yet
+    bool hasPlaced_ = false;
 };
 
 /// Of the assemblies that come with the product, by the units of the working drawing. The variable in it is left as it
