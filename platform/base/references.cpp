@@ -119,7 +119,8 @@ KnownClones findKnown(CxDbDatabase& drawing, const CxDbDatabase& other, const Rv
     return known;
 }
 
-void bringUpToDate(CxDbObject& reference, CxDbObjectId source, const RvcFilename& file) {
+/// False: not all of it could be copied, and the reference stays out of date.
+bool bringUpToDate(CxDbObject& reference, CxDbObjectId source, const RvcFilename& file) {
     CxDbDatabase& drawing = *reference.database();
     const CxDbObjectId keeper = link(reference, source, file);
     KnownClones known = findKnown(drawing, *source.database(), file, keeper);
@@ -140,6 +141,9 @@ void bringUpToDate(CxDbObject& reference, CxDbObjectId source, const RvcFilename
             link(*clone, there, file);
             clone->setModified(); // those who depend on it don't listen while ids are exchanged
         }
+    if (ids.status == Crvx::eOk) return true;
+    open<SourceLink>(keeper, Access::write)->signature = 0;
+    return false;
 }
 
 } // namespace
@@ -159,8 +163,7 @@ bool refreshFromSource(CxDbObject& object) {
     const auto link = linkOf(object);
     const CxDbObjectId source = sourceOf(*link);
     if (source.isNull()) return false; // the file has gone meanwhile
-    bringUpToDate(object, source, RvcFilename(link->file));
-    return true;
+    return bringUpToDate(object, source, RvcFilename(link->file));
 }
 
 bool standFor(CxDbObject& object, CxDbObjectId source) {
@@ -168,8 +171,7 @@ bool standFor(CxDbObject& object, CxDbObjectId source) {
     if (!other || !object.database() || other == object.database() || other->fileName().empty() ||
         source.runtimeClass() != object.isA())
         return false;
-    bringUpToDate(object, source, other->fileName());
-    return true;
+    return bringUpToDate(object, source, other->fileName());
 }
 
 CxDbObjectId counterpart(CxDbObjectId id, CxDbDatabase& drawing) {

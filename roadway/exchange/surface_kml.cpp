@@ -40,20 +40,26 @@ constexpr const char* placemark = R"(      <Placemark>
       </Placemark>
 )";
 
-/// From the coordinates of the drawing. Null: nobody knows where it lies.
-std::shared_ptr<const CoordinateTransform> transformToEarth(const CxDbDatabase& drawing) {
+struct Earth {
+    std::shared_ptr<const CoordinateTransform> transform; // null: nobody knows where the drawing lies
+    double scale = 1;                                     // from its unit to that of its coordinate system
+};
+Earth earthBelow(const CxDbDatabase& drawing) {
+    constexpr std::string_view degrees = "LL84";
     const auto* systems = service<RvcCoordSysService>();
     const auto code = systems ? systems->code(drawing) : std::nullopt;
-    return code ? systems->transformer(*code, "LL84") : nullptr;
+    if (!code) return {};
+    return {systems->transformer(*code, std::string(degrees)),
+            *code == degrees ? 1 : convertUnits(1, linearUnit(&drawing), unit::metre)};
 }
 
 /// The corners of a triangle, the first one again at the end. Empty: one of them lies nowhere on earth.
-std::string ringOf(const RvcSurfaceTin& surface, uint32_t triangle, const CoordinateTransform& toEarth, double metres) {
+std::string ringOf(const RvcSurfaceTin& surface, uint32_t triangle, const Earth& earth) {
     std::string ring, first;
     for (const uint32_t point : surface.getPoints(triangle)) {
         CxGePoint3d corner = surface.getPoint3d(point);
-        double x = corner.x * metres, y = corner.y * metres;
-        if (!toEarth.transform(x, y)) return {};
+        double x = corner.x * earth.scale, y = corner.y * earth.scale;
+        if (!earth.transform->transform(x, y)) return {};
         const std::string text = formatText("%.6lf,%.6lf,%.6lf", x, y, corner.z);
         if (first.empty()) first = text;
         ring += text + " ";
@@ -66,14 +72,13 @@ std::string ringOf(const RvcSurfaceTin& surface, uint32_t triangle, const Coordi
 bool exportCorridorSurfaceToKml(const RvcDbCorridor& corridor, const RvcFilename& file) {
     corridor.assertReadEnabled();
     std::string text = head;
-    const auto toEarth = corridor.database() ? transformToEarth(*corridor.database()) : nullptr;
+    const Earth earth = corridor.database() ? earthBelow(*corridor.database()) : Earth();
     RvcSurfaceTin surface;
-    if (toEarth && corridor.getSurfaceTinAt(0, surface)) {
-        const double metres = convertUnits(1, linearUnit(corridor.database()), unit::metre);
+    if (earth.transform && corridor.getSurfaceTinAt(0, surface)) {
         uint32_t number = 0;
         for (uint32_t triangle = 0; triangle < surface.triangleCount(); ++triangle) {
             if (surface.getDeletedFlag(triangle)) continue;
-            const std::string ring = ringOf(surface, triangle, *toEarth, metres);
+            const std::string ring = ringOf(surface, triangle, earth);
             if (!ring.empty()) text += formatText(placemark, ++number, ring);
         }
     }

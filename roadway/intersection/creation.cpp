@@ -360,6 +360,7 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
     intersection->setName(
         Creator::makeUniqueName(request.nameTemplate, *intersection, desc<RvcDbIntersection>(), &drawing));
     intersection->setDescription(request.description);
+    intersection->setLayer(objectLayer(&drawing, desc<RvcDbIntersection>()));
     intersection->setStyleId(request.styleId.isValid() ? request.styleId
                                                        : defaultStyle(styles::intersection, &drawing, true));
     intersection->setText(request.keptText);

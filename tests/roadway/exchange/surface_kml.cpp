@@ -1,5 +1,6 @@
 #include "roadway/exchange/surface_kml.h"
 
+#include "platform/base/units.h"
 #include "platform/framework/coordinate_systems.h"
 #include "platform/host/rx/services.h"
 #include "platform/windows/files.h"
@@ -42,6 +43,14 @@ TEST_F(SurfaceKml, HasTheTrianglesInTheirPlacesOnEarth) {
         EXPECT_TRUE(ring.starts_with("-1.48")) << ring;
     }
     EXPECT_NE(RvcWin32Utils::readFile(file)->find("<LinearRing id=\"khLinearRing4\">"), std::string::npos);
+}
+
+TEST_F(SurfaceKml, LeavesDegreesAsTheyAreInAnyUnit) {
+    service<RvcCoordSysService>()->setCode(drawing, "LL84");
+    const auto metric = rings();
+    setLinearUnit(drawing, unit::foot);
+    EXPECT_FALSE(metric.empty());
+    EXPECT_EQ(rings(), metric);
 }
 
 TEST_F(SurfaceKml, SaysWhenTheFileCannotBeWritten) {
