@@ -115,9 +115,7 @@ void AlignmentCurve::addElement(size_t number) {
 
 std::optional<double> AlignmentCurve::distanceOf(double station) const {
     using namespace RvcGeUtils;
-    if (isEmpty() || !fuzzyGreaterThanEq(station, startStation(), endTolerance) ||
-        !fuzzyLessThanEq(station, endStation(), endTolerance))
-        return {};
+    if (isEmpty() || !fuzzyBetween(station, startStation(), endStation(), endTolerance)) return {};
     return std::clamp(station - startStation(), 0.0, length());
 }
 

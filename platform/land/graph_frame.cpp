@@ -18,8 +18,7 @@ const StyleClass profileView{"RvcDbProfileViewStyle", 60009};
 bool GraphFrame::contains(double at, double elevation) const {
     const double tolerance = CxGeContext::gTol.equalPoint;
     const auto isIn = [&](double value, const ValueRange& range) {
-        return RvcGeUtils::fuzzyGreaterThanEq(value, range.first, tolerance) &&
-               RvcGeUtils::fuzzyLessThanEq(value, range.second, tolerance);
+        return RvcGeUtils::fuzzyBetween(value, range.first, range.second, tolerance);
     };
     return isIn(at, along) && isIn(elevation, elevations);
 }

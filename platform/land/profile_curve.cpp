@@ -59,9 +59,7 @@ double ProfileCurve::endOf(size_t stretch) const {
 
 std::optional<ProfileCurve::Place> ProfileCurve::placeOf(double station) const {
     using namespace RvcGeUtils;
-    if (points_.empty() || !fuzzyGreaterThanEq(station, startStation(), endTolerance) ||
-        !fuzzyLessThanEq(station, endStation(), endTolerance))
-        return {};
+    if (points_.empty() || !fuzzyBetween(station, startStation(), endStation(), endTolerance)) return {};
     station = std::clamp(station, startStation(), endStation());
     const auto next = std::upper_bound(stretches_.begin() + 1, stretches_.end(), station,
                                        [](double value, const Stretch& stretch) { return value < stretch.station; });

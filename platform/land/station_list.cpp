@@ -12,8 +12,7 @@ constexpr double apart = 0.0001;
 bool StationList::isFrequency(double value) { return std::isfinite(value) && value >= 0.0001; }
 
 void StationList::add(double station) {
-    if (!RvcGeUtils::fuzzyGreaterThanEq(station, from_, apart) || !RvcGeUtils::fuzzyLessThanEq(station, to_, apart))
-        return;
+    if (!RvcGeUtils::fuzzyBetween(station, from_, to_, apart)) return;
     station = std::clamp(station, from_, to_);
     const auto next = stations_.lower_bound(station);
     if (next != stations_.end() && *next - station < apart) return;

@@ -1,7 +1,7 @@
 // Comparisons of stations, offsets and elevations that forgive a tolerance.
 //
-// Exactly one of "less", "equal" and "greater" holds for any two numbers, also at the very edge of the tolerance and for
-// the largest doubles, which stand for "no bound". Not-a-number is never equal to, less or greater than anything.
+// Exactly one of "less", "equal" and "greater" holds for any two numbers, also at the very edge of the tolerance and
+// for the largest doubles, which stand for "no bound". Not-a-number is never equal to, less or greater than anything.
 #pragma once
 
 #include "platform/host/ge/point.h"
@@ -16,6 +16,10 @@ inline bool fuzzyLessThan(double a, double b, double t) { return b - a > t; }
 inline bool fuzzyGreaterThan(double a, double b, double t) { return a - b > t; }
 inline bool fuzzyLessThanEq(double a, double b, double t) { return a <= b || a - b <= t; }
 inline bool fuzzyGreaterThanEq(double a, double b, double t) { return a >= b || b - a <= t; }
+/// Whether a value lies in a range, or no farther outside than the tolerance.
+inline bool fuzzyBetween(double value, double low, double high, double t) {
+    return fuzzyGreaterThanEq(value, low, t) && fuzzyLessThanEq(value, high, t);
+}
 
 /// By distance.
 inline bool fuzzyEqual2d(const CxGePoint2d& a, const CxGePoint2d& b, double t) {

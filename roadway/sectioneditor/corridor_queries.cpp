@@ -14,8 +14,7 @@ using Stations = std::vector<double>;
 
 static bool lies(double station, const StationSpan& span) {
     const double tolerance = CxGeContext::gTol.equalPoint;
-    return RvcGeUtils::fuzzyGreaterThanEq(station, span.start, tolerance) &&
-           RvcGeUtils::fuzzyLessThanEq(station, span.end, tolerance);
+    return RvcGeUtils::fuzzyBetween(station, span.start, span.end, tolerance);
 }
 
 static void addOffsetBaselines(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,

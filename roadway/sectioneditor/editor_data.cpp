@@ -54,14 +54,12 @@ bool reachesStation(const RvcDbCorridor& corridor, const State& state, double st
     const auto region = corridor.regionIndexAtStation(state.baselineIndex, station);
     const auto span = region ? corridor.imp().offsetBaselineSpan(state.baselineIndex, *region, state.offsetBaselineName)
                              : std::nullopt;
-    return span && RvcGeUtils::fuzzyGreaterThanEq(station, span->start, tolerance()) &&
-           RvcGeUtils::fuzzyLessThanEq(station, span->end, tolerance());
+    return span && RvcGeUtils::fuzzyBetween(station, span->start, span->end, tolerance());
 }
 
 uint32_t regionOf(const State& state, double station) {
     const auto contains = [&](const StationSpan& region) {
-        return RvcGeUtils::fuzzyGreaterThanEq(station, region.start, tolerance()) &&
-               RvcGeUtils::fuzzyLessThanEq(station, region.end, tolerance());
+        return RvcGeUtils::fuzzyBetween(station, region.start, region.end, tolerance());
     };
     return std::ranges::find_if(state.regionRanges, contains) - state.regionRanges.begin();
 }

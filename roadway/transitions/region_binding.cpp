@@ -8,8 +8,7 @@
 using namespace RvcGeUtils;
 
 static bool holds(const StationSpan& span, double station) {
-    return fuzzyGreaterThanEq(station, span.start, corridorTolerance) &&
-           fuzzyLessThanEq(station, span.end, corridorTolerance);
+    return fuzzyBetween(station, span.start, span.end, corridorTolerance);
 }
 
 RvcCorridorTransitionEvaluator::RvcCorridorTransitionEvaluator(RvcCorridorRegionTable regions,

@@ -132,8 +132,7 @@ bool RvcDbCorridor::storeStateDataAtStation(uint32_t baseline, double station, c
     if (!record) return false;
     const auto isIn = [&](const RegionRange& range) {
         const double tolerance = CxGeContext::gTol.equalPoint;
-        return RvcGeUtils::fuzzyGreaterThanEq(station, range.start, tolerance) &&
-               RvcGeUtils::fuzzyLessThanEq(station, range.end, tolerance);
+        return RvcGeUtils::fuzzyBetween(station, range.start, range.end, tolerance);
     };
     const std::vector<RegionRange> ranges = record->regionRanges();
     auto found = hint && *hint < ranges.size() ? ranges.begin() + *hint : ranges.end();

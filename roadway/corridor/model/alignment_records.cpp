@@ -30,7 +30,7 @@ std::vector<RvcImpCorridor::STATION_RECORD> RvcImpCorridor::findAlignmentRanges(
     const bool isBounded = !fuzzyEqual(above, 0, t) || !fuzzyEqual(below, 0, t);
     const auto isWanted = [&](const Records::value_type& entry) {
         const STATION_RECORD& record = entry.second;
-        return fuzzyLessThanEq(record.start, station, t) && fuzzyLessThanEq(station, record.end, t) &&
+        return fuzzyBetween(station, record.start, record.end, t) &&
                (!isBounded || (fuzzyLessThan(above, record.station, t) && fuzzyLessThan(record.station, below, t)));
     };
     std::vector<STATION_RECORD> found;

@@ -41,8 +41,7 @@ void Line::FEATURE_LINE_POINT_INFO::fields(FieldList& file) {
 
 std::vector<std::span<const Line::Point>> Line::pieces(const StationSpan& span) const {
     const auto isInside = [&](const Point& point) {
-        return RvcGeUtils::fuzzyGreaterThanEq(point.station, span.start, corridorTolerance) &&
-               RvcGeUtils::fuzzyLessThanEq(point.station, span.end, corridorTolerance);
+        return RvcGeUtils::fuzzyBetween(point.station, span.start, span.end, corridorTolerance);
     };
     std::vector<std::span<const Point>> all;
     for (auto first = std::ranges::find_if(points, isInside); first != points.end();) {

@@ -35,9 +35,7 @@ RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegi
             isBeside ? section.getOffsetBaselineOffset(name).offset + section.getAssemblyData().getMainBaseline().offset
                      : 0;
         const auto* bends = placement.hasOwnAlignment() ? nullptr : section.sectionPlacement();
-        const auto pointAt = [&](double reach) {
-            return placement.at(reach + beside, 0, bends).inPlan();
-        };
+        const auto pointAt = [&](double reach) { return placement.at(reach + beside, 0, bends).inPlan(); };
         const Reach reach = reachOf(section, name);
         boundary.emplace_hint(boundary.end(), station, BoundaryPoints{pointAt(reach.right), pointAt(reach.left)});
     }
@@ -57,8 +55,7 @@ const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const Cor
 void BoundaryStrip::add(const RegionBoundary& boundary, const StationSpan& span) {
     const double t = CxGeContext::gTol.equalPoint;
     for (const auto& [station, points] : boundary) {
-        if (RvcGeUtils::fuzzyLessThan(station, span.start, t) || RvcGeUtils::fuzzyGreaterThan(station, span.end, t))
-            continue;
+        if (!RvcGeUtils::fuzzyBetween(station, span.start, span.end, t)) continue;
         right_.push_back(points.right);
         left_.push_back(points.left);
     }

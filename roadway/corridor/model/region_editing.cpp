@@ -49,8 +49,7 @@ bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd wh
 namespace {
 
 bool isIn(const StationSpan& span, const AddedStation& added) {
-    return RvcGeUtils::fuzzyGreaterThanEq(added.station, span.start, corridorTolerance) &&
-           RvcGeUtils::fuzzyLessThanEq(added.station, span.end, corridorTolerance);
+    return RvcGeUtils::fuzzyBetween(added.station, span.start, span.end, corridorTolerance);
 }
 
 } // namespace

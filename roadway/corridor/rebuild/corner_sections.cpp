@@ -214,8 +214,7 @@ private:
     }
     std::optional<Meeting> meetingAt(double station, bool left) const {
         for (const Record& each : given_)
-            if (each.isLeft == left && fuzzyLessThanEq(each.start, station, corridorTolerance) &&
-                fuzzyLessThanEq(station, each.end, corridorTolerance))
+            if (each.isLeft == left && fuzzyBetween(station, each.start, each.end, corridorTolerance))
                 return Meeting{each.station, each.point, nullptr, true};
         const CornerRecord* found = findCorner(left ? whole_.left : whole_.right, station);
         if (!found) return {};
