@@ -23,7 +23,7 @@
 class AssemblyRun;
 class RvcDbAssembly;
 
-/// The kind of road that an assembly is made for. Numbers that drawings keep.
+/// The kind of road that an assembly is made for. Drawings keep these numbers.
 enum class AssemblyType : uint32_t {
     undividedCrowned = 1,
     undividedPlanar = 2,
@@ -37,18 +37,18 @@ enum class AssemblySide { right = 0, left = 1, none = 2, mixed = 3 };
 
 /// Where an assembly is applied, and with what.
 struct ApplyRequest {
-    /// What a region aims at, by subassembly.
+    /// The targets of a region by subassembly.
     using Targets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 
     double station = 0;
     CxDbObjectId alignmentId, profileId;
     const Targets& targets;
     std::string baselineName = {}; // of the subassemblies that run
-    /// The superelevation of the alignment then lifts no groups.
+    /// Whether the superelevation of the alignment lifts no groups.
     bool suppressAxisOfRotation = false;
 };
 
-/// The data, and the work on it.
+/// The data of an assembly, and the work on it.
 class RvcImpAssembly : public RvcImpGeo {
 public:
     /// What was drawn under a graphics marker.
@@ -72,7 +72,7 @@ public:
     bool insertionGripMovesBaseline = false;
     MarkerTables<GS_MARKER_INFO> markers{0x5000000}; // not filed
 
-    /// The owner; null without one.
+    /// The assembly that has this data; null without one.
     RvcDbAssembly* assembly() const;
 
     // ---- Applying, see apply.cpp
@@ -97,12 +97,12 @@ class RvcDbAssembly : public RvcDbBridgeImpl<RvcDbGeo, RvcImpAssembly> {
 public:
     using AttachTo = RvcAssemblyData::AttachTo;
 
-    // ---- Of a drawing; without one: of the working one
-    /// Named and styled as the settings of the command say; null without a drawing. Without a location it lies below
-    /// what is there.
+    // ---- The assemblies of a drawing, by default of the working one
+    /// Makes an assembly, named and styled as the settings of the command say; null without a
+    /// drawing. Without a location it lies below what is there.
     static CxDbObjectId create(CxDbDatabase* database, const std::optional<CxGePoint3d>& location = {});
     static CxDbObjectIdArray getAllAssemblyIds(CxDbDatabase* database = nullptr);
-    /// Letter case does not count.
+    /// Finds an assembly by its name; letter case does not count.
     static CxDbObjectId FindAssemblyByName(std::string_view name, CxDbDatabase* database = nullptr);
     static NameIndex fillAssemblyNameMap(CxDbDatabase* database = nullptr);
     struct InDrawing {
@@ -111,7 +111,7 @@ public:
     };
     /// Lists the assemblies of the drawing and of those that are attached to it.
     static std::vector<InDrawing> collectAssembliesOfDatabases(CxDbDatabase& database);
-    /// What its commands remember.
+    /// The settings that the commands for assemblies remember.
     static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
 
     // ---- Applying
@@ -124,7 +124,7 @@ public:
 
     // ---- Names. Unique in the drawing: "Road", "Road (2)"
     std::string getName() const { return name(); }
-    /// Numbers a name that is taken. False: it is no valid name, and the old one stays.
+    /// Names the assembly; a name that is taken gets a number. False: it is no valid name, and the old one stays.
     bool setName(std::string_view name);
     /// What `setName` would store; nothing when it would refuse.
     std::optional<std::string> makeUniqueName(std::string_view name) const;
@@ -165,9 +165,9 @@ public:
     std::optional<Attachment> getAttachment(CxDbObjectId subassembly) const;
     /// The parent, its parent, and so on up to the one that hangs from the baseline.
     CxDbObjectIdArray getParentChain(CxDbObjectId subassembly) const;
-    /// What hangs from it.
+    /// The subassemblies that hang from this one.
     CxDbObjectIdArray getAttachedSubassemblies(CxDbObjectId subassembly) const;
-    /// One of its subassemblies aims at the object.
+    /// Whether one of the assembly's subassemblies aims at the object.
     bool refersToObject(CxDbObjectId object) const;
 
     // ---- Editing the structure
@@ -175,42 +175,42 @@ public:
     bool setSubassemblyEntry(CxDbObjectId subassembly, const RvcAssemblyReferencePair& entry);
     /// Adds a subassembly at the end of a group, hanging from the baseline.
     bool addSubassembly(CxDbObjectId newId, std::string_view group, std::string_view baseline = {});
-    /// Hanging from an existing one.
+    /// Adds a subassembly that hangs from an existing one.
     bool attachSubassembly(CxDbObjectId newId, CxDbObjectId existingId, AttachTo at, int32_t pointIndex = 0);
-    /// Between an existing one and its parent or, below it, what hangs from it at that point.
+    /// Inserts a subassembly between an existing one and its parent or, below it, what hangs from it at that point.
     bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
-    /// The old one is erased.
+    /// Replaces a subassembly; the old one is erased.
     bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
-    /// Erases it; what hung from it stays where it is.
+    /// Erases a subassembly; what hung from it stays where it is.
     bool removeSubassembly(CxDbObjectId subassembly);
 
-    /// The name that the group would get, and gets; empty for a name that is not valid or without such a baseline.
+    /// The name that a new group gets; empty for a name that is not valid or without such a baseline.
     std::string makeUniqueGroupName(std::string_view baseName, std::string_view baseline = {}) const;
     std::string addGroup(std::string_view baseName, std::string_view baseline = {});
     bool renameGroup(std::string_view oldName, std::string_view newName, std::string_view baseline = {});
-    /// The new position, or RvcAssemblyBaseline::notMoved.
+    /// Moves a group by one place. Gives the new position, or RvcAssemblyBaseline::notMoved.
     uint32_t moveGroupUp(std::string_view group, std::string_view baseline = {});
     uint32_t moveGroupDown(std::string_view group, std::string_view baseline = {});
     bool removeGroupWithSubassemblies(std::string_view group, std::string_view baseline = {});
 
-    /// Gives the name that it got.
+    /// Adds a further baseline and gives the name that it got.
     std::string addOffsetBaseline(std::string_view name, double offset, double elevation);
     bool renameOffsetBaseline(std::string_view oldName, std::string_view newName);
     /// Removes a baseline. Its subassemblies are erased, or stay in the drawing as they lie, each by itself.
     bool removeOffsetBaseline(std::string_view name, bool eraseSubassemblies);
 
     // ---- Layout: the assembly as it lies in the drawing
-    /// From the cross-section of a subassembly to its place in there. Projecting turns the plane of the cross-section
-    /// into that of the drawing: the offset becomes x, the elevation y. None: the assembly does not have it, or its
-    /// chain runs in a circle.
+    /// Gives the way from the cross-section of a subassembly to its place in the layout. Projecting
+    /// turns the plane of the cross-section into that of the drawing: the offset becomes x, the
+    /// elevation y. None: the assembly does not have the subassembly, or its chain runs in a circle.
     std::optional<CxGeMatrix3d> getSubassemblyPlacement(CxDbObjectId subassembly, bool projecting) const;
     /// Runs the code of all subassemblies anew, by themselves.
     void updateSubassemblyLayouts();
-    /// A subassembly has changed. The end of the command brings the layouts up to date; outside of commands somebody
-    /// has to do it.
+    /// Whether a subassembly has changed since the layouts were made. The end of the command brings
+    /// them up to date; outside of commands somebody has to do it.
     bool isLayoutOutOfDate() const { return isLayoutOutOfDate_; }
-    /// Before a corridor is built. A subassembly has changed, or the code that it runs: brings parameters and layouts
-    /// up to date. False: there is nothing to do.
+    /// Brings parameters and layouts up to date before a corridor is built, when a subassembly has
+    /// changed, or the code that it runs. False: there is nothing to do.
     bool refreshSubassemblies();
     /// Finds the code files of all subassemblies and verifies them; `report` tells the user what is missing.
     bool refreshSubassemblyLayouts(bool report) const;
@@ -223,14 +223,14 @@ public:
     bool hasUncodedPoints() const { return !getUncodedPoints().empty(); }
     bool hasUncodedLinks() const { return !getUncodedLinks().empty(); }
     bool hasUncodedShapes() const { return !getUncodedShapes().empty(); }
-    /// Each code once.
+    /// Lists the codes of the points of all subassemblies, each once.
     std::vector<std::string> getPointCodes() const { return getAssemblyData().getPointCodes(); }
     std::vector<std::string> getLinkCodes() const { return getAssemblyData().getLinkCodes(); }
     std::vector<std::string> getShapeCodes() const { return getAssemblyData().getShapeCodes(); }
-    /// Subassemblies without a side do not count; `none` when there is no other.
+    /// The side on which subassemblies lie. Those without a side do not count; `none` when there is no other.
     static AssemblySide getSide(const CxDbObjectIdArray& subassemblies);
     AssemblySide getGroupSide(std::string_view group, std::string_view baseline = {}) const;
-    /// The settings of single labels.
+    /// Removes the settings that users gave to single labels.
     void clearElementLabelSettings(ElementKind kind);
     void clearAllElementLabelSettings();
     bool hasElementLabelSettings(ElementKind kind) const;
@@ -238,7 +238,7 @@ public:
 
     // ---- Display
     CxDbObjectId styleId() const override;
-    /// 3 and unchanged: there is no such object.
+    /// Sets the style. 3, and nothing changes: there is no such object.
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
     CxDbObjectId getCodeSetStyleId() const;
     Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style);
@@ -250,7 +250,7 @@ public:
     void setDrawable(bool drawable);
     bool isRotatedForDisplay() const;
     void setRotatedForDisplay(bool rotated);
-    /// While the main baseline lies on the insertion point, one grip serves both.
+    /// Whether the grip at the insertion point moves the main baseline. While that lies there, one grip serves both.
     bool insertionGripMovesBaseline() const;
     void setInsertionGripMovesBaseline(bool on);
 
@@ -265,7 +265,7 @@ public:
         uint32_t number;            // of the subassembly in the assembly, from 1
         uint32_t attribute;         // to be asked for
         std::string parameter = {}; // "": the attribute is that of the subassembly itself
-        /// Asks the assembly for it.
+        /// The context with which the assembly is asked for this row.
         RvcAttributeContext context() const;
     };
     /// Name, description and parameters of each subassembly. Asks their code which parameters there are.
@@ -295,7 +295,7 @@ private:
     bool setSubassemblyAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context);
     /// The name with its fields filled in; empty when it is no valid one.
     std::string acceptedName(std::string_view name) const;
-    /// A copy begins with the subassemblies of its source. Those that are not being copied with it get copies here.
+    /// Copies the subassemblies that a copied assembly shares with its source, unless they are being copied with it.
     void copySharedSubassemblies(IdMap& copies);
 
     bool isLayoutOutOfDate_ = false;

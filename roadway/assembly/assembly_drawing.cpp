@@ -26,7 +26,7 @@ public:
         marker->drawMarker(out_, place, 1, view_);
     }
 
-    /// An upright line, and its point unless the line is hidden.
+    /// Draws an upright line, and its point unless the line is hidden.
     void drawBaseline(const RvcAssemblyBaseline& baseline, Marker::Kind line, Marker::Kind point,
                       const CxGePoint3d& place) const {
         const auto marker = open<RvcDbMarkerStyle>(style_.markerStyle(line), Access::read);
@@ -62,7 +62,7 @@ void drawBaselines(const Data& data, const RvcDbAssemblyStyle& style) {
         drawing.drawBaseline(further, Marker::offsetLine, Marker::offsetPoint, mainPlace + shiftOf(further));
 }
 
-/// A pick there finds the assembly, which knows nothing of their pieces.
+/// Draws the subassemblies. A pick there finds the assembly, which knows nothing of their pieces.
 void drawSubassemblies(TesStreamCxGi& out, const RvcDbAssembly& assembly) {
     CxDbEntity* drawn = out.entity();
     for (const CxDbObjectId id : assembly.getSubassemblyIdsByGroup()) {

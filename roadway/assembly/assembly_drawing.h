@@ -10,7 +10,7 @@ struct RvcDispRepTDataAssembly : TesDispRepTData {
 
     RvcDbAssembly* assembly = nullptr;
 
-    /// 0: the piece cannot be picked.
+    /// Gives a drawn piece its marker; 0: the piece cannot be picked.
     int64_t addMarker(const RvcAssemblyBaseline& baseline, Marker::Kind kind) const;
 };
 
@@ -22,6 +22,6 @@ protected:
     void drawPrepared(RvcDispRepTDataAssembly& data, RvcDbAssembly& assembly) override;
 };
 
-/// Flags at the points about which groups of subassemblies can turn, and words where something stands against it. The
-/// flags are half as high as a marker of this size.
+/// Draws flags at the points about which groups of subassemblies can turn, and words where something
+/// stands against it. The flags are half as high as a marker of this size.
 void drawAxesOfRotation(TesStreamCxGi& out, const RvcDbAssembly& assembly, double markerSize);

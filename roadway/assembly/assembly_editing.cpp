@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Edits a copy, and takes it over when the edit says so.
+/// Edits a copy of the structure, and takes it over when the edit says so.
 template <class Edit> bool editStructure(RvcDbAssembly& assembly, Edit edit) {
     RvcAssemblyData structure = assembly.getAssemblyData();
     const bool isDone = edit(structure);
@@ -35,7 +35,7 @@ void eraseAll(const CxDbObjectIdArray& ids) {
     }
 }
 
-/// What hangs from it stays where it is.
+/// Takes a subassembly out of the structure; what hangs from it stays where it is.
 bool takeOut(RvcAssemblyData& structure, CxDbObjectId id) {
     const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
     return structure.removeSubassembly(id, subassembly ? &subassembly->subassemblyData() : nullptr);

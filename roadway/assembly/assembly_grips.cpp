@@ -10,7 +10,7 @@ namespace {
 
 enum GripIndex { insertionPoint = 0, toggle = 1, mainBaseline = 2, firstOffsetBaseline = 3 };
 
-/// Click it to choose what the grip at the insertion point moves: the assembly, or the main baseline that lies there.
+/// The grip that switches what the grip at the insertion point moves: the assembly, or the main baseline there.
 class RvcAssemblyGrip : public RvcDbGripData2 {
 public:
     explicit RvcAssemblyGrip(bool movesBaseline) : movesBaseline_(movesBaseline) {
@@ -45,7 +45,7 @@ RvcAssemblyBaseline moved(RvcAssemblyBaseline baseline, const CxGeVector3d& by) 
     return baseline;
 }
 
-/// Back at the insertion point it shares its grip with that.
+/// The offset of a baseline that was moved: 0 close to the insertion point, with which it then shares its grip.
 double snapped(double offset) { return std::abs(offset) <= CxGeContext::gTol.equalPoint ? 0 : offset; }
 
 } // namespace

@@ -138,7 +138,7 @@ Crvx::ErrorStatus RvcDbAssembly::subGetGeomExtents(CxDbExtents& extents) const {
 
 namespace {
 
-/// Nothing: people don't see parameters of this type.
+/// The attribute by which a parameter of this type is listed. Nothing: people don't see parameters of this type.
 std::optional<uint32_t> attributeOf(ParamType type) {
     switch (type) {
     case ParamType::boolean: return attr::listedBool;

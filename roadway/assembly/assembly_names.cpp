@@ -36,7 +36,7 @@ Opened<CxDbObject> RvcDbAssembly::subDeepClone(CxDbObjectId owner, IdMap& ids, b
     return made;
 }
 
-// ---- Of a drawing
+// ---- The assemblies of a drawing
 
 CxDbObjectIdArray RvcDbAssembly::getAllAssemblyIds(CxDbDatabase* database) {
     return objectsOf<RvcDbAssembly>(database);
@@ -63,13 +63,13 @@ CxDbObjectId RvcDbAssembly::featureSettingsId(CxDbDatabase* database) {
     return commandSettings(database, "RvcAssembly");
 }
 
-// ---- Making one
+// ---- Making an assembly
 
 namespace {
 
 constexpr std::string_view creationSettings = "RvcAssembly\\RvcCreateAssembly";
 
-/// Below all assemblies; without any below the roads or surfaces.
+/// Finds a free place below all assemblies; without any below the roads or surfaces.
 CxGePoint3d freePlace(CxDbDatabase& database) {
     for (const CxRxClass* objects : {desc<RvcDbAssembly>(), desc<RvcDbAlignment>(), desc<RvcDbSurfaceTin>()}) {
         CxDbExtents all;

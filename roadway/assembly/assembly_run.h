@@ -16,7 +16,7 @@ public:
     struct Member {
         RvcAssemblyReferencePair entry;
         std::string groupName, name;
-        Opened<RvcDbSubassembly> subassembly; // may have failed
+        Opened<RvcDbSubassembly> subassembly; // closed when it could not be opened
 
         CxDbObjectId id() const { return entry.subassembly.id(); }
     };

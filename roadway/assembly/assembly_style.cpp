@@ -15,7 +15,7 @@
 
 namespace {
 
-// In the order of the components
+// The attributes of the marker styles, in the order of the components
 constexpr std::array markers{attr::markerAtOrigin, attr::markerAtMainBaseline, attr::markerAtMainBaselineOrigin,
                              attr::markerAtOffsetBaseline, attr::markerAtOffsetBaselineOrigin};
 

@@ -3,7 +3,7 @@
 
 #include "roadway/styles/roadway_style.h"
 
-/// The marker styles belong to this style alone, and copies of it get copies of them.
+/// A style of assemblies. Its marker styles belong to this style alone, and copies of it get copies of them.
 class RvcDbAssemblyStyle : public RvcRoadwayStyle {
 public:
     RvcDbAssemblyStyle() : RvcRoadwayStyle(1412, 1005) {}
@@ -15,7 +15,7 @@ public:
     /// How each thing looks in plans or in models; nothing for other views.
     std::vector<Component> getDisplayComponents(int view) const;
 
-    /// In the order of the things; null for one that the style does not have.
+    /// The marker style for one of the things that an assembly draws; null when this style has none for it.
     CxDbObjectId markerStyle(size_t component) const;
 
     std::string displayComponentName(int component) const override;
@@ -25,6 +25,6 @@ public:
     void auditAttribute(const RvcAttribute& attribute, ReferenceAudit& audit) override;
 
 private:
-    /// from: the style to begin with, if any.
+    /// Makes a marker style, as a copy of `from` if that is given.
     bool createMarkerStyle(uint32_t attributeId, CxDbObjectId from = {});
 };

@@ -28,7 +28,7 @@ bool suits(AssemblyType type, const AxisOfRotation& axis) {
     return true;
 }
 
-/// Code says so with a boolean or with a number.
+/// Whether the code says, with a boolean or with a number, that the road cannot turn about the subassembly.
 bool isUnsupported(CxDbObjectId subassembly, const RvcRoadwayStateData& results) {
     constexpr std::string_view name = RvcDbSubassembly::seAorUnsupportedName;
     const auto* yes = results.findSubassemblyParam(subassembly, name, ParamKind::boolean);
@@ -40,7 +40,7 @@ struct Span {
     double low = 0, high = 0;
 };
 
-/// Not for a section without points.
+/// The offsets between which a section lies. Not for a section without points.
 Span offsetsOf(const RvcSubassemblyData& section) {
     const auto [low, high] = std::ranges::minmax_element(section.points(), {}, &RvcSubassemblyPointData::y);
     return {low->y, high->y};
@@ -84,7 +84,7 @@ void AxisOfRotationPass::add(CxDbObjectId subassembly, const std::string& groupN
         lean.hasPivot = record.hasPivot;
         lean.pivotIndex = record.pivotIndex;
     }
-    // From the inner to the outer end
+    // The subassembly leans from its inner to its outer end
     const auto side = section.findParam("Side", ParamKind::integer);
     const bool isOnRight = side && side.value->get<int32_t>() == 0;
     const bool reachesLeft = fuzzyLessThan(span.low, 0, tolerance());

@@ -21,15 +21,15 @@ public:
     AxisOfRotationPass(const RvcDbAlignment& alignment, double station, AssemblyType type, size_t groupCount,
                        bool suppress);
 
-    /// False: the road turns about its baseline, or not at all.
+    /// Whether the road turns about another axis than its baseline.
     bool isOn() const { return isOn_; }
 
-    /// After each run of a subassembly: what it has drawn, and what its code says about it.
+    /// Takes in what a subassembly has drawn, and what its code says about it. Call it after each run.
     void add(CxDbObjectId subassembly, const std::string& groupName, const RvcSubassemblyData& section,
              const AxisOfRotationRecord& record);
-    /// All run again.
+    /// Begins anew, because all subassemblies run again.
     void restart();
-    /// When all have run: how far each group is to be lifted. Groups that stay are left out.
+    /// How far each group is to be lifted when all subassemblies have run. Groups that stay are left out.
     using Lifts = std::map<std::string, double>;
     Lifts lifts(const RvcRoadwayStateData& results);
 
@@ -57,7 +57,7 @@ private:
         CxDbObjectId subassembly;
         double offset = 0;
     };
-    /// The pivot of one group; of all groups for null.
+    /// The pivot of one group, or of all groups for null.
     std::optional<Pivot> pivotOf(const std::string* groupName, const RvcRoadwayStateData& results) const;
     double liftAt(const Pivot& pivot, const RvcRoadwayStateData& results);
 

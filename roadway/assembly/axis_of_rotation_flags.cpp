@@ -21,7 +21,7 @@ struct TurningGroup {
 
 using Subassemblies = std::set<CxDbObjectId>;
 
-/// Nothing: none of them can turn. Those that say they never can are added to `unsupported`.
+/// Finds where a group can turn; nothing: nowhere. Subassemblies that say they never can are added to `unsupported`.
 std::optional<TurningGroup> turningGroup(const CxDbObjectIdArray& members, Subassemblies& unsupported) {
     std::vector<TurningPoint> points, crowns;
     for (const CxDbObjectId id : members) {
@@ -73,7 +73,7 @@ Notes notesOnGroup(const RvcDbAssembly& assembly, const TurningGroup& group, con
     return notes;
 }
 
-/// Beside those on its group.
+/// The notes that stand at a crown, beside those on its group.
 Notes notesOnCrown(AssemblyType type, size_t groups) {
     Notes notes;
     if (groups == 1) notes.push_back(crownNeedsGroups);

@@ -24,7 +24,7 @@ struct RvcLogicalNameMappedTarget {
     /// Takes type and name from the object; of an object that can be no target, or is gone, both stay, of a profile
     /// whose alignment is gone the name. False: there is no reference.
     bool refresh();
-    /// Whatever their names.
+    /// Whether both are the same object of the same type, whatever their names.
     bool operator==(const RvcLogicalNameMappedTarget& other) const {
         return objectRef == other.objectRef && targetType == other.targetType;
     }

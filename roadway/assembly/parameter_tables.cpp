@@ -16,7 +16,7 @@ namespace {
 
 using Request = RvcSubassemblyMetadataRequest;
 
-/// The object, or the only one of a list.
+/// The object at which a value aims, or the only one of a list.
 TesObjectReference targetOf(const RvcVantrelParamValue& value) {
     if (const auto id = value.get<CxDbObjectId>()) return TesObjectReference(*id);
     const auto* list = value.getIf<std::vector<TesObjectReference>>();
@@ -47,7 +47,7 @@ RvcParameterData rowOf(const RvcDbSubassembly& subassembly) {
     return row;
 }
 
-/// A number without choices may have some in the subassembly, from a tool catalogue.
+/// Gives a number without choices those that it has in the subassembly, from a tool catalogue.
 void addOwnChoices(RvcVantrelParamValue& value, const RvcVantrelParamValue* own) {
     if (!own || own->description().choices.empty() || !value.description().choices.empty()) return;
     ParamDescription description = value.description();
@@ -116,7 +116,7 @@ bool collectParameters(RvcParameterTable& table, uint32_t usage, const RvcDbSuba
            (usage == Usage::input || ask(subassembly, Request::outputParameters, add));
 }
 
-/// Each subassembly in the order of the assembly; the answer is that of the last one.
+/// Collects the rows of each subassembly in the order of the assembly; the answer is that of the last one.
 template <class Collect> bool collectAll(CxDbObjectId assemblyId, Collect collect) {
     constexpr int32_t eventSource = 1774, eventText = 1775;
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);

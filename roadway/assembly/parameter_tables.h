@@ -31,7 +31,7 @@ enum Kind : uint32_t {
     offsets = 6,
     elevations = 7
 };
-/// Nothing: there is no such kind.
+/// The kind of parameter that holds targets of this kind. Nothing: there is no such kind.
 std::optional<ParamKind> paramKind(uint32_t kind);
 } // namespace LogicalName
 
@@ -41,10 +41,10 @@ struct RegionPlace {
     int32_t baseline = -1, region = -1;
 };
 
-// All of these append to the table. Subassemblies without code have no rows; false: the code does not answer. That of a
-// whole assembly is the answer of its last subassembly, and each failure goes to the event log.
+// The functions below append to the table. Subassemblies without code have no rows; false: the code does not
+// answer. The answer for a whole assembly is that of its last subassembly, and each failure goes to the event log.
 
-/// Parameters with this usage; an id of an assembly means all its subassemblies.
+/// Collects the parameters with this usage; an id of an assembly means all its subassemblies.
 bool collectParamTableForId(RvcParameterTable& table, uint32_t usage, CxDbObjectId subassemblyOrAssembly);
 bool collectSubassemblyLogicalNames(RvcParameterTable& table, CxDbObjectId subassembly, const RegionPlace& place = {});
 bool collectAssemblyLogicalNames(RvcParameterTable& table, CxDbObjectId assembly, const RegionPlace& place = {});

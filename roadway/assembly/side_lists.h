@@ -16,7 +16,7 @@ struct SubassemblyKey {
     bool isCodeName = false;                  // the name is that of the class or macro of its code
     bool matches(const RvcDbSubassembly& subassembly) const;
 };
-/// What others have in common with a subassembly that continue it. Without a name: there is no such subassembly.
+/// Describes the subassemblies that can continue this one. Without a name: there is no such subassembly.
 SubassemblyKey describeSubassembly(CxDbObjectId subassembly, bool byCode);
 
 /// How far from the insertion point of its assembly a subassembly begins on each side; none where it does not lie.
@@ -47,16 +47,16 @@ public:
         CxDbObjectId subassembly;
         double distance;
     };
-    /// A subassembly may lie on both sides.
+    /// The followed subassemblies on each side of a region. One may lie on both sides.
     struct SideLists {
         std::vector<Entry> left, right;
     };
-    /// The sides of a region; empty without one. Each region is measured once for what is followed.
+    /// Gives the sides of a region; empty without one. Each region is measured once for what is followed.
     const SideLists& sideListsOfRegion(uint32_t region);
 
-    /// What continues the subassemblies of one region in another that touches it: under the same assembly they
-    /// themselves. With `shareLast`, those that are left over in the longer list share the last entry of the shorter
-    /// one. None when any of them ends there.
+    /// Finds what continues the subassemblies of one region in another that touches it: under the
+    /// same assembly they themselves. With `shareLast`, those that are left over in the longer list
+    /// share the last entry of the shorter one. None when any of them ends there.
     std::optional<CxDbObjectIdArray> continueSubassemblies(uint32_t from, const CxDbObjectIdArray& subassemblies,
                                                            uint32_t to, bool shareLast);
 

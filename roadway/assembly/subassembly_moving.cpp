@@ -12,14 +12,14 @@
 
 namespace {
 
-/// No command, or one that places copies.
+/// Whether a command places copies; so it is without a command.
 bool placesCopies(std::string_view command) {
     constexpr std::string_view commands[] = {
         "", "INSERT", "COPY", "BLOCK", "EXPLODE", "RVCCREATEASSEMBLYTOOL", "PASTECLIP", "PASTEBLOCK", "PASTEORIG"};
     return std::ranges::count(commands, command);
 }
 
-/// Parts of the assembly are selected and move by themselves.
+/// Whether parts of the assembly are selected and move by themselves.
 bool hasSelectedParts(CxDbObjectId assembly) {
     auto* services = service<RvcSubEntServices>();
     return services && services->selection(assembly, false);

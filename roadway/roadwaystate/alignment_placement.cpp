@@ -23,7 +23,7 @@ bool RvcSubassemblyData::transformByStationFrame(const CxGeMatrix3d& matrix, con
 
 namespace {
 
-/// Near a corner, or an intersection, the section runs to where its neighbours end.
+/// Places a section that is bent: near a corner, or an intersection, it runs to where its neighbours end.
 bool placeBent(RvcSubassemblyData& section, const CxGeMatrix3d& transform, const StationEvaluation& frame,
                bool elevationOnly, const RvcSectionSideTransforms& sides) {
     std::vector<CxGePoint3d> local;

@@ -15,17 +15,17 @@ class RvcRoadwayStateData;
 
 class RvcCorridorRegionSearch {
 public:
-    /// A leaf covers the ground of some neighbouring stations, an inner node that of its two children.
+    /// A node of a tree: leaves cover the ground of some neighbouring stations, inner nodes that of their children.
     struct Node {
         CxDbExtents box;    // in plan
-        int32_t index = -1; // of a leaf: which stations, see `Tree`
+        int32_t index = -1; // of a leaf: which stations it covers, see `Tree`
         std::unique_ptr<Node> left, right;
     };
-    /// Pairs neighbours, level by level; an odd last one moves up as it is. So the order of the leaves, the stations
-    /// along the region, decides what lies together. Null without leaves.
+    /// Builds a tree by pairing neighbours, level by level; an odd last one moves up as it is. So the order
+    /// of the leaves, the stations along the region, decides what lies together. Null without leaves.
     static std::unique_ptr<Node> buildTree(std::vector<std::unique_ptr<Node>> leaves);
 
-    /// From the leftmost to the rightmost point of these subassemblies, as their sections lie; none without a point.
+    /// The offsets between the leftmost and the rightmost point of some subassemblies; there are none without a point.
     struct OffsetRange {
         double lowest = 0, highest = 0;
         bool operator==(const OffsetRange&) const = default;
@@ -33,17 +33,17 @@ public:
     static std::optional<OffsetRange> offsetRange(const RvcRoadwayStateData& result,
                                                   std::span<const CxDbObjectId> subassemblies);
 
-    /// How many stations a leaf of new trees covers. Only a number above 0 is stored; gives the one in force.
+    /// Sets how many stations a leaf of new trees covers, unless the number is 0 or less; gives the one in force.
     static int32_t setIntervalSize(int32_t stations);
 
-    /// Leaf k covers the stations k * intervalSize and following of a list, and the one before them, so that
-    /// neighbours touch.
+    /// The search tree of a list of stations. Leaf k covers the stations k * intervalSize and
+    /// following, and the one before them, so that neighbours touch.
     struct Tree {
         std::unique_ptr<Node> root;
         int32_t intervalSize = 0;
     };
-    /// Of the ground at each station; what has none is an empty box.
+    /// Makes a tree from the ground that each station covers; an empty box stands for a station without any.
     static Tree makeTree(const std::vector<CxDbExtents>& stations);
-    /// By the GUID of the assembly baseline; the main one has the null GUID.
+    /// The search trees by the GUID of their assembly baseline; the main one has the null GUID.
     using Trees = std::map<Guid, Tree>;
 };

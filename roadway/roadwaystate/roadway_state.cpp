@@ -63,7 +63,7 @@ void RvcDbRoadwayState::reset() {
     imp().context = {};
 }
 
-/// Users cannot select it, so the command that lists what they can select gets no class.
+/// Gives no class to the command that lists what users can select: they cannot select the state.
 Crvx::ErrorStatus RvcDbRoadwayState::subGetClassID(Guid& id) const {
     return CommandScope::name() == "QSELECT" ? Crvx::eClassIdRefused : automationClassId(1015, id);
 }
@@ -150,7 +150,7 @@ void RvcImpRoadwayState::fields(FieldList& file) {
     file.valueAs<uint32_t>(runMode);
 }
 
-/// It stands beside its drawing: one that lies in there is an error.
+/// Checks that the state stands beside its drawing: one that lies in there is an error.
 Crvx::ErrorStatus RvcImpRoadwayState::audit(CxDbAuditInfo& info) {
     const Crvx::ErrorStatus status = RvcImpRuntimeState::audit(info);
     if (info.pass != 2 || !entity()) return status;

@@ -10,7 +10,7 @@ namespace {
 
 using Records = RvcRoadwayStateData::Records;
 
-/// What each record answers, each text once.
+/// Collects what each record answers, each text once.
 template <class Codes> std::vector<std::string> distinct(const Records& records, Codes codesOf) {
     std::vector<std::string> codes;
     std::set<std::string> seen;
@@ -57,7 +57,7 @@ RvcSubassemblyData* RvcRoadwayStateData::getSubassemblyData(CxDbObjectId id) {
     return place != records_.end() && place->first.id() == id ? &place->second : nullptr;
 }
 
-/// Its record, or where that belongs.
+/// Finds the record of a subassembly, or where that belongs.
 Records::iterator RvcRoadwayStateData::placeOf(CxDbObjectId id) {
     return std::ranges::lower_bound(records_, id, {}, [](const auto& entry) { return entry.first.id(); });
 }
@@ -91,7 +91,7 @@ void RvcRoadwayStateData::resetAllRecords() {
     }
 }
 
-/// Made once: every new structure gets an identity of its own, which takes time.
+/// Gives an empty structure that is made only once: every new one gets an identity of its own, which takes time.
 const RvcAssemblyData& RvcRoadwayStateData::noStructure() {
     static const RvcAssemblyData none;
     return none;
@@ -242,7 +242,7 @@ void RvcRoadwayStateData::fields(FieldList& file) {
         if (sideTransforms_ && !file.reading()) transforms = *sideTransforms_;
         file.optional(transforms);
     } else {
-        // One transform for the whole section
+        // Older drawings have one transform for the whole section
         std::optional<RvcSectionTransform> both;
         file.optional(both);
         if (both) transforms = {.left = both, .right = both};

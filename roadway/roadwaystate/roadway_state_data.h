@@ -24,9 +24,9 @@ public:
     using Point = RvcSubassemblyPointData;
     using Link = RvcSubassemblyLinkData;
     using Shape = RvcSubassemblyShapeData;
-    /// In the order of their subassemblies, each once.
+    /// The cross-sections in the order of their subassemblies, one for each.
     using Records = std::vector<std::pair<RvcObjectReference, RvcSubassemblyData>>;
-    /// By subassembly the positions of some of its elements, at least one.
+    /// The positions of some elements by their subassembly, at least one for each.
     using ElementsBySubassembly = std::map<CxDbObjectId, std::vector<uint32_t>>;
 
     // ---- The structure
@@ -43,20 +43,20 @@ public:
     struct Shift {
         double offset = 0, elevation = 0;
     };
-    /// Of a further baseline; nothing when none has the name.
+    /// Tells where a further baseline lies, measured from the main one; zero when none has the name.
     Shift getOffsetBaselineOffset(std::string_view baseline) const;
 
     // ---- The cross-sections
     const Records& records() const { return records_; }
     CxDbObjectIdArray getKeyedSubassemblyIds() const;
-    /// Null: the subassembly has no record.
+    /// The cross-section of a subassembly; null when it has no record.
     const RvcSubassemblyData* getSubassemblyData(CxDbObjectId id) const;
     RvcSubassemblyData* getSubassemblyData(CxDbObjectId id);
-    /// Replaces the record or makes one.
+    /// Stores the record of a subassembly, in place of the one that it has.
     RvcSubassemblyData& setSubassemblyData(CxDbObjectId id, RvcSubassemblyData data);
-    /// The record, a new one when there is none.
+    /// Gives the record of a subassembly, a new one when there is none.
     RvcSubassemblyData& provideSubassemblyData(CxDbObjectId id);
-    /// Also takes the subassembly out of the structure. False: it was in neither.
+    /// Removes a subassembly with its record, from the structure too. False: it was in neither.
     bool removeSubassemblyData(CxDbObjectId id);
     /// Empties geometry and own parameters of every record; run parameters stay.
     void resetAllRecords();
@@ -83,7 +83,7 @@ public:
     uint32_t getShapeCount(CxDbObjectId id) const {
         return of(id, noIndex, [](auto& r) { return r.shapeCount(); });
     }
-    /// Marked by hand, or all of the result is.
+    /// Whether elements of the subassembly were changed by hand, or the result as a whole.
     bool hasModifiedElements(CxDbObjectId id) const {
         return isEdited() || of(id, false, [](auto& r) { return r.hasMarks(); });
     }
@@ -105,18 +105,18 @@ public:
     bool hasRunParams(CxDbObjectId id) const {
         return of(id, false, [](auto& r) { return r.hasRunParams(); });
     }
-    /// Run parameters first, in any case. Null when there is no such value.
+    /// Finds a parameter of a subassembly, always among the run parameters first. Null when there is no such value.
     const RvcVantrelParamValue* findSubassemblyParam(CxDbObjectId id, std::string_view name, ParamKind kind) const;
-    /// The last one of all subassemblies; null when none has such a value.
+    /// Finds a parameter in the last subassembly that has it; null when none has such a value.
     const RvcVantrelParamValue* findParamOfAny(std::string_view name, ParamKind kind) const;
-    /// False without a record; the target stays as it was then.
+    /// Gives the parameters of one kind in `target`. False without a record; the target stays as it was then.
     bool getParams(CxDbObjectId id, RvcVantrelScriptParamMap& target, ParamKind kind, ParamSource source) const;
     bool copyParams(CxDbObjectId id, RvcVantrelRoadwayParams& target, ParamSource source) const;
     /// Adds the points of all records to the target; a later record overrules.
     void getAllPointParams(RvcVantrelScriptParamPointMap& target, ParamSource source) const;
 
     // ---- All cross-sections
-    /// Each code once, in the order of its first use.
+    /// Lists the codes of the points in all cross-sections, each once, in the order of its first use.
     std::vector<std::string> getAllPointCodes() const;
     std::vector<std::string> getAllLinkCodes() const;
     std::vector<std::string> getAllShapeCodes() const;
@@ -126,60 +126,60 @@ public:
     ElementsBySubassembly collectUncodedPoints() const;
     ElementsBySubassembly collectUncodedLinks() const;
     ElementsBySubassembly collectUncodedShapes() const;
-    /// Of one baseline; of all for an empty name.
+    /// The box around the points of one baseline, or of all baselines for an empty name.
     CxDbExtents getExtents(std::string_view baseline = {}) const;
-    /// As (offset, elevation); the first of equal ones. All at the origin without a point.
+    /// The extreme points as (offset, elevation), of equal ones the first. All are the origin without a point.
     struct ExtremePoints {
         CxGePoint2d right, left, low, high;
     };
     ExtremePoints getExtremePoints() const;
     void adjustVerticalLinks();
-    /// Changed by hand, as a whole or in any record [hasStationEdits].
+    /// Whether the result was changed by hand, as a whole or in any record [hasStationEdits].
     bool isMarked() const;
     bool hasRunParameters() const;
 
     // ---- What the subassemblies aim at by their own parameters, see target_queries.cpp
-    /// The surface of the first subassembly that has exactly one.
+    /// The surface at which the first subassembly aims that has exactly one.
     CxDbObjectId firstSurfaceTarget() const;
-    /// That of the outermost subassembly on a side; null unless it has exactly one.
+    /// The surface at which the outermost subassembly on a side aims; null unless it has exactly one.
     CxDbObjectId outermostSurfaceTarget(bool left) const;
-    /// A subassembly that reaches to this side aims at a surface or at a list of objects.
+    /// Whether a subassembly that reaches to this side aims at a surface or at a list of objects.
     bool hasTargetsOnSide(bool left) const;
-    /// How far those reach that lie between the innermost subassemblies with a surface, as (offset, elevation). None:
-    /// there is nothing in between.
+    /// How far the subassemblies reach that lie between the innermost ones with a surface, as
+    /// (offset, elevation). There is no such value when nothing lies in between.
     struct InnerPoints {
         CxGePoint2d right, left;
     };
     std::optional<InnerPoints> innerPointExtents() const;
-    /// By the lower left corner of what each covers, offsets first. Those without points lie at the baseline.
+    /// The subassemblies by the lower left corner of what they cover, offset first. Without points: at the baseline.
     CxDbObjectIdArray subassemblyIdsByExtents() const;
 
     // ---- Placement, see placement.cpp and alignment_placement.cpp
-    /// From where the subassembly is drawn to its place in the assembly: the offsets of its entry, then the point at
-    /// which it hangs, up the chain to the baseline. None when it is not in the structure or its chain runs in a
-    /// circle.
+    /// The way from where the subassembly is drawn to its place in the assembly: the offsets of its
+    /// entry, then the point at which it hangs, up the chain to the baseline. None when it is not in
+    /// the structure or its chain runs in a circle.
     std::optional<CxGeVector3d> subassemblyShift(CxDbObjectId id, bool includeOffsetBaselines = false) const;
     std::optional<CxGeMatrix3d> calcSubassemblyTransform(CxDbObjectId id, bool includeOffsetBaselines = false) const;
-    /// Into the coordinates of the assembly. False when there was nothing to move, or the first subassembly has no
-    /// place.
+    /// Moves all cross-sections into the coordinates of the assembly. False when there was nothing
+    /// to move, or the first subassembly has no place.
     bool transformAllSubassemblies();
     bool transformSubassembly(CxDbObjectId id);
-    /// The subassemblies of one baseline into the drawing: x becomes the station that the points carry, placed along
-    /// the alignment; with elevationOnly station and offset stay and only the elevations become those of the drawing.
-    /// An empty name is the main baseline.
+    /// Moves the subassemblies of one baseline into the drawing: x becomes the station that the
+    /// points carry, placed along the alignment; with elevationOnly station and offset stay and only
+    /// the elevations become those of the drawing. An empty name is the main baseline.
     bool transformBaselineSubassemblies(const RvcDbAlignment* alignment, const RvcDbVAlignment* profile,
                                         std::string_view baseline, bool includeOffsetBaselines, bool elevationOnly);
     bool transformToAlignment(CxDbObjectId alignment, CxDbObjectId profile, std::string_view baseline,
                               bool includeOffsetBaselines, bool elevationOnly);
-    /// The box that the points would fill then.
+    /// The box that the points of a baseline would fill in the drawing, with nothing moved.
     CxDbExtents placedExtents(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
                               std::string_view baseline, bool includeOffsetBaselines) const;
     /// The place of a subassembly in the assembly; with a profile the elevation is that of the drawing.
     std::optional<Shift> getSubassemblyOffsetElevation(CxDbObjectId id, CxDbObjectId profile, double station) const;
-    /// The same for a profile that was asked already; without a value there is none.
+    /// The place of a subassembly in the assembly, above this elevation of the profile if one is given.
     std::optional<Shift> offsetElevationAbove(std::optional<double> profileElevation, CxDbObjectId id,
                                               bool includeOffsetBaselines = false) const;
-    /// The first hit of a sloped ray, in the coordinates of the assembly, going back from the last record.
+    /// Finds the first link that a sloped ray hits, in the coordinates of the assembly, from the last record back.
     std::optional<CxGePoint3d> findLinkIntersection(const CxGePoint3d& start, bool toTheRight, double slope,
                                                     std::string_view code) const;
 

@@ -22,14 +22,14 @@ std::string joined(std::string first, std::string_view between, const std::strin
     return first + second;
 }
 
-/// For a subassembly that runs by itself.
+/// The message about a subassembly that runs by itself.
 std::string shortText(const Status& status) {
     const std::string code = getRoadwayErrorMessage(status.code);
     const std::string text = status.message.empty() ? code : code + " [" + status.message + "]";
     return text.empty() ? "" : formatText(roadwayText(1369), text, status.detail);
 }
 
-/// With the place in the corridor.
+/// The message about a run in a corridor, with the place at which it happened.
 std::string longText(const Status& status, const RvcDbRoadwayState& state) {
     const RvcCurrentRoadwayState& context = state.imp().context;
     const auto formatted = [settings = commandSettings(state.database(), "", false)](double value, uint32_t attribute) {

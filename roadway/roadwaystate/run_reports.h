@@ -12,22 +12,22 @@
 
 class RvcImpRoadwayState;
 
-/// Gathers it as long as it lives: what is said at many stations becomes one event, which has the place where it was
-/// said first, and says how far it holds.
+/// Gathers reports as long as it lives: what is said at many stations becomes one event, which has
+/// the place where it was said first, and says how far it holds.
 class RunReports {
 public:
     explicit RunReports(RvcImpRoadwayState& state);
-    /// To the event log, in the order of the first stations. What is not posted is forgotten.
+    /// Posts the events to the event log, in the order of the first stations. What is not posted is forgotten.
     void post(CxDbDatabase* drawing);
 
-    /// Two reports with the same subject say the same.
+    /// What a report is about: two reports with the same subject say the same.
     struct Subject {
         CxDbObjectId subassembly;
         uint32_t number = 0; // of the text or the status
         std::string details;
         auto operator<=>(const Subject&) const = default;
     };
-    /// The event is asked for only once.
+    /// Adds a report for one station. The event is asked for only once for each subject.
     void add(const Subject& subject, CxDbObjectId alignment, double station, const std::function<RvcEvent()>& event);
 
 private:
@@ -42,5 +42,5 @@ private:
     const ValueScope<RunReports*> gathered_;
 };
 
-/// As people read it.
+/// Writes a station as people read it.
 std::string stationText(CxDbObjectId alignment, double station, CxDbDatabase* drawing);

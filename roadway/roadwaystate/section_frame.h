@@ -6,8 +6,8 @@
 
 #include <optional>
 
-/// Carries offsets that count from an alignment, at a station of it, to offsets that count from another one. Points are
-/// (along, offset, elevation); only the offset changes. None: there is nothing to change, or one of the two does not
-/// open or has no such place.
+/// Gives the transform that carries offsets from an alignment, at a station of it, to offsets from
+/// another one. Points are (along, offset, elevation); only the offset changes. None: there is
+/// nothing to change, or one of the two does not open or has no such place.
 std::optional<CxGeMatrix3d> sectionTransformBetweenAlignments(CxDbObjectId other, CxDbObjectId alignment,
                                                               double station);

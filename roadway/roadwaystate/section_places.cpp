@@ -1,4 +1,4 @@
-// Between places across an alignment and places in the drawing.
+// Converts between places across an alignment and places in the drawing.
 
 #include "platform/land/alignment.h"
 #include "platform/math/fuzzy.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Level and across the alignment.
+/// The level direction across the alignment.
 CxGeVector3d across(const AlignmentFrame& frame, bool toRight) {
     const CxGeVector3d left = frame.direction.perpVector();
     return toRight ? -left : left;

@@ -15,7 +15,7 @@ struct RvcSectionTransform {
     void fields(FieldList& file);
 };
 
-/// One transform for the part left of the centre line (negative offsets), one for the part right of it.
+/// Bends a section: one transform for the part left of the centre line (negative offsets), one for the right part.
 struct RvcSectionSideTransforms {
     static constexpr double none = std::numeric_limits<double>::min();
 
@@ -31,9 +31,9 @@ struct RvcSectionSideTransforms {
         CxGePoint3d point;
         bool hasFixedElevation; // it took the elevation of the transform
     };
-    /// Where a point of the drawing goes that lies at an offset from the centre line, straight across from the given
-    /// place on it; none when it stays. What is lowered is so in proportion to its offset: the section stays as smooth
-    /// as it was.
+    /// Tells where a point of the drawing goes that lies at an offset from the centre line, straight
+    /// across from the given place on it; none when it stays. Elevations are lowered in proportion
+    /// to the offset: the section stays as smooth as it was.
     std::optional<Moved> moved(const CxGePoint3d& point, double offset, const CxGePoint2d& centre) const;
 
     void fields(FieldList& file);

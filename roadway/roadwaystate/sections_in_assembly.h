@@ -9,7 +9,7 @@ struct SectionInAssembly {
     CxGeVector3d shift; // see RvcRoadwayStateData::subassemblyShift
 };
 
-/// In the order in which they run. What has no cross-section or no place is left out.
+/// Lists the cross-sections of a baseline in the order in which they run, without those that have no place.
 ///
 /// Each place follows from the one that it hangs from: cheaper than to go up the chain for each.
 std::vector<SectionInAssembly> sectionsInAssembly(const RvcRoadwayStateData& result, std::string_view baseline,

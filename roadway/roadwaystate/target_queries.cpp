@@ -22,7 +22,7 @@ bool hasTargets(const RvcSubassemblyData& record) {
 
 double tolerance() { return CxGeContext::gTol.equalPoint; }
 
-/// Farther out on a side.
+/// Whether an offset lies farther out on a side than another one.
 bool isBeyond(double offset, double other, bool left) {
     return left ? fuzzyLessThan(offset, other, tolerance()) : fuzzyGreaterThan(offset, other, tolerance());
 }

@@ -5,7 +5,7 @@
 
 namespace attr {
 
-// Its code
+// The code of a subassembly
 constexpr uint32_t subassemblyClassName = 0x0404D006;
 constexpr uint32_t subassemblyCodeFile = 0x0404D007;
 constexpr uint32_t subassemblyShortClassName = 0x0404D00B; // behind the last dot; only read
@@ -23,7 +23,7 @@ constexpr uint32_t subassemblyCodePaths = 0x0404D01E;    // a JSON list: the cod
 constexpr uint32_t subassemblyCodeHash = 0x0404D01F;     // of the code file that was run last
 constexpr uint32_t subassemblyCodeDocument = 0x0404D020; // JSON: the document that the code file belongs to
 
-// Itself
+// The subassembly itself
 constexpr uint32_t subassemblyLocalName = 0x0404D016; // only read
 constexpr uint32_t subassemblyIsLeft = 0x0304D019;
 constexpr uint32_t subassemblyDefaultLoopOffset = 0x0204D008;
@@ -31,11 +31,11 @@ constexpr uint32_t subassemblyHasDefaultLoop = 0x0304D009;
 constexpr uint32_t subassemblyAuxiliaryString = 0x0404D01B;
 constexpr uint32_t subassemblyExtraOption = 0x0304D01C;
 
-// What new ones are called, in the settings of their commands
+// What new subassemblies are called, in the settings of their commands
 constexpr uint32_t subassemblyNameTemplate = 0x0404D00A;
 constexpr uint32_t subassemblyNameTemplateWithoutCode = 0x0404D011;
 
-// Its parameters in the list of its assembly, see RvcDbAssembly::listSubObjects
+// Parameters of a subassembly in the list of its assembly, see RvcDbAssembly::listSubObjects
 constexpr uint32_t listedBool = 0x0304D00C;
 constexpr uint32_t listedDouble = 0x0204D00D;
 constexpr uint32_t listedInteger = 0x0104D00E;

@@ -7,17 +7,17 @@ class CxDbDatabase;
 
 namespace RvcZBRSubassemblyPathUtils {
 
-// An id of anything else than a subassembly gives false.
+// Whether the code of a subassembly is of one kind; false for the id of anything else.
 
 bool IsVTRStockSubassembly(CxDbObjectId subassembly);
 bool IsDotNetSubassembly(CxDbObjectId subassembly);
-/// Without code.
+/// Whether a subassembly has no code.
 bool IsHardCodedSubassembly(CxDbObjectId subassembly);
-/// Its code file is a package, whatever runs it.
+/// Whether the code file of a subassembly is a package, whatever runs it.
 bool IsLinkToPKTSubassembly(CxDbObjectId subassembly);
-/// A class in generated code.
+/// Whether the code of a subassembly is a class in generated code.
 bool IsZBRSubassembly(CxDbObjectId subassembly);
-/// In the working drawing when none is given.
+/// Lists the subassemblies with generated code in a drawing, by default in the working one.
 CxDbObjectIdArray CollectZBRSubassemblies(CxDbDatabase* drawing = nullptr);
 
 } // namespace RvcZBRSubassemblyPathUtils

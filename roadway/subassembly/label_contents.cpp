@@ -11,7 +11,7 @@
 
 namespace {
 
-/// In the words of the drawing; empty in the middle of the road.
+/// The word for the side of an offset, as the drawing has it; empty in the middle of the road.
 std::string sideWord(double offset, CxDbDatabase* drawing) {
     if (std::abs(offset) <= CxGeContext::gTol.equalPoint) return {};
     const bool isLeft = offset < 0;

@@ -9,7 +9,7 @@
 
 /// What is known of a labelled element. The attributes that tell it are those of group 0x04D, see attribute_ids.h.
 struct LabelContents {
-    /// Offsets count from the middle of the road, to the right. None: the place has no offset.
+    /// The place of an element. Offsets count from the middle of the road, to the right; a place may have none.
     struct Place {
         std::optional<double> offset;
         double elevation = 0;
@@ -24,6 +24,6 @@ struct LabelContents {
     std::optional<double> distance;  // of a point from where offsets and elevations are 0
     std::optional<double> area;      // of a shape
 
-    /// False: an element of this kind has no such attribute, or it is not known.
+    /// Answers an attribute of the element. False: an element of this kind has no such attribute, or it is not known.
     bool getAttribute(RvcAttribute& attribute) const;
 };

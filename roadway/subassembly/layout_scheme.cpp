@@ -38,7 +38,7 @@ public:
         drawSchemeCircle(stream_, end + shaft);
     }
 
-    /// Along the first link, which ends at this point.
+    /// Writes the slope along the first link, which ends at this point.
     void drawSlopeText(CxGePoint3d end) const {
         const auto *first = subassembly_.point(0), *second = subassembly_.point(1);
         if (first && second) end = end + CxGeVector3d{first->y - second->y, first->z - second->z, 0} / 2;
@@ -65,7 +65,7 @@ public:
 private:
     CxGeVector3d outwards(double distance, double rise = 0) const { return {side_ * distance, rise, 0}; }
 
-    /// What the code calls this choice of the parameter.
+    /// What the code calls this choice of its parameter "Type".
     std::string typeText(bool isFill) const {
         std::string text;
         if (const auto type = subassembly_.subassemblyData().findParam("Type", ParamKind::integer))
@@ -75,7 +75,7 @@ private:
         return !text.empty() ? text : isFill ? "Fill" : "Cut";
     }
 
-    /// Gives the place behind the text. Centred, it hides what is below.
+    /// Writes a text and gives the place behind it. Centred, it hides what is below.
     CxGePoint3d write(const CxGePoint3d& place, const std::string& words, double angle = 0,
                       bool isCentred = false) const {
         enum Attachment { middleLeft = 4, middleCentre = 5, middleRight = 6 };

@@ -10,7 +10,7 @@ namespace {
 
 constexpr double samePlace = 0.0001;
 
-/// Where the elements of one section went.
+/// The places that the elements of one section have in the merged one.
 using Places = std::vector<uint32_t>;
 
 IndexList moved(const IndexList& indices, const Places& places) {

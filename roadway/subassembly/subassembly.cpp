@@ -33,7 +33,7 @@ RvcImpSubassembly::~RvcImpSubassembly() = default;
 
 RvcDbSubassembly* RvcImpSubassembly::subassembly() const { return static_cast<RvcDbSubassembly*>(entity()); }
 
-// ---- Making one
+// ---- Making a subassembly
 
 RvcDbSubassembly::RvcDbSubassembly(const CxDbEntity& source, double tolerance, Outline outline) {
     imp().codeKind = SubassemblyCodeKind::none;
@@ -90,7 +90,7 @@ CxDbObjectId RvcDbSubassembly::createInDatabase(const std::string& className, co
     return {};
 }
 
-// ---- Of a drawing
+// ---- The subassemblies of a drawing
 
 CxDbObjectIdArray RvcDbSubassembly::getAllSubassemblyIds(CxDbDatabase* database) {
     return objectsOf<RvcDbSubassembly>(database);

@@ -21,7 +21,7 @@
 class RvcDbAssembly;
 class RvcDbSubassembly;
 
-/// What draws the cross-section.
+/// What draws the cross-section of a subassembly.
 enum class SubassemblyCodeKind : int32_t {
     none = 0, // nothing: its geometry is its own
     macro = 1,
@@ -31,7 +31,7 @@ enum class SubassemblyCodeKind : int32_t {
 
 enum class SubassemblySide : int32_t { right = 0, left = 1, undetermined = 2 };
 
-/// The code file, and the class or macro in there.
+/// The code file of a subassembly, and the class or macro in there.
 struct SubassemblyCodeName {
     RvcFilename assemblyPath;
     std::string className;
@@ -51,10 +51,10 @@ struct SubassemblyDefaultLoop {
     bool isOn = true;
 };
 
-/// The data, and the work on it. The code runs in run/run_code.h.
+/// The data of a subassembly, and the work on it. The code runs in run/run_code.h.
 class RvcImpSubassembly : public RvcImpGeo, public IRvcRoadwayRuntimeParams {
 public:
-    /// The settings of single labels, by element and code.
+    /// Names a single label by its element and code.
     struct LabelKey {
         uint32_t index = 0;
         uint32_t secondIndex = 0; // of links only: the segment
@@ -97,49 +97,49 @@ public:
     bool drawable = true;
     bool rotatedForDisplay = false; // these two are not filed
     bool nameNumberingOff = false;
-    RvcLabel labelSettings; // those of all labels that have none of their own
+    RvcLabel labelSettings; // of all labels that have no settings of their own
     LabelSettings pointLabelSettings, linkLabelSettings, shapeLabelSettings;
     MarkerTables<GS_MARKER_INFO> markers{0x10000000}; // not filed
 
-    /// The owner; null without one.
+    /// The subassembly that has this data; null without one.
     RvcDbSubassembly* subassembly() const;
 
     // ---- Place
-    /// None: its assembly cannot be opened or does not have it. See `sectionPlacement`.
+    /// The subassembly's transform, see `sectionPlacement`. None: its assembly does not open or does not have it.
     std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
     CxGePoint3d location() const;
-    /// Within its assembly when it hangs from one, unless that attachment is to be kept.
+    /// Moves the subassembly, within its assembly when it hangs from one, unless that attachment is to be kept.
     void moveBy(const CxGeVector3d& offset, bool keepAttachment);
 
     // ---- Layout
-    /// See RvcSubassemblyData::resetRunData. Pruning forgets the switches of codes that the new geometry does not have.
+    /// Takes over a run, see RvcSubassemblyData::resetRunData. Pruning forgets the switches of codes that are gone.
     void resetRunData(const RvcSubassemblyData& run, RvcSubassemblyData::TakeOver take, bool pruneCodes);
     void pruneCodeSets();
 
     // ---- Markers
-    /// The piece of the current view.
+    /// The piece that was drawn under a marker of the current view.
     const GS_MARKER_INFO* markerInfo(int64_t marker) const;
     /// The styles in which the codes of a picked point are drawn.
     Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;
-    /// 0: nothing that is drawn there can be picked.
+    /// Gives a drawn piece its marker; 0: nothing that is drawn there can be picked.
     int64_t addGsMarker(int64_t viewKey, GS_MARKER_INFO::Kind kind, uint32_t index, bool flag = false,
                         bool skip = false);
     CxGePoint3dArray getOsnapPoints(int mode, int64_t marker) const;
 
     // ---- Labels
-    /// 0: there is no view in which it could be picked.
+    /// Gives a drawn label its marker; 0: there is no view in which it could be picked.
     int64_t addLabelMarker(int64_t viewKey, ElementLabel label);
-    /// What the label names that was drawn under the marker, in any view; null: it stands for something else.
+    /// The label that was drawn under the marker, in any view; null: the marker stands for something else.
     const ElementLabel* labelAt(int64_t marker) const;
-    /// Its own settings; null: those of all labels hold.
+    /// The settings that a label has of its own; null: those of all labels hold.
     const RvcLabel* ownSettingsOf(const ElementLabel& label) const;
     const RvcLabel& settingsOf(const ElementLabel& label) const;
     void setSettingsOf(const ElementLabel& label, RvcLabel settings);
     /// The settings of single labels of this kind; null for other kinds.
     LabelSettings* elementLabelSettings(ElementKind kind);
     const LabelSettings* elementLabelSettings(ElementKind kind) const;
-    /// After a run that may have drawn more or fewer elements than before: the settings for the third link with a code
-    /// are still those for its third link.
+    /// Keeps the settings of single labels after a run that may have drawn more or fewer elements
+    /// than before: the settings for the third link with a code are still those for its third link.
     void keepLabelSettings(const RvcSubassemblyData& before);
     /// Where the settings of a label belong once elements have other numbers; nothing: the element is gone.
     using NewLabelKey = std::function<std::optional<LabelKey>(ElementKind, LabelKey)>;
@@ -156,7 +156,7 @@ public:
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
     void setDatabaseDefaults() override;
-    /// Its assembly lets go of it when it is erased by itself: brought back, it stands alone.
+    /// Erases the subassembly. One that is erased by itself leaves its assembly: brought back, it stands alone.
     Crvx::ErrorStatus erased(bool erasing) override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void list() const override;
@@ -178,7 +178,7 @@ public:
     RvcDbSubassembly() = default;
     /// What the vertices of an entity become in a subassembly without code.
     enum class Outline { points = 0, oneLink = 1, links = 2 };
-    /// Arcs are followed as closely as the tolerance asks.
+    /// Makes a subassembly without code from an entity. Arcs are followed as closely as the tolerance asks.
     RvcDbSubassembly(const CxDbEntity& source, double tolerance, Outline outline);
 
     /// Makes a subassembly and runs it once; null when any of that fails. Its parameters come from the tool file when
@@ -187,13 +187,13 @@ public:
                                          const std::string& resourceModule, const RvcFilename& toolFile,
                                          CxDbDatabase* database);
 
-    // ---- Of a drawing; without one: of the working one
+    // ---- The subassemblies of a drawing, by default of the working one
     static CxDbObjectIdArray getAllSubassemblyIds(CxDbDatabase* database = nullptr);
     static CxDbObjectIdArray getUnattachedSubassemblyIds(CxDbDatabase* database = nullptr);
-    /// By `subassemblyName`.
+    /// Lists the subassemblies of a drawing by `subassemblyName`.
     static NameIndex collectSubassemblyNames(CxDbDatabase* database = nullptr);
     static CxDbObjectId findSubassemblyByName(std::string_view name, CxDbDatabase* database = nullptr);
-    /// What its commands remember.
+    /// The settings that the commands for subassemblies remember.
     static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
 
     // ---- Names of parameters through which code speaks about the axis of rotation
@@ -203,11 +203,11 @@ public:
 
     // ---- Names. Those of subassemblies that stand alone are unique in their drawing: "Lane", "Lane (2)"
     std::string subassemblyName() const;
-    /// Numbers a name that is taken. False: it is no valid name, and the old one stays.
+    /// Names the subassembly; a name that is taken gets a number. False: it is no valid name, and the old one stays.
     bool setSubassemblyName(std::string_view name);
     /// What `setSubassemblyName` would store; nothing when it would refuse.
     std::optional<std::string> makeUniqueName(std::string_view name) const;
-    /// No other subassembly has exactly this name.
+    /// Whether no other subassembly has exactly this name.
     bool isNameUnique(std::string_view name) const;
     bool isNameNumberingOff() const;
     void setNameNumberingOff(bool off);
@@ -219,7 +219,7 @@ public:
     void setCodeKind(SubassemblyCodeKind kind);
     bool hasNoCode() const { return codeKind() == SubassemblyCodeKind::none; }
     SubassemblyCodeName getAssemblyAndClassName() const;
-    /// False when both are as they were. Another file makes the subassembly forget where the old one was found.
+    /// Sets code file and class; false when both are the same. Where the old file was found is forgotten with it.
     bool setAssemblyAndClassName(const SubassemblyCodeName& code);
     Guid getClassId() const;
     void setClassId(const Guid& classId);
@@ -232,19 +232,19 @@ public:
     bool isExtraOption() const;
     void setExtraOption(bool on);
 
-    /// The code file differs from the one that was run last. False while the file cannot be read.
+    /// Whether the code file differs from the one that was run last. False while the file cannot be read.
     bool isCodeFileChanged() const;
     std::string storedCodeFileHash() const;
-    /// The file that is there now counts as the one that was run.
+    /// Notes the code file that is there as the one that was run.
     void recordCodeFileHash();
     enum class CodeFileState { asStored = 0, changed = 1, missing = 2 };
     CodeFileState getCodeFileState() const;
 
     /// What `upgradeStockCode` answers.
     enum class CodeUpgrade { done = 0, noCode = 1, failed = 2, isDotNet = 3, isCom = 4 };
-    /// Nothing: a macro, which can be tried.
+    /// Tells why the code cannot be upgraded; nothing for a macro, which can be tried.
     std::optional<CodeUpgrade> getCodeUpgradeState() const;
-    /// From a macro of the stock library to the class that does the same.
+    /// Replaces a macro of the stock library by the class that does the same.
     CodeUpgrade upgradeStockCode();
     /// Takes over which parameters the code asks for.
     void upgradeSubassemblyParams();
@@ -254,16 +254,16 @@ public:
     // ---- Help
     SubassemblyHelp getHelpInfo() const;
     void setHelpInfo(const SubassemblyHelp& help);
-    /// From the package that the code lies in; what that does not say stays as given. The help file is there until
-    /// somebody asks again.
+    /// Reads the help from the package that the code lies in; what that does not say stays as given.
+    /// The help file is there until somebody asks again.
     SubassemblyHelp getHelpInfoFromPktFile(SubassemblyHelp otherwise = {}) const;
     void showHelp() const;
 
     // ---- Running the code
-    /// The cross-section is computed anew. A code file that has changed may bring other parameters. Status 0: done.
+    /// Computes the cross-section anew. A code file that has changed may bring other parameters. Status 0: done.
     virtual Crvx::ErrorStatus runInLayout();
     Crvx::ErrorStatus refreshLayout() { return runInLayout(); }
-    /// At a station of a corridor: the cross-section goes to the roadway state of the drawing.
+    /// What overrules parameters in a run at a station of a corridor. Its section goes to the roadway state.
     using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
     virtual Crvx::ErrorStatus runForRoadwayState(const std::string& baselineName, const ParamSets& paramSets) const;
 
@@ -275,7 +275,7 @@ public:
     uint32_t pointCount() const { return subassemblyData().pointCount(); }
     uint32_t linkCount() const { return subassemblyData().linkCount(); }
     uint32_t shapeCount() const { return subassemblyData().shapeCount(); }
-    // Nothing: there is no such element
+    // Values of single elements; nothing: there is no such element
     std::optional<double> getPointOffset(uint32_t index) const;
     std::optional<double> getPointElevation(uint32_t index) const;
     std::optional<bool> getLinkOption(uint32_t index) const;
@@ -289,7 +289,7 @@ public:
     RvcSubassemblyRunStatus getRunStatus() const { return subassemblyData().getRunStatus(); }
     uint32_t layoutKind() const { return subassemblyData().layoutKind(); }
 
-    // Each gives the place of the new element, or `noIndex`
+    // Functions that add an element give its place, or `noIndex`
     uint32_t addPoint(double offset, double elevation, std::string_view code = {}) {
         return changeLayout().addPoint(offset, elevation, code);
     }
@@ -317,14 +317,14 @@ public:
     }
     void clearLayoutGeometry() { changeLayout().clear(); }
 
-    /// False: there is no such element.
+    /// Replaces an element. False: there is no such element.
     bool updatePoint(uint32_t index, const Point& value);
     bool updateLink(uint32_t index, const Link& value);
     bool updateShape(uint32_t index, const Shape& value);
     bool setLinkOption(uint32_t index, bool on);
     bool setAttachPoint(bool isSet, uint32_t index);
     void setLayoutKind(uint32_t kind);
-    // These are false also when nothing changes
+    // Changes of single elements; these are false also when nothing changes
     bool setPointOffset(uint32_t index, double offset);
     bool setPointElevation(uint32_t index, double elevation);
     bool addPointCode(uint32_t index, std::string_view code) { return addCode(layout().point(index), code); }
@@ -333,14 +333,14 @@ public:
     bool removePointCode(uint32_t index, std::string_view code) { return removeCode(layout().point(index), code); }
     bool removeLinkCode(uint32_t index, std::string_view code) { return removeCode(layout().link(index), code); }
     bool removeShapeCode(uint32_t index, std::string_view code) { return removeCode(layout().shape(index), code); }
-    /// Gives the codes and leaves the element without any.
+    /// Gives the codes of an element and leaves it without any.
     CodeList takePointCodes(uint32_t index) { return takeCodes(layout().point(index)); }
     CodeList takeLinkCodes(uint32_t index) { return takeCodes(layout().link(index)); }
     CodeList takeShapeCodes(uint32_t index) { return takeCodes(layout().shape(index)); }
-    /// The points stay where they are in the drawing. False for a subassembly with code: its runs decide.
+    /// Moves the origin; the points stay in their places. False for a subassembly with code: its runs decide.
     bool moveLayoutOrigin(const CxGePoint3d& origin);
 
-    /// See RvcImpSubassembly.
+    /// Takes over a run, see RvcImpSubassembly.
     void resetRunData(const RvcSubassemblyData& run, RvcSubassemblyData::TakeOver take, bool pruneCodes);
     void clearLayoutParams();
 
@@ -355,33 +355,33 @@ public:
     bool setDoubleParam(std::string_view name, double value);
     bool setStringParam(std::string_view name, const std::string& value);
     bool setPointParam(std::string_view name, const CxGePoint3d& value);
-    /// One of its own values names the object.
+    /// Whether one of the subassembly's own values names the object.
     bool queryParamMaps(CxDbObjectId object) const;
 
     // ---- Assembly and place
     virtual CxDbObjectId assemblyId() const;
-    /// For RvcDbAssembly, whose edits of its structure take subassemblies in. The subassembly takes over the styles of
-    /// its codes. False, and nothing changes, when it hangs from an assembly already.
+    /// Lets the subassembly hang from an assembly, whose edits call this, and take over the styles
+    /// of its codes. False, and nothing changes, when it hangs from an assembly already.
     virtual bool attachToAssembly(const RvcDbAssembly& assembly);
     virtual void detachFromAssembly();
-    /// It was moved away from where it hangs.
+    /// Whether the subassembly was moved away from where it hangs.
     bool hasAttachmentShift() const;
     void resetAttachmentShift();
     CxGePoint3d location() const override;
     std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
-    /// From the parameter "Side"; without one from the geometry, unless that is not to be asked.
+    /// The side from the parameter "Side"; without one from the geometry, unless `onlyParameter` is set.
     SubassemblySide side(bool onlyParameter = false) const;
-    /// False: it has no such parameter.
+    /// Sets the parameter "Side". False: the subassembly has no such parameter.
     bool setSide(SubassemblySide side);
     static std::string sideName(SubassemblySide side);
 
     // ---- Display
     CxDbObjectId styleId() const override;
-    /// 3 and unchanged: there is no such object.
+    /// Sets the style. 3, and nothing changes: there is no such object.
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
     CxDbObjectId codeSetStyleId() const;
     Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style);
-    /// While it hangs from an assembly, that one answers.
+    /// Whether elements with a code are shown. While the subassembly hangs from an assembly, that one answers.
     bool isCodeSwitchOn(ElementKind kind, std::string_view code) const;
     void setCodeSwitch(ElementKind kind, std::string_view code, bool on);
     SubassemblyDefaultLoop getDefaultLoop() const;
@@ -399,7 +399,7 @@ public:
         Point point;
     };
     std::optional<PickedPoint> pointAtGsMarker(int64_t marker) const;
-    /// `noIndex`: the marker stands for something else.
+    /// The link that was drawn under a marker; `noIndex`: the marker stands for something else.
     uint32_t linkAtGsMarker(int64_t marker) const;
     uint32_t shapeAtGsMarker(int64_t marker) const;
 
@@ -409,8 +409,8 @@ public:
     Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const override;
     Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
     bool resetLabel(int64_t marker) override;
-    /// What a label can say about its element, and where it stands; also for labels that others draw, at places as if
-    /// the subassembly had drawn them. False: the label has no such attribute.
+    /// Answers what a label can say about its element, and where it stands; also for labels that others
+    /// draw, at places as if the subassembly had drawn them. False: the label has no such attribute.
     bool getAttributeOfLabel(const ElementLabel& label, RvcAttribute& attribute) const;
     /// The place from which labels give offsets and elevations: its assembly's, or its own when it stands alone.
     CxGePoint3d labelOrigin() const;
@@ -424,7 +424,7 @@ public:
     // ---- Host
     int counterGroup() const override;
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
-    /// The name and the styles are refused when they do not exist; what else is known here is taken.
+    /// Changes an attribute. Names and styles are refused when they do not exist; what else is known here is taken.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     void listLabelFields(uint32_t labelKind, std::vector<uint32_t>& fields) const override;
@@ -434,7 +434,7 @@ public:
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    /// Only moves: turning and scaling have no meaning for a cross-section.
+    /// Moves the subassembly, and does no more: turning and scaling have no meaning for a cross-section.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
     Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
@@ -445,7 +445,7 @@ protected:
     std::optional<CxGePoint3d> labelPlaceAt(int64_t marker) const override;
 
 private:
-    /// To look at what may have to change.
+    /// The layout, to look at what may have to change.
     RvcSubassemblyData& layout() {
         assertReadEnabled();
         return imp().layoutData;
@@ -454,17 +454,17 @@ private:
         assertWriteEnabled();
         return imp().layoutData;
     }
-    /// The labels of what is left keep their settings.
+    /// Removes elements; the labels of what is left keep their settings.
     bool removeElements(const std::function<bool(RvcSubassemblyData&)>& remove);
-    // Null: there is no such element
+    // Changes of an element's codes; null: there is no such element
     bool addCode(RvcSubassemblyElementData* element, std::string_view code);
     bool removeCode(RvcSubassemblyElementData* element, std::string_view code);
     CodeList takeCodes(RvcSubassemblyElementData* element);
     template <class V> bool setParam(std::string_view name, ParamKind kind, const V& value);
 };
 
-/// From a cross-section to its place in the drawing. Projecting turns its plane into that of the drawing: the offset
-/// becomes x, the elevation y.
+/// Gives the transform from a cross-section to its place in the drawing. Projecting turns its plane
+/// into that of the drawing: the offset becomes x, the elevation y.
 CxGeMatrix3d sectionPlacement(const CxGePoint3d& origin, bool projecting);
 /// The highest elevation among the points with the code "Crown"; nothing without such a point.
 std::optional<double> getCrownElevation(const RvcSubassemblyData& section);

@@ -39,7 +39,7 @@ AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t dis
             .counterGroup = CounterGroup::subassemblies};
 }
 
-/// Only so that stored values have a kind.
+/// Defines an attribute without a name, only so that stored values have a kind.
 AttributeDefinition unnamed(uint32_t id, ValueKind kind) {
     return {.id = id, .name = "", .kind = kind, .category = information};
 }
@@ -98,7 +98,7 @@ const AttributeDefinition definitions[] = {
 };
 const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
 
-/// False: there is no such parameter.
+/// Answers an attribute with the value of a parameter. False: there is no such parameter.
 template <class V> bool answer(RvcAttribute& attribute, const std::optional<V>& value) {
     return value && attribute.set(*value) == Crvx::eOk;
 }
@@ -197,7 +197,7 @@ bool RvcDbSubassembly::setAttribute(const RvcAttribute& attribute, const RvcAttr
     case attr::subassemblyAuxiliaryString: setAuxiliaryString(text); break;
     case attr::subassemblyExtraOption: setExtraOption(on); break;
 
-    // Follow from the geometry
+    // The sides follow from the geometry
     case attr::pointOffsetSide:
     case attr::linkStartSide:
     case attr::linkEndSide: break;

@@ -41,7 +41,7 @@ protected:
     CxGeVector3d normal() const override { return {0, 0, 1}; }
 
     bool hasLabels() const override { return true; }
-    /// Without a label style there is nothing that could be picked.
+    /// Draws a label and its marker. Without a label style there is nothing that could be picked.
     void drawLabel(ElementLabel label, CxDbObjectId ofCode) override {
         RvcDbSubassembly& subassembly = *data_.subassembly;
         const RvcAttribute* chosen = subassembly.imp().settingsOf(label).find(attr::labelStyle);

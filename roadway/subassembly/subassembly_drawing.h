@@ -11,7 +11,7 @@ struct RvcDispRepTDataSubassembly : TesDispRepTData {
     RvcDbSubassembly* subassembly = nullptr;
     int64_t viewKey = noViewKey; // for which its pieces can be picked
 
-    /// 0: the piece cannot be picked.
+    /// Gives a drawn piece its marker; 0: the piece cannot be picked.
     int64_t addMarker(Marker::Kind kind, uint32_t index = noIndex, bool isDefaultLoop = false) const;
 };
 
@@ -23,12 +23,12 @@ protected:
     void drawPrepared(RvcDispRepTDataSubassembly& data, RvcDbSubassembly& subassembly) override;
 };
 
-/// From the flat drawing to the slanting one of entities that are rotated for display.
+/// Gives the rotation from the flat drawing to the slanting one of entities that are rotated for display.
 CxGeMatrix3d rotationForDisplay();
 
-// In the colour of the stream
+// Draws a small circle in the colour of the stream
 void drawSchemeCircle(TesStreamCxGi& out, const CxGePoint3d& centre);
-/// At its offset from a place; a point that can be picked.
+/// Draws the default loop at its offset from a place, as a point that can be picked.
 void drawDefaultLoop(const RvcDispRepTDataSubassembly& data, const CxGePoint3d& from);
-/// What a subassembly does in a corridor and a layout cannot show, as an annotation at this point.
+/// Draws what a subassembly does in a corridor and a layout cannot show, as an annotation at this point.
 void drawLayoutScheme(const RvcDispRepTDataSubassembly& data, const CxGePoint3d& at);

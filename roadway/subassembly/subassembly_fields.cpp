@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::string_view oldStockTexts = "VTRStockSubassemblyScriptsRC.dll";
 
-/// Something that old versions stored and nobody needs.
+/// Passes over something that old versions stored and nobody needs.
 template <class V> void passOver(FieldList& file) { file.value(V()); }
 void passOverPointer(FieldList& file) {
     CxDbObjectId id;
@@ -68,7 +68,7 @@ void RvcImpSubassembly::fields(FieldList& file) {
     if (file.reading() && file.kind() == FilerKind::file) noteDrawingInputs(*this);
 }
 
-/// Subassemblies had one name only.
+/// Takes the name out of drawings in which subassemblies had one name only.
 void RvcImpSubassembly::takeOldName(const FieldList& file, std::string& name) const {
     const RvcAttribute* stored = file.reading() ? attributes().find(attr::name) : nullptr;
     if (stored) name = nameText(stored->get<NameHandle>().value_or(NameHandle{}));

@@ -86,7 +86,7 @@ CodeList RvcDbSubassembly::takeCodes(RvcSubassemblyElementData* element) {
     return std::exchange(element->codes, {});
 }
 
-// ---- The whole
+// ---- The layout as a whole
 
 bool RvcDbSubassembly::setAttachPoint(bool isSet, uint32_t index) {
     return point(index) && changeLayout().setAttachPoint(isSet, index);

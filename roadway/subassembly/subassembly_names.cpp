@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Of all subassemblies of the drawing but this one.
+/// The names of all subassemblies of the drawing but this one.
 std::unordered_set<std::string> otherNames(const RvcDbSubassembly& subassembly) {
     std::unordered_set<std::string> names;
     if (!subassembly.database()) return names;

@@ -63,7 +63,7 @@ ParamDescription descriptionOf(const XmlNode& param, int16_t order) {
     return description;
 }
 
-/// 1 input, 2 output, 3 both.
+/// Tells how a parameter is used: the catalogue says 1 for input, 2 for output, 3 for both.
 uint32_t usageOf(const XmlNode& param) {
     const std::string access = param.attribute("Access");
     return access == "2" ? Usage::output : access == "3" ? Usage::both : Usage::input;

@@ -30,12 +30,12 @@ public:
     bool setOffsetBaselineAt(uint32_t index, const RvcAssemblyBaseline& baseline);
     const RvcAssemblyBaseline* findOffsetBaseline(std::string_view name) const;
     const RvcAssemblyBaseline* getOffsetBaselineByGuid(const Guid& guid) const;
-    /// The main one for an empty name, null when no further one has the name.
+    /// Finds a baseline by name: the main one for an empty name, null when no further one has the name.
     const RvcAssemblyBaseline* findBaseline(std::string_view name) const;
     std::vector<std::string> getOffsetBaselineNames() const;
-    /// Gives the name that it got: a taken one is numbered, "Offset", "Offset.2", "Offset.3".
+    /// Adds a further baseline and gives its name: a taken one is numbered, "Offset", "Offset.2", "Offset.3".
     std::string addOffsetBaseline(std::string_view name, double offset, double elevation);
-    /// Does not test whether the new name is free.
+    /// Renames a further baseline. Does not test whether the new name is free.
     bool renameOffsetBaseline(std::string_view oldName, std::string_view newName);
     /// Removes a further baseline with its groups.
     bool removeOffsetBaseline(std::string_view name);
@@ -65,8 +65,8 @@ public:
     /// The point of a subassembly at which another one hangs, as (offset, elevation) from its own place; zero without
     /// such a point. The second argument is that of the entry.
     using AttachmentPoint = std::function<PlanVector(CxDbObjectId parent, int32_t pointIndex)>;
-    /// The way from where a subassembly is drawn to its place there, as (offset, elevation): what its entry says,
-    /// then the point at which it hangs, up the chain to the baseline. One on a further baseline is measured from
+    /// The way from where a subassembly is drawn to its place in the assembly, as (offset, elevation): what its entry
+    /// says, then the point at which it hangs, up the chain to the baseline. One on a further baseline is measured from
     /// there, unless that is to be included. None when the structure does not have it or its chain runs in a circle.
     std::optional<PlanVector> shiftOf(CxDbObjectId id, bool includeOffsetBaselines,
                                       const AttachmentPoint& attachmentPoint) const;
@@ -76,21 +76,21 @@ public:
     enum class AttachTo { lastPoint = 0, firstPoint = 1, givenPoint = 2 };
     /// Adds a subassembly at the end of the group of an existing one, hanging from it.
     bool attachSubassembly(CxDbObjectId newId, CxDbObjectId existingId, AttachTo at, int32_t pointIndex = 0);
-    /// Between an existing subassembly and the first one that hangs from it.
+    /// Inserts a subassembly between an existing one and the first one that hangs from it.
     bool insertSubassemblyAfter(CxDbObjectId newId, CxDbObjectId existingId);
-    /// What hung from it stays in place, see RvcAssemblySAGroup.
+    /// Removes a subassembly. What hung from it stays in place, see RvcAssemblySAGroup.
     bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
-    // Where the existing one is; see RvcAssemblySAGroup.
+    // Edits in the group of the existing subassembly; see RvcAssemblySAGroup.
     bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
     bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
 
     /// The subassemblies of the main baseline, then of each further one; null ids too.
     CxDbObjectIdArray getSubassemblyIds() const;
     CxDbObjectIdArray getBaselineSubassemblyIds(std::string_view baseline) const;
-    /// Under the empty name those of the main baseline.
+    /// The subassemblies by the name of their baseline; the main one has the empty name.
     std::map<std::string, CxDbObjectIdArray> getSubassemblyIdsByBaseline() const;
 
-    // Of the layout of all subassemblies, each code once
+    // The codes in the layouts of all subassemblies, each once
     std::vector<std::string> getPointCodes() const;
     std::vector<std::string> getLinkCodes() const;
     std::vector<std::string> getShapeCodes() const;

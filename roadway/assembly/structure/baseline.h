@@ -34,33 +34,33 @@ struct RvcAssemblySAGroup {
 
     /// Adds a subassembly at the end, hanging from the baseline. False for an invalid id, unless null ids are allowed.
     bool addSubassembly(CxDbObjectId id, bool allowNull = false);
-    /// Between an existing subassembly and the first one that hangs from it. False when the new one is there already.
+    /// Inserts a subassembly between an existing one and the first that hangs from it. False when it is there already.
     bool insertSubassemblyAfter(CxDbObjectId newId, CxDbObjectId existingId);
-    /// What hung from it hangs from its parent then, at the same place as far as the layout tells. Without a layout
-    /// only the entry's own offsets are made up for.
+    /// Removes a subassembly. What hung from it then hangs from its parent, at the same place as far
+    /// as the layout tells. Without a layout only the entry's own offsets are made up for.
     bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
 
     // Edits of a chain, see chain_editing.cpp. What hung from one subassembly hangs from the new one then, at the end
     // that its side asks for. False, and nothing changes, when the new one is there already or the old one is not.
     bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
-    /// Above: between an existing subassembly and what it hangs from. Below: between it and what hangs from exactly
-    /// this point.
+    /// Inserts a subassembly. Above: between an existing one and what it hangs from. Below: between
+    /// it and what hangs from exactly this point.
     bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
-    /// Hands over the listed ones that hang from the old parent. Nothing changes when the new parent does not open.
+    /// Hands over the listed subassemblies of the old parent. Nothing changes when the new parent does not open.
     void reattachSubassemblies(CxDbObjectId oldParentId, CxDbObjectId newParentId, const CxDbObjectIdArray& ids);
 
     /// The entry of a subassembly; null when the group does not have it.
     const RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id) const;
     RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id);
     bool setSubassemblyEntry(CxDbObjectId id, const RvcAssemblyReferencePair& entry);
-    /// Null ids too.
+    /// The subassemblies of the group, null ids too.
     CxDbObjectIdArray getSubassemblyIds() const;
 
     bool operator==(const RvcAssemblySAGroup&) const = default;
     void fields(FieldList& file);
 };
 
-/// Names of groups compare exactly. They are unique as long as groups are made by `addGroup`.
+/// A baseline with its groups. Their names compare exactly, and are unique as long as `addGroup` makes the groups.
 struct RvcAssemblyBaseline {
     static constexpr uint32_t notMoved = 0xFFFFFFFF;
 
@@ -72,26 +72,26 @@ struct RvcAssemblyBaseline {
     const RvcAssemblySAGroup* findGroup(std::string_view groupName) const;
     RvcAssemblySAGroup* findGroup(std::string_view groupName);
     std::vector<std::string> getGroupNames() const;
-    /// The name itself while it is free, else numbered: "Lane", "Lane (2)", "Lane (3)".
+    /// Gives a free name for a group: the name itself while it is free, else numbered: "Lane", "Lane (2)", "Lane (3)".
     std::string makeUniqueGroupName(std::string_view baseName) const;
-    /// Gives the name that the new group got.
+    /// Adds a group and gives the name that it got.
     std::string addGroup(std::string_view baseName);
-    /// False when there is no such group or the new name is taken.
+    /// Renames a group. False when there is no such group or the new name is taken.
     bool renameGroup(std::string_view oldName, std::string_view newName);
     bool removeGroup(std::string_view groupName);
-    /// The new position; `notMoved` when there is no such group or it stands at that end.
+    /// Moves a group by one place. Gives the new one; `notMoved`: there is no such group, or it stands at that end.
     uint32_t moveGroupDown(std::string_view groupName);
     uint32_t moveGroupUp(std::string_view groupName);
 
-    /// A group that loses its last subassembly goes too.
+    /// Removes a subassembly. A group that loses its last one goes too.
     bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
-    /// In the first group that can.
+    /// Replaces a subassembly in the first group that can.
     bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
     bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, std::string_view groupName,
                            int32_t pointIndex);
     const RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id) const;
     bool setSubassemblyEntry(CxDbObjectId id, const RvcAssemblyReferencePair& entry);
-    /// Group by group, null ids too.
+    /// The subassemblies group by group, null ids too.
     CxDbObjectIdArray getSubassemblyIds() const;
 
     bool operator==(const RvcAssemblyBaseline&) const = default;

@@ -9,9 +9,9 @@
 
 #include <map>
 
-/// The erased subassemblies of an older structure, each with the one that has its place in the assembly now: in the
-/// same group, and hanging from the same point. Null: there is none.
+/// Finds the erased subassemblies of an older structure, each with the one that has its place in the
+/// assembly now: in the same group, and hanging from the same point. Null: there is none.
 std::map<CxDbObjectId, CxDbObjectId> findReplacements(const RvcAssemblyData& older, const RvcAssemblyData& now);
 
-/// Gives assembly offsets the names that they have now. False: they have them already.
+/// Gives the assembly offsets of an older structure the names that they have now. False: they have them already.
 bool takeOverOffsetNames(RvcAssemblyData& older, const RvcAssemblyData& now);

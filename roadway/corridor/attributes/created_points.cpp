@@ -4,7 +4,7 @@
 #include "platform/land/profile.h"
 #include "roadway/corridor/model/corridor.h"
 
-/// Not open: the object is no corridor, or its first baseline has none.
+/// Opens a line of the first baseline. Not open: the object is no corridor, or its first baseline has no such line.
 template <class Line>
 static Opened<Line> firstLine(const CxDbEntity& object,
                               std::optional<CxDbObjectId> (RvcDbCorridor::*lineOf)(uint32_t) const) {

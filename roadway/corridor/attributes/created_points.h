@@ -3,7 +3,7 @@
 
 #include "platform/base/protocols.h"
 
-/// Asks the first baseline: its alignment for the place, its profile for the elevation.
+/// Places points along a corridor by its first baseline: the alignment gives the place, the profile the elevation.
 class RvcProtExtCreatePointsCorridor : public RvcProtExtCreatePointsSelectable {
 public:
     RvcProtExtCreatePointsCorridor() : RvcProtExtCreatePointsSelectable({0, 1}) {}

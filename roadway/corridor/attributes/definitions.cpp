@@ -20,7 +20,7 @@ enum Heading {
     featureLines = 3732,
 };
 
-/// Numbers of texts; 0: there is none.
+/// The texts of an attribute by their numbers; 0: there is none.
 struct Texts {
     int32_t name, description = 0;
 };
@@ -34,7 +34,7 @@ AttributeDefinition definition(uint32_t id, std::string_view name, Texts texts, 
     return row;
 }
 
-/// Commands offer it for new corridors.
+/// Defines an attribute that commands offer for new corridors.
 AttributeDefinition offered(uint32_t id, std::string_view name, Texts texts, ValueKind kind, Heading heading) {
     AttributeDefinition row = definition(id, name, texts, kind, heading);
     row.isField = true;
@@ -54,7 +54,7 @@ AttributeDefinition frequency() {
     return row;
 }
 
-/// What stands in names of the group: a template of it, or a field of such templates.
+/// Defines what stands in names of the group: a template of them, or a field of such templates.
 AttributeDefinition ofNames(uint32_t id, std::string_view name, Texts texts, int group,
                             ValueKind kind = ValueKind::text) {
     AttributeDefinition row = offered(id, name, texts, kind, nameTemplates);

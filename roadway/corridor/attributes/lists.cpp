@@ -78,7 +78,7 @@ std::string numbered(int32_t text, size_t index, size_t total) {
     return formatText(roadwayText(text), numberOf(index, total));
 }
 
-/// Regions are numbered through the whole corridor.
+/// Names a region by its number; regions are numbered through the whole corridor.
 std::string regionNumbered(const std::vector<CorridorBaseline>& baselines, uint32_t baseline, uint32_t region) {
     constexpr int32_t text = 1306;
     size_t before = 0, total = 0;
@@ -89,7 +89,7 @@ std::string regionNumbered(const std::vector<CorridorBaseline>& baselines, uint3
     return numbered(text, before + region, total);
 }
 
-/// "": the offset baseline has no such line, or the region has no such offset baseline.
+/// Names a line of an offset baseline by its number. "": there is no such line, or no such offset baseline.
 std::string offsetLineNumbered(const CorridorRegion& region, int64_t selector) {
     constexpr int32_t alignment = 1308, profile = 1309;
     const std::vector<std::string> names = region.offsetBaselineNames();

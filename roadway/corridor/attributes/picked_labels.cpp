@@ -33,13 +33,13 @@ public:
         return place ? std::optional(place->offset) : std::nullopt;
     }
     LabelContents::Place placeOf(const CxGePoint3d& point) const { return {offsetOf(point), point.z}; }
-    /// From the baseline, at the level of its profile.
+    /// The distance from the baseline, at the level of its profile.
     std::optional<double> distanceOf(const CxGePoint3d& point) const {
         const auto offset = offsetOf(point);
         const double level = profile_ ? profile_->elevationAt(label_.element.station).value_or(0) : 0;
         return offset ? std::optional(std::hypot(*offset, point.z - level)) : std::nullopt;
     }
-    /// A link runs away from the middle of the road; everything else is read from there to the right.
+    /// The direction of an element: a link runs away from the middle of the road, all else is read to the right.
     std::optional<CxGeVector3d> direction() const {
         if (isLink()) return (end() - start()) * (label_.side < 0 ? -1.0 : 1.0);
         const auto frame = alignment_ ? alignment_->frameAt(label_.element.station) : std::nullopt;

@@ -7,11 +7,11 @@ class RvcAttribute;
 class RvcDbCorridor;
 struct RvcAttributeContext;
 
-/// False: the attribute means nothing for this kind of element, or its alignment does not open.
+/// Answers an attribute of a label. False: it means nothing for this kind of element, or the alignment does not open.
 bool getAttributeOfLabel(const RvcDbCorridor& corridor, const CorridorMarker::Label& label, RvcAttribute& attribute);
 
-/// What the subassembly knows that has drawn the element, its parameters too. Where the label stands and how it looks is
-/// no matter of the subassembly, whose own labels have their places in the assembly. False also when the alignment
-/// does not open.
+/// Asks the subassembly that has drawn the element, for its parameters too. Where the label stands
+/// and how it looks is no matter of the subassembly, whose own labels have their places in the
+/// assembly. False also when the alignment does not open.
 bool askSubassemblyOfLabel(const RvcDbCorridor& corridor, const CorridorMarker::Label& label, RvcAttribute& attribute,
                            RvcAttributeContext context);

@@ -91,7 +91,7 @@ namespace {
 /// The values of one column in one region.
 class ValueCount {
 public:
-    /// Of the first of these kinds that the subassembly has any of.
+    /// Adds the parameters of the first of these kinds that the subassembly has any of.
     void add(const RvcSubassemblyData& section, CxDbObjectId subassembly, std::span<const ParamKind> kinds) {
         for (const ParamKind kind : kinds) {
             RvcVantrelScriptParamMap parameters(*typeOf(kind));

@@ -20,9 +20,9 @@ struct AlignmentLocation;
 std::set<CxDbObjectId> findCorridorsUsingAssemblies(const std::set<CxDbObjectId>& assemblies,
                                                     CxDbDatabase* database = nullptr, CxDbObjectId except = {});
 
-/// The places of the baselines that run along it.
+/// The places of the baselines that run along an alignment.
 std::vector<uint32_t> baselinesWithAlignment(const RvcDbCorridor& corridor, CxDbObjectId alignment);
-/// A baseline runs along it, or an offset baseline.
+/// Whether a baseline or an offset baseline runs along an alignment.
 bool usesAlignment(const RvcDbCorridor& corridor, CxDbObjectId alignment);
 
 /// Stations of the alignment at which the corridor has cross-sections. The alignment may stand for one of the
@@ -30,11 +30,11 @@ bool usesAlignment(const RvcDbCorridor& corridor, CxDbObjectId alignment);
 std::set<double> collectAlignmentStations(const RvcDbCorridor& corridor, CxDbObjectId alignment,
                                           const StationSpan& limits = everywhere);
 
-/// The assembly offset of the baseline that runs along it; where its regions call it differently, the first name.
+/// The name of the assembly offset that runs along an alignment; where regions call it differently, the first name.
 std::optional<std::string> findOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,
                                                              CxDbObjectId alignment);
 
-/// A surface of the corridor takes the feature lines of the code.
+/// Whether a surface of the corridor takes the feature lines of the code.
 bool isSurfaceFeatureLineCode(const RvcDbCorridor& corridor, std::string_view code);
 /// The codes of which the main assembly baseline has just two feature lines, such as the edges of the road.
 std::vector<std::string> getPairedFeatureLineCodes(const RvcDbCorridor& corridor, uint32_t baseline);
@@ -44,10 +44,10 @@ std::vector<std::string> getPairedFeatureLineCodes(const RvcDbCorridor& corridor
 ///
 /// The columns: boolean, integer, real, text, point; three times one object that is aimed at, twice a list of them.
 using ParamVariability = std::vector<double>;
-/// By the names of baselines, then of regions. Regions of one name stand behind each other in one list; of baselines of
-/// one name the first counts.
+/// How much parameters change, by the names of baselines, then of regions. Regions of one name stand
+/// behind each other in one list; of baselines of one name the first counts.
 std::map<std::string, std::map<std::string, ParamVariability>> getParamVariability(const RvcDbCorridor& corridor);
 
-/// The codes of the points that lie there, each once. The alignment is that of baselines or of offset baselines, the
-/// station one at which an assembly was applied.
+/// The codes of the points that lie at a location, each once. The alignment is that of baselines or
+/// of offset baselines, the station one at which an assembly was applied.
 std::vector<std::string> getPointCodesAtLocation(const RvcDbCorridor& corridor, const AlignmentLocation& location);

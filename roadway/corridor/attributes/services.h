@@ -16,8 +16,8 @@ struct MadeFeatureLine {
     Crvx::ErrorStatus status = Crvx::eOk;
     std::unique_ptr<RvcDbFeatureLine> line; // in no drawing
 };
-/// A feature line of the corridor as an object of its own that follows nothing. 3: there is no such baseline, 2: there
-/// is no such line; else the baseline's alignment does not open.
+/// Makes an object of its own from a feature line of the corridor; it follows nothing. 3: there is
+/// no such baseline, 2: there is no such line; else the baseline's alignment does not open.
 MadeFeatureLine createFeatureLineEntity(const RvcDbCorridor& corridor, const FeatureLineAddress& address);
 
 /// Gives a surface of others the areas that masks of a corridor surface only mark: what lies inside is shown. False:

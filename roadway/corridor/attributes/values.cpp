@@ -20,7 +20,7 @@
 
 namespace {
 
-/// Nothing: the corridor does not know.
+/// The answer of the corridor; nothing: it does not know.
 using Value = RvcAttribute::Value;
 
 /// The corridor and what the request is about.
@@ -72,7 +72,7 @@ Value offsetBaselineLine(const Request& ask) {
 
 // ---- Regions
 
-/// Where it really lies: an end that follows the alignment has moved with that.
+/// Where an end of a region really lies: one that follows the alignment has moved with that.
 Value regionEnd(const Request& ask, double StationSpan::*end) {
     if (!ask.region()) return {};
     return ask.baseline()->regionRanges()[*ask.about.second].*end;
@@ -138,7 +138,7 @@ bool setCodeSetByName(RvcDbCorridor& corridor, const RvcAttribute& value) {
     return corridor.setCodeSetStyleId(style, true) == Crvx::eOk;
 }
 
-/// Kept among the attributes of the entity.
+/// Keeps the value among the attributes of the entity.
 bool keep(RvcDbCorridor& corridor, const RvcAttribute& value) { return corridor.RvcDbEntity::setAttribute(value); }
 
 // ---- The table
@@ -201,7 +201,7 @@ const Row rows[] = {
     {attr::regionEnd, [](const Request& ask) { return regionEnd(ask, &StationSpan::end); }},
     {attr::offsetBaselineLine, offsetBaselineLine},
 
-    // Whether it has to do with something else
+    // Whether the corridor has to do with something else
     {attr::runsAlongAlignment,
      [](const Request& ask) -> Value { return !baselinesWithAlignment(ask.corridor, ask.about.object).empty(); }},
     {attr::usesAlignment, [](const Request& ask) -> Value { return usesAlignment(ask.corridor, ask.about.object); }},

@@ -5,7 +5,7 @@
 #include "platform/base/display.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 
-/// All three leave the drawing to what all feature lines have in common.
+/// Draws the line in one kind of view, as all feature lines are drawn.
 template <ViewKind kind, class Data>
 class AutomaticLineDrawing : public RvcDbDispRepOf<RvcDbAutoCorridorFeatureLine, Data> {
 public:

@@ -22,7 +22,7 @@ struct RvcDispRepTDataCorridor : TesDispRepTData {
     int view = StyleView::plan;        // whose components of styles count
     bool lacksHatch = false;           // one could not be made; the user is told so once
 
-    /// 0: the piece cannot be picked.
+    /// Gives a drawn piece its marker; 0: the piece cannot be picked.
     int64_t addMarker(CorridorMarker piece) const;
     /// How a component is drawn here; null: the style does not show it.
     const DisplayStyle* shownComponent(const RvcDbStyle& style, int component) const;
@@ -43,14 +43,14 @@ struct ShownRegion {
 };
 std::vector<ShownRegion> shownRegions(const RvcImpCorridor& corridor, uint32_t baseline, const FeatureLineOwner& owner);
 
-// The pieces, a source file each
+// Drawing the pieces of a corridor, a source file each
 void drawLinkAreas(RvcDispRepTDataCorridor& data);
 void drawCrossSections(RvcDispRepTDataCorridor& data);
-/// Cut into one piece for each region that is shown.
+/// Draws feature lines, cut into one piece for each region that is shown.
 void drawFeatureLines(const RvcDispRepTDataCorridor& data);
-/// Each in its own style, where the regions along its upper line are shown.
+/// Draws each slope pattern in its own style, where the regions along its upper line are shown.
 void drawSlopePatterns(const RvcDispRepTDataCorridor& data);
-/// Outlines, and a line across at each station, at those with changed parameters and at those edited by hand.
+/// Draws region outlines, and lines across: at each station, at those with changed parameters, at those edited by hand.
 void drawRegions(const RvcDispRepTDataCorridor& data);
 
 /// What links with one code sweep along a region.

@@ -45,7 +45,7 @@ struct LinkCodes : std::set<std::string> {};
 
 std::set<std::string>& Highlight::highlightLinkCodes() { return globalState<LinkCodes>(); }
 
-// ---- Making one
+// ---- Making a highlight
 
 Highlight::RvcCorridorHighlightDrawable(HighlightKind kind, CxDbObjectId corridor, uint32_t baseline, uint32_t region,
                                         CxDbObjectId subassembly)

@@ -42,11 +42,11 @@ public:
 
     RvcCorridorHighlightDrawable(HighlightKind kind, CxDbObjectId corridor, uint32_t baseline, uint32_t region = 0,
                                  CxDbObjectId subassembly = {});
-    /// kPointList. With the width of its lineweight in any case.
+    /// Shows a list of points (kPointList), in any case with the width of its lineweight if `forceWidth` is set.
     RvcCorridorHighlightDrawable(CxDbObjectId corridor, CxGePoint3dArray points, bool forceWidth);
-    /// kFeatureLine, as it is now: a rebuild makes others.
+    /// Shows a feature line (kFeatureLine) as it is at this moment: a rebuild makes others.
     RvcCorridorHighlightDrawable(CxDbObjectId corridor, const RvcCorridorFeatureLine& line, bool forceWidth);
-    /// kObject: whatever a subassembly can aim at.
+    /// Shows an object (kObject): whatever a subassembly can aim at.
     RvcCorridorHighlightDrawable(CxDbObjectId object, bool forceWidth);
 
     HighlightKind kind() const { return kind_; }
@@ -54,7 +54,7 @@ public:
     /// The drawing of the corridor; null without one.
     CxDbDatabase* database() const { return corridor_.database(); }
 
-    // At first as the settings of the corridor commands say
+    // How each part looks, at first as the settings of the corridor commands say
     RvcHighlightGraphics baseline, boundary, horTargets, codeLinks, assembly, subassembly;
     bool showsSurfaceTargets = false, showsProfileTargets = false; // of a target mapping
 
@@ -64,7 +64,7 @@ public:
     /// Shows only this stretch of the baseline. False and unchanged: this is no highlight of a baseline, or the
     /// alignment does not reach there.
     bool setStationRange(double start, double end);
-    /// Between the places that are closest to these points in plan.
+    /// Shows only the stretch of the baseline between the places that are closest to these points in plan.
     bool setStationRange(const CxGePoint3d& start, const CxGePoint3d& end);
 
     void draw(CxGiWorldDraw& out) override;
@@ -76,12 +76,12 @@ protected:
     explicit RvcCorridorHighlightDrawable(CxDbObjectId corridor) : kind_(kRegion), corridor_(corridor) {}
 
     void drawBaseline(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const;
-    /// The region, and each baseline beside it.
+    /// Draws the outlines of the region along its baseline and along each offset baseline.
     void drawRegionBoundaries(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const;
-    /// While `subassembly` is enabled only that one.
+    /// Draws the cross-sections of the region; while `subassembly` is enabled only those of the one subassembly.
     void drawRegionAssemblies(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const;
     void drawTargets(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const;
-    /// Where it stands in the drawing.
+    /// Draws a subassembly where it stands in the drawing.
     void drawSubassembly(CxGiWorldDraw& out, CxDbObjectId subassembly) const;
     void drawObject(CxGiWorldDraw& out, CxDbObjectId object) const;
     void drawLine(CxGiWorldDraw& out, std::span<const CxGePoint3d> points, bool closed = false) const;
@@ -98,7 +98,7 @@ private:
     Opened<RvcDbAlignment> highlightedAlignment() const;
     bool drawsWide() const { return forceWidth_ || !showsLineweights(database()); }
     void drawAlignment(CxGiWorldDraw& out, CxDbObjectId alignment) const;
-    /// The lines and arcs that it draws itself.
+    /// Draws the lines and arcs that an entity draws itself.
     void drawEntityGraphics(CxGiWorldDraw& out, const CxDbEntity& entity) const;
     void drawPoints(CxGiWorldDraw& out, const RvcDbCorridor& corridor, const PlacedSection& section) const;
     void drawLinks(CxGiWorldDraw& out, const RvcDbCorridor& corridor, const PlacedSection& section) const;
@@ -115,13 +115,13 @@ public:
     RvcCorridorRegionHighlightDrawable(CxDbObjectId corridor, uint32_t baseline, uint32_t region)
         : RvcCorridorHighlightDrawable(kRegion, corridor, baseline, region) {}
 
-    /// Editors find the highlight of a region again.
+    /// Whether this is the highlight of a region: so editors find it again.
     bool isRegion(CxDbObjectId corridor, uint32_t baseline, uint32_t region) const {
         return corridor == corridorId() && baseline == place_.baseline && region == place_.region;
     }
 };
 
-/// Shows at first only the cross-sections of the region.
+/// Shows a region with the targets of a subassembly; at first only the cross-sections of the region.
 class RvcCorridorTargetMappingHighlightDrawable : public RvcCorridorHighlightDrawable {
 public:
     RvcCorridorTargetMappingHighlightDrawable(CxDbObjectId corridor, uint32_t baseline, uint32_t region,

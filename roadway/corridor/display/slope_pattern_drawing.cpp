@@ -8,8 +8,8 @@
 
 namespace {
 
-/// The stretch on the alignment of the upper line, maybe against the baseline. Stations are stored as those of the
-/// baseline.
+/// The stretch of a pattern on the alignment of the upper line, maybe against the baseline. Stations
+/// are stored as those of the baseline.
 StationSpan spanOf(const SlopePattern& pattern, const RvcCorridorFeatureLine& upper, const RvcDbAlignment* baseline,
                    const RvcDbAlignment& alignment) {
     const auto there = [&](double station, double otherwise) {

@@ -1,4 +1,4 @@
-// For modules that show a surface before there is one.
+// Drawing surfaces for modules that show them before there is one.
 #pragma once
 
 #include "platform/host/ge/point.h"

@@ -43,7 +43,7 @@ void Highlight::drawRegions(CxGiWorldDraw& out, const RvcDbCorridor& corridor, u
 
 namespace {
 
-/// From the last cross-section before the station to the first one behind it; only the one that stands there, if any.
+/// The span from the last cross-section before the station to the first one behind it; only the one there, if any.
 StationSpan nearestSections(const StationMap::StationData& sections, double station) {
     StationSpan span{station - corridorTolerance, station + corridorTolerance};
     const auto next = sections.lower_bound(span.start);

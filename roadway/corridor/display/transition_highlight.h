@@ -4,8 +4,8 @@
 #include "roadway/corridor/display/highlight.h"
 #include "roadway/transitions/transition.h"
 
-/// The subassemblies that a group of transitions drives, and a flag at each end of its transitions: on the side of the
-/// subassembly, higher than the road is wide there. An editor fills it.
+/// Shows the subassemblies that a group of transitions drives, and a flag at each end of its
+/// transitions: on the side of the subassembly, higher than the road is wide there. An editor fills it.
 class RvcCorridorTransitionHighlightDrawable : public RvcCorridorHighlightDrawable {
 public:
     enum class Role : uint32_t { start = 1, end = 2 };
@@ -23,7 +23,7 @@ public:
         stations.enabled = showStations;
         regions.enabled = showRegions;
     }
-    /// The end of a transition follows its start.
+    /// Adds a flag at an end of a transition. The end of a transition follows its start.
     void addStation(double station, Role role, RvcTransitionSide side) { flags_.push_back({station, role, side}); }
     void setRegionBindings(RegionBindings bindings) { bindings_ = std::move(bindings); }
     /// The alignment of the baseline; null: the corridor has no such baseline any more.

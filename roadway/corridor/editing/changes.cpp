@@ -339,7 +339,7 @@ void CorridorRegion::filePlacesOfResults(FieldList& file, const StationSpan& old
 void CorridorRegion::fileStation(FieldList& file, double station) {
     StationMap::fileStation(file, station);
     fileNear(file, stationSet, station);
-    // By their keys: a rebuild since then may have given the region others.
+    // Offset baselines are found by their keys: a rebuild since then may have given the region others.
     const uint32_t count = file.count(offsetBaselines.size());
     for (uint32_t i = 0; i < count && file; ++i) {
         Guid key = file.reading() ? Guid() : offsetBaselines[i].key;

@@ -119,8 +119,8 @@ void RvcImpCorridor::loadTransitionGroups() {
     transitionGroups_ = readTransitionGroups(attributes().find(attr::transitionGroups), database());
 }
 
-/// A drawing has the text alone, in which subassemblies are handles of that drawing. So whoever copies or translates
-/// the corridor takes their ids beside it, and the text is written anew when these have changed.
+/// Files the transitions. A drawing has the text alone, in which subassemblies are handles of that drawing. So whoever
+/// copies or translates the corridor takes their ids beside it; when these have changed the text is written anew.
 void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
     const bool isInText = file.kind() == FilerKind::file;
     if (file.reading()) {

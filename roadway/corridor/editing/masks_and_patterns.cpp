@@ -14,7 +14,7 @@ std::vector<SurfaceMask>* masksOf(RvcDbCorridor& corridor, std::string_view surf
     return corridor.surfaceMaskAt(surface, mask) ? &corridor.imp().surfaceMasks.find(surface)->second : nullptr;
 }
 
-/// False: there is no such mask, or `edit` finds nothing to edit.
+/// Edits a mask. False: there is no such mask, or `edit` finds nothing to edit.
 template <class Edit>
 bool editMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, ChangeCode change, Edit edit) {
     std::vector<SurfaceMask>* masks = masksOf(corridor, surface, index);
@@ -37,7 +37,7 @@ bool storeInMask(RvcDbCorridor& corridor, std::string_view surface, uint32_t ind
     });
 }
 
-/// Masks that follow no lines have none to edit.
+/// Edits the lines that a mask follows. False also when it follows none.
 template <class Edit>
 bool editLines(RvcDbCorridor& corridor, std::string_view surface, uint32_t index, ChangeCode change, Edit edit) {
     return editMask(corridor, surface, index, change,

@@ -20,7 +20,7 @@ class DrawnPieces {
 public:
     explicit DrawnPieces(const RvcDbCorridor& corridor) : corridor_(corridor) {}
 
-    /// See RvcImpCorridor::linesAt.
+    /// The lines of a drawn piece, see RvcImpCorridor::linesAt.
     Lines linesOf(const CorridorMarker& drawn) {
         if (const auto* line = drawn.as<CorridorMarker::Line>()) return linesOf(*line);
         const auto* element = drawn.as<Element>();
@@ -74,7 +74,7 @@ struct BrokenLine : CxDbCurve {
                 path.push_back(LineSegment{line[i - 1], line[i]});
         return path;
     }
-    /// In plan: roads climb, and the point from which the perpendicular falls may lie anywhere above them.
+    /// Finds the foot in plan: roads climb, and the point from which the perpendicular falls may lie anywhere above.
     std::optional<CxGePoint3d> perpendicularFoot(const SnapRequest& request) const {
         std::optional<CxGePoint3d> foot;
         double least = std::numeric_limits<double>::max();
@@ -89,7 +89,7 @@ struct BrokenLine : CxDbCurve {
     Lines lines;
 };
 
-/// They touch wherever both were drawn, so nobody asks where they cross.
+/// Whether two pieces touch wherever both were drawn, so that nobody asks where they cross.
 bool belongTogether(const CorridorMarker& a, const CorridorMarker& b) {
     const auto *element = a.as<Element>(), *otherElement = b.as<Element>();
     const auto *line = a.as<CorridorMarker::Line>(), *otherLine = b.as<CorridorMarker::Line>();

@@ -28,7 +28,7 @@ CorridorRegion& regionOf(RvcDbCorridor& corridor, const ChangeKeys& place) {
     return *corridor.imp().regionAt(place.baseline, place.region);
 }
 
-/// Edits a copy, and takes it over when the edit says so.
+/// Edits a copy of the section, and takes it over when the edit says so.
 template <class Edit>
 Crvx::ErrorStatus edit(RvcDbCorridor& corridor, ChangeCode code, const StationElement& at, Edit edit) {
     const auto place = placeOf(corridor, at);

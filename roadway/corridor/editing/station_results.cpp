@@ -15,7 +15,7 @@ const CorridorRegion& regionOf(const RvcDbCorridor& corridor, const ChangeKeys& 
     return *corridor.imp().regionAt(place.baseline, place.region);
 }
 
-/// Clears what is there to be cleared, and leaves the other results alone.
+/// Clears the results in the scope that need it, and leaves the others alone.
 template <class Needs, class Clear>
 void clearIn(RvcDbCorridor& corridor, ChangeCode code, const Scope& scope, Needs needs, Clear clear) {
     std::set<uint32_t> changed;

@@ -8,7 +8,7 @@ namespace {
 
 using Points = std::span<const CxGePoint3d>;
 
-/// The arc that replaces the points; 0: there is none.
+/// The bulge of the arc that replaces the points; 0: there is none.
 double bulgeOf(Points points, double tolerance) {
     constexpr double flattest = 1e-5, longest = 4.7; // radians; the arc through the middle is uncertain beyond
     const auto level = [](const CxGePoint3d& point) { return CxGePoint3d{point.x, point.y, 0}; };
@@ -26,7 +26,7 @@ double bulgeOf(Points points, double tolerance) {
     return std::copysign(std::tan(arc->sweep() / 4), arc->normal.z);
 }
 
-/// On the straight way from one point to another.
+/// Whether a point lies on the straight way from one point to another.
 bool liesBetween(const CxGePoint2d& point, const CxGePoint2d& from, const CxGePoint2d& to) {
     return isOnLine(point, from, to, CxGeContext::gTol.equalPoint) && (point - from).dot(to - point) > 0;
 }

@@ -13,7 +13,7 @@
 using Imp = RvcImpAutoCorridorFeatureLine;
 using Line = RvcDbAutoCorridorFeatureLine;
 
-// ---- Where it comes from
+// ---- Where the line comes from
 
 void FollowedStretch::fields(FieldList& file) {
     constexpr uint32_t none = RvcDbCorridor::noIndex;

@@ -21,7 +21,7 @@ struct FollowedStretch {
     std::optional<uint32_t> region; // none: all
     double station = 0, offset = 0; // picked directly: where, from the alignment of the baseline
 
-    /// All but the code.
+    /// Files all but the code.
     void fields(FieldList& file);
 };
 
@@ -43,7 +43,7 @@ public:
     FollowedStretch wholeSource() const;
     void setSource(const FollowedStretch& stretch);
     CxDbObjectId polygonId() const;
-    /// The members that it is joined from, or null.
+    /// The object with the stretches that the line is joined from, or null.
     CxDbObjectId joinedLineId() const;
 
     int featureLineKind() const override;
@@ -61,14 +61,14 @@ class RvcDbAutoCorridorFeatureLine : public RvcDbBridgeImpl<RvcDbFeatureLine, Rv
                                      public CorridorFollower {
 public:
     RvcDbAutoCorridorFeatureLine() = default;
-    /// Linked, with the points that the stretch has now.
+    /// Makes a linked line with the points that the stretch has at this moment.
     RvcDbAutoCorridorFeatureLine(const std::vector<CxGePoint3d>& points, CxDbObjectId corridor,
                                  const FollowedStretch& source, const LineSmoothing& smoothing = {},
                                  CxDbObjectId site = {});
     /// Lets the line follow these stretches from now on, joined end to end; their codes are that of the line. Open for
     /// write, in a drawing.
     void join(const std::vector<FollowedStretch>& members);
-    /// The area in which the line was picked: a closed curve.
+    /// Sets the area in which the line was picked: a closed curve.
     void setPolygon(CxDbObjectId curve);
 
     std::string getCorridorName() const;
@@ -86,7 +86,7 @@ public:
     /// Takes over the points of the corridor. Open for write, linked. Elevation points stay where they are in plan.
     /// What cannot be found is reported on the command line.
     void updateFromCorridor();
-    /// A baseline of the corridor is gone: the line still follows the same one, or none.
+    /// Keeps the line at its baseline after one was removed from the corridor; without its own it follows none.
     void baselineRemoved(uint32_t baseline);
 
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
@@ -95,7 +95,7 @@ public:
     void onRelated(const RelatedChange& change) override;
 
 private:
-    /// The points that the line takes from the corridor; empty: that has no such line now.
+    /// The points that the line takes from the corridor; empty: the corridor has no such line now.
     CxGePoint3dArray followedPoints(const RvcDbCorridor& corridor) const;
     void replaceVertices(std::vector<FeatureVertex> vertices);
     void reportMissing() const;

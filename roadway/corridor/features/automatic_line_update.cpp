@@ -48,7 +48,7 @@ CxGePoint3dArray pointsOfStretch(const RvcDbCorridor& corridor, const FollowedSt
     return {};
 }
 
-/// One after the other, up to the first that does not go on where the one before ends.
+/// Joins stretches one after the other, up to the first that does not go on where the one before ends.
 CxGePoint3dArray joined(const std::vector<CxGePoint3dArray>& stretches) {
     CxGePoint3dArray points;
     for (const CxGePoint3dArray& stretch : stretches) {

@@ -15,7 +15,7 @@ using Points = std::span<const Line::Point>;
 
 namespace {
 
-/// Elevations by station.
+/// The elevations of points by station.
 CxGePoint2dArray profileOf(Points points) {
     CxGePoint2dArray profile;
     for (const Line::Point& point : points)
@@ -23,7 +23,7 @@ CxGePoint2dArray profileOf(Points points) {
     return profile;
 }
 
-/// The one beside a place; in a gap the next one.
+/// The piece of a line beside a place; in a gap the next one.
 Points pieceNear(const Line& line, CxDbObjectId alignmentId, const CxGePoint3d& place) {
     const auto pieces = line.pieces();
     if (pieces.empty()) return {};

@@ -54,7 +54,7 @@ const auto& elementsOf(const RvcSubassemblyData& section, std::integral_constant
     return section.shapes();
 }
 
-/// Corridors have few different lists.
+/// The codes that elements of a region have. Lists are compared first: corridors have few different ones.
 template <ElementKind kind> std::set<std::string> codesOf(const CorridorRegion& region) {
     std::unordered_set<CodeList> lists;
     for (const auto& [station, result] : region.stationData())

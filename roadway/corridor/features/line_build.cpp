@@ -73,7 +73,7 @@ private:
         if (std::ranges::none_of(track.points, isThere)) track.points.push_back(point);
     }
 
-    /// On which side a point on the baseline counts.
+    /// Whether points on the baseline count to the left, because most of the section lies there.
     static bool isMostlyLeft(const PlacedSection& section) {
         const double tolerance = CxGeContext::gTol.equalPoint;
         int balance = 0;

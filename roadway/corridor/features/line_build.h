@@ -7,9 +7,9 @@
 /// How the feature lines of a corridor are formed.
 LineRules lineRulesOf(const RvcImpCorridor& corridor);
 
-/// One set for each assembly baseline that has lines. Lines run through the stations of all regions in their order;
-/// hidden regions make gaps. Assembly offsets run along their own alignment; those without one keep their distance from
-/// the baseline.
+/// Makes a set of feature lines for each assembly baseline that has any. Lines run through the
+/// stations of all regions in their order; hidden regions make gaps. Assembly offsets run along
+/// their own alignment; those without one keep their distance from the baseline.
 ///
 /// Goes through all results once, about 70 ns a coded point. The lines of the last build, if given, leave their memory
 /// to the new ones: a long road has many megabytes of them.

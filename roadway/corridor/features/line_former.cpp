@@ -35,7 +35,7 @@ template <class Points, class Key, class Run> void forRuns(Points points, Key ke
     }
 }
 
-/// Of sorted points those with this key.
+/// The part of sorted points that has this key.
 template <class Points, class Key, class Value> Points having(Points points, Key key, const Value& value) {
     while (!points.empty() && key(points.front()) < value)
         points = points.subspan(1);
@@ -93,7 +93,7 @@ void LineFormer::rank(std::vector<CodedPoint>& points) const {
         points[i].rank = isOnOneSide(points[i - 1], points[i]) ? points[i - 1].rank + 1 : 0;
 }
 
-/// They are partners of the same points.
+/// Whether two points are partners of the same points.
 bool LineFormer::isOnOneSide(const CodedPoint& a, const CodedPoint& b) const {
     return groupOf(a) == groupOf(b) && (bySubassembly() ? a.subassembly == b.subassembly : a.isLeft == b.isLeft);
 }
@@ -118,7 +118,7 @@ void LineFormer::connect() {
     });
 }
 
-/// Nearly all sections are: then each point has its partner.
+/// Whether each point has its partner, as in nearly all sections.
 bool LineFormer::isAlike() const {
     return std::ranges::equal(from_.points, to_.points,
                               [&](const CodedPoint& a, const CodedPoint& b) { return isOnOneSide(a, b); });
@@ -200,8 +200,8 @@ void LineFormer::append(Line& line, const Section& section, uint32_t number, con
     line.isOpen = true;
 }
 
-/// By group, then by subassembly where lines stay with that, else by side and from the inside out, or the other way
-/// round. Few points, nearly always in order already.
+/// Sorts points by group, then by subassembly where lines stay with that, else by side and from the
+/// inside out, or the other way round. Few points, nearly always in order already.
 void LineFormer::sort(std::vector<CodedPoint>& points) const {
     const auto isBefore = [&](const CodedPoint& a, const CodedPoint& b) {
         if (groupOf(a) != groupOf(b)) return groupOf(a) < groupOf(b);
@@ -215,7 +215,7 @@ void LineFormer::sort(std::vector<CodedPoint>& points) const {
             std::swap(points[j], points[j - 1]);
 }
 
-/// Of two lines on one side: in the order in which they left their last common section, or where they last differed.
+/// Whether a line comes before another on its side, as they left their last common section or where they last differed.
 bool LineFormer::comesFirst(const Line& a, const Line& b) const {
     const auto key = [&](const Line& line, size_t i) { return outwards(line.line.points[i].offset, a.isLeft); };
     auto [i, j] = lastCommon(a.line.points, b.line.points);

@@ -21,8 +21,8 @@ struct LineRules {
     bool convergeAndDiverge = false; // points without a partner run to the last one that there is
     bool fromOutside = false;        // they find their partners from the outermost one inwards
     bool crossBaseline = false;      // a line may change sides: it stays with its subassembly
-    /// 0: lines run through the borders of regions. Else they end there, and those of the next region begin this far
-    /// behind the border.
+    /// What happens at the borders of regions. 0: lines run through them. Else they end there, and
+    /// those of the next region begin this far behind the border.
     double seam = 0;
 };
 
@@ -35,19 +35,19 @@ class LineFormer {
 public:
     using Memory = std::vector<std::vector<RvcCorridorFeatureLine::Point>>;
     LineFormer() = default;
-    /// No more than `sections` will come: lines take no more memory than that. New lines begin in the memory of those
-    /// in `old`, which must stay.
+    /// Prepares for no more than `sections` sections: lines take no more memory than that. New lines
+    /// begin in the memory of those in `old`, which must stay.
     LineFormer(size_t sections, Memory& old) : sections_(sections), old_(&old) {}
-    /// Along the baseline, the stations rising. A section without points ends all lines. What is left in `points` is of
-    /// no use; its memory serves the next section.
+    /// Adds a section along the baseline, the stations rising. One without points ends all lines.
+    /// What is left in `points` is of no use; its memory serves the next section.
     void addSection(double station, std::vector<CodedPoint>& points, const LineRules& rules);
-    /// What the next region has at the station of the last section. The points of that section stand for as many of
-    /// these, counted as they find their partners; further ones begin their lines here.
+    /// Adds what the next region has at the station of the last section. The points of that section stand
+    /// for as many of these, counted as they find their partners; further ones begin their lines here.
     void addBehindBorder(double station, std::vector<CodedPoint>& points, const LineRules& rules);
-    /// In the order in which they began. Lines of a single point are none.
+    /// Gives the lines in the order in which they began. A single point makes no line.
     std::vector<RvcCorridorFeatureLine> takeLines();
     bool hasEnded() const { return from_.points.empty(); }
-    /// It had one, even if of a single point.
+    /// Whether there was any line, even of a single point.
     bool hasLines() const { return !lines_.empty(); }
 
 private:
@@ -58,7 +58,7 @@ private:
     };
     struct Line {
         RvcCorridorFeatureLine line;
-        // Where it ends
+        // Where the line ends
         uint32_t lastSection = 0, lastPoint = 0, group = 0;
         bool isLeft = false;
         bool isOpen = false; // its last piece may go on

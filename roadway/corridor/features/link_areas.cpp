@@ -13,8 +13,8 @@ bool isLess(double a, double b) { return RvcGeUtils::fuzzyLessThan(a, b, CxGeCon
 
 bool reachesLeft(const SectionLink& link) { return isLess(link.left.offset, 0); }
 
-/// Links that cross the baseline of the assembly lie between those of both sides. An upright one on it counts to the
-/// right.
+/// Where a link stands in the order of its section. One that crosses the baseline of the assembly
+/// lies between those of both sides. An upright one on it counts to the right.
 auto placeInSection(const SectionLink& link) {
     const bool isLeft = reachesLeft(link) && !isLess(0, link.right.offset);
     const SectionLink::End& inner = isLeft ? link.right : link.left;
@@ -50,7 +50,7 @@ bool areOfOneAssembly(const SectionLink& a, const SectionLink& b) {
     return !assembly.isNull() && assembly == assemblyOf(b);
 }
 
-/// None: the link has no points.
+/// Describes a link of a section. None: the link has no points.
 std::optional<SectionLink> linkOf(const PlacedSection& section, uint32_t index) {
     std::optional<SectionLink> found;
     const RvcSubassemblyLinkData& link = *section.data->link(index);

@@ -17,7 +17,7 @@
 
 /// One link of a cross-section.
 struct SectionLink {
-    /// Of all its points the one that lies outermost on a side; of equal ones the first.
+    /// The point of a link that lies outermost on a side; of equal ones the first.
     struct End {
         double offset = 0, elevation = 0; // from the baseline of the assembly
         CxGePoint3d place;                // in the drawing
@@ -32,7 +32,7 @@ struct SectionLink {
     bool usesRunParams = true;
     uint32_t area = 0; // 0: it has none yet
 
-    /// From left to right; links above each other from below.
+    /// Whether a link comes before another one: from left to right; links above each other from below.
     static bool comesBefore(const SectionLink& a, const SectionLink& b);
 };
 
@@ -40,8 +40,8 @@ struct SectionLinkPair {
     SectionLink *from = nullptr, *to = nullptr;
     std::string_view code; // the first of these codes that both have
 };
-/// Which links of a cross-section go on as which of the next one, from left to right. Both lists are sorted, and belong
-/// to the same baseline of their assemblies.
+/// Finds which links of a cross-section go on as which of the next one, from left to right. Both
+/// lists are sorted, and belong to the same baseline of their assemblies.
 ///
 /// Links go on as those with a common code, from the baseline outwards on each side; one that has no partner is passed
 /// over, not two in a row. `bySubassembly`: a link goes on as itself, unless the sections are those of different
@@ -52,12 +52,12 @@ std::vector<SectionLinkPair> pairSectionLinks(std::span<SectionLink> from, std::
 struct LinkCodeArea {
     std::string code;
     StripEdge left, right; // along the road
-    // Whose link it was found with, and what that drew there; good as long as the results
+    // The subassembly with whose link the area was found, and what that drew there; good as long as the results
     CxDbObjectId subassembly;
     const RvcSubassemblyData* section = nullptr;
     bool usesRunParams = true; // see RvcRoadwayStateData
 
-    /// Closed.
+    /// The closed line around the area.
     CxGePoint3dArray outline() const;
 };
 
@@ -65,11 +65,11 @@ class LinkCodeAreas {
 public:
     explicit LinkCodeAreas(std::set<std::string> codes);
 
-    /// What one subassembly drew at the present station.
+    /// Adds what one subassembly drew at the present station.
     void addSection(const PlacedSection& section);
-    /// That was all. Gives the areas that do not reach this station, in the order in which they began.
+    /// Ends a station. Gives the areas that do not reach it, in the order in which they began.
     std::vector<LinkCodeArea> endStation();
-    /// That was the last station; it need not have ended. Gives all other areas.
+    /// Ends the region; its last station need not have ended. Gives all other areas.
     std::vector<LinkCodeArea> endRegion();
 
 private:
@@ -85,6 +85,6 @@ private:
     uint32_t next_ = 1;
 };
 
-/// Those of all regions that are shown. False: the visitor wanted no more.
+/// Visits the link areas of all regions that are shown. False: the visitor wanted no more.
 bool visitLinkAreas(const CorridorBaseline& baseline, const std::set<std::string>& codes,
                     const std::function<bool(const LinkCodeArea&)>& visit);

@@ -19,7 +19,7 @@ CxDbObjectId drawPolygon(CxDbDatabase& drawing, const CxGePoint3dArray& polygon)
     return drawn ? drawn->objectId() : CxDbObjectId();
 }
 
-/// In which the drawing keeps all reactors, by their GUIDs; made when it is missing.
+/// Opens the dictionary in which the drawing keeps all reactors, by their GUIDs; made when it is missing.
 Opened<ObjectDictionary> provideReactors(CxDbDatabase& drawing) {
     constexpr std::string_view name = "RvcDbRegionPersistentReactorDict";
     const auto objects = open<ObjectDictionary>(drawing.namedObjects(), Access::write);

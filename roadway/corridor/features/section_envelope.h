@@ -5,17 +5,17 @@
 
 #include <vector>
 
-/// Pavement lies over subbase, curbs hang over gutters: a surface that took all of them would fold over itself.
+/// The upper and lower outline of a section: a surface that took pavement and subbase alike would fold over itself.
 class SectionEnvelope {
 public:
     enum class Side { upper, lower };
 
-    /// Offsets are measured from the origin along a direction in plan.
+    /// Measures offsets from the origin along a direction in plan.
     SectionEnvelope(const CxGePoint3d& origin, const CxGeVector3d& across) : origin_(origin), across_(across) {}
 
     void addLink(const CxGePoint3d& from, const CxGePoint3d& to);
 
-    /// One line from the largest offset to the smallest, straight over gaps, and upright where it steps.
+    /// The outline from the largest offset to the smallest, straight over gaps, and upright where it steps.
     CxGePoint3dArray outline(Side side) const;
 
 private:
@@ -23,7 +23,7 @@ private:
         double offset = 0;
         CxGePoint3d place;
     };
-    /// From the larger offset to the smaller.
+    /// A link that runs from the larger offset to the smaller.
     struct Link {
         Node right, left;
         CxGePoint3d at(double offset) const;

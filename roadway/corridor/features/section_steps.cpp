@@ -21,7 +21,7 @@ struct Node {
     }
 };
 
-/// Most cross-sections go on and on in one direction: then no two points are near each other.
+/// Whether no two points are near each other. So it is in most cross-sections, which go on in one direction.
 bool isWithoutSteps(const CxGePoint3dArray& line) {
     if (line.size() < 2) return true;
     const PlanVector along = (line.back().inPlan() - line.front().inPlan()).normalized();

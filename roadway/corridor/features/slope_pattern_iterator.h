@@ -10,7 +10,7 @@
 /// outlive it.
 class RvcCorridorSlopePatternIterator : public RvcSlopePatternIterator {
 public:
-    /// Between two stations: only segments of the upper line that lie wholly between them count.
+    /// Makes the pattern between two stations: only segments of the upper line that lie wholly between them count.
     RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper, const RvcCorridorFeatureLine& lower,
                                     const StationSpan& span, const RvcDbAlignment& alignment);
 
@@ -27,7 +27,7 @@ private:
 
     double segmentLength() const { return upper_[segment_].location.planDistanceTo(upper_[segment_ + 1].location); }
     bool isSegmentInRange() const;
-    /// False: the alignment does not say where the cross-section lies.
+    /// Finds the pattern line at the present place. False: the alignment does not say where the cross-section lies.
     bool findLine();
 
     const Points &upper_, &lower_;

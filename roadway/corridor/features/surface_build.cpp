@@ -17,8 +17,8 @@
 
 namespace {
 
-/// Two regions that meet have a cross-section each at the same station. On one line their points would mix, and spoil
-/// the surface as far as the next stations: so what begins there stands this far behind.
+/// How far the next region stands behind a border. Two regions that meet have a cross-section each at the
+/// same station: on one line their points would mix, and spoil the surface as far as the next stations.
 constexpr double seam = 0.001;
 
 class SurfaceBuild {
@@ -53,8 +53,8 @@ public:
         }
     }
 
-    /// The lines that the corridor has, but each region's by themselves: one that runs through a border has only the
-    /// point of the region that ends there.
+    /// Adds the lines that the corridor has, but each region's by themselves: one that runs through
+    /// a border has only the point of the region that ends there.
     void addFeatureLines(const CorridorBaseline& baseline) {
         std::vector<std::string> codes;
         for (const auto& [code, option] : definition_.featureLineCodes)
@@ -92,7 +92,7 @@ private:
                 for (const CxGePoint3d& place : {link.from + way, link.to + way})
                     if (!split(place)) points.push_back(place);
         }
-        /// False: no link lies there.
+        /// Splits the links on which a place lies. False: no link lies there.
         bool split(const CxGePoint3d& place) {
             bool isOnLink = false;
             for (size_t i = 0; i < links.size(); ++i) {
@@ -165,7 +165,7 @@ private:
             i < loose ? surface_.addPointArray(lines[i]) : surface_.addBreakline(lines[i]);
     }
 
-    /// Only what lies uppermost or lowermost.
+    /// Adds only the links that lie uppermost or lowermost.
     void addOutline(const std::vector<CodedLink>& links, const AlignmentFrame& frame) {
         using Side = SectionEnvelope::Side;
         const CxGeVector3d right = CxGeVector3d{frame.direction.y, -frame.direction.x, 0}.normalized(0);
@@ -205,7 +205,7 @@ RvcSurfaceTin RvcImpCorridor::buildSurfaceIntoTin(const CorridorSurface& definit
     surface.setTestPointElevationInRange(true);
     SurfaceBuild build(definition, lineRulesOf(*this), surface);
     for (const CorridorBaseline& baseline : baselines) {
-        // Without a profile its results have no elevation.
+        // Without a profile the results of a baseline have no elevation.
         if (!open<RvcDbVAlignment>(baseline.profileId, Access::read) && !isCorridorStatic()) continue;
         build.addSections(baseline);
         build.addFeatureLines(baseline);

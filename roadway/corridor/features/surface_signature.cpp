@@ -9,7 +9,7 @@
 
 namespace {
 
-/// Which elements carry one of some codes.
+/// Tells which elements carry one of some codes.
 class CodeTest {
 public:
     explicit CodeTest(const CorridorSurface::Codes& codes) : codes_(codes) {}

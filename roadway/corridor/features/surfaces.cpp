@@ -28,7 +28,7 @@ std::optional<uint32_t> RvcImpCorridor::surfaceIndexFromGuid(const Guid& guid) c
     return indexOf(surfaceDefinitions, &CorridorSurface::guid, guid);
 }
 
-/// Users rename, describe and restyle a surface where they see it, in the drawing.
+/// Takes over how users rename, describe and restyle a surface where they see it, in the drawing.
 void RvcImpCorridor::refreshSurfaces() {
     auto masks = std::exchange(surfaceMasks, {}); // surfaces may have exchanged their names
     for (CorridorSurface& surface : surfaceDefinitions) {
@@ -165,7 +165,7 @@ bool RvcDbCorridor::setSurfaceLinkMergeMode(uint32_t surface, LinkMerge mode) {
 
 namespace {
 
-/// By SurfaceCodes.
+/// The codes of a surface and the changes of them, a row for each of SurfaceCodes.
 struct CodeChanges {
     CorridorSurface::Codes CorridorSurface::*codes;
     ChangeCode added, removed, option;

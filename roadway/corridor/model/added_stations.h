@@ -21,13 +21,13 @@ class RvcHAStationRefCollection {
 public:
     explicit RvcHAStationRefCollection(StationReferenceKind kind) : kind_(kind) {}
 
-    /// The added stations, all or those of a stretch.
+    /// Whether a station belongs to the stretch that is meant.
     using Stretch = std::function<bool(double)>;
     static bool everywhere(double /*station*/) { return true; }
 
     std::vector<AddedStation> getStations(const Stretch& stretch = everywhere) const;
-    /// Plain stations are replaced as they come. Of geometry locations those stay that are still wanted, with the new
-    /// description; the alignment, which is that of the baseline, releases the others.
+    /// Replaces the added stations of a stretch. Of geometry locations those stay that are still wanted,
+    /// with the new description; the alignment, which is that of the baseline, releases the others.
     void setStations(const std::vector<AddedStation>& stations, CxDbObjectId alignment,
                      const Stretch& stretch = everywhere);
     /// Converts the stations to another kind. Release the old keys afterwards.

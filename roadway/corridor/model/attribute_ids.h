@@ -11,11 +11,11 @@ constexpr uint32_t baselineNameTemplate = 0x0404A030;
 constexpr uint32_t regionNameTemplate = 0x0404A033;
 constexpr uint32_t corridorSurfaceNameTemplate = 0x0404A012;
 constexpr uint32_t corridorLineNameTemplate = 0x0404A408;
-// The numbers that count on in them
+// The numbers that count on in these names
 constexpr uint32_t nextSurfaceNumber = 0x0404A304;
 constexpr uint32_t nextBaselineNumber = 0x0404A032;
 constexpr uint32_t nextRegionNumber = 0x0404A035;
-// What stands in them
+// Fields for the templates of these names
 constexpr uint32_t firstBaselineName = 0x0404A300;
 constexpr uint32_t firstProfileName = 0x0404A301;
 constexpr uint32_t firstAssemblyName = 0x0404A302;

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// What users added to a road was once kept by its regions.
+/// Collects what users added to a road from its regions, which once kept it.
 std::vector<AddedStation> addedStationsOf(const std::vector<CorridorRegion>& regions) {
     std::vector<AddedStation> all;
     for (const CorridorRegion& region : regions)
@@ -125,7 +125,7 @@ void CorridorBaseline::fields(FieldList& file, StationReferenceKind kind, bool p
     fileAddedStations(file, partial);
 }
 
-/// Files have one word for the baseline with its regions, and one for each region: the first one counts.
+/// Files the build state: a word for the baseline with its regions, which counts, and one for each region.
 void CorridorBaseline::fileBuildState(FieldList& file) {
     if (file.kind() != FilerKind::file) return build.fields(file);
     BuildState state = buildState();

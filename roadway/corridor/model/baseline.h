@@ -6,14 +6,14 @@
 
 /// Where a region really lies. Stations compare with corridorTolerance.
 struct RegionRange : StationSpan {
-    /// A boundary that two regions share belongs to the earlier one.
+    /// Whether the start belongs to the region: a boundary that two regions share belongs to the earlier one.
     bool includesStart = true;
 
     bool contains(double station) const;
 };
 
 struct RvcImpCorridor::BASELINE {
-    /// Built on an alignment, or on a feature line; that one gets its alignment later.
+    /// Makes a baseline on an alignment, or on a feature line; that one gets its alignment later.
     explicit BASELINE(StationReferenceKind kind, CxDbObjectId source = {}, bool isFeatureLine = false)
         : sourceId(isFeatureLine ? source : CxDbObjectId()),
           alignmentId(isFeatureLine ? CxDbObjectId() : source),
@@ -27,14 +27,14 @@ struct RvcImpCorridor::BASELINE {
     std::vector<BASELINE_FEATURE_LINES> featureLines; // of the last build
     bool enabled = true;
     std::string name;
-    Guid guid = Guid::create(); // stays through edits, saving and undo
-    BuildRecord build;          // of what concerns all its regions
-    Revision lineRules;         // how its feature lines are formed, and for which codes
+    Guid guid = Guid::create();  // stays through edits, saving and undo
+    BuildRecord build;           // of what concerns all its regions
+    Revision lineRules;          // how its feature lines are formed, and for which codes
     uint64_t linesBuiltFrom = 0; // see lineInputs
     RvcHAStationRefCollection addedStations;
 
-    /// In the order of the regions. When the alignment does not open they are taken as stored, and of several none
-    /// includes its start.
+    /// Where the regions really lie, in their order. When the alignment does not open they are taken
+    /// as stored, and of several none includes its start.
     std::vector<RegionRange> regionRanges() const;
     /// The first region that contains the station.
     std::optional<uint32_t> regionIndexAt(double station) const;
@@ -65,8 +65,8 @@ struct RvcImpCorridor::BASELINE {
     void setAlignment(CxDbObjectId alignment, StationReferenceKind kind);
     void relocateStationReferences(const RvcDbAlignment& alignment);
 
-    /// The number, from 1, is for names that old drawings do not have. `partial`: see
-    /// RvcImpCorridor::isAttributeOptionSet.
+    /// Files the baseline. The number, from 1, is for names that old drawings do not have.
+    /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial, size_t number);
     /// Files all but the results and the build state, for undo.
     void fileSettings(FieldList& file, StationReferenceKind kind);

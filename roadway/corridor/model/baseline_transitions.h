@@ -28,19 +28,19 @@ bool bindSubassembly(RvcCorridorTransitionGroup& group, const RvcDbCorridor& cor
 
 namespace RvcCorridorTransitionUtils {
 
-/// Along a whole baseline: at the stations of its results and those that users have added, and at the ends of each
-/// transition. With the groups that the corridor has, or with others.
+/// Evaluates transitions along a whole baseline, those of the corridor or others: at the stations of
+/// its results and those that users have added, and at the ends of each transition.
 ValuesByRegion evaluateBaseline(const RvcDbCorridor& corridor, uint32_t baseline);
 ValuesByRegion evaluateGroupsAlongBaseline(const RvcDbCorridor& corridor, uint32_t baseline,
                                            const RvcCorridorTransitionGroupVector& groups);
 std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t baseline);
 
-/// Every subassembly of the stored result that was overruled is overruled by the values as well.
+/// Whether every subassembly of the stored result that was overruled is overruled by the values as well.
 bool isStationStateCurrent(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station,
                            const ValuesByRegion& values);
 
-/// Results of a region were changed by hand, or have overruled parameters that the transitions do not account for: it
-/// should be built again.
+/// Whether results of a region were changed by hand, or have overruled parameters that the
+/// transitions do not account for: it should be built again.
 bool isRegionTransitionDataStale(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region);
 
 } // namespace RvcCorridorTransitionUtils

@@ -7,7 +7,7 @@
 
 #include "roadway/common/revision.h"
 
-/// The numbers only stand in undo records, never in drawings.
+/// What a change touches. The numbers only stand in undo records, never in drawings.
 enum class ChangeCode : uint32_t {
     rebuildAutomatic = 1,
     corridorStyle = 2,

@@ -9,7 +9,7 @@ using Line = RvcCorridorFeatureLine;
 
 namespace {
 
-/// The second one, where there are two: at the first one a region may still look like the one before it.
+/// The second station of a region, where there are two: at the first one it may still look like the one before it.
 double workingStation(const CorridorRegion& region) {
     const auto& results = region.stationData();
     return results.size() > 1 ? std::next(results.begin())->first : results.begin()->first;
@@ -21,7 +21,7 @@ bool doMeet(const CorridorRegion& first, const CorridorRegion& second) {
                                   corridorTolerance);
 }
 
-/// The place of the first vertex of a line there, or the number of its vertices.
+/// The index of a line's first vertex at a place; the count of its vertices when there is none.
 size_t vertexAt(const Line& line, const CxGePoint3d& place) {
     const double tolerance = pointTolerance(std::max(std::abs(place.x), std::abs(place.y)));
     const auto vertex = std::ranges::find_if(
@@ -29,7 +29,7 @@ size_t vertexAt(const Line& line, const CxGePoint3d& place) {
     return vertex - line.points.begin();
 }
 
-/// One line begins on the other behind its vertex, or ends there before it.
+/// Whether one line begins on the other behind its vertex, or ends there before it.
 bool runsInto(const Line& line, const Line& other, size_t vertex) {
     return (vertexAt(other, line.points.front().location) >= vertex &&
             vertexAt(other, line.points.front().location) < other.points.size()) ||

@@ -18,7 +18,7 @@ public:
                                                                  uint32_t to);
 
 private:
-    /// By code.
+    /// The points of a subassembly by their codes.
     using CodePoints = std::multimap<std::string, CxGePoint3d>;
     const CodePoints& codePointsAt(uint32_t region, CxDbObjectId subassembly);
     bool continues(const CodePoints& here, const CodePoints& there) const;
@@ -29,7 +29,7 @@ private:
     std::map<std::pair<uint32_t, CxDbObjectId>, CodePoints> points_;
 };
 
-/// By the places of the regions what a subassembly of one of them is there and in the regions on both sides, as far as
-/// it goes on.
+/// Finds what a subassembly of one region is there and in the regions on both sides, as far as it
+/// goes on; by the places of the regions.
 std::map<uint32_t, CxDbObjectIdArray> propagateAcrossRegions(const CorridorBaseline& baseline, uint32_t region,
                                                              CxDbObjectId subassembly, bool byCode);

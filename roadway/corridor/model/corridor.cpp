@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-// ---- Of a drawing
+// ---- The corridors of a drawing
 
 CxDbObjectIdArray RvcDbCorridor::getAllCorridorIds(CxDbDatabase* database) {
     return objectsOf<RvcDbCorridor>(database);

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// What some versions had and nobody needs.
+/// Passes over a flag that some versions had and nobody needs.
 void passOverFlag(FieldList& file, uint16_t firstVersion, uint16_t lastVersion) {
     if (file.version() >= firstVersion && file.version() <= lastVersion) file.value(false);
 }
@@ -55,7 +55,7 @@ void RvcImpCorridor::fields(FieldList& file) {
     fileTransitionGroups(file);
 }
 
-/// Files have one word for the corridor with all its baselines.
+/// Files the build state: files have one word for the corridor with all its baselines.
 void RvcImpCorridor::fileBuildState(FieldList& file, bool wasOutOfDate) {
     if (file.kind() != FilerKind::file) return build.fields(file);
     BuildState state = buildState();

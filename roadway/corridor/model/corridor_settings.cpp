@@ -61,7 +61,7 @@ AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t dis
     return row;
 }
 
-/// What the name of a layer for solids can be made of.
+/// Defines a field of which the name of a layer for solids can be made.
 AttributeDefinition solidField(uint32_t id, std::string_view name, int32_t displayName, ValueKind kind) {
     AttributeDefinition row = definition(id, name, displayName, -1, kind, solidExport);
     row.isField = true;

@@ -9,7 +9,7 @@
 
 class RvcDbSettings;
 
-/// Where all its commands look.
+/// The path of the settings that all corridor commands share.
 constexpr std::string_view corridorSettings = "RvcCorridor";
 constexpr std::string_view exportToSolids = "RvcCorridor\\RvcExportCorridorToSolids";
 

@@ -44,7 +44,7 @@ private:
         });
     }
 
-    /// Cross-sections are stored as they lie beside their line: the places in the drawing are those of the line.
+    /// Adds the course of a line. Cross-sections are stored as they lie beside it: it gives their places.
     void addLines(CxDbObjectId alignmentId, CxDbObjectId profileId, const StationSpan& span) {
         if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read))
             addFingerprint(alignment->fingerprint(span.start, span.end));

@@ -13,7 +13,7 @@ struct FeatureLineOwner {
         alignmentId; // along which the lines run; null: an assembly offset beside the alignment of the baseline
     Guid guid;       // of the assembly baseline
 
-    /// The main one is known by being it, an assembly offset by its alignment, without one by its GUID.
+    /// Whether both are the same: the main one, or assembly offsets with one alignment, without any with one GUID.
     bool isSameAs(const FeatureLineOwner& other) const;
     bool operator==(const FeatureLineOwner&) const = default;
 };
@@ -25,7 +25,7 @@ struct FeatureLineAddress {
     std::string code;
     uint32_t line = 0; // among those with this code
 
-    /// Names the same line after a baseline has gone; one that lay along it names none.
+    /// Keeps the address on its line after a baseline has gone; when the line lay along that, it names none.
     void baselineRemoved(uint32_t removed);
     bool operator==(const FeatureLineAddress&) const = default;
 };

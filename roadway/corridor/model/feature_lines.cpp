@@ -10,7 +10,7 @@ using Line = RvcCorridorFeatureLine;
 
 namespace {
 
-/// What a segment has between two stations.
+/// The part of a segment that lies between two stations.
 std::optional<std::pair<Line::Point, Line::Point>> clipToStations(const Line::Point& a, const Line::Point& b,
                                                                   const StationSpan& span) {
     const auto [low, high] = std::minmax(a.station, b.station); // along an alignment that runs the other way they fall

@@ -29,10 +29,10 @@ struct RvcCorridorFeatureLine {
         Point first, last;
         double length = 0; // only of what lies inside the boundary
     };
-    /// What each piece has between two stations, and inside the boundary if there is one.
+    /// The stretch of each piece between two stations, and inside the boundary if there is one.
     std::vector<Stretch> stretches(bool inPlan, const StationSpan& span,
                                    std::span<const CxGePoint2d> boundary = {}) const;
-    /// What all pieces together have.
+    /// The length of all pieces together.
     double length(bool inPlan, const StationSpan& span = everywhere, std::span<const CxGePoint2d> boundary = {}) const;
     void transformBy(const CxGeMatrix3d& matrix);
 
@@ -50,7 +50,7 @@ struct RvcCorridorFeatureLineEx : RvcCorridorFeatureLine {
     std::array<double, 2> values{};
     CxGePoint3dArray sourcePoints;
 
-    /// Whether they have the same source: its object, and its points within the tolerance.
+    /// Whether both lines have the same source: its object, and its points within the tolerance.
     bool operator==(const RvcCorridorFeatureLineEx& other) const;
 };
 

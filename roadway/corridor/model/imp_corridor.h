@@ -68,7 +68,7 @@ public:
         bool isLeft = false;
         void fields(FieldList& file);
     };
-    /// A stretch of an alignment that is given such a point.
+    /// A stretch of an alignment along which cross-sections end in a given point.
     struct POINT_RECORD {
         CxGePoint3d point;
         double start = 0, end = 0;
@@ -114,7 +114,7 @@ public:
     bool isCorridorStatic() const;
     /// Replaces styles that are null by the drawing's defaults.
     void ensureDefaultStyles();
-    /// 3: there is no such object.
+    /// Sets the auxiliary object. 3: there is no such object.
     Crvx::ErrorStatus setAuxiliaryObjectId(CxDbObjectId object);
     /// Looks for styles and materials that are gone, see features/corridor_audit.cpp.
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
@@ -126,21 +126,21 @@ public:
     void markBaselineOutOfDate(uint32_t baseline);
     /// Sets the state, with undo. A baseline that is out of date as a whole stays so when some regions are.
     void setBaselineStateWithUndo(uint32_t baseline, BuildState newState);
-    /// An object has changed that the corridor may be built from: marks what that makes out of date. False: what is
-    /// built from it is up to date.
+    /// Marks what a changed object makes out of date, if the corridor may be built from it. False:
+    /// what is built from it is up to date.
     ///
     /// Its alignment or its profile marks the regions in which that is another one now; an assembly, a target or an
     /// assembly offset the whole baseline. Alignments that are made from a feature line follow it.
     bool updateForModifiedObject(const CxDbObject& modified);
-    /// Call it after attached drawings have changed and when the drawing was opened: baselines whose targets in there
-    /// are others now are out of date, and targets that are gone leave the corridor. The event log says what is
-    /// missing. False: nothing has changed. See rebuild/attached_targets.cpp.
+    /// Marks baselines out of date whose targets in attached drawings have changed, and drops targets
+    /// that are gone. Call it after attached drawings have changed and when the drawing was opened. The
+    /// event log says what is missing. False: nothing has changed. See rebuild/attached_targets.cpp.
     bool followAttachedTargets();
     /// Prepares a rebuild: marks regions whose assembly runs other code now, or has yet to be laid out.
     void refreshRegionAssemblies();
-    /// Call it after every change of what is built: marks the corridor out of date, and the baseline when one is given.
+    /// Marks the corridor, and a baseline if given, out of date. Call it after every change of what is built.
     void structureChanged(std::optional<uint32_t> baseline = {});
-    /// Call it after results of a region were changed in place: only what is made from them is out of date.
+    /// Marks what is made from results out of date. Call it after results of a region were changed in place.
     void resultChanged(uint32_t baseline, uint32_t region);
     /// Records a change for undo, before it is made. Nothing without an owner.
     void record(ChangeCode code, const ChangeKeys& at);
@@ -155,10 +155,10 @@ public:
     /// Counts the regions that are shown, of a baseline that is enabled.
     uint32_t shownRegionCount(uint32_t baseline) const;
     uint32_t totalShownRegionCount() const;
-    /// Gives the place of the new baseline.
+    /// Adds a baseline and gives its place.
     uint32_t addBaseline(CxDbObjectId source, CxDbObjectId profile, const Guid& guid, bool isFeatureLine);
     bool deleteBaseline(uint32_t baseline);
-    /// Another alignment takes over all stations; a feature line leaves the alignment as it is.
+    /// Sets a source. Another alignment takes over all stations; a feature line leaves the alignment as it is.
     bool setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine);
     bool setBaselineAdditionalStations(uint32_t baseline, const std::vector<AddedStation>& stations);
     /// Converts every station of the corridor; all stay where they are.
@@ -166,17 +166,17 @@ public:
     /// Moves the stations of a baseline along with its alignment after that was edited.
     Crvx::ErrorStatus relocateBaselineStationReferences(uint32_t baseline, const RvcDbAlignment& alignment);
 
-    /// The baseline of this corridor whose feature line this one runs along.
+    /// The baseline whose feature line the given one runs along, when both are of this corridor.
     std::optional<uint32_t> followedBaseline(uint32_t baseline) const;
-    /// The baselines that run along such a line, by level: each comes after the one that it follows, as far as that has
-    /// a lower place.
+    /// The baselines that run along a feature line of this corridor, by level: each comes after the
+    /// one that it follows, as far as that has a lower place.
     std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
     // ---- Regions, see region_editing.cpp
     ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region);
     const ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
-    /// Inserts before the region with this place, or as the last one; gives the place. The baseline must exist.
+    /// Inserts a region before the one with this place, or as the last one; gives its place. The baseline must exist.
     uint32_t insertRegion(uint32_t baseline, ASSEMBLY_INFO region, uint32_t position);
     bool deleteRegion(uint32_t baseline, uint32_t region);
     /// Moves an end of a region. One that follows the alignment stands at the end of that, whatever station is given.
@@ -212,7 +212,7 @@ public:
     std::vector<std::vector<CxGePoint2d>> getOffsetBaselineOutlines() const;
     /// The ground of all baselines and offset baselines, united.
     std::vector<std::vector<CxGePoint2d>> getCorridorOutlines() const;
-    /// Draws them as polylines in the current space of the working drawing, on top of all else. False: there are none.
+    /// Draws the outlines as polylines in the working drawing's current space, on top of all. False: there are none.
     bool drawCorridorOutlines() const;
 
     // ---- What the subassemblies of a region aim at, see editing/region_targets.cpp
@@ -269,12 +269,12 @@ public:
     RvcSurfaceTin buildSurfaceIntoTin(const SURFACE_DEFINITION& surface, const RvcSurfaceTin& like) const;
     /// Cuts a surface with its masks. One that crosses itself is left out, and the event log says so.
     void applySurfaceBoundaries(const SURFACE_DEFINITION& definition, RvcSurfaceTin& surface) const;
-    // Built anew, in place of what the other one holds; its clip and its limits stay. False: there is no such surface,
-    // or it is not kept.
+    // The triangles of a surface, built anew in place of what the other one holds; its clip and its
+    // limits stay. False: there is no such surface, or it is not kept.
     bool getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface) const;
     bool getSurfaceTinByGuid(const Guid& guid, RvcSurfaceTin& surface) const;
 
-    // See features/surface_upkeep.cpp
+    // Surfaces in the drawing, see features/surface_upkeep.cpp
     /// Adds a surface to the drawing that has the triangles of this one, and follows the corridor or stands by itself.
     /// Null: there is no such surface, or the name is taken.
     CxDbObjectId buildSurfaceTin(uint32_t surface, const std::string& name, bool follows, CxDbObjectId style,
@@ -321,7 +321,7 @@ public:
     // the text of an attribute
     /// The transitions of a baseline; empty when it has none.
     const RvcCorridorTransitionGroupVector& transitionGroupsForBaseline(const Guid& baseline) const;
-    /// Replaces them; groups of other baselines are passed over. False: the corridor has no such baseline.
+    /// Replaces the transitions of a baseline, without groups of others. False: there is no such baseline.
     bool setTransitionGroupsForBaseline(const Guid& baseline, RvcCorridorTransitionGroupVector groups);
     /// The transitions of all baselines, in their order.
     RvcCorridorTransitionGroupVector allTransitionGroups() const;
@@ -351,10 +351,10 @@ public:
     Crvx::ErrorStatus rebuildRegion(uint32_t baseline, uint32_t region, bool settle);
     /// The places of a baseline and of its region.
     using RegionPlace = std::pair<uint32_t, uint32_t>;
-    /// Builds them in this order. With `settle` their baselines count as up to date, unless any region has failed.
+    /// Builds regions in this order. With `settle` their baselines count as up to date, unless any region has failed.
     Crvx::ErrorStatus rebuildRegions(std::span<const RegionPlace> regions, bool settle);
-    /// Feature lines follow at the next rebuild of the baseline. Builds what it can; the status is that of the first
-    /// station that fails, 24 where that lies in no region.
+    /// Builds single stations as far as it can; feature lines follow at the next rebuild of the
+    /// baseline. The status is that of the first station that fails, 24 where that lies in no region.
     Crvx::ErrorStatus rebuildStations(uint32_t baseline, std::span<const double> stations);
 
     // Results at single stations. None: there is no such region, or no result
@@ -390,7 +390,7 @@ public:
     void dropMarkers(int64_t viewKey) override;
     /// Appends the styles that the codes of a picked point, link or shape have.
     Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;
-    /// A picked point, link or shape stands for all links of its subassembly there, a feature line for each piece.
+    /// The lines of a picked piece. An element stands for all links of its subassembly there, a line for each piece.
     std::vector<CxGePoint3dArray> linesAt(int64_t marker) const override;
     /// Takes along the surfaces of the corridor and the alignments that are made for it, or brings them back.
     Crvx::ErrorStatus erased(bool erasing) override;
@@ -422,7 +422,7 @@ private:
     void storeTargetLayers();
     void restoreTargetLayers();
     void eraseFollowingAlignments(bool erasing);
-    /// Call it after reading: other stations than those of the last build make a baseline out of date.
+    /// Marks baselines out of date that have other stations than at their last build. Call it after reading.
     void checkBaselineStationFingerprints();
 
     void fileBuildState(FieldList& file, bool wasOutOfDate);
@@ -432,8 +432,8 @@ private:
     void fileBuildStates(FieldList& file);
     void fileOptions(FieldList& file);
     void fileSurfaces(FieldList& file, bool partial);
-    /// Drawings do not say which assembly offset without an alignment a slope pattern means: it is the only one with
-    /// such a feature line.
+    /// Finds which assembly offset without an alignment a slope pattern means. Drawings do not say
+    /// it: it is the only one with such a feature line.
     void completeSlopePatterns();
     void fileStationRecords(FieldList& file);
     void fileTransitionGroups(FieldList& file);

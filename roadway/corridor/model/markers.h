@@ -8,7 +8,7 @@
 
 #include <variant>
 
-/// Small: a drawn corridor has one for each link of each cross-section.
+/// What was drawn under one marker. Small: a drawn corridor has one for each link of each cross-section.
 struct CorridorMarker {
     /// A point, link or shape of a cross-section.
     struct Element {

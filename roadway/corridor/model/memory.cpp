@@ -5,7 +5,7 @@
 
 namespace {
 
-/// What a record holds takes about as much in memory as in a copy that is being made.
+/// Estimates the memory of a record by a copy that is being made: what it holds takes about as much there.
 template <class File> RvcMemoryStatisticData estimate(uint64_t ownSize, File file) {
     std::string bytes;
     FieldList copy(bytes, FilerKind::copy);

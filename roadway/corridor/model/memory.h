@@ -8,7 +8,7 @@ struct RvcMemoryStatisticData {
     uint64_t ownUsed = 0, ownAllocated = 0; // of the record itself, without what it holds
 };
 
-// Each takes as long as a copy of the record. Markers of what was drawn don't count.
+// Estimates. Each takes as long as a copy of the record. Markers of what was drawn don't count.
 RvcMemoryStatisticData estimateCorridorMemory(const RvcImpCorridor& corridor);
 RvcMemoryStatisticData estimateBaselinesMemory(const RvcImpCorridor& corridor);
 RvcMemoryStatisticData estimateBaselineMemory(const RvcImpCorridor& corridor, uint32_t baseline);

@@ -10,7 +10,7 @@
 /// One further baseline of the region's assembly. It runs along an alignment and a profile of its own, over a part of
 /// the region; without an alignment it lies beside the main baseline.
 struct RvcImpCorridor::OFFSET_BASELINE_INFO {
-    /// It follows its region.
+    /// Makes an offset baseline that follows its region.
     OFFSET_BASELINE_INFO(StationReferenceKind kind, CxDbObjectId baselineAlignment, StationSpan region = {})
         : range(kind, baselineAlignment, region) {}
 
@@ -20,7 +20,7 @@ struct RvcImpCorridor::OFFSET_BASELINE_INFO {
     StationRange range;
     StationPairs stationValues;
 
-    /// `partial`: see RvcImpCorridor::isAttributeOptionSet.
+    /// Files the offset baseline. `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial);
 };
 
@@ -28,5 +28,5 @@ struct RvcImpCorridor::OFFSET_BASELINE_INFO {
 /// They may have been built along an alignment of their own that is gone.
 RvcRoadwayStateData besideMainLine(RvcRoadwayStateData result, const RvcAssemblyBaseline& offset, double station);
 
-/// An alignment that the corridor keeps in step with another object is not listed for people.
+/// Marks an alignment that the corridor keeps in step with another object: it is not listed for people.
 void markFollowingAlignment(CxDbObjectId alignment, bool follows = true);

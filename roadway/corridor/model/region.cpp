@@ -236,8 +236,8 @@ void CorridorRegion::fileBuildState(FieldList& file, bool withResults) {
 
 namespace {
 
-/// Drawings that are kept small have the structure of the assembly in the results alone. Brings back what the region
-/// itself knows of it: the structure, its assembly offsets, and where these run.
+/// Brings back what a region itself knows of its assembly: the structure, its assembly offsets, and
+/// where these run. Drawings that are kept small have the structure in the results alone.
 void takeStructureFromResults(CorridorRegion& region) {
     const auto isAsApplied = [](const auto& result) { return !result.second.isEdited(); };
     const auto& results = region.stationData();

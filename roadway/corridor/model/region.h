@@ -23,7 +23,7 @@ struct RvcImpCorridor::ASSEMBLY_STATIONS : RvcRegionFrequency {
         RvcRegionFrequency::operator=(frequency);
         frequencyOptions = completeOptions(frequencyOptions);
     }
-    /// Sampled curves need a way to do it: without one it is by their increments.
+    /// Completes the options: sampled curves need a way to do it, and without one it is by their increments.
     static uint32_t completeOptions(uint32_t options);
     /// The stations at which the region samples its baseline, in a range that both may end in. Ascending, no two within
     /// corridorTolerance.
@@ -42,13 +42,13 @@ struct TargetLayers {
 };
 
 struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
-    /// Reads the assembly; when that does not open, structure and names stay empty. Without a span the region reaches
-    /// from end to end of the baseline's alignment, and follows it.
+    /// Makes a region and reads its assembly; when that does not open, structure and names stay empty.
+    /// Without a span the region reaches from end to end of the baseline's alignment, and follows it.
     ASSEMBLY_INFO(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
                   std::optional<StationSpan> span = {});
 
     CxDbObjectId assemblyId;
-    // As the assembly was when it was last read
+    // The assembly as it was when it was last read
     RvcAssemblyData assemblyData;
     std::string assemblyName, assemblyDescription;
 
@@ -99,13 +99,13 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     void addMainTargetStations(RvcTargetStationCollector& collector) const;
     /// Adds the stations of the alignments of its offset baselines.
     void addOffsetBaselineStations(RvcTargetStationCollector& collector) const;
-    /// Adds those of targets for the subassemblies on offset baselines. Targets that are alignments add none.
+    /// Adds the stations of targets for subassemblies on offset baselines. Targets that are alignments add none.
     void addOffsetTargetStations(RvcTargetStationCollector& collector) const;
 
     /// Whether the alignment that the region was built from is another one now, or missing.
     bool hasAlignmentChanged(const BASELINE& baseline) const;
     bool hasProfileChanged(const BASELINE& baseline) const;
-    /// It was built from what the alignment and the profile are now. False and unchanged: one of them is missing.
+    /// Notes alignment and profile as the region was built from them. False and unchanged: one of them is missing.
     bool updateFingerprints(const BASELINE& baseline);
 
     /// Stores a result and notes its station.
@@ -119,7 +119,7 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     /// Whether the station counts as changed by hand, by itself or with the whole region.
     bool hasStationEdits(double station) const;
 
-    /// `partial`: see RvcImpCorridor::isAttributeOptionSet. Undo of a setting leaves the results out.
+    /// Files the region. `partial`: see RvcImpCorridor::isAttributeOptionSet. Undo of a setting leaves results out.
     void fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults = true);
     /// Files what there is at one station, for undo.
     void fileStation(FieldList& file, double station);

@@ -4,9 +4,9 @@
 #include "platform/math/outlines.h"
 #include "roadway/corridor/model/baseline.h"
 
-/// The boundary by station, for one baseline of the assembly; the empty name means the main one. Stations without a
-/// place are left out; all are when the alignment does not open. Looks at every result, at the first request after a
-/// change; good until the next one.
+/// The boundary of a region by station, for one baseline of the assembly; the empty name means the
+/// main one. Stations without a place are left out; all are when the alignment does not open. Looks
+/// at every result, at the first request after a change; good until the next one.
 const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
                                      std::string_view assemblyBaseline = {});
 
@@ -17,9 +17,9 @@ std::vector<RvcGeUtils::GroundRing> corridorGround(const RvcImpCorridor& corrido
 /// Makes outlines: along the right side of the sections and back along the left one.
 class BoundaryStrip {
 public:
-    /// The part inside the span, ends included.
+    /// Adds the part of a boundary inside the span, ends included.
     void add(const RegionBoundary& boundary, const StationSpan& span);
-    /// Gives what there is and begins anew. One section makes a line.
+    /// Gives the outline of what was added and begins anew. One section makes a line.
     std::vector<CxGePoint2d> take();
     /// Appends the outline, unless it has fewer than two sections, and begins anew.
     void finish(std::vector<std::vector<CxGePoint2d>>& outlines);

@@ -12,8 +12,8 @@ struct RegionEndMove {
     std::string station, lowest, highest;
 };
 
-/// The region keeps a length, and so does its neighbour, whose end moves along when the two would overlap. An end that
-/// was moved follows the alignment no more.
+/// Moves an end of a region. The region keeps a length, and so does its neighbour, whose end moves
+/// along when the two would overlap. An end that was moved follows the alignment no more.
 RegionEndMove setRegionStartStationChecked(CxDbObjectId corridor, uint32_t baseline, uint32_t region, double station,
                                            CxDbObjectId settings);
 RegionEndMove setRegionEndStationChecked(CxDbObjectId corridor, uint32_t baseline, uint32_t region, double station,

@@ -21,7 +21,7 @@ enum : uint32_t {
 };
 }
 
-/// What new regions are made with, and what one region hands to another.
+/// The frequencies that new regions are made with, and that one region hands to another.
 struct RvcRegionFrequency {
     // Distances between stations
     double tangentFrequency = 25, curveFrequency = 25, spiralFrequency = 25, profileCurveFrequency = 10;

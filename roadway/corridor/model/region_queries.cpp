@@ -61,7 +61,7 @@ const CorridorRegion* regionHolding(const RvcDbCorridor& corridor, uint32_t base
     return region ? corridor.imp().regionAt(baseline, *region) : nullptr;
 }
 
-/// None: the station has a result of its own, or lies behind the last one.
+/// The next result of a region. None: the station has a result of its own, or lies behind the last one.
 const StationMap::StationData::value_type* nextResult(const CorridorRegion* region, double station) {
     if (!region || region->dataAtStation(station)) return nullptr;
     const auto next = region->stationData().upper_bound(station);

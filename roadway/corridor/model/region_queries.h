@@ -13,7 +13,7 @@
 
 class RvcDbCorridor;
 
-/// A boundary that two regions share belongs to the earlier one. False: there is no such region.
+/// Whether a station lies in a region that exists. A boundary that two regions share belongs to the earlier one.
 bool isStationInRegion(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station);
 
 /// Picks the stations that lie in the region which has the same key.
@@ -25,21 +25,21 @@ std::map<Guid, double> filterStationsInRegion(const RvcDbCorridor& corridor, uin
 /// their slopes. Those of single stations stand behind the others.
 std::vector<bool> getBaselineEntryFlags(const RvcDbCorridor& corridor, uint32_t baseline);
 
-/// Of a baseline and its regions together. None: there is no such baseline.
+/// The build state of a baseline and its regions together. None: there is no such baseline.
 std::optional<BuildState> baselineBuildStateAt(const RvcDbCorridor& corridor, uint32_t baseline);
 
 /// The assembly offset of a region that runs along the alignment.
 std::optional<std::string> findRegionOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,
                                                                    uint32_t region, CxDbObjectId alignment);
 
-/// No corner of the alignment bends the cross-sections at the station.
+/// Whether no corner of the alignment bends the cross-sections at the station.
 bool isStationFreeOfStationRecords(const RvcDbCorridor& corridor, CxDbObjectId alignment, double station);
 
 // What was entered by hand near a station
-/// Parameters are overruled in the result there.
+/// Whether parameters are overruled in the result at the station.
 bool stationHasFlaggedSubassembly(const RvcDbCorridor& corridor, uint32_t baseline, double station);
-/// The station lies before the next result of its region, and not on one; parameters are overruled in that result, and
-/// count there.
+/// Whether the station lies before the next result of its region, and not on one, and parameters are
+/// overruled in that result and count there.
 bool nextStationHasFlaggedSubassembly(const RvcDbCorridor& corridor, uint32_t baseline, double station);
-/// The same of a result that was changed by hand, and that rebuilds keep.
+/// Whether the next result, with no result at the station itself, was changed by hand and is kept by rebuilds.
 bool nextStationHasSubassemblyError(const RvcDbCorridor& corridor, uint32_t baseline, double station);

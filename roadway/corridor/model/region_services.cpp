@@ -32,7 +32,7 @@ bool applyTargets(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Setting
                  &CorridorRegion::targetLayers, settings.targetLayers);
 }
 
-/// The new region takes over where they lay. One that does not reach into a region adds nothing there.
+/// Gives a new region its part of the offset baselines. One that does not reach into a region adds nothing there.
 void copyOffsetBaselines(RvcDbCorridor& corridor, uint32_t b, uint32_t old, uint32_t made,
                          const std::vector<StationSpan>& spans) {
     const std::vector<std::string> names = *corridor.getRegionOffsetBaselineNames(b, old);

@@ -21,7 +21,7 @@ struct RvcRegionSettingsRecord {
 
 std::optional<RvcRegionSettingsRecord> readRegionSettings(const RvcDbCorridor& corridor, uint32_t baseline,
                                                           uint32_t region);
-/// The base name may have fields. A number comes behind a name that another region of the baseline has.
+/// Makes a free name for a region. The base name may have fields; a name that the baseline has already gets a number.
 std::string makeUniqueRegionName(const RvcDbCorridor& corridor, std::string_view baseName, uint32_t baseline,
                                  std::optional<uint32_t> ignored = {});
 
@@ -30,14 +30,14 @@ std::optional<uint32_t> insertRegion(CxDbObjectId corridor, uint32_t baseline, c
                                      std::string_view name, const StationSpan& span);
 
 enum class RegionSettings { all, assembly, targets, frequencies };
-/// Hands it to a region. Targets only go to one with the assembly of the record; false otherwise.
+/// Hands settings to a region. Targets only go to one with the assembly of the record; false otherwise.
 bool applyRegionSettings(CxDbObjectId corridor, uint32_t baseline, uint32_t region,
                          const RvcRegionSettingsRecord& settings, RegionSettings which = RegionSettings::all);
 
-/// The rest of the region becomes a new one with the same settings, its own part of the offset baselines, the results
-/// that were changed by hand, and the transitions. Gives its place; none: the station does not lie inside.
+/// Splits a region. Its rest becomes a new one with the same settings, its own part of the offset baselines, the
+/// results that were changed by hand, and the transitions. Gives its place; none: the station does not lie inside.
 std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& region, double station);
 
-/// Takes away those of the points that were given to stretches of alignments (see RvcImpCorridor::POINT_RECORD) whose
-/// flag is 1.
+/// Removes the points whose flag is 1 among those that were given to stretches of alignments (see
+/// RvcImpCorridor::POINT_RECORD).
 void removeFlaggedRecords(RvcDbCorridor& corridor, std::span<const uint32_t> flags);

@@ -3,9 +3,9 @@
 
 #include "roadway/roadwaystate/roadway_state_data.h"
 
-/// Cross-sections are stored as their subassemblies drew them. For one result RvcRoadwayStateData can move a copy into
-/// place; this serves those who go through thousands with the same structure: it reads the structure once and copies
-/// nothing.
+/// Places the sections of many results with the same structure: reads that once and copies nothing. They are
+/// stored as their subassemblies drew them; for a single result RvcRoadwayStateData can move a copy into
+/// place.
 class SectionLayout {
 public:
     explicit SectionLayout(const RvcAssemblyData& assembly);
@@ -17,7 +17,7 @@ public:
         uint32_t baseline = 0; // 0 the main one, then the further ones
         const std::string* group = nullptr;
     };
-    /// In the order of their ids.
+    /// The subassemblies of the structure, in the order of their ids.
     const std::vector<Member>& members() const { return members_; }
 
     /// A cross-section and how far its points lie from the assembly baseline that it belongs to.
@@ -26,7 +26,7 @@ public:
         const RvcSubassemblyData* data = nullptr; // null: the subassembly has none here
         double offset = 0, elevation = 0;
     };
-    /// One for each member. Good until the next call.
+    /// Places the cross-sections of a result, one for each member. Good until the next call.
     const std::vector<Section>& place(const RvcRoadwayStateData& result);
 
 private:

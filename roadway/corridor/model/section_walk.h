@@ -10,7 +10,7 @@
 /// Where the cross-sections of one assembly baseline stand, at one station after the other.
 class SectionPlacement {
 public:
-    /// Along an alignment of their own if there is one, else along that of the baseline.
+    /// Places cross-sections along an alignment of their own if there is one, else along that of the baseline.
     explicit SectionPlacement(const CorridorBaseline& baseline, CxDbObjectId ownAlignment = {},
                               CxDbObjectId ownProfile = {});
 
@@ -18,9 +18,9 @@ public:
     /// Moves to a station of the baseline. Where the alignment does not reach nothing is placed.
     void moveTo(double station);
     bool isPlaced() const { return isPlaced_; }
-    /// On the alignment along which they stand.
+    /// The station on the alignment along which the cross-sections stand.
     double station() const { return station_; }
-    /// In which the alignment runs.
+    /// The direction in which the alignment runs.
     const CxGeVector3d& direction() const { return frame_.direction; }
     CxGePoint3d at(double offset, double elevation, const RvcSectionSideTransforms* bends) const;
 
@@ -45,9 +45,9 @@ struct PlacedSection {
     bool isBehindBorder = false; // its region begins at this station, where another one ends
     bool usesRunParams = true;   // see RvcRoadwayStateData
 
-    /// From the baseline of the assembly, positive to the right.
+    /// The offset of a point from the baseline of the assembly, positive to the right.
     double offsetOf(const Point& point) const { return origin.y + point.y; }
-    /// From the alignment.
+    /// The offset of a point from the alignment.
     double alignmentOffsetOf(const Point& point) const { return offsetOf(point) + beside.y; }
     CxGePoint3d locationOf(const Point& point) const {
         return placement->at(alignmentOffsetOf(point), origin.z + point.z + beside.z, bends) + seam;
@@ -72,7 +72,7 @@ public:
     using Results = StationMap::StationData;
 
     explicit SectionWalk(const CorridorBaseline& baseline);
-    /// Of one region, hidden or not, what lies in a span; and further results of it that are not stored there.
+    /// Goes through the results of one region, hidden or not, in a span; and through further ones not stored there.
     SectionWalk(const CorridorBaseline& baseline, uint32_t region, const StationSpan& span = everywhere,
                 const Results& further = {});
 
@@ -81,7 +81,7 @@ public:
         FeatureLineOwner owner;
         SectionPlacement placement;
     };
-    /// All that there will be.
+    /// All assembly baselines that the walk will meet.
     const std::vector<Line>& lines() const { return lines_; }
     /// Counts all stations; where two regions meet there are two.
     size_t resultCount() const { return stations_.size(); }
@@ -90,7 +90,7 @@ public:
 
     bool nextStation();
     double station() const { return stations_[end_ - 1].station; }
-    /// Null: that was the last one here. Good until the next call.
+    /// Gives the next cross-section at the station; null: there is none left. Good until the next call.
     const PlacedSection* nextSection();
 
 private:
@@ -114,7 +114,7 @@ private:
     void addStation(uint32_t region, double station, const RvcRoadwayStateData& result);
     void sortStations();
     void findBorders(const std::vector<RegionRange>& ranges);
-    /// Behind the last result that counts to the same station.
+    /// The place behind the last result that counts to the same station.
     size_t endOfStation(size_t first) const;
     uint32_t layoutOf(uint32_t region, const RvcRoadwayStateData& result);
     void addLayout(uint32_t region, const RvcAssemblyData& assembly);

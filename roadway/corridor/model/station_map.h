@@ -15,8 +15,8 @@ struct BoundaryPoints {
 };
 using RegionBoundary = std::map<double, BoundaryPoints>;
 
-/// No two stations lie within corridorTolerance of each other: here they are one, and look-ups find it from either.
-/// Results stay in place until they are replaced or removed.
+/// Keeps results by station. No two stations lie within corridorTolerance of each other: here they are
+/// one, and look-ups find it from either. Results stay in place until they are replaced or removed.
 class RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS {
 public:
     using StationData = std::map<double, RvcRoadwayStateData>;
@@ -31,7 +31,7 @@ public:
     /// Stores a result in place of what was there.
     RvcRoadwayStateData& setDataAtStation(double station, RvcRoadwayStateData data);
     bool removeDataAtStation(double station);
-    /// Removes what lies outside, without tolerance.
+    /// Removes the results outside a span, without tolerance.
     void trimStationData(const StationSpan& span);
     void clearStationData() { write().clear(); }
     /// Drops the results at all other stations.

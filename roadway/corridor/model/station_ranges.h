@@ -23,7 +23,7 @@ struct RvcStationRangeRecord {
 /// The ranges of a baseline, sorted by their start. Regions may overlap. Gaps reach to the ends of the alignment.
 std::vector<RvcStationRangeRecord> collectBaselineRegionStationRanges(CxDbObjectId corridor, uint32_t baseline,
                                                                       bool withGaps);
-/// Two where ranges meet.
+/// The ranges that contain a station: two where ranges meet.
 std::vector<RvcStationRangeRecord> rangesAtStation(CxDbObjectId corridor, uint32_t baseline, double station);
 std::vector<RvcStationRangeRecord> rangesAtPoint(CxDbObjectId corridor, uint32_t baseline, const CxGePoint2d& point);
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// From the last result before the span to the first one behind it. None: the span misses the results.
+/// The span from the last result before the given one to the first behind it. None: the span misses the results.
 std::optional<StationSpan> bracketingStations(const StationMap::StationData& results, const StationSpan& span) {
     if (results.empty() || span.end < results.begin()->first || span.start > results.rbegin()->first) return {};
     auto first = results.upper_bound(span.start), last = results.lower_bound(span.end);

@@ -11,7 +11,7 @@ class RvcDbCorridor;
 /// around its ends count too. Empty: it has no points there.
 CxDbExtents getSubassemblyExtents(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
                                   CxDbObjectId subassembly, const StationSpan& span = everywhere);
-/// The same for the subassemblies of several regions, such as those that a group of transitions drives.
+/// The box around subassemblies of several regions in a span, such as those that a group of transitions drives.
 CxDbExtents subassemblyExtentsBetweenStations(const RvcDbCorridor& corridor, uint32_t baseline,
                                               const RegionBindings& subassemblies, const StationSpan& span);
 

@@ -19,7 +19,7 @@ void fileOwnerFlag(FieldList& file, FeatureLineOwner& owner) {
     owner.isMain = !isOffset;
 }
 
-/// Old drawings have a style there, which names the material.
+/// Files a material. Old drawings have a style there, which names the material.
 void fileMaterial(FieldList& file, CxDbObjectId& material) {
     file.hardPointer(material);
     if (!file.reading() || file.version() >= 572 || material.isNull()) return;
@@ -62,7 +62,7 @@ void filePatternOwner(FieldList& file, FeatureLineOwner& owner) {
     if (file.kind() == FilerKind::undo) file.value(owner.guid);
 }
 
-/// Old versions let some have the same name.
+/// Removes surfaces whose name another one has: old versions allowed that.
 void removeRepeated(std::vector<CorridorSurface>& surfaces) {
     std::set<std::string> names;
     std::erase_if(surfaces, [&](const CorridorSurface& surface) { return !names.insert(surface.name).second; });

@@ -15,7 +15,7 @@
 
 namespace {
 
-/// Subassembly code may ask to be run again. What never stops asking must not hang the host.
+/// How often subassembly code may ask to be run again. What never stops asking must not hang the host.
 constexpr int mostRepeats = 100;
 
 /// One application of one baseline at one station.
@@ -99,7 +99,7 @@ private:
         return true;
     }
 
-    /// What the code of the subassembly finds when it looks around.
+    /// Describes what the code of the subassembly finds when it looks around.
     void describe(const AssemblyRun::Member& member) {
         const CxDbObjectId id = member.id();
         state_.setSubassemblyId(id);
@@ -146,7 +146,7 @@ private:
         if (problems.noPivot) warn(1499);
     }
 
-    /// The text says where, and what is given.
+    /// Warns the user. The text says where, and what is given.
     void warn(int32_t text, const std::string& what = {}) const {
         state_.report({{}, static_cast<uint32_t>(text), what}, [&] {
             const std::string station = alignment_ ? alignment_->stationText(request_.station, 0.01) : "";

@@ -39,7 +39,7 @@ struct AttachedTarget : Sight {
     std::string name;
 };
 
-/// In an order that only depends on the corridor.
+/// Lists the targets in attached drawings, in an order that only depends on the corridor.
 std::vector<AttachedTarget> attachedTargets(const RvcImpCorridor& corridor) {
     std::map<TesObjectReference, Sight> seen; // many regions aim at one line
     std::vector<AttachedTarget> found;

@@ -3,5 +3,5 @@
 
 #include "roadway/corridor/model/baseline.h"
 
-/// Whether the rebuild builds the baseline or not.
+/// Counts a baseline, whether the rebuild builds it or not.
 void countBaselineUsage(const CorridorBaseline& baseline);

@@ -62,8 +62,8 @@ bool followFeatureLine(const OffsetBaseline& offset, CxDbObjectId line) {
     return true;
 }
 
-/// What regions let a subassembly aim at, and the transitions that drive it, go over to the one that has taken its
-/// place in the assembly.
+/// Hands what regions let a subassembly aim at, and the transitions that drive it, to the one that
+/// has taken its place in the assembly.
 void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {
     CorridorBaseline& baseline = corridor.baselines[index];
     RvcCorridorTransitionGroupVector groups = corridor.transitionGroupsForBaseline(baseline.guid);

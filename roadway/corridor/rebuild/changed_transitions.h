@@ -9,5 +9,5 @@ class RvcDbCorridor;
 /// with them. All else stays as it is, also what was out of date before. False and unchanged: there is no such
 /// baseline.
 bool applyTransitionGroups(RvcDbCorridor& corridor, const Guid& baseline, RvcCorridorTransitionGroupVector groups);
-/// Opens the corridor. False also when that fails.
+/// Stores transitions as `applyTransitionGroups` does, in a corridor that it opens. False also when that fails.
 bool setBaselineTransitionGroups(CxDbObjectId corridor, const Guid& baseline, RvcCorridorTransitionGroupVector groups);

@@ -36,7 +36,7 @@ bool hasOwnAlignment(const CorridorRegion& region, const Guid& offsetBaseline) {
     return found != region.offsetBaselines.end() && open<RvcDbAlignment>(found->offsetAlignmentId, Access::read);
 }
 
-/// All that stands along the alignment of the baseline.
+/// Measures all that stands along the alignment of the baseline.
 Sides measure(const RvcRoadwayStateData& result, const CorridorRegion& region) {
     Sides sides;
     const auto widen = [&](const CxGePoint2d& place, const RvcVantrelRoadwayParams& params) {
@@ -243,7 +243,7 @@ private:
                             *ground),
                 true, side.slope};
     }
-    /// Takes a line in plan to another one.
+    /// Makes the transform that takes a line in plan to another one.
     static RvcSectionTransform transformOf(const CxGePoint2d& start, const CxGePoint2d& end,
                                            const CxGePoint2d& newStart, const CxGePoint2d& newEnd, double elevation) {
         const PlanVector from = end - start, to = newEnd - newStart;
@@ -266,7 +266,7 @@ private:
     std::vector<Record> given_;
 };
 
-/// What others ask for by the alignment.
+/// Keeps the corners of a region for others, who ask for them by the alignment.
 void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const RegionCorners& corners) {
     using Records = RvcImpCorridor::StationRecords::mapped_type;
     const StationSpan& span = corners.span();
@@ -283,7 +283,7 @@ void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const R
     }
 }
 
-/// What the assembly would give, in its own coordinates. None: no region has the station.
+/// The section that the assembly would give, in its own coordinates. None: no region has the station.
 std::optional<RvcRoadwayStateData> mainSectionAt(const RvcImpCorridor& corridor, uint32_t index, double station) {
     const auto region = corridor.regionIndexAtStation(index, station);
     if (!region) return {};

@@ -4,8 +4,8 @@
 
 #include "roadway/corridor/model/baseline.h"
 
-/// Near a corner the results of a region end where their neighbours do; elsewhere they stay as they are. After all of
-/// them have been applied: how wide the road is at the corners is read from them.
+/// Ends the results of a region near corners where their neighbours end; elsewhere they stay as they are.
+/// Call it after all of them have been applied: how wide the road is at the corners is read from them.
 void endAtCorners(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, CorridorRegion& region);
 /// Ends a single result of a region at its corner; it need not be stored there.
 void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, const CorridorBaseline& baseline,

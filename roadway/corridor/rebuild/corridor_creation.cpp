@@ -68,7 +68,7 @@ CxDbObjectId RvcCorridorCreationRecord::execute() const {
 
 // ---- What the base library asks
 
-/// How the corridor looks here and its surfaces in this drawing stay as they are.
+/// Takes over the source. How the corridor looks here and its surfaces in this drawing stay as they are.
 static Crvx::ErrorStatus takeOver(CxDbObject& reference, const CxDbObject& source) {
     RvcImpCorridor& model = dynamic_cast<RvcDbCorridor&>(reference).imp();
     const CxDbObjectId codeSetStyle = model.codeSetStyleId;

@@ -12,7 +12,7 @@
 class CxDbDatabase;
 class RvcDbCorridor;
 
-/// Which one that is. Other modules fill it in before they ask for the corridor.
+/// Says for which corridor one is to be made. Other modules fill it in before they ask for the corridor.
 ReferenceCreationContext& corridorCreationContext();
 
 /// What a new corridor is to be. Its baselines and regions come later.
@@ -22,12 +22,12 @@ struct RvcCorridorCreationRecord {
     CxDbDatabase* database = nullptr;
     CxDbObjectId styleId;
 
-    /// A style of another drawing is ignored.
+    /// Sets the style; one of another drawing is ignored.
     void setStyleId(CxDbObjectId style);
-    /// All but the description is there.
+    /// Whether the record has all but the description.
     bool isValid() const;
 
-    /// In no drawing yet, and without its name.
+    /// Makes the corridor, in no drawing yet and without its name.
     std::unique_ptr<RvcDbCorridor> createCorridor() const;
     /// Adds the corridor to the drawing, as its source is now. Null: the record is not valid, or the drawing of the
     /// source was never saved.
@@ -37,10 +37,10 @@ struct RvcCorridorCreationRecord {
 struct RvcCorridorReferenceHandler {
     /// Tells the base library how references to corridors are made and refreshed.
     static void registerHandlers();
-    /// In place of what the list held: for each baseline its alignment and its profile, then those of the assembly
-    /// offsets of its regions. Ids come as often as they are used. The list stays when the corridor does not open.
+    /// Fills the list anew: for each baseline its alignment and its profile, then those of the assembly offsets
+    /// of its regions. Ids come as often as they are used. The list stays when the corridor does not open.
     static void collectDependencyIds(CxDbObjectId corridor, CxDbObjectIdArray& ids);
-    /// Into the working drawing, for the corridor that the creation context names. False: there is none.
+    /// Makes the corridor that the creation context names, in the working drawing. False: none was made.
     static bool createReference();
     /// Takes over what has changed in the source. False: nothing has, or the corridor is none that stands for another.
     static bool synchronizeReference(CxDbObjectId corridor);

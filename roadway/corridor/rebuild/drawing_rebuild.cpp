@@ -18,7 +18,7 @@ struct RebuildHooks {
     std::function<void(CxDbObjectId)> before, after;
 };
 
-/// What lies between corridors must not wait for the end of the command.
+/// Rebuilds the surfaces of a corridor: what lies between corridors must not wait for the end of the command.
 void rebuildSurfacesOf(CxDbObjectId corridor, const DependencyGraph& graph) {
     for (const CxDbObjectId id : graph.dependents({corridor}, {desc<RvcDbSurfaceTin>()})) {
         const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
@@ -28,7 +28,7 @@ void rebuildSurfacesOf(CxDbObjectId corridor, const DependencyGraph& graph) {
     }
 }
 
-/// False: the user did not want it, or it cannot be changed.
+/// Rebuilds one corridor. False: the user did not want it, or it cannot be changed.
 bool rebuildOne(CxDbObjectId id, bool force, const CorridorRebuildObserver& observer) {
     const auto corridor = open<RvcDbCorridor>(id, Access::write);
     if (!corridor) return false;
@@ -48,7 +48,7 @@ std::function<void(CxDbObjectId)>& afterCorridorRebuildHook() { return globalSta
 
 namespace {
 
-/// What is built from the source again when that changes, and may lie between two corridors.
+/// Whether an object is built from the source again when that changes, and may lie between two corridors.
 bool isBuiltFrom(CxDbObjectId source, CxDbObjectId dependent) {
     const auto is = [](CxDbObjectId id, const CxRxClass* type) { return id.runtimeClass()->derivesFrom(type); };
     if (is(dependent, desc<RvcDbVAlignment>()) && is(source, desc<RvcDbSurface>())) {

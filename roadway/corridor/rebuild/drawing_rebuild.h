@@ -16,7 +16,7 @@ class RvcDbCorridor;
 /// The corridors of the drawing, and the surfaces, profiles and feature lines that follow them.
 DependencyGraph buildRebuildDependencyGraph(CxDbDatabase& drawing);
 
-/// Told while a drawing is rebuilt; any of them may be missing.
+/// What is called while a drawing is rebuilt; any of the functions may be missing.
 struct CorridorRebuildObserver {
     /// Whether to go on with a corridor that lacks code; without an answer it is rebuilt.
     std::function<bool(const RvcDbCorridor&)> confirmRebuild;
@@ -29,6 +29,6 @@ struct CorridorRebuildObserver {
 /// Builds corridors that are out of date, or all. False, and none is built: they are built from each other in a circle.
 bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const CorridorRebuildObserver& observer = {});
 
-/// What other parts of the product do before and after each of these rebuilds. Empty at first.
+/// What other parts of the product do before and after each corridor of a drawing is rebuilt. Empty at first.
 std::function<void(CxDbObjectId corridor)>& beforeCorridorRebuildHook();
 std::function<void(CxDbObjectId corridor)>& afterCorridorRebuildHook();

@@ -4,6 +4,6 @@
 class CxDbObject;
 class RvcDbCorridor;
 
-/// Baselines go with their alignment, regions with their assembly, and nothing aims at the object any more. A baseline
+/// Removes baselines along an erased alignment, regions with an erased assembly, and erased targets. A baseline
 /// keeps an erased profile: without one its road would be level. True when anything went; one undo brings it back.
 bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased);

@@ -10,7 +10,7 @@
 #include <array>
 #include <utility>
 
-/// Writes the results in place: they are too large to be filed for undo, and undo makes the corridor out of date.
+/// Runs a rebuild that writes results in place: they are too large for undo, which makes the corridor out of date.
 template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
     assertWriteEnabled(false);
     const ValueScope rebuilding(isRebuilding_, true);

@@ -60,7 +60,7 @@ public:
         return stations;
     }
 
-    /// Old results that are still wanted stay until new ones take their places.
+    /// Prepares the region. Old results that are still wanted stay until new ones take their places.
     void begin(const std::set<double>& stations) {
         region_.updateForStations(stations);
         region_.stationSet.clear();
@@ -68,7 +68,7 @@ public:
             offset.stationValues.clear();
     }
 
-    /// False: the code of a subassembly has not stopped asking for another pass.
+    /// Applies the assembly at stations. False: the code of a subassembly has not stopped asking for another pass.
     bool applyAt(const std::set<double>& stations, const RvcDbAssembly& assembly, RvcSubassemblyRunStatus& status) {
         constexpr int mostPasses = 10;
         StationRun run(corridor_, baseline_, region_, assembly);

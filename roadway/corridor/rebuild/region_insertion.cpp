@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Between a region and its neighbour, or the end of the alignment. None: there is no such region.
+/// The gap between a region and its neighbour, or the end of the alignment. None: there is no such region.
 std::optional<StationSpan> gapBeside(const CorridorBaseline& baseline, uint32_t region, bool after) {
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     StationSpan gap;

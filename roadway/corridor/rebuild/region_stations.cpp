@@ -13,7 +13,7 @@
 
 namespace {
 
-/// The text names two stations of the alignment, then that; `at` is shown to the user.
+/// Warns the user. The text names two stations of the alignment, then that; `at` is shown to the user.
 void warn(int32_t text, const RvcDbAlignment& alignment, double first, double second, double at) {
     constexpr double decimals = 0.01;
     const std::string message = formatText(roadwayText(text), alignment.stationText(first, decimals),

@@ -92,7 +92,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
         resultChanged(baselineIndex, index);
         return Crvx::eOk;
     };
-    // In every region that has a result there, else in the one that the station belongs to.
+    // Builds a station in every region that has a result there, else in the one that the station belongs to.
     const auto build = [&](double station) {
         std::vector<uint32_t> regions;
         for (uint32_t i = 0; i < baseline.regions.size(); ++i)

@@ -11,7 +11,7 @@ using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 
 namespace {
 
-/// The structure that was applied there was changed by hand: the next run applies it again, not the assembly's.
+/// Whether the structure at a station was changed by hand: the next run applies it again, not the assembly's.
 bool keepsStructure(const CorridorRegion& region, const RvcRoadwayStateData& stored) {
     constexpr uint32_t everywhere = 2 | 4;
     return region.editFlags & everywhere || stored.isEdited();
@@ -29,7 +29,7 @@ RvcAssemblyData keptStructure(const RvcRoadwayStateData& stored, const RvcAssemb
     return structure;
 }
 
-/// Changed by hand, in its geometry only: a structure that was changed has yet to be applied.
+/// Whether a result was changed by hand in its geometry only: a structure that was changed has yet to be applied.
 bool keepsResult(const CorridorRegion& region, const RvcRoadwayStateData& stored) {
     constexpr uint32_t everywhere = 1;
     return stored.has(RvcRoadwayStateData::keepsMarked) && !keepsStructure(region, stored) &&
@@ -45,8 +45,8 @@ ParamSets overruledAt(const RvcRoadwayStateData& stored) {
     return sets;
 }
 
-/// What overrules nothing for now stays until it does again: the user has switched it off at the station, or the
-/// subassembly was left out there.
+/// Keeps parameters that overrule nothing for now until they do again: the user has switched them
+/// off at the station, or the subassembly was left out there.
 void keepUnused(const RvcRoadwayStateData& stored, RvcRoadwayStateData& result) {
     for (const auto& [subassembly, record] : stored.records()) {
         if (!record.hasRunParams() || !result.getAssemblyData().findSubassembly(subassembly.id())) continue;
@@ -59,7 +59,7 @@ void keepUnused(const RvcRoadwayStateData& stored, RvcRoadwayStateData& result) 
     }
 }
 
-/// Values that change along the baseline overrule those of the subassemblies.
+/// Lets values that change along the baseline overrule those of the subassemblies.
 void addTransitions(ParamSets& sets, const RvcCorridorTransitionUtils::ValuesBySubassembly& values,
                     const RvcAssemblyData& structure) {
     for (const auto& [id, parameters] : values) {

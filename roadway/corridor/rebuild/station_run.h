@@ -10,8 +10,8 @@
 /// The point tolerance while assemblies are applied.
 constexpr double rebuildTolerance = 1e-6;
 
-/// Works in the roadway state of the corridor's drawing, and leaves that as it was. Runs may be nested: subassembly
-/// code may ask for other stations.
+/// Applies the assembly in the roadway state of the corridor's drawing, and leaves that as it was.
+/// Runs may be nested: subassembly code may ask for other stations.
 ///
 /// What all stations share is described once, so keep it for the length of a region. Corridor, baseline and region must
 /// stay where they are, and the assembly open.
@@ -26,7 +26,7 @@ public:
     /// What subassembly code asks of the rebuild is added to `status`.
     RvcRoadwayStateData apply(double station, const RvcRoadwayStateData* stored, RvcSubassemblyRunStatus& status);
 
-    /// The station keeps the result that it has: only tells where the offset baselines are.
+    /// Passes over a station that keeps its result: only tells where the offset baselines are.
     void pass(double station);
 
     /// The station beside that of the last call on the alignment of each offset baseline of the region; none where
@@ -49,11 +49,11 @@ private:
     std::vector<std::optional<double>> offsetStations_;
 };
 
-/// eOk when the profiles of all assembly offsets open that run along alignments of their own: one that has lost its
-/// profile would drop to elevation 0.
+/// Tries whether the profiles of all assembly offsets open that run along alignments of their own:
+/// one that has lost its profile would drop to elevation 0.
 Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region, const RvcAssemblyData& assembly);
 
-/// The region gets its result at the station anew. What was changed by hand stays, unless the structure was.
+/// Builds the result of a region at a station. What was changed by hand stays, unless the structure was.
 void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status);
 
 /// What the assembly of a region gives at a station, whether that lies in the region or not. None: there is no such
@@ -62,7 +62,7 @@ std::optional<RvcRoadwayStateData> prepareRoadwayStateForRun(const RvcImpCorrido
                                                              const CorridorBaseline& baseline,
                                                              const CorridorRegion& region, double station,
                                                              RvcSubassemblyRunStatus& status);
-/// What the assembly gives without regard to corners: the section stands straight across.
+/// The section that the assembly gives without regard to corners: it stands straight across.
 std::optional<RvcRoadwayStateData> measureSection(const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
                                                   const CorridorRegion& region, double station,
                                                   RvcSubassemblyRunStatus& status);

@@ -24,7 +24,7 @@ std::set<CxDbObjectId> idsOf(const Targets& targets) {
     return {ids.begin(), ids.end()};
 }
 
-/// The corridor must not run after itself.
+/// Drops the lines that follow the corridor, or one that is built from it: it must not run after itself.
 void dropFollowers(CxDbObjectIdArray& lines, const RvcDbCorridor& corridor) {
     std::optional<CxDbObjectIdArray> dependents;
     std::erase_if(lines, [&](CxDbObjectId id) {
@@ -63,14 +63,14 @@ struct Likeness {
             side = value->get<int32_t>();
     }
     static constexpr int best = 4;
-    /// 0: no counterpart.
+    /// Tells how alike two subassemblies are; 0: they are no counterparts.
     int with(const Likeness& other) const {
         if (className.empty() || className != other.className || side != other.side) return 0;
         return 1 + 2 * (group == other.group) + (codeFile == other.codeFile);
     }
 };
 
-/// Rows for the same logical name, the most alike first. Each has one counterpart at most.
+/// Pairs rows for the same logical name, the most alike first. Each has one counterpart at most.
 std::vector<std::pair<const RvcParameterData*, RvcParameterData*>> counterparts(const RvcParameterTable& from,
                                                                                 RvcParameterTable& to) {
     const std::vector<Likeness> ofSources(from.begin(), from.end()), ofDestinations(to.begin(), to.end());

@@ -12,12 +12,12 @@ class RvcDbCorridor;
 /// for the one that the region has.
 RvcParameterTable collectTargetParameters(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
                                           CxDbObjectId assembly = {});
-/// Of one assembly for every region in turn, whatever assembly that has.
+/// The logical names of one assembly for every region in turn, whatever assembly that has.
 RvcParameterTable collectLogicalNamesOfAssembly(const RvcDbCorridor& corridor, CxDbObjectId assembly);
 
 // ---- Targets by layer
 
-/// What lies on each layer, in the order of the scan.
+/// The candidates on each layer, in the order of the scan.
 using CandidatesByLayer = std::map<CxDbObjectId, CxDbObjectIdArray>;
 
 /// All feature lines, survey figures and polylines of the drawing that a row of this kind can aim at; for elevations no
@@ -28,24 +28,24 @@ CxDbObjectIdArray scanTargetCandidates(const RvcDbCorridor& corridor, uint32_t k
 /// listed once for every place where its drawing is shown.
 std::vector<TesObjectReference> scanXrefCandidates(CxDbDatabase& drawing, uint32_t kind);
 CandidatesByLayer groupCandidatesByLayer(const CxDbObjectIdArray& candidates);
-/// The row takes up what lies on its layers. False: it has all of it.
+/// Lets a row take up what lies on its layers. False: it has all of it.
 bool addLayerCandidates(RvcParameterData& row, const CandidatesByLayer& candidates);
-/// Layers without candidates go, and a layer joins when the row aims at all that lies there. False: they stay as they
-/// are, or there are no targets, which leaves no layers either.
+/// Drops layers without candidates, and adds a layer when the row aims at all that lies there.
+/// False: they stay as they are, or there are no targets, which leaves no layers either.
 bool syncTargetLayers(RvcParameterData& row, const CandidatesByLayer& candidates);
 
-/// Both for each row by layer; gives those that have changed. The drawing is gone through once for each of the two
-/// kinds, and only when a row has targets or layers.
+/// Brings targets and layers of each row by layer in line; gives the rows that have changed. The
+/// drawing is gone through once for each of the two kinds, and only when a row has targets or layers.
 RvcParameterTable refreshLayerTargets(RvcParameterTable rows, const RvcDbCorridor& corridor);
 
 // ---- Upkeep
 
-/// Each row of the second table takes over the targets of one in the first: of the same kind, for a subassembly of the
-/// same class and side. Each row is used once; an equal logical name and an equal code file go before. Layers stay.
+/// Gives rows of the second table the targets of one in the first: of the same kind, for a subassembly of the same
+/// class and side. Each row is used once; an equal logical name and an equal code file go before. Layers stay.
 void copyTargetParameters(const RvcParameterTable& from, RvcParameterTable& to);
 
-/// The region aims the subassemblies of the new assembly where it aimed those of the old one, by layer too. What the
-/// new assembly has no counterpart for is left out; surfaces go by their places when both ask for as many.
+/// Aims the subassemblies of the new assembly where the region aimed those of the old one, by layer too. What
+/// the new assembly has no counterpart for is left out; surfaces go by their places when both ask for as many.
 void carryTargetsToNewAssembly(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, CxDbObjectId oldAssembly,
                                CxDbObjectId newAssembly);
 

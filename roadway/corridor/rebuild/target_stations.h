@@ -9,17 +9,17 @@
 
 class RvcDbAlignment;
 
-/// Each target that is handed in adds stations to the region's, as the options of the region say: where its own
+/// Adds stations to a region for each target that is handed in, as the options of the region say: where its own
 /// geometry changes, along its curves, and beside its ends. They always lie inside the region, never on its ends.
 class RvcTargetStationCollector {
 public:
-    /// All three must outlive it.
+    /// Adds to these stations. They, the baseline and the frequency must outlive the collector.
     RvcTargetStationCollector(const RvcDbAlignment& baseline, const StationSpan& region,
                               const RvcRegionFrequency& frequency, std::set<double>& stations);
     const StationSpan& region() const { return region_; }
 
-    /// Only stations between the given ones count. Through `offset`, if any: straight across to it first, from there to
-    /// the baseline. The placement is that of the target's drawing in this one. True when any station was added.
+    /// Adds an alignment's stations that lie in `within`; with `offset` straight across to that first, from there
+    /// to the baseline. The placement is that of the target's drawing in this one. True when any station was added.
     bool addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within,
                               const RvcDbAlignment* offset = nullptr, const CxGeMatrix3d& placement = {});
 

@@ -20,8 +20,8 @@ CodeAnswer failure(Crvx::ErrorStatus status, uint32_t code, std::string message,
     return {status, {code, 2, std::move(message), std::move(detail), true}};
 }
 
-/// In a corridor one file is missed at thousands of stations: whoever tracks the whole operation reports it, else the
-/// first station does.
+/// Reports that a code file is missing. In a corridor one file is missed at thousands of stations:
+/// whoever tracks the whole operation reports it, else the first station does.
 CodeAnswer missing(const RvcDbSubassembly& subassembly, const RvcDbRoadwayState& state, const RvcFilename& file) {
     RvcSAChangeTracker& tracker = RvcSAChangeTracker::Instance();
     tracker.addMissingSA(subassembly.objectId());

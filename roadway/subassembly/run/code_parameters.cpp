@@ -28,7 +28,7 @@ struct Parameter {
     RvcVantrelParamValue value;
 };
 
-/// Each name once.
+/// Lists the parameters that the user gives, each name once.
 std::vector<Parameter> inputsOf(const RvcVantrelRoadwayParams& params) {
     std::vector<Parameter> inputs;
     std::set<std::string_view> names;
@@ -44,7 +44,7 @@ const Parameter* find(const std::vector<Parameter>& parameters, std::string_view
     return found == parameters.end() ? nullptr : &*found;
 }
 
-/// What the code declares now; none when it does not answer.
+/// The parameters that the code asks the user for; none when it does not answer.
 std::optional<std::vector<Parameter>> declaredInputs(const RvcDbSubassembly& subassembly) {
     const auto declared = declaredParams(subassembly, RvcSubassemblyMetadataRequest::inputParameters);
     return declared ? std::optional(inputsOf(*declared)) : std::nullopt;
@@ -79,7 +79,7 @@ int32_t truncated(double value) {
     return std::isnan(value) ? 0 : static_cast<int32_t>(std::clamp(value, lowest, highest));
 }
 
-/// The old value as far as the new type can hold it.
+/// Converts the old value as far as the new type can hold it.
 void convert(const RvcVantrelParamValue& from, RvcVantrelParamValue& to) {
     const auto wasBool = from.get<bool>();
     const auto wasInteger = from.get<int32_t>();
@@ -93,7 +93,7 @@ void convert(const RvcVantrelParamValue& from, RvcVantrelParamValue& to) {
     if (to.type() == ParamType::real) to.set(*number);
 }
 
-/// Texts, order, use and choices as the code has them; a value that is no choice any more becomes the first one.
+/// Takes over texts, order, use and choices from the code; a value that is no choice any more becomes the first one.
 void follow(const RvcVantrelParamValue& declared, bool ordered, RvcVantrelParamValue& value) {
     ParamDescription description = value.description();
     description.displayName = declared.description().displayName;
@@ -108,7 +108,7 @@ void follow(const RvcVantrelParamValue& declared, bool ordered, RvcVantrelParamV
     if (description != value.description()) value.describe(std::move(description));
 }
 
-/// Removes what the code does not have any more.
+/// Removes the parameters that the code does not have any more.
 void removeOthers(RvcVantrelRoadwayParams& params, const std::vector<Parameter>& old,
                   const std::vector<Parameter>& declared) {
     for (const Parameter& parameter : old)
@@ -126,7 +126,7 @@ void removeOthers(RvcVantrelRoadwayParams& params, const std::vector<Parameter>&
     width->set(*length);
 }
 
-/// False: they are the old ones.
+/// Stores the parameters of a subassembly. False: they are the old ones.
 bool store(RvcDbSubassembly& subassembly, const RvcVantrelRoadwayParams& params) {
     if (params == subassembly.subassemblyData().params()) return false;
     subassembly.assertWriteEnabled();

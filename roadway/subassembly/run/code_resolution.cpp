@@ -64,7 +64,7 @@ std::optional<RvcFilename> inContentFolder(const RvcDbSubassembly& subassembly, 
     return std::nullopt;
 }
 
-/// About the code of a subassembly, wherever the last run was: this holds for no station.
+/// Tells the user about the code of a subassembly. The message names no station: it holds wherever the last run was.
 void tell(const RvcDbSubassembly& subassembly, const Status& status) {
     RvcDbRoadwayState* state = roadwayStateOf(subassembly);
     if (!state) return;
@@ -75,12 +75,12 @@ void tell(const RvcDbSubassembly& subassembly, const Status& status) {
     state->logEvent(status);
 }
 
-/// Packages and code pairs run from where the drawing says.
+/// Whether a file is a package or generated code, which run from where the drawing says.
 bool isGenerated(const RvcFilename& file) {
     return IsPKTFile(file) || IsXamlFile(cache().getActualSAFilenameForRunScript(file));
 }
 
-/// From now on the code of this name runs from the copy, and the user hears of it.
+/// Lets the code of this name run from the copy from then on, and tells the user.
 void takeCopy(const RvcDbSubassembly& subassembly, const RvcFilename& name, const RvcFilename& copy) {
     recordResolvedCodeFile(cache(), name, copy);
     if (cache().noteFound(name, copy))
@@ -111,14 +111,14 @@ std::optional<RvcFilename> stockInstead(const RvcDbSubassembly& subassembly, con
     return name;
 }
 
-/// What was found for a file holds for all its classes. So once a copy lacks one that the file itself has, all run from
-/// there.
+/// Lets all classes run from the file itself once a copy lacks one that the file has: what was found
+/// for a file holds for all its classes.
 void keepToFileOfAllClasses(const RvcDbSubassembly& subassembly, const RvcFilename& file, const RvcFilename& copy) {
     if (!copy.empty() && copy != file && !isRunnable(subassembly, copy) && isRunnable(subassembly, file))
         cache().cacheCallbackPath(file, file);
 }
 
-/// The user hears of it once.
+/// Tells the user, only once, that code lies on the network.
 void noteNetworkLocation(const RvcFilename& file) {
     struct Noted {
         bool is = false;
@@ -136,7 +136,7 @@ std::string moved(const std::string& file, const RvcFilename& code) {
     return installed.empty() ? file : installed.front().text();
 }
 
-/// The help of the stock library, of the same kind as the old one; that itself when the library has none.
+/// The help of the stock library, of the same kind as the old help; the old one when the library has none.
 std::string stockHelp(const std::string& file) {
     const RvcFilename old = file;
     return old.hasExtension(".chm") || old.hasExtension(".pdf") ? "VTRStockSubassemblyHelp" + old.extension() : file;

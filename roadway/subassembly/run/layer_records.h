@@ -21,9 +21,9 @@ struct RvcParamLayerRecordKey {
     std::string param;
     auto operator<=>(const RvcParamLayerRecordKey&) const = default;
 };
-/// In the order of their places.
+/// The layers of each parameter, in the order of their places.
 using RvcParamLayerRecords = std::map<RvcParamLayerRecordKey, std::set<CxDbObjectId>>;
 
-/// Without those that make no sense, and second ones for a parameter.
+/// Reads layer records, without those that make no sense, and without second ones for a parameter.
 RvcParamLayerRecords readParamLayerRecords(std::string_view text, const CxDbDatabase& drawing);
 std::string writeParamLayerRecords(const RvcParamLayerRecords& records);

@@ -16,7 +16,7 @@ namespace {
 
 using Status = RvcSubassemblyRunStatus;
 
-/// Coordinates are numbers, and links and shapes name what is there.
+/// Whether a section can be drawn: coordinates are numbers, and links and shapes name what is there.
 bool canBeDrawn(const RvcSubassemblyData& section) {
     const auto exist = [](const IndexList& indices, uint32_t count) {
         return std::ranges::all_of(indices, [&](uint32_t index) { return index < count; });

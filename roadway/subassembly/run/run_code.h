@@ -15,31 +15,31 @@
 #include "roadway/subassembly/subassembly.h"
 
 // ---- Drawing
-/// At the station that the roadway state describes; the cross-section stays there. Targets are found by subassembly.
+/// Runs the code at the station in the roadway state, where the section stays. Targets are found by subassembly.
 Crvx::ErrorStatus runScript(const RvcDbSubassembly& subassembly, const std::string& baselineName,
                             const RvcDbSubassembly::ParamSets& targets);
-/// By itself: the cross-section becomes its layout. Open for write. The code file that is there now counts as run, once
-/// it has also told its parameters.
+/// Runs the code by itself: the cross-section becomes the layout of the subassembly, which is open
+/// for write. The code file that is there now counts as run, once it has also told its parameters.
 Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly);
 
 // ---- Finding the code
-/// Where the code file lies now; the stored path when it is nowhere. The drawing stays as it is. A look-up in memory
-/// once the path is known.
+/// Tells where the code file lies; the stored path when it is nowhere. The drawing stays as it is. A
+/// look-up in memory once the path is known.
 const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly);
 /// Whether the code could be run; nothing is drawn. Without `resolve` it must lie where the drawing says. A file that
 /// was missing is looked for anew.
 bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve = true);
 /// Stores where the code was found, and the help and the texts beside it.
 void adoptCodeFile(RvcDbSubassembly& subassembly);
-/// From a macro of the stock library to the class that does the same.
+/// Replaces a macro of the stock library by the class that does the same.
 RvcDbSubassembly::CodeUpgrade convertStockMacroToDotNet(RvcDbSubassembly& subassembly);
 
 // ---- Asking the code
 enum class RvcSubassemblyMetadataRequest : uint32_t { logicalNames = 0, inputParameters = 1, outputParameters = 2 };
-/// The answer is in the record of the subassembly in the roadway state, as parameters; it had been emptied before.
+/// Asks the code. The answer, as parameters, replaces those in the subassembly's record in the roadway state.
 Crvx::ErrorStatus queryMetadata(const RvcDbSubassembly& subassembly, RvcSubassemblyMetadataRequest request);
-/// The answer itself, with the texts that people read; none without code, or when that does not answer. The roadway
-/// state is as before then: a layout run goes on there.
+/// Gives the parameters that the code declares, with the texts that people read; none without code,
+/// or when that does not answer. The roadway state is as before then: a layout run goes on there.
 std::optional<RvcVantrelRoadwayParams> declaredParams(const RvcDbSubassembly& subassembly,
                                                       RvcSubassemblyMetadataRequest request);
 
@@ -47,6 +47,6 @@ std::optional<RvcVantrelRoadwayParams> declaredParams(const RvcDbSubassembly& su
 /// go. Values that are there stay. Nothing changes when the code does not answer.
 void initParamsFromCode(RvcDbSubassembly& subassembly);
 enum class ParamUpdate { unchanged, changed, unknown }; // unknown: the code does not answer
-/// The same after a change of the code file, and more closely: values that are of another type now are converted, and
-/// texts, order and choices follow the code.
+/// Brings the parameters in line with a code file that has changed, more closely than `initParamsFromCode`:
+/// values that are of another type now are converted, and texts, order and choices follow the code.
 ParamUpdate readSubassemblyToolParams(RvcDbSubassembly& subassembly);

@@ -12,7 +12,7 @@ SubassemblySide sideOf(const RvcSubassemblyData& record) {
     return *value == 1 ? SubassemblySide::left : SubassemblySide::right;
 }
 
-/// Parameters that refer to one of another subassembly get what that has run with. Where it has not run they stay.
+/// Gives parameters that refer to one of another subassembly what that has run with. Where it has not run they stay.
 void takeReferences(RvcSubassemblyData& record, const RvcVantrelRoadwayParams& own,
                     const RvcCurrentRoadwayState& context) {
     for (const ParamKind kind : {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text})
@@ -21,7 +21,7 @@ void takeReferences(RvcSubassemblyData& record, const RvcVantrelRoadwayParams& o
                 record.setRunParam(name, kind, false)->takeValue(*source);
 }
 
-/// What is left of a list at the current station.
+/// The targets of a list that are chosen at the current station.
 TargetList chosenOf(const RvcVantrelParamValue& target, ParamKind kind, SubassemblySide side,
                     const RvcCurrentRoadwayState& context) {
     const TargetList* all = target.getIf<TargetList>();
@@ -31,7 +31,7 @@ TargetList chosenOf(const RvcVantrelParamValue& target, ParamKind kind, Subassem
                                             : chooseTargetAtStation(*all, context, side, selection);
 }
 
-/// The object targets and then the lists, in the order in which code is promised them.
+/// Takes over the object targets and then the lists, in the order in which code is promised them.
 void takeTargets(RvcSubassemblyData& record, const RvcVantrelRoadwayParams& targets,
                  const RvcCurrentRoadwayState& context) {
     for (const ParamKind kind : {ParamKind::alignment, ParamKind::surface, ParamKind::profile})

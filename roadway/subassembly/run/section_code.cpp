@@ -30,7 +30,7 @@ LinkEnds linkEndsAt(const RvcSubassemblyData& section, double offset, std::strin
     return ends;
 }
 
-/// Among those before a subassembly that hang from the same baseline as it does.
+/// Finds where links with a code end in the subassemblies before this one that hang from the same baseline.
 std::optional<double> endOfLinksOnBaseline(const RvcRoadwayStateData& sections, CxDbObjectId last,
                                            const PlanVector& hinge, std::string_view code) {
     std::optional<double> lowest;
@@ -51,7 +51,7 @@ std::optional<double> endOfLinksOnBaseline(const RvcRoadwayStateData& sections, 
 
 namespace Subassembly {
 
-/// As drawings keep it: the number of the text, or the text itself.
+/// The text of a parameter as drawings keep it: its number, or the text itself.
 static std::string textOr(int32_t number, std::string_view otherwise) {
     return number ? std::to_string(number) : std::string(otherwise);
 }
@@ -173,7 +173,7 @@ void CrossSection::explainBy(Scheme scheme) {
 
 void CrossSection::leaveOutFollowing() { record_.setRunStatus({RvcSubassemblyRunStatus::stopDependents}); }
 
-/// Marks are point parameters in the coordinates of the drawing, which all baselines share.
+/// Keeps a mark as a point parameter in the coordinates of the drawing, which all baselines share.
 void CrossSection::mark(std::string_view name, const Point& point) {
     if (!frame_) return;
     CxGePoint3d place = AlignmentCurve::offsetPoint(*frame_, place_.offset + direction_ * point.offset);
@@ -189,7 +189,7 @@ std::optional<CrossSection::Point> CrossSection::marked(std::string_view name) c
     return Point{offsetOf(*place), place->z - place_.elevation, noIndex};
 }
 
-/// Straight across the road.
+/// The offset of a place, straight across the road from where the subassembly hangs.
 double CrossSection::offsetOf(const CxGePoint3d& place) const {
     const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
     return direction_ * ((place - frame_->point).dot(right) - place_.offset);
@@ -212,7 +212,7 @@ void CrossSection::turnWithRoad(const Point& crown, const Point& left, const Poi
     axisOfRotation_.secondOffset = isPivotLeft(*axis) ? left.offset : right.offset;
 }
 
-/// What the user has chosen; of several the run setup has left one.
+/// The object that the user has chosen for a target; of several the run setup has left one.
 TesObjectReference CrossSection::object(const Target& target) const {
     constexpr ParamKind kinds[] = {ParamKind::surface, ParamKind::alignment, ParamKind::profile,
                                    ParamKind::offsetTargets, ParamKind::elevationTargets};
@@ -230,7 +230,7 @@ AlignmentSide CrossSection::sideTowards(int towards) const {
 std::optional<double> CrossSection::offsetOf(const Target& target, int towards) const {
     const TesObjectReference aim = frame_ ? object(target) : TesObjectReference();
     if (aim.isEmpty()) return std::nullopt;
-    // From the baseline, or from the hinge where that lies on the other side of it
+    // The search begins at the baseline, or at the hinge where that lies on the other side of it
     const double from = direction_ * towards * place_.offset < 0 ? place_.offset : 0;
     const TargetPoint found =
         closestPointOnTargetCached(aim, place_.alignment, place_.station, from, sideTowards(towards));

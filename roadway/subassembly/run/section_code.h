@@ -42,7 +42,7 @@ namespace Subassembly {
 
 // ---- Parameters. They are constants: a class declares them, and reads them from its cross-section.
 
-/// Numbers of the display name and the description; 0: there is none.
+/// The numbers of a parameter's display name and description; 0: there is none.
 struct Texts {
     int32_t name = 0, description = 0;
 };
@@ -82,18 +82,18 @@ struct Target {
     Kind kind;
 };
 
-/// Nearly every subassembly has one. What it draws is mirrored on the left. Its four texts follow each other.
+/// The side on which a subassembly lies; on the left its drawing is mirrored. The four texts follow each other.
 constexpr Choice sideWithTexts(int32_t first) {
     return {"Side", {{{"Right", first + 2}, {"Left", first + 3}}}, 0, {first, first + 1}};
 }
 inline constexpr Choice side{"Side", {"Right", "Left"}};
-/// 1 in the layouts of subassemblies that lean with the superelevation: assemblies flag their ends.
+/// Is 1 in the layouts of subassemblies that lean with the superelevation: assemblies flag their ends.
 inline constexpr Output<int32_t> turnsWithRoad{"SupportAOR"};
 
 /// Takes the parameters of a class, in the order in which people read them.
 class Declaration {
 public:
-    /// Lengths are in the units of the drawing; null: of the working drawing.
+    /// Takes parameters into a record. Lengths are in the units of the drawing; null: of the working drawing.
     explicit Declaration(RvcSubassemblyData& record, const CxDbDatabase* drawing = nullptr)
         : record_(record),
           drawing_(drawing) {}
@@ -118,12 +118,12 @@ private:
 /// offsets away from there, to the right or, on the left side, to the left.
 class CrossSection {
 public:
-    /// Where that point lies.
+    /// Where the point lies from which the subassembly hangs.
     struct Place {
         CxDbObjectId alignment; // null while the subassembly is laid out by itself
         double station = 0, offset = 0, elevation = 0;
     };
-    /// The state has the subassemblies that were drawn before.
+    /// Draws into the record. The state has the subassemblies that were drawn before.
     CrossSection(RvcSubassemblyData& record, const Place& place, const RvcDbRoadwayState* state = nullptr);
 
     template <class Value> Value operator[](const Input<Value>& input) const;
@@ -136,9 +136,9 @@ public:
         uint32_t index;
     };
     Point point(double offset, double elevation, const CodeList& codes = {});
-    /// The links give their position.
+    /// Draws a link between two points and gives its position, by which shapes name it.
     uint32_t link(const Point& from, const Point& to, const CodeList& codes = {});
-    /// The area that links enclose, in their order around it.
+    /// Draws the area that links enclose, given in their order around it.
     uint32_t shape(std::span<const uint32_t> links, const CodeList& codes);
     uint32_t shape(std::initializer_list<uint32_t> links, const CodeList& codes) {
         return shape(std::span(links.begin(), links.size()), codes);
@@ -147,15 +147,15 @@ public:
     /// Leads links with a code on from the subassemblies before: where those end above or below a point of this one, an
     /// upright link joins them. So the formation of a road is one line, however deep its parts are.
     void join(const Point& begin, std::string_view code);
-    /// The subassembly begins on the line from which offsets are measured.
+    /// Whether the subassembly begins on the line from which offsets are measured.
     bool isOnBaseline() const { return std::abs(place_.offset) <= CxGeContext::gTol.equalPoint; }
-    /// It hangs from a point that has this code.
+    /// Whether the subassembly hangs from a point that has this code.
     bool hangsAt(std::string_view code) const;
-    /// What follows hangs here, whatever point it was given.
+    /// Lets what follows hang from this point, whatever point it was given.
     void attachAt(const Point& point) { record_.setAttachPoint(true, point.index); }
-    /// Nothing is drawn at this station of all that hangs from here.
+    /// Leaves out all that hangs from this subassembly at this station.
     void leaveOutFollowing();
-    /// In a layout, where that alone does not show what the subassembly does: people see this beside it.
+    /// What people see beside the subassembly in a layout that alone does not show what it does.
     enum class Scheme : uint32_t { in = 0, out = 2, upOrDown = 3, slope = 4, branches = 5 };
     void explainBy(Scheme scheme);
 
@@ -163,22 +163,22 @@ public:
     void mark(std::string_view name, const Point& point);
     std::optional<Point> marked(std::string_view name) const;
 
-    /// False in a layout: then there is nothing around the subassembly.
+    /// Whether the subassembly runs along a road. In a layout there is nothing around it.
     bool isOnRoad() const { return frame_.has_value(); }
-    /// Of the alignment, on one side of it. None: it has no superelevation.
+    /// The superelevation of the alignment on one side of it. None: it has no superelevation.
     std::optional<CrossSlopes> superelevation(AlignmentSide side) const;
     std::optional<CrossSlopes> superelevation() const;
 
     /// How far out a target lies, straight across the road; `towards` -1 looks for one on the other side, where offsets
     /// are negative. None: nothing was chosen, or it does not reach this station.
     std::optional<double> offsetOf(const Target& target, int towards = 1) const;
-    /// As wide as a target lies away, else as the user says. A target behind the point where the subassembly hangs
-    /// leaves no width: nothing folds back over what is there.
+    /// The width of a subassembly: as far as a target lies away, else as the user says. A target behind
+    /// the point where the subassembly hangs leaves no width: nothing folds back over what is there.
     double width(const Target& edge, const Length& otherwise, int towards = 1) const;
-    /// The elevation of a target there; of a profile the one at its station beside the road.
+    /// The elevation of a target straight across the road; of a profile the one at its station beside the road.
     std::optional<double> elevationOf(const Target& target) const;
 
-    /// The subassembly leans with the superelevation, and the road may turn about its ends. One that leans to both
+    /// Lets the subassembly lean with the superelevation, and the road turn about its ends. One that leans to both
     /// sides of the point where it hangs names them; a roadway that turns about its centre turns about the crown then.
     void turnWithRoad() { axisOfRotation_ = {.isSet = true, .hasPivot = true}; }
     void turnWithRoad(const Point& crown, const Point& left, const Point& right);
@@ -186,13 +186,13 @@ public:
 
     /// The elevation of a surface at an offset. None: no surface was chosen, or it has none there.
     std::optional<double> ground(const Target& surface, double offset) const;
-    /// The ground lies above the point where the subassembly hangs. On level ground it does not: there is nothing to
-    /// cut. None without ground.
+    /// Whether the ground lies above the point where the subassembly hangs. On level ground it does
+    /// not: there is nothing to cut. None without ground.
     std::optional<bool> isInCut(const Target& ground) const;
     /// Where a slope, as rise per length, leads from a point to a surface; with `towards` -1 back to the road. Only
     /// offset and elevation are set.
     std::optional<Point> meet(const Target& surface, const Point& from, double slope, int towards = 1) const;
-    /// The same for a slope that has to end there: throws when it does not, and says why.
+    /// Finds where a slope meets a surface that it has to reach: throws when it does not, and says why.
     Point reach(const Target& surface, const Point& from, double slope, int towards = 1) const;
 
 private:
@@ -223,7 +223,7 @@ public:
 
 template <class Code> std::unique_ptr<SubassemblyCode> makeCode() { return std::make_unique<Code>(); }
 
-// ---- Of the templates above
+// ---- The templates above
 
 template <class Value> constexpr ParamKind paramKindOf = ParamKind::text;
 template <> inline constexpr ParamKind paramKindOf<bool> = ParamKind::boolean;

@@ -17,7 +17,7 @@ AlignmentSide sideOf(SubassemblySide side) {
 
 bool isProfile(CxDbObjectId id) { return id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbVAlignment>()); }
 
-/// Shown by the same insert.
+/// The alignment of a profile, shown by the same insert as the profile.
 TesObjectReference ownAlignment(const RvcDbVAlignment& profile, const TesObjectReference& target) {
     return {profile.alignmentId(), target.insert()};
 }
@@ -41,7 +41,7 @@ double slopeTo(double rise, double distance) {
     return rise > tolerance ? upright : 0;
 }
 
-/// Straight across from a station, on one side or on both.
+/// The elevation of a target straight across from a station, on one side or on both.
 TargetValue elevationAcross(const TesObjectReference& target, CxDbObjectId baseline, double station,
                             AlignmentSide side) {
     const CxDbObjectId id = target.id();

@@ -14,23 +14,23 @@ struct TargetValue {
     double value = 0;
 };
 
-/// From a place beside the baseline to the target, in plan.
+/// The distance in plan from a place beside the baseline to the target.
 TargetValue targetClosestPointDistance(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                        double offset, AlignmentSide side = AlignmentSide::bothSides);
-/// The target's own station there; it must be an alignment.
+/// The station that the target, an alignment, has where it lies closest to a place beside the baseline.
 TargetValue targetAlignmentStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                    double offset, AlignmentSide side = AlignmentSide::bothSides);
-/// Straight across from a station; a profile has that of its own alignment there. What does not lie on the side that is
-/// asked for is looked for on the other one.
+/// The elevation of a target straight across from a station; a profile has that of its own alignment
+/// there. What does not lie on the side that is asked for is looked for on the other one.
 TargetValue targetElevationAtStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                      AlignmentSide side = AlignmentSide::bothSides);
-/// eInvalidInput unless the target is a pipe network that is met there.
+/// Finds where a pipe network lies closest; eInvalidInput unless the target is one that is met there.
 TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, CxDbObjectId baseline, double station, double offset = 0,
                                     AlignmentSide side = AlignmentSide::bothSides);
 
 using TargetList = std::vector<TesObjectReference>;
 
-/// How one of several is chosen. Drawings keep these numbers with each list.
+/// How one of several targets is chosen. Drawings keep these numbers with each list.
 enum class TargetSelection : uint32_t {
     standard = 0, // for an offset the nearest; for an elevation the one with the flattest way there
     nearest = 1,
@@ -39,11 +39,11 @@ enum class TargetSelection : uint32_t {
     steepest = 4,
 };
 
-/// For an offset: the one that lies nearest to where the subassembly hangs, or farthest from it. When its side counts,
-/// only that side is searched. The first one when none is met. Of several pipe networks none.
+/// Chooses the target for an offset: the one that lies nearest to where the subassembly hangs, or farthest from it.
+/// When its side counts, only that side is searched. The first one when none is met. Of several pipe networks none.
 TargetList chooseTargetByDistance(const TargetList& targets, const RvcCurrentRoadwayState& context,
                                   SubassemblySide side, bool bySide, TargetSelection selection);
-/// For an elevation: by distance, or by the slope that leads there. Only those on the side of the subassembly count.
-/// None when no elevation is found.
+/// Chooses the target for an elevation: by distance, or by the slope that leads there. Only those on
+/// the side of the subassembly count. None when no elevation is found.
 TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoadwayState& context, SubassemblySide side,
                                  TargetSelection selection);
