@@ -33,7 +33,7 @@ public:
 
 /// Installs what is registered under the application's name, in the order in which it was made.
 void announceApplication(std::string_view name);
-/// Takes it back in reverse order. Both may be repeated.
+/// Uninstalls what is registered under the name, in reverse order. Installing and this may both be repeated.
 void withdrawApplication(std::string_view name);
 
 /// Something that comes and goes with an application: a static object of its module.
@@ -56,7 +56,7 @@ private:
 template <class Protocol, class Extension, class Extended> class RvcProtocolExtensionManagerT : public ApplicationPart {
 public:
     using ApplicationPart::ApplicationPart;
-    /// Does nothing while one of the classes is missing, or when the class has an extension for this protocol already.
+    /// Adds the extension, unless one of the classes is missing or the class has one for this protocol already.
     void install() override {
         if (desc<Extended>() && desc<Protocol>())
             desc<Extended>()->addX(desc<Protocol>(), std::make_unique<Extension>());

@@ -39,23 +39,23 @@ private:
 
 class RvcDbAssocActionBody : public CxDbAssocActionBody {
 public:
-    /// The action of a class for an object. Null: the class makes none, or the owner is in no drawing.
+    /// Makes an action of a class for an object. Null: the class makes none, or the owner is in no drawing.
     static CxDbObjectId create(const CxRxClass* body, CxDbObjectId owner, int32_t kind = 0);
-    /// Null: the object has none of that class and kind.
+    /// Finds the object's action of this class and kind; null when it has none.
     static CxDbObjectId find(CxDbObjectId owner, const CxRxClass* body, int32_t kind = 0);
 
     int32_t kind() const;
-    /// An object twice is one; of several ranks the highest counts.
+    /// Makes the action depend on an object, once only; of several ranks the highest counts.
     void dependOn(CxDbObjectId id, uint32_t rank = 0);
     uint32_t rank() const;
 
     /// Does the work. The action is open for write.
     virtual Crvx::ErrorStatus onEvaluate() { return Crvx::eOk; }
     virtual Crvx::ErrorStatus onDependencyErased(CxDbObjectId) { return Crvx::eOk; }
-    /// The action is open for write: it may note what has changed.
+    /// Whether the change makes the action due. The action is open for write: it may note what has changed.
     virtual bool isRelevantObjectChange(const RelatedChange&) { return true; }
 
-    /// For a due action that others have caused while the queue of a command was worked off.
+    /// Evaluates the action if it is due because others caused that while the queue of a command was worked off.
     bool commandEnded(std::string_view command) override;
     void fields(FieldList& file) override;
 

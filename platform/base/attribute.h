@@ -82,17 +82,17 @@ public:
                                std::vector<TesObjectReference>, TesObjectReference, const RvcSurfaceTin*>;
 
     explicit RvcAttribute(uint32_t id = 0) : id_(id) {}
-    /// Without a value when the type holds no such value.
+    /// Makes an attribute with this value, or without one when the type holds no such value.
     template <class V> RvcAttribute(uint32_t id, V value) : id_(id) { set(std::move(value)); }
 
     uint32_t id() const { return id_; }
     bool hasValue() const { return value_.index() != 0; }
     const Value& value() const { return value_; }
-    /// Another id and so another type: the value goes.
+    /// Gives the attribute another id and so another type: the value goes.
     void changeAttrIdTo(uint32_t id);
 
-    /// eOtherAttributeType and unchanged: the type holds no such value. A whole number fits integers, choices, names
-    /// and, as "not 0", booleans.
+    /// Stores the value. eOtherAttributeType and unchanged: the type holds no such value. A whole number fits integers,
+    /// choices, names and, as "not 0", booleans.
     template <class V> Crvx::ErrorStatus set(V value) {
         if constexpr (std::integral<V> && !std::same_as<V, bool>)
             return store(static_cast<int32_t>(value));
@@ -101,16 +101,16 @@ public:
         else
             return store(std::move(value));
     }
-    /// Empty: there is no value, or one of another type.
+    /// The value as a `V`; empty when there is no value, or one of another type.
     template <class V> std::optional<V> get() const {
         const V* value = std::get_if<V>(&value_);
         return value ? std::optional<V>(*value) : std::nullopt;
     }
-    /// Of a real, whole number, choice or boolean.
+    /// The value as a double when it is a real, whole number, choice or boolean.
     std::optional<double> asDouble() const;
 
     bool operator==(const RvcAttribute& other) const;
-    /// Id, whether there is a value, and the value; names as text.
+    /// Files the id, whether there is a value, and the value; names as text.
     void fields(FieldList& file);
 
 private:
@@ -123,12 +123,12 @@ private:
 /// Values by id.
 class RvcAttributeBucket {
 public:
-    /// Null when absent. Good until the bucket changes.
+    /// The attribute with this id; null when absent. Good until the bucket changes.
     const RvcAttribute* find(uint32_t id) const;
-    /// False: nothing changed. An attribute without a value removes the one that is there.
+    /// Stores the attribute; one without a value removes the one that is there. False: nothing changed.
     bool set(RvcAttribute attribute);
     bool remove(uint32_t id);
-    /// In ascending order of their ids.
+    /// The stored attributes in ascending order of their ids.
     std::span<const RvcAttribute> values() const { return values_; }
 
     void fields(FieldList& file);
@@ -177,23 +177,23 @@ class IRvcAttributeBin {
 public:
     virtual ~IRvcAttributeBin() = default;
 
-    /// The id goes in, the value comes out. False: not answered, the attribute is as it was. An answer may carry
-    /// another id than the question: format by the id that comes back.
+    /// Fills in the value of the attribute whose id comes in. False: not answered, the attribute is as it was. An
+    /// answer may carry another id than the question: format by the id that comes back.
     virtual bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const;
-    /// True: taken.
+    /// Changes the attribute of the object; false when the object doesn't take it.
     virtual bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {});
-    /// Appends the ids that people may see: the base's, then the own.
+    /// Appends the ids of the attributes that people may see: the base's, then the own.
     virtual void listAttributeIds(std::vector<uint32_t>& ids) const;
-    /// The registered one, unless the object knows better.
+    /// The definition of an attribute: the registered one, unless the object knows better.
     virtual std::optional<AttributeDefinition> getAttributeDefinition(uint32_t id,
                                                                       const RvcAttributeContext& context = {}) const;
-    /// Null: callers take the working one.
+    /// The drawing whose formats and objects the attributes refer to. Null: callers take the working one.
     virtual CxDbDatabase* attributeDatabase() const;
 
     /// Appends what a property panel shows, see properties.h: by default all that `listAttributeIds` gives. Objects
     /// that have parts add the attributes of these.
     virtual void listProperties(std::vector<ObjectProperty>& properties) const;
-    /// People may read the attribute, but not change it.
+    /// Whether people may read the attribute, but not change it.
     virtual bool isReadOnly(uint32_t /*id*/, const RvcAttributeContext& /*context*/ = {}) const { return false; }
     /// Appends the attributes that may stand as fields in a name template, which is named by its own attribute.
     virtual void listTemplateFields(uint32_t /*nameTemplate*/, std::vector<uint32_t>& /*fields*/,
@@ -202,21 +202,21 @@ public:
     virtual void listLabelFields(uint32_t /*labelKind*/, std::vector<uint32_t>& /*fields*/) const {}
 };
 
-/// Answers from its bucket and writes to it; also alone, as a value.
+/// Keeps attributes in a bucket of its own, which it answers from and writes to. It can also be used alone, as a value.
 class RvcAttributeBin : public IRvcAttributeBin {
 public:
     RvcAttributeBucket& attributes() { return attributes_; }
     const RvcAttributeBucket& attributes() const { return attributes_; }
 
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
-    /// Refuses numbers outside the range of their definition.
+    /// Stores the attribute; refuses numbers outside the range of their definition.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
 
 private:
     RvcAttributeBucket attributes_;
 };
 
-/// `otherwise`: not answered, or with a value of another type.
+/// The value that the bin answers; `otherwise` when it answers none, or one of another type.
 template <class V>
 V valueOf(const IRvcAttributeBin& bin, uint32_t id, V otherwise, const RvcAttributeContext& context = {}) {
     RvcAttribute attribute(id);
@@ -228,7 +228,7 @@ inline std::string valueOf(const IRvcAttributeBin& bin, uint32_t id, const char*
     return valueOf(bin, id, std::string(otherwise), context);
 }
 
-/// False: not taken, or the id holds no such value.
+/// Sets an attribute to this value. False: not taken, or the id holds no such value.
 template <class V> bool setValue(IRvcAttributeBin& bin, uint32_t id, V value, const RvcAttributeContext& context = {}) {
     RvcAttribute attribute(id);
     return attribute.set(std::move(value)) == Crvx::eOk && bin.setAttribute(attribute, context);

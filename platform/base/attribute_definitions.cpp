@@ -32,7 +32,7 @@ struct Registry {
     }
 };
 
-/// Made on first use: modules register their tables while they are loaded.
+/// The tables of all modules. Made on first use: modules register them while they are loaded.
 Registry& registry() {
     static Registry all;
     return all;

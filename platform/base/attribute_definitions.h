@@ -30,7 +30,7 @@ struct Choice {
     ResourceText text;
 };
 
-/// While a choice has this value, these attributes do not apply.
+/// Names the attributes that do not apply while a choice has this value.
 struct ChoiceRule {
     int32_t value;
     std::vector<uint32_t> excluded;
@@ -46,7 +46,7 @@ struct AttributeDefinition {
     int option = 0;
     std::optional<Range> range = {};
     std::vector<Choice> choices = {};      // in the order of their values
-    std::string_view ofClass = {};         // of a reference, or whose attributes a template may use
+    std::string_view ofClass = {};         // the class that is referred to, or whose attributes a template may use
     int counterGroup = 0;                  // of a name template, see nextCounter
     std::vector<uint32_t> dependents = {}; // of a boolean: they apply only while it is true
     std::vector<ChoiceRule> rules = {};    // of a choice
@@ -56,12 +56,12 @@ struct AttributeDefinition {
     std::string displayText = {}, descriptionText = {}; // in place of the texts by number: "Baseline 2 name"
 };
 
-/// What people call the attribute; "": it is not for them.
+/// What people call the attribute; "" when it is not for them.
 std::string displayTextOf(const AttributeDefinition& definition);
-/// "" without one.
+/// The text that describes the attribute to people; "" when it has none.
 std::string descriptionOf(const AttributeDefinition& definition);
 
-/// Registers a table: a static object of the module that owns the rows.
+/// Registers a table of definitions. It is a static object of the module that owns the rows.
 class RvcAttributeInitializer {
 public:
     RvcAttributeInitializer(std::string_view name, std::span<const AttributeDefinition> rows);
@@ -70,12 +70,12 @@ public:
     static void run(std::string_view name);
 };
 
-/// Null: unknown. Stays good until a row with the same id is taken over.
+/// The definition of an attribute; null: unknown. Stays good until a row with the same id is taken over.
 const AttributeDefinition* attributeDefinition(uint32_t id);
-/// By its property name; 0: unknown.
+/// The id of the attribute with this property name; 0: unknown.
 uint32_t attributeId(std::string_view name);
 
-/// False for a number outside the range of its definition.
+/// Whether the value fits its definition: false for a number outside the range, true for all else.
 bool isInRange(const RvcAttribute& attribute);
 /// Whether the attribute means anything while the others have these values: each boolean that governs it is true and
 /// no rule excludes it.

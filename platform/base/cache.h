@@ -26,7 +26,7 @@ public:
 
     bool isActive() const { return scopes_ > 0; }
     bool contains(const Key& key) const { return values_.contains(key); }
-    /// Null when absent. The value stays in place until it is overwritten, erased or cleared.
+    /// The value of a key; null when absent. It stays in place until it is overwritten, erased or cleared.
     const Value* find(const Key& key) const {
         const auto found = values_.find(key);
         return found == values_.end() ? nullptr : &found->second;
@@ -35,13 +35,13 @@ public:
         if (const Value* value = find(key)) return *value;
         throw std::out_of_range("no such key in the cache");
     }
-    /// Overwrites. False outside a scope: nothing is kept.
+    /// Keeps the value in place of an older one of the key. False outside a scope: nothing is kept.
     bool set(const Key& key, Value value) {
         if (isActive()) values_.insert_or_assign(key, std::move(value));
         return isActive();
     }
     size_t erase(const Key& key) { return values_.erase(key); }
-    /// Between two passes of one rebuild, when what the values were computed from has changed.
+    /// Forgets all values: between two passes of one rebuild, when what they were computed from has changed.
     void clear() { values_.clear(); }
 
 private:

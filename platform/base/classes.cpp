@@ -14,7 +14,7 @@ template <class T> CxRxClass* add(std::string_view parent, std::string_view dxfN
     return registerClass({.name = typeKey<T>(), .parent = parent, .dxfName = dxfName, .create = make<T>});
 }
 
-/// A style has changed when one has that it is drawn with: so its objects are drawn anew.
+/// Marks a style as changed when one has changed that it is drawn with: so its objects are drawn anew.
 class StyleRelations : public TesObjRelGraphNotificationProtocol {
 public:
     void notify(CxDbObject* target, const RelatedChange&) override { target->setModified(); }

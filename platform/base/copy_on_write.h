@@ -15,7 +15,7 @@ public:
     const T& operator*() const { return value_ ? *value_ : unchanged(); }
     const T* operator->() const { return &**this; }
 
-    /// For a change that is over before the next copy is made: later copies share what the reference leads to.
+    /// The value to change, before the next copy is made: later copies share what the reference leads to.
     T& write() {
         if (!value_) {
             value_ = std::make_shared<T>();
@@ -24,12 +24,12 @@ public:
         }
         return *value_;
     }
-    /// For a list of fields, which reads into the value or writes it out: what is only written stays shared.
+    /// The value for a list of fields, which reads into it or writes it out: what is only written stays shared.
     template <class File> T& filed(const File& file) {
         return file.writing() ? const_cast<T&>(std::as_const(*this).operator*()) : write();
     }
     void reset() { value_.reset(); }
-    /// True without a look at the value; false says nothing.
+    /// Whether both share one value. True without a look at it; false doesn't say that the values differ.
     bool isSharedWith(const CopyOnWrite& other) const { return value_ == other.value_; }
 
     /// Shares the value again that one of the last few calls had too. For values that come one by one out of a file, in

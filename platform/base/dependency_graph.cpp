@@ -32,7 +32,7 @@ static bool isOf(DependencyGraph::Classes classes, CxDbObjectId id) {
     return std::ranges::find(classes, id.runtimeClass()) != classes.end();
 }
 
-/// Tarjan's algorithm, without recursion: chains of objects may be long.
+/// Finds the circles by Tarjan's algorithm, without recursion: chains of objects may be long.
 std::vector<size_t> DependencyGraph::circles() const {
     constexpr size_t none = -1;
     std::vector<size_t> circle(nodes_.size(), none), number(nodes_.size(), none), lowest(nodes_.size());

@@ -17,11 +17,11 @@ public:
     using Classes = std::initializer_list<const CxRxClass*>;
 
     void clear();
-    /// A node twice is one.
+    /// Adds an object, unless it is there already.
     void addNode(CxDbObjectId id) { indexOf(id); }
-    /// Adds missing nodes; nothing when both are the same. The kind is for callers that take single edges away again.
+    /// Adds an edge and missing nodes; nothing when both objects are the same. An edge stands once for each kind.
     void addEdge(CxDbObjectId source, CxDbObjectId dependent, int kind = 0);
-    /// Of every kind.
+    /// Removes the edges of every kind between the two objects.
     void removeEdges(CxDbObjectId source, CxDbObjectId dependent);
 
     bool hasCycle() const;
@@ -29,8 +29,8 @@ public:
     /// other classes. Empty: one of them is built from itself that way. Circles of other objects alone do not matter.
     /// Linear in nodes and edges.
     std::optional<CxDbObjectIdArray> inOrder(Classes classes) const;
-    /// What is built from these, however far along the edges, without themselves; sources first unless there is a
-    /// cycle.
+    /// What is built from the given objects, however far along the edges, without themselves; sources first unless
+    /// there is a cycle.
     CxDbObjectIdArray dependents(const CxDbObjectIdArray& of, Classes classes) const;
 
 private:
@@ -46,8 +46,8 @@ private:
     size_t indexOf(CxDbObjectId id);
     /// For each node the number of its circle: all that are built from each other have the same one.
     std::vector<size_t> circles() const;
-    /// Sources first. Without the nodes that stand on circles with objects of these classes, or with any objects when
-    /// no class is given, and without what is built from those.
+    /// The nodes, sources first. Left out are those that stand on circles with objects of these classes, or with any
+    /// objects when no class is given, and what is built from those.
     std::vector<size_t> sorted(Classes classes) const;
 
     std::vector<Node> nodes_;

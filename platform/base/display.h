@@ -29,8 +29,8 @@ protected:
     virtual void drawPrepared(Data& data, Drawn& entity) = 0;
 };
 
-/// Whose components of styles count: those of plans or of models, see StyleView.
+/// The view whose components of styles count in this picture: that of plans or that of models, see StyleView.
 int styleView(const TesStreamCxGi& out);
 
-/// Null: the style has no such component, or does not show it here.
+/// The style's component as it is displayed; null: the style has none, or does not show it here.
 const DisplayStyle* shownComponent(const TesStreamCxGi& out, const RvcDbStyle& style, int component, int view);

@@ -37,7 +37,7 @@ int32_t delimiterPosition(Unit linear) {
     return isMetricUnit(linear) ? ValueFormat::threeDigits : ValueFormat::twoDigits;
 }
 
-/// From drawing units, to the power of the dimension, to the unit that is shown.
+/// The factor from drawing units, to the power of the dimension, to the unit that is shown.
 double scaleTo(Unit shown, Unit linear, int dimension) {
     constexpr Unit metres[] = {unit::metre, unit::squareMetre, unit::cubicMetre};
     if (dimension == 1) return convertUnits(1, linear, shown);

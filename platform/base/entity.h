@@ -33,20 +33,20 @@ constexpr uint32_t nameOrDescription = 10;
 constexpr uint32_t attribute = 11;
 } // namespace Change
 
-/// Whether a change with this flag is among them, and of this kind unless that is 0.
+/// Whether the changes have one with this flag, and of this kind unless that is 0.
 bool hasChange(const ChangeList& changes, uint32_t flag, uint32_t kind = 0);
 
 /// Holds the entity's attributes. They are filed ahead of all that derived classes file, who may read them there.
 class RvcImpEnt : public TesImpEnt {
 public:
     const RvcAttributeBucket& attributes() const { return attributes_; }
-    /// An attribute without a value goes. Records the old value for undo and tells of the change. False: nothing to
-    /// change.
+    /// Stores an attribute; one without a value goes. Records the old value for undo and tells of the change. False:
+    /// nothing to change.
     bool setAttributeValue(RvcAttribute attribute);
-    /// For what only files need: nobody is told that the entity has changed, and undo knows nothing of it.
+    /// Stores what only files need: nobody is told that the entity has changed, and undo knows nothing of it.
     void noteAttribute(const RvcAttribute& attribute) { attributes_.set(attribute); }
 
-    /// Identity, unless a derived class has one of its own.
+    /// The entity's own coordinate system: identity, unless a derived class has one.
     virtual CxGeMatrix3d coordinateSystem() const { return {}; }
 
     void collectReferences(ReferenceCollector& references) const override;
@@ -60,23 +60,23 @@ class RvcDbEntity : public RvcDbBridgeImpl<TesDbEntity, RvcImpEnt>, public IRvcA
 public:
     std::string name() const;
     std::string description() const;
-    /// Only a different text is stored.
+    /// Renames the entity, unless it has that name.
     void setName(std::string_view name);
     void setDescription(std::string_view description);
 
-    /// Null, unless a derived class keeps a style.
+    /// The style of the entity: null, unless a derived class keeps one.
     virtual CxDbObjectId styleId() const { return {}; }
-    /// 3 and unchanged: there is no such object.
+    /// Gives the entity another style. 3 and unchanged: there is no such object.
     virtual Crvx::ErrorStatus setStyleId(CxDbObjectId) { return Crvx::eNotImplemented; }
     /// The site or collection that it lives in, or null.
     virtual CxDbObjectId containerId() const { return {}; }
     virtual double drawingScale(const TesStreamCxGi&) const { return 1; }
-    /// Under which its name templates are counted, see CounterGroup.
+    /// The group under which names made from its templates are counted, see CounterGroup.
     virtual int counterGroup() const { return 0; }
-    /// Where a label stands that has this anchor, see anchor.h. None: the entity has no such place.
+    /// Where a label with this anchor stands, see anchor.h. None: the entity has no such place.
     virtual std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const;
 
-    /// The number for the next name, and whatever was stored, defined or not.
+    /// Answers the number for the next name, and whatever was stored, defined or not.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     /// Stores what no derived class took, except numbers outside the range of their definition.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
@@ -84,13 +84,13 @@ public:
     CxDbDatabase* attributeDatabase() const override { return database(); }
 
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
-    /// Into the lines and arcs that it draws.
+    /// Explodes the entity into the lines and arcs that it draws.
     Crvx::ErrorStatus subExplode(std::vector<std::unique_ptr<CxDbEntity>>& pieces) const override;
 };
 
 class RvcImpGeo : public RvcImpEnt {
 public:
-    /// Setting it moves nothing else.
+    /// The place that the entity keeps. Setting it moves nothing else.
     CxGePoint3d storedLocation;
 
     void fields(FieldList& file) override;
@@ -99,7 +99,7 @@ public:
 /// An entity with a place.
 class RvcDbGeo : public RvcDbBridgeImpl<RvcDbEntity, RvcImpGeo> {
 public:
-    /// The stored one, unless a derived class places itself.
+    /// The place of the entity: the stored one, unless a derived class places itself.
     virtual CxGePoint3d location() const;
     void setLocation(const CxGePoint3d& location);
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
@@ -111,15 +111,15 @@ class RvcImpRuntimeState : public RvcImpEnt {};
 /// saved. `drawingData` makes it.
 class RvcDbRuntimeState : public RvcDbBridgeImpl<RvcDbEntity, RvcImpRuntimeState> {
 public:
-    /// Only for drawings that hold one all the same.
+    /// Makes a state beside no drawing, only for drawings that hold one all the same.
     RvcDbRuntimeState() = default;
     explicit RvcDbRuntimeState(CxDbDatabase& drawing) : drawing_(&drawing) {}
-    /// The drawing that it stands beside.
+    /// The drawing that the state stands beside.
     CxDbDatabase* database() const override { return drawing_ ? drawing_ : RvcDbBridgeImpl::database(); }
 
     /// File and class of the code that runs.
     std::string codeFile, className;
-    /// Empties both.
+    /// Empties the names of file and class.
     void reset();
 
 private:

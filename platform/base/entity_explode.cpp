@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-/// A full circle in two halves.
+/// The polyline that runs along an arc; a full circle comes in two halves.
 static std::unique_ptr<CxDbPolyline> polylineOf(const CxGeCircArc3d& arc) {
     auto polyline = std::make_unique<CxDbPolyline>();
     polyline->normal = arc.normal;

@@ -23,7 +23,7 @@ struct RvcEvent {
     std::optional<EventPlace> place = {};
 };
 
-/// Of a drawing; null: the working one. Not filed, and gone with the drawing. Without any drawing the process has one.
+/// The log of a drawing; null: the working one, or that of the process without any. Not filed, gone with the drawing.
 std::vector<RvcEvent>& eventLog(CxDbDatabase* database = nullptr);
-/// Appends; the host program shows the log.
+/// Appends an event to the drawing's log, which the host program shows.
 void postEvent(RvcEvent event, CxDbDatabase* database = nullptr);

@@ -11,8 +11,8 @@
 
 class CxDbDatabase;
 
-/// Shown while it stands in `transientDrawables()`; its maker owns it. Draws nothing by itself: a derived class draws
-/// for all viewports (`draw`), or for each of them (`subViewportDraw`).
+/// A mark that is shown while it stands in `transientDrawables()`; its maker owns it. Draws nothing by itself: a
+/// derived class draws for all viewports (`draw`), or for each of them (`subViewportDraw`).
 class RvcGlyph : public CxGiDrawable {
 public:
     virtual void draw(CxGiWorldDraw&) {}
@@ -39,9 +39,9 @@ public:
 
     void draw(CxGiWorldDraw& out) override { drawInto(out); }
     void drawInto(DrawContext& out) const;
-    /// Length of the arrow, diameter of the circle: 4 pixels for each unit of size.
+    /// The length of the arrow, or the diameter of the circle: 4 pixels for each unit of size.
     double worldSize(double pixel) const { return size_ * scale * 4 * pixel; }
-    /// Closed: the first point comes again at the end.
+    /// The closed outline of the mark: the first point comes again at the end.
     std::vector<CxGePoint3d> outline(double pixel) const;
 
 private:
@@ -51,16 +51,16 @@ private:
     int kind_;
 };
 
-/// A setting of the drawing, true at first; null: the working one.
+/// Whether the drawing shows lineweights, as it does at first; null: the working one.
 bool showsLineweights(const CxDbDatabase* drawing);
 
-/// Drawing units a pixel.
+/// The size of a pixel in drawing units, at this point.
 double pixelSize(const DrawContext& context, const CxGePoint3d& at = {});
 
-/// Of a lineweight in hundredths of a millimetre, at 96 pixels an inch; one pixel at least. Below 0: of 25.
+/// The width of a lineweight in 1/100 mm, at 96 pixels an inch and at least one pixel; below 0 it counts as 25.
 double lineWidth(int lineweight, double pixel);
 
-/// With the width of the lineweight in force.
+/// Draws a line as wide as the lineweight in force says.
 void drawWide(DrawContext& out, std::span<const CxGePoint3d> points, double pixel, bool closed = false);
-/// Full circles too.
+/// Draws an arc or a full circle as wide as the lineweight in force says.
 void drawWide(DrawContext& out, const CxGeCircArc3d& arc, double pixel);

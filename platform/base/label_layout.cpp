@@ -28,7 +28,7 @@ bool overlap(const CxDbExtents& a, const CxDbExtents& b) {
 
 CxDbExtents moved(const CxDbExtents& box, const CxGeVector3d& by) { return {box.minPoint() + by, box.maxPoint() + by}; }
 
-/// Empty words: it shows no text.
+/// Measures a label as it would be drawn by itself. Empty words: it shows no text.
 Standing standingOf(const WaitingLabel& label, TesStreamCxGi& out, double scale) {
     Recording recording;
     const DrawContext context(recording);
@@ -47,7 +47,7 @@ Standing standingOf(const WaitingLabel& label, TesStreamCxGi& out, double scale)
     return standing;
 }
 
-/// In their order, as close to their own places as they can stand without touching.
+/// Moves the labels of a row apart: in their order, as close to their own places as they can stand without touching.
 void spreadSideways(std::vector<Standing*>& row) {
     std::ranges::stable_sort(row, {}, [](const Standing* each) { return each->box.centre().x; });
     struct Cluster {

@@ -7,9 +7,9 @@
 /// over: its settings say so.
 class LabelPlace {
 public:
-    /// Of a point, or of the middle of an area.
+    /// The place of a label that belongs to a point or to the middle of an area.
     static LabelPlace at(const CxGePoint3d& point) { return {point, point, false}; }
-    /// Of a link. Its label reads along it, from left to right.
+    /// The place of a label that belongs to a link, and reads along it from left to right.
     static LabelPlace along(const CxGePoint3d& start, const CxGePoint3d& end) { return {start, end, true}; }
 
     CxGePoint3d middle() const { return start_ + (end_ - start_) * 0.5; }

@@ -15,7 +15,7 @@ public:
     uint32_t labelKind() const { return labelKind_; }
     void setLabelKind(uint32_t labelKind) { labelKind_ = labelKind; }
 
-    /// The kind does not count: overrides are compared with one template for all kinds.
+    /// Compares the settings alone, not the kind: overrides are compared with one template for all kinds.
     bool operator==(const RvcLabel& other) const { return RvcAttributeBucket::operator==(other); }
     void fields(FieldList& file);
 
@@ -31,11 +31,11 @@ public:
     virtual bool isLabelMarker(int64_t marker) const = 0;
     virtual bool hasLabelOverride(int64_t marker) const = 0;
     virtual Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const = 0;
-    /// Equal to the template: the override goes.
+    /// Overrides the settings of a label; when they equal the template, the override goes.
     virtual Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) = 0;
     virtual bool resetLabel(int64_t marker) = 0;
 
-    /// 22: the label has no such setting.
+    /// Reads one setting of a label. 22: the label has no such setting.
     Crvx::ErrorStatus getLabelAttribute(int64_t marker, RvcAttribute& attribute) const;
     Crvx::ErrorStatus setLabelAttribute(int64_t marker, const RvcAttribute& attribute);
     /// Turns attr::labelFlipped over and answers the new value.
@@ -48,7 +48,7 @@ public:
     bool dragLabels(std::span<const Grip> grips, const CxGeVector3d& offset);
 
 protected:
-    /// Whose labels they are.
+    /// The object whose labels they are.
     virtual CxDbObjectId labelledId() const = 0;
     /// Where the label stands, dragged as it is.
     virtual std::optional<CxGePoint3d> labelPlaceAt(int64_t marker) const = 0;

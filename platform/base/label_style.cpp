@@ -88,7 +88,7 @@ struct Line {
         if (point == attr::linkStart) return start;
         return point == attr::linkMiddle ? start + (end - start) * 0.5 : end;
     }
-    /// With its texts set aside it bends before it reaches them.
+    /// The line when its texts are set aside: it bends before it reaches them.
     CxGePoint3dArray bent(const CxGeVector3d& aside) const {
         if (aside.isZero()) return {start, end};
         const CxGeVector3d direction = (end - start).normalized(0);
@@ -113,7 +113,7 @@ struct ComponentDrawing {
     }
     CxGeVector3d turned(double angle) const { return along * std::cos(angle) + up * std::sin(angle); }
 
-    /// To the place under attr::lineAnchor when that is another one than its own, else as long as it is set.
+    /// The line to the place under attr::lineAnchor when that is another one than its own, else as long as it is set.
     Line line(const CxGePoint3d& anchor, double size, const IRvcAttributeBin& labelled,
               const RvcAttributeContext& label) const {
         const auto far = static_cast<uint32_t>(setting(attr::lineAnchor, int32_t{0}));

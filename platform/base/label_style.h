@@ -24,28 +24,28 @@ struct LabelComponent : RvcAttributeBucket {
 
 class RvcDbLabelStyle : public RvcDbStyle {
 public:
-    /// The anchor is the attribute under which the labelled object answers the place. False: the name is taken.
+    /// Adds a component. `anchor`: under what the labelled object answers its place. False: the name is taken.
     bool addComponent(LabelComponent component, uint32_t anchor);
     /// Puts a component to a point of a line: attr::linkStart, linkMiddle, linkEnd or lineFarSide. Unknown names change
     /// nothing.
     void attach(std::string_view component, uint32_t point, std::string_view toComponent);
     const LabelComponent* component(std::string_view name) const;
-    /// For a change of its attributes; null: there is none of this name.
+    /// The component of this name, for a change of its attributes; null: there is none.
     LabelComponent* editComponent(std::string_view name);
     std::vector<std::string> componentNames() const;
 
-    /// An inch on paper: what sizes of components are measured by.
+    /// The size of one inch on paper, by which the sizes of components are measured.
     double componentSize() const;
 
-    /// Asks the object, with the marker, for places, directions and contents. A component whose anchor it does not
-    /// answer is left out. With an offset the texts stand aside, and a line leads to them: see label_layout.h.
+    /// Draws the label. Asks the object, with the marker, for places, directions and contents; a component whose anchor
+    /// it does not answer is left out. With an offset the texts stand aside at a line's end: see label_layout.h.
     void draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled, double scale, int64_t marker,
               const CxGeVector3d& aside = {}) const;
 
     void fields(FieldList& file) override;
 
 protected:
-    /// The modules fill a new style according to the kind of labels that its collection is for.
+    /// Lets the modules fill a new style according to the kind of labels that its collection is for.
     void added(RvcDbTreeNode& parent) override;
 
 private:

@@ -22,12 +22,12 @@ enum class Rest { questionMarks, keep };
 std::string expandTemplate(std::string_view text, const IRvcAttributeBin& object, RvcAttributeContext context = {},
                            Rest rest = Rest::questionMarks);
 
-/// For an object that is to get a name: the template filled in by it, with a number behind when one of the class has
-/// that name, other than `except`.
+/// Gives a free name to an object that is to get one: the template filled in by it, with a number behind when one of
+/// the class has that name, other than `except`.
 std::string expandToFreeName(std::string text, const IRvcAttributeBin& object, const CxRxClass* type,
                              CxDbDatabase* database, CxDbObjectId except = {});
 
-/// Counts on for each group and template, from 1. The drawing files the numbers and does not undo them: one may be
+/// The next number for a group and a template, from 1. The drawing files the numbers and does not undo them: one may be
 /// skipped, none comes twice. Groups: CounterGroup.
 int nextCounter(CxDbDatabase* database, int group, std::string_view templateText);
 
@@ -44,16 +44,16 @@ constexpr int takeoffMaterials = 3746;
 constexpr int intersections = 4217;
 } // namespace CounterGroup
 
-/// Of any object that has one, also while it is open for write; "" else.
+/// The name of any object that has one, also while it is open for write; "" for others.
 std::string nameOf(CxDbObjectId id);
-/// Not empty, no control characters, no field.
+/// Whether a text can be a name: not empty, no control characters, no field.
 bool isValidName(std::string_view name);
-/// Letter case does not count; the first by handle. Without a drawing: in the working one.
+/// Finds an object of a class by name, in any letter case; the first by handle. No drawing: in the working one.
 CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDatabase* database = nullptr);
-/// All of them for many look-ups, for a free name without the object that gets it.
+/// The names of all objects of a class, for many look-ups; for a free name without the object that gets it.
 NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database = nullptr, CxDbObjectId except = {});
 
-/// As people read it, in the format of the drawing. Null: the working one.
+/// The value as people read it, in the format of the drawing. Null: the working one.
 std::string textOf(const RvcAttribute& attribute, CxDbDatabase* database);
-/// The same for what the object answers; "" when it does not.
+/// The object's answer for an attribute as people read it; "" when it gives none.
 std::string textOf(const IRvcAttributeBin& object, uint32_t id, const RvcAttributeContext& context = {});

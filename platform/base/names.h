@@ -14,9 +14,9 @@ using NameHandle = uint32_t;
 constexpr NameHandle firstTextHandle = 65536;
 constexpr bool isFixedName(NameHandle name) { return name != 0 && name < firstTextHandle; }
 
-/// Never a fixed name, so what a user wrote stays as written.
+/// The handle of a text. It is never a fixed name, so what a user wrote stays as written.
 NameHandle nameHandle(std::string_view text);
 const std::string& nameText(NameHandle name);
 
-/// A fixed name as its number, any other as text.
+/// Files a name: a fixed one as its number, any other as text.
 void fileName(FieldList& file, NameHandle& name);

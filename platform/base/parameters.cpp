@@ -19,7 +19,7 @@ bool exists(ParamKind kind) { return static_cast<size_t>(kind) - 1 < typeOfKind.
 /// Object version from which on target lists are filed.
 constexpr uint16_t withTargetLists = 632;
 
-/// Before there were target lists a parameter had one object.
+/// Makes lists of targets for old drawings: before there were such lists a parameter had one object.
 void makeTargetLists(const RvcVantrelScriptParamMap& objects, RvcVantrelScriptParamMap& lists) {
     for (const auto& [name, value] : objects.values()) {
         if (const auto id = value.get<CxDbObjectId>()) lists.add(name).set(std::vector{TesObjectReference(*id)});

@@ -24,10 +24,10 @@
 class FieldList;
 class RvcFilename;
 
-/// Of a value, and of a map of values.
+/// The type of a value, and of all values of a map.
 enum class ParamType : uint32_t { boolean = 1, integer, real, text, object, point, objects };
 
-/// The maps of a set. The last two hold lists of objects to aim at: for offsets and for elevations.
+/// The kinds of parameters. The last two hold lists of objects to aim at: for offsets and for elevations.
 enum class ParamKind : uint32_t {
     boolean = 1,
     integer,
@@ -40,10 +40,10 @@ enum class ParamKind : uint32_t {
     offsetTargets,
     elevationTargets
 };
-/// What a subassembly can aim at.
+/// The kinds of parameters that say what a subassembly aims at.
 inline constexpr std::array targetKinds = {ParamKind::alignment, ParamKind::profile, ParamKind::surface,
                                            ParamKind::offsetTargets, ParamKind::elevationTargets};
-/// None: there is no such kind.
+/// The type of the values of a kind; none: there is no such kind.
 std::optional<ParamType> typeOf(ParamKind kind);
 
 /// What a value is for. As a selector 0 and `both` admit every value, `input` and `output` that usage and `both`.
@@ -73,7 +73,7 @@ struct ParamDescription {
     void fields(FieldList& file);
 };
 
-/// A parameter of a subassembly; that of the kind of the value which refers to it.
+/// Names a parameter of a subassembly; it has the kind of the value which refers to it.
 struct ParamReference {
     CxDbObjectId subassembly;
     std::string name;
@@ -81,16 +81,16 @@ struct ParamReference {
     void fields(FieldList& file);
 };
 
-/// | type | C++ value |
-/// | --- | --- |
-/// | boolean, integer, real, text | bool, int32_t, double, std::string |
-/// | object, objects | CxDbObjectId, std::vector<TesObjectReference> |
-/// | point | CxGePoint3d |
+/// The value of a parameter, and what it is for. It holds, by type:
+///
+/// - boolean, integer, real, text: bool, int32_t, double, std::string
+/// - object, objects: CxDbObjectId, std::vector<TesObjectReference>
+/// - point: CxGePoint3d
 struct RvcVantrelParamValue {
     explicit RvcVantrelParamValue(ParamType type = ParamType::boolean);
     ParamType type() const { return static_cast<ParamType>(value_.index() + 1); }
 
-    /// Empty: a value of another type, or a null id.
+    /// The value as a `V`; empty for a value of another type, or a null id.
     template <class V> std::optional<V> get() const {
         const V* value = std::get_if<V>(&value_);
         if (!value) return {};
@@ -99,9 +99,9 @@ struct RvcVantrelParamValue {
         }
         return *value;
     }
-    /// The same without a copy; null for another type.
+    /// The value in place, without a copy; null when it is of another type.
     template <class V> const V* getIf() const { return std::get_if<V>(&value_); }
-    /// False and unchanged: the value is of another type.
+    /// Stores a value of the type that this one has. False and unchanged: it is of another type.
     template <class V> bool set(V value) {
         using Held = std::conditional_t<std::convertible_to<V, std::string_view>, std::string, V>;
         auto* held = std::get_if<Held>(&value_);
@@ -113,15 +113,15 @@ struct RvcVantrelParamValue {
     uint32_t selection = 0; // of a target list: which of its objects to take
     bool bySide = false;    // of a target list: whether the subassembly's side counts
 
-    /// The parameter that it takes its value from in a corridor; null: none.
+    /// The parameter that the value is taken from in a corridor; null: none.
     const ParamReference* reference() const { return reference_.isSharedWith({}) ? nullptr : &*reference_; }
     void setReference(ParamReference reference) { reference_ = std::move(reference); }
     void clearReference() { reference_.reset(); }
-    /// What the other one holds, and nothing else of it. False and unchanged: it is of another type.
+    /// Takes over what the other one holds, and nothing else of it. False and unchanged: it is of another type.
     bool takeValue(const RvcVantrelParamValue& other);
 
     const ParamDescription& description() const { return *description_; }
-    /// For this value and its later copies.
+    /// Describes this value and its later copies.
     void describe(ParamDescription description) { description_ = std::move(description); }
 
     bool operator==(const RvcVantrelParamValue&) const = default;
@@ -142,7 +142,7 @@ public:
     explicit RvcVantrelScriptParamMap(ParamType type) : type_(type) {}
     RvcVantrelScriptParamMap(const RvcVantrelScriptParamMap&) = default;
     RvcVantrelScriptParamMap(RvcVantrelScriptParamMap&&) = default;
-    /// The type stays: of a map of another type nothing is taken over.
+    /// Takes over the values of a map of the same type; of another type nothing is taken over, and the type stays.
     RvcVantrelScriptParamMap& operator=(const RvcVantrelScriptParamMap& other);
     RvcVantrelScriptParamMap& operator=(RvcVantrelScriptParamMap&& other);
 
@@ -151,14 +151,14 @@ public:
     bool isEmpty() const { return values_.empty(); }
     size_t count(uint32_t selector) const;
 
-    /// Null when absent. Stays good until the value is removed.
+    /// The value of this name; null when absent. Stays good until the value is removed.
     RvcVantrelParamValue* find(std::string_view name);
     const RvcVantrelParamValue* find(std::string_view name) const;
-    /// The one that is there, or a new one.
+    /// The value of this name: the one that is there, or a new one.
     RvcVantrelParamValue& add(std::string_view name);
     bool remove(std::string_view name);
     void clear(uint32_t selector = Usage::both);
-    /// The admitted values replace or add, copied whole.
+    /// Copies the admitted values whole, in place of those of the same names.
     void merge(const RvcVantrelScriptParamMap& other, uint32_t selector);
 
     /// Whether a value names the object.
@@ -185,26 +185,26 @@ using RvcVantrelScriptParamObjectMap = TypedParamMap<ParamType::object>;
 using RvcVantrelScriptParamPointMap = TypedParamMap<ParamType::point>;
 using RvcVantrelScriptParamMultipleObjectsMap = TypedParamMap<ParamType::objects>;
 
-/// A map for each kind.
+/// The parameters of a subassembly: a map for each kind.
 class RvcVantrelParams {
 public:
     RvcVantrelParams();
 
-    /// The kind must be one of ParamKind.
+    /// The map of a kind, which must be one of ParamKind.
     RvcVantrelScriptParamMap& map(ParamKind kind) { return maps_.at(static_cast<size_t>(kind) - 1); }
     const RvcVantrelScriptParamMap& map(ParamKind kind) const { return maps_.at(static_cast<size_t>(kind) - 1); }
 
-    /// The two kinds of target lists count whatever the selector says.
+    /// Whether the selector admits no value. The two kinds of target lists count whatever it says.
     bool isEmpty(uint32_t selector) const { return count(selector) == 0; }
     size_t count(uint32_t selector) const;
     void clear(uint32_t selector = Usage::both);
     void clear(ParamKind kind, uint32_t selector);
     void merge(const RvcVantrelParams& other, uint32_t selector);
 
-    /// Null when absent, and for a kind that does not exist.
+    /// The value of this name and kind; null when absent, and for a kind that does not exist.
     RvcVantrelParamValue* find(std::string_view name, ParamKind kind);
     const RvcVantrelParamValue* find(std::string_view name, ParamKind kind) const;
-    /// The one that is there, or a new one; null for a kind that does not exist.
+    /// The value of this name and kind, which is made where it is missing; null for a kind that does not exist.
     RvcVantrelParamValue* add(std::string_view name, ParamKind kind);
     bool remove(std::string_view name, ParamKind kind);
 
@@ -215,7 +215,7 @@ private:
     std::array<RvcVantrelScriptParamMap, 10> maps_; // in the order of ParamKind
 };
 
-/// A number: that text of the resource module, "" when it is missing. Else the text itself.
+/// The text for people: for a number that text of the resource module, "" when it is missing; else the text itself.
 std::string localisedText(std::string_view text, const RvcFilename& resourceModule);
 
 /// A row for an editor of parameters. Its `fields` serve undo records only.

@@ -36,25 +36,25 @@ public:
 
     virtual ~RvcPseShareObjectBase() = default;
     virtual std::string sharedClassName() const = 0;
-    /// By which users take over an object of the class.
+    /// The command by which users take over an object of the class.
     virtual std::string createReferenceCommand() const = 0;
-    /// Appends the shared objects that one needs.
+    /// Appends the shared objects that the requested one needs.
     virtual void collectDependentShortcuts(CxDbDatabase* /*drawing*/, const Request&, std::vector<Shortcut>&) const {}
-    /// Where they lie.
+    /// The folder in which the shared objects of this class lie.
     RvcFilename itemFilePath() const;
 
     Project project;
     std::vector<Entry> entries; // what is shared of the class
 };
 
-/// The store of the product.
+/// Holds for each class of shared objects what speaks for it.
 class ProjectStore {
 public:
     using Maker = std::function<std::unique_ptr<RvcPseShareObjectBase>()>;
 
     void offer(std::string_view name, const Maker& make);
     void withdraw(std::string_view name);
-    /// By the class of the shared objects; null: nobody has offered it.
+    /// What speaks for a class of shared objects; null: nobody has offered it.
     RvcPseShareObjectBase* find(std::string_view sharedClass) const;
 
 private:

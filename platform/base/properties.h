@@ -25,10 +25,10 @@ class RvcAttrPropertySource : public CxRxObject {
 public:
     explicit RvcAttrPropertySource(std::string_view name) : name_(name) {}
 
-    /// Under which the class has its properties, like "RvcAssembly".
+    /// The name under which the class has its properties, like "RvcAssembly".
     const std::string& name() const { return name_; }
-    /// What the object lists, as far as it answers and has a name. Attributes stand under the heading of their
-    /// definition, in the order in which the object lists them.
+    /// The properties that the object lists, as far as it answers them and they have a name. They stand under the
+    /// heading of their definition, in the order in which the object lists them.
     virtual std::vector<PropertyGroup> properties(const IRvcAttributeBin& object) const;
 
 private:
@@ -52,5 +52,5 @@ private:
     std::string name_;
 };
 
-/// The object's list, by the source of its class or of the nearest one above it. Empty: nobody offers any.
+/// The property list of an object, by the source of its class or of the nearest one above it. Empty: nobody offers any.
 std::vector<PropertyGroup> propertiesOf(CxDbObjectId object);

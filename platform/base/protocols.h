@@ -22,12 +22,12 @@ class RvcBaseProtocolsRvcDbLabeling : public RvcBaseProtocolsCxRxObject {};
 /// How commands that set points get them from objects of a class.
 class RvcProtExtCreatePointsBase : public CxRxObject {
 public:
-    /// None: the object has no elevation there.
+    /// The elevation of the object at a place; none: the object has none there.
     virtual std::optional<double> elevationAt(const CxDbEntity& object, const CxGePoint2d& place) const = 0;
-    /// At a station, so far to the right. Elevation 0 where the object has none.
+    /// The point at a station, so far to the right. Elevation 0 where the object has none.
     virtual std::optional<CxGePoint3d> pointAt(const CxDbEntity& object, double station, double offset) const = 0;
 };
-/// For objects that the user picks first. The command offers the kinds of points that are named here.
+/// Finds points on objects that the user picks first. The command offers the kinds of points that are named here.
 class RvcProtExtCreatePointsSelectable : public RvcProtExtCreatePointsBase {
 public:
     explicit RvcProtExtCreatePointsSelectable(std::vector<int> pointKinds) : pointKinds(std::move(pointKinds)) {}

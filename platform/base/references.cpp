@@ -25,14 +25,14 @@ bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
 
 CxDbObjectId idIn(const CxDbDatabase& drawing, uint64_t handle) { return drawing.getCxDbObjectId(CxDbHandle{handle}); }
 
-/// Null: the file or the object is gone.
+/// The source that a link names; null: the file or the object is gone.
 CxDbObjectId sourceOf(const SourceLink& link) {
     const CxDbDatabase* drawing = sourceDrawing(findNamedFile(*link.database(), link.file));
     const CxDbObjectId source = drawing ? idIn(*drawing, link.handle) : CxDbObjectId();
     return source.isAlive() && source.runtimeClass() == link.ownerId().runtimeClass() ? source : CxDbObjectId();
 }
 
-/// Of all that files have of the object.
+/// Computes the signature of all that files have of the object.
 uint64_t measureSignature(CxDbObjectId id) {
     const auto object = open<CxDbObject>(id, Access::read);
     std::string bytes;
@@ -46,7 +46,7 @@ uint64_t measureSignature(CxDbObjectId id) {
     return signature.value();
 }
 
-/// Drawings that are only read keep what was measured.
+/// The signature of a source. Drawings that are only read keep what was measured.
 uint64_t signatureOf(CxDbObjectId id) {
     if (!id.database()->isExternalReference()) return measureSignature(id);
     struct Measured {
@@ -75,7 +75,7 @@ Crvx::ErrorStatus copyContent(CxDbObject& reference, const CxDbObject& source) {
     return kind && kind->takeOver ? kind->takeOver(reference, source) : reference.copyFrom(source);
 }
 
-/// Name and style stay those of the reference.
+/// Gives the reference the content of its source; name and style stay those of the reference.
 Crvx::ErrorStatus takeOver(CxDbObject& reference, const CxDbObject& source) {
     auto* entity = dynamic_cast<RvcDbEntity*>(&reference);
     if (!entity) return copyContent(reference, source);
@@ -119,7 +119,7 @@ KnownClones findKnown(CxDbDatabase& drawing, const CxDbDatabase& other, const Rv
     return known;
 }
 
-/// False: not all of it could be copied, and the reference stays out of date.
+/// Takes over the source with what comes along. False: not all could be copied, and the reference stays out of date.
 bool bringUpToDate(CxDbObject& reference, CxDbObjectId source, const RvcFilename& file) {
     CxDbDatabase& drawing = *reference.database();
     const CxDbObjectId keeper = link(reference, source, file);

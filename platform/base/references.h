@@ -39,19 +39,19 @@ struct ReferenceKind {
     const CxRxClass* type = nullptr;
     /// What a source is built along: it comes into the model space of the other drawing.
     std::function<CxDbObjectIdArray(CxDbObjectId source)> dependencies;
-    /// What else comes along, and is not seen there. All other entities stay behind.
+    /// Whether an object that the source holds comes along too, unseen there. All other entities stay behind.
     std::function<bool(const CxDbObject& held)> isPart;
     /// Gives a reference the content of its source, and leaves what is its own. Unset: it takes over all but its name
     /// and its style.
     std::function<Crvx::ErrorStatus(CxDbObject& reference, const CxDbObject& source)> takeOver;
     /// Makes the reference that the creation context of the module asks for.
     std::function<bool()> create;
-    /// Brings one up to date, with all that is made from it. False: nothing has changed.
+    /// Brings a reference up to date, with all that is made from it. False: nothing has changed.
     std::function<bool(CxDbObjectId reference)> synchronize;
 };
 void registerReferenceKind(int kind, ReferenceKind answers);
 void withdrawReferenceKind(int kind);
-/// Null: nobody has registered it.
+/// What was registered for a kind; null: nobody has registered it.
 const ReferenceKind* referenceKind(int kind);
 
 /// What others fill before they ask for a new object that stands for one of another drawing.

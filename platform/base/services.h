@@ -12,7 +12,7 @@
 class CxDbDatabase;
 class TesObjectReference;
 
-/// The host program says what it does to a drawing as a whole. These are its numbers.
+/// The numbers by which the host program says what it does to a drawing as a whole.
 namespace DrawingOperation {
 constexpr int none = 0;
 constexpr bool isTransform(int operation) {
@@ -20,7 +20,7 @@ constexpr bool isTransform(int operation) {
 }
 } // namespace DrawingOperation
 
-/// Such an operation lasts as long as this lives; then the one before goes on.
+/// Says what is done to a drawing as a whole as long as this lives; then the operation before goes on.
 class OperationScope {
 public:
     OperationScope(const CxDbDatabase& drawing, int operation);
@@ -33,12 +33,12 @@ private:
     int before_;
 };
 
-/// service<RvcBaseServices>() is there from the start. Its functions are unset while no user interface is loaded.
+/// The functions of the user interface, unset while none is loaded. service<RvcBaseServices>() is there from the start.
 class RvcBaseServices : public CxRxService {
 public:
-    /// Undo and redo in all their forms, whatever the letter case.
+    /// Whether the command is undo or redo in one of their forms, whatever the letter case.
     static bool isUndoCommand(std::string_view command);
-    /// What is done to the drawing now. Null: to the working one.
+    /// What is done to the drawing at the moment. Null: to the working one.
     static int operation(const CxDbDatabase* drawing);
 
     /// Shows the dialog with its texts by name; 1: confirmed.

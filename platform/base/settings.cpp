@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Paths of class settings begin with it, so that they are no command's.
+/// Begins the paths of class settings, so that they are no command's.
 constexpr char classMark = ':';
 
 std::map<std::string, std::vector<RvcCommandSettingsEntry*>, std::less<>>& entries() {
@@ -27,7 +27,7 @@ const RvcCommandSettingsEntry* entryOf(std::string_view path) {
 bool isClassPath(std::string_view path) { return path.starts_with(classMark); }
 std::string classPath(const CxRxClass& objects) { return classMark + objects.name(); }
 
-/// Whom to ask next for what these settings lack. None after the drawing's own.
+/// The path to ask next for what these settings lack. None after the drawing's own.
 std::optional<std::string> fallbackOf(std::string_view path) {
     if (path.empty()) return {};
     if (isClassPath(path)) {
@@ -98,7 +98,7 @@ bool readSetting(CxDbDatabase& database, std::optional<std::string> path, RvcAtt
     return false;
 }
 
-/// "@n@" and "@n:Module@" replaced by the texts that they stand for.
+/// The pattern with "@n@" and "@n:Module@" replaced by the texts that they stand for.
 std::string withTexts(std::string_view pattern) {
     std::string result;
     for (size_t at = 0;;) {

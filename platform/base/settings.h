@@ -22,29 +22,29 @@ public:
     explicit RvcDbSettings(std::string path = {}) : path_(std::move(path)) {}
 
     const std::string& path() const { return path_; }
-    /// Own values only.
+    /// Whether the object itself has a value; those of its folder and drawing don't count.
     bool has(uint32_t id) const { return attributes().find(id) != nullptr; }
     void removeAttribute(uint32_t id);
 
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
-    /// Open for write.
+    /// Stores a value. The object is open for write.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     CxDbDatabase* attributeDatabase() const override { return database(); }
 
     void fields(FieldList& file) override;
 
-    /// Since this drawing was opened. Not filed.
+    /// Whether the defaults were filled in since this drawing was opened. Not filed.
     bool isCompleted = false;
 
 private:
     std::string path_;
 };
 
-/// For commands without defaults: whether there is an object in a drawing. Writes nothing.
+/// Serves commands without defaults: gives whether there is an object in a drawing, and writes nothing.
 bool trivialDefaults(RvcDbSettings* settings);
 
-/// One command; a static object of its module, withdrawn with it. The first entry of a path holds.
+/// Registers one command: a static object of its module, withdrawn with it. The first entry of a path holds.
 class RvcCommandSettingsEntry {
 public:
     using Defaults = bool (*)(RvcDbSettings*);
@@ -59,13 +59,13 @@ public:
     const Defaults defaults;
 };
 
-/// Without a drawing: of the working one. Null: there is no such object and `create` is false, or nobody registered
-/// the path.
+/// The settings object of a command. Without a drawing: of the working one. Null: there is no such object and `create`
+/// is false, or nobody registered the path.
 CxDbObjectId commandSettings(CxDbDatabase* database, std::string_view path, bool create = true);
-/// The same for all objects of a class.
+/// The settings object for all objects of a class. Without a drawing: of the working one.
 CxDbObjectId classSettings(CxDbDatabase* database, const CxRxClass* objects, bool create = true);
 
-/// Reads one value and creates nothing. Empty: not answered, or nobody registered the path.
+/// Reads one value of a command and creates nothing. Empty: not answered, or nobody registered the path.
 RvcAttribute settingAttribute(CxDbDatabase* database, std::string_view path, uint32_t id);
 template <class V> V setting(CxDbDatabase* database, std::string_view path, uint32_t id, V otherwise) {
     return settingAttribute(database, path, id).get<V>().value_or(std::move(otherwise));
@@ -80,11 +80,11 @@ namespace defaults {
 struct ColourIndex {
     int index; // 256: by layer
 };
-/// One of the two as it stands.
+/// A number for metric drawings and one for others; it is taken as it stands.
 struct ByUnit {
     double metric, other;
 };
-/// In metres or in feet, converted to the drawing's unit.
+/// A length in metres or in feet, converted to the drawing's unit.
 struct Length {
     double metres, feet;
 };
@@ -93,7 +93,7 @@ struct Template {
     std::string_view text;
 };
 enum Written { unlessNull, asReturned };
-/// Looked up, and made where it is missing, also when the id that is held names no living object.
+/// An object that is looked up, and made where it is missing, also when the id that is held names no living object.
 struct Reference {
     std::function<CxDbObjectId(CxDbDatabase*)> find;
     Written written = unlessNull;
@@ -101,7 +101,7 @@ struct Reference {
 struct CurrentMaterial {};
 /// The attribute is obsolete and goes.
 struct Removed {};
-/// Gets the value, or none, and answers what to hold in its place.
+/// A value that is mended: `repair` gets it, or none, and answers what to hold in its place.
 struct Repaired {
     std::function<RvcAttribute(const RvcAttribute&)> repair;
 };

@@ -7,20 +7,20 @@
 #include <span>
 #include <string_view>
 
-/// 64-bit FNV-1a over a start value and then every item, in the order of adding. Drawings keep the result and compare
-/// it after years: what an item adds never changes. All numbers are little-endian; -0.0 counts as 0.0.
+/// A 64-bit FNV-1a hash over a start value and then every item, in the order of adding. Drawings keep the result and
+/// compare it after years: what an item adds never changes. All numbers are little-endian; -0.0 counts as 0.0.
 class RvcSignature {
 public:
     static constexpr uint64_t forDefinitions = 0, forSurfaces = 1'000'000'000;
 
     explicit RvcSignature(uint64_t start = forDefinitions) { addNumber(start); }
 
-    /// Length in bytes (32 bits) and UTF-8.
+    /// Adds a text: its length in bytes (32 bits) and its UTF-8.
     void add(std::string_view text);
     void add(int32_t number) { addNumber(static_cast<uint32_t>(number)); }
     void add(double number);
     void add(const CxGePoint3d& point);
-    /// Their count and each of them.
+    /// Adds the count of the points and each of them.
     void add(std::span<const CxGePoint3d> points);
     void addCount(uint32_t count) { addNumber(count); }
 

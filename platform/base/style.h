@@ -28,7 +28,7 @@ struct HatchStyle {
     void fields(FieldList& file);
 };
 
-/// For which kind of picture a component is.
+/// The kinds of pictures for which a style has components.
 namespace StyleView {
 constexpr int plan = 0, model = 1, profile = 2, section = 3;
 } // namespace StyleView
@@ -42,22 +42,22 @@ public:
     std::string description() const;
     void setDescription(std::string_view description);
 
-    /// Null: there is none. Have the style open for write before you change one.
+    /// How a component is displayed; null: there is none. Have the style open for write before you change one.
     DisplayStyle* displayComponent(int component, int view);
     const DisplayStyle* displayComponent(int component, int view) const;
     HatchStyle* hatchComponent(int component, int view);
     const HatchStyle* hatchComponent(int component, int view) const;
-    /// The one that is there, or a new one: by layer, on layer "0".
+    /// The display of a component: the one that is there, or a new one: by layer, on layer "0".
     DisplayStyle& addDisplayComponent(int component, int view);
     HatchStyle& addHatchComponent(int component, int view);
     void setChanged() { setModified(); }
 
-    /// A copy of this name beside this style; null when the name is taken.
+    /// Makes a copy of this name beside this style; null when the name is taken.
     CxDbObjectId copyAs(std::string_view name);
-    /// Name, description, components and attributes.
+    /// Copies name, description, components and attributes.
     void copyCommonTo(RvcDbStyle& other) const;
 
-    /// A collection begins empty, a style is copied whole.
+    /// An empty collection in place of a collection; null for a style, which is copied whole.
     std::unique_ptr<CxDbObject> emptyOne() const override;
     void fields(FieldList& file) override;
     /// Lets `auditAttribute` look at each attribute.
@@ -69,11 +69,11 @@ public:
     virtual void createHatchComponents() {}
     virtual void setStandardHatchProperties() {}
     virtual void initStyleDefaults();
-    /// On a copy: what the source owns gets copies of its own.
+    /// Gives a copy its own copies of what its source owns.
     virtual void duplicateComponents() {}
     virtual std::string displayComponentName(int /*component*/) const { return {}; }
     virtual std::string hatchComponentName(int /*component*/) const { return {}; }
-    /// What the style is drawn with. The base collects the styles among its attributes and components.
+    /// Collects what the style is drawn with: here the styles among its attributes and components.
     virtual void collectStyleReferences(ReferenceCollector& references) const;
     virtual void auditAttribute(const RvcAttribute& /*attribute*/, ReferenceAudit& /*audit*/) {}
 
@@ -93,14 +93,14 @@ private:
 /// The fixed name that the default style of every collection has.
 constexpr NameHandle standardStyleName = 30;
 
-/// One row a class of styles.
+/// A class of styles and the collection that holds them.
 struct StyleClass {
     std::string_view className;
     NameHandle collection; // fixed name
 };
 
-// Without a drawing: of the working one. They answer null, or nothing, when there is no collection and it is not made.
-// All may be called while another object is being read.
+// The functions below take the working drawing when they get none. They answer null, or nothing, when there is no
+// collection and it is not made. All may be called while another object is being read.
 CxDbObjectId styleCollection(const StyleClass& styles, CxDbDatabase* database, bool create);
 /// The collection's default child, else the one with the standard name. A second call gives the same.
 CxDbObjectId defaultStyle(const StyleClass& styles, CxDbDatabase* database, bool create);
@@ -113,12 +113,12 @@ public:
 };
 class RvcDbSurfaceStyle : public RvcDbStyle {};
 class RvcDbAlignmentStyle : public RvcDbStyle {};
-/// Of profiles in profile views.
+/// The style of profiles in profile views.
 class RvcDbProfileStyle : public RvcDbStyle {
 public:
     void createDisplayComponents() override;
 };
-/// Of surfaces in section views.
+/// The style of surfaces in section views.
 class RvcDbSectionStyle : public RvcDbStyle {
 public:
     void createDisplayComponents() override;
@@ -130,8 +130,8 @@ class RvcDbTableStyle : public RvcDbStyle {};
 namespace styles {
 extern const StyleClass marker, featureLine, surface, alignment, profile, section, alignmentLabelSet, profileLabelSet,
     slopePattern, table3777, table3778;
-/// A collection for each kind of label.
+/// The class of the styles for one kind of label, with a collection of its own.
 StyleClass label(uint32_t labelKind);
-/// Of the collection with this name; none: it is not for labels.
+/// The kind of label that the collection with this name is for; none: it is not for labels.
 std::optional<uint32_t> labelKindOf(NameHandle collection);
 } // namespace styles

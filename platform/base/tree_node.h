@@ -12,17 +12,17 @@ public:
     NameHandle nodeName() const { return name_; }
     void setNodeName(NameHandle name);
 
-    /// Null when absent. Letter case does not count; two fixed names are equal only when they are the same number.
+    /// The child of this name; null when absent. Letter case does not count; fixed names are equal only as numbers.
     CxDbObjectId child(NameHandle name) const;
-    /// Living ones, in the order of adding.
+    /// The living children, in the order of adding.
     CxDbObjectIdArray children() const;
-    /// Null, and the node is gone, when it has no name or the name is taken. A new style among styles gets its standard
-    /// content.
+    /// Adds a child. Null, and the node is gone, when it has no name or the name is taken. A new style among styles
+    /// gets its standard content.
     CxDbObjectId add(std::unique_ptr<RvcDbTreeNode> node);
 
-    /// The one that is taken when nobody says which; null when it is gone.
+    /// The child that is taken when nobody says which; null when it is gone.
     CxDbObjectId defaultChild() const { return defaultChild_.isAlive() ? defaultChild_ : CxDbObjectId(); }
-    /// 3 and unchanged: no child of this node.
+    /// Chooses the default child. 3 and unchanged: it is no child of this node.
     Crvx::ErrorStatus setDefaultChild(CxDbObjectId id);
 
     /// Answers the node's name as attr::name.
@@ -32,12 +32,12 @@ public:
     CxDbDatabase* attributeDatabase() const override { return database(); }
 
     CxDbObjectId counterpartOf(const CxDbObject& source) override;
-    /// The root begins empty.
+    /// An empty root in place of a root; null for all other nodes.
     std::unique_ptr<CxDbObject> emptyOne() const override;
     void fields(FieldList& file) override;
 
 protected:
-    /// After `add` has put the node below this one.
+    /// Hears that `add` has put the node below its parent.
     virtual void added(RvcDbTreeNode& /*parent*/) {}
     CxDbObjectId insert(std::unique_ptr<RvcDbTreeNode> node, bool isNew);
 
@@ -46,6 +46,6 @@ private:
     CxDbObjectId defaultChild_;
 };
 
-/// Styles and the data of the section editor hang below it. Null: there is none and `create` is false. Without a
-/// drawing: of the working one.
+/// The root of the drawing's tree: styles and the data of the section editor hang below it. Null: there is none and
+/// `create` is false. Without a drawing: of the working one.
 CxDbObjectId treeRoot(CxDbDatabase* database, bool create);

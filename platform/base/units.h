@@ -10,7 +10,7 @@
 #include <cstdint>
 #include <string>
 
-/// The numbers are filed in settings and written into reports.
+/// A unit of measure. The numbers are filed in settings and written into reports.
 using Unit = int32_t;
 namespace unit {
 constexpr Unit metre = 2, kilometre = 20, foot = 30 /* 0.3048 m */, inch = 31, yard = 33, mile = 44;
@@ -19,14 +19,14 @@ constexpr Unit squareMetre = 55, squareFoot = 56, acre = 57, hectare = 61, squar
 constexpr Unit cubicMetre = 96, cubicFoot = 130, cubicYard = 153;
 } // namespace unit
 
-/// A value comes back unchanged when one of the units is unknown or they measure different things.
+/// Converts a value; it comes back unchanged when one of the units is unknown or they measure different things.
 double convertUnits(double value, Unit from, Unit to);
 
-/// Of the drawing's coordinates; metres at first. Null: the working drawing.
+/// The unit of the drawing's coordinates; metres at first. Null: the working drawing.
 Unit linearUnit(const CxDbDatabase* database);
-/// The drawing's formats follow; the numbers in it stay as they are.
+/// Changes the unit of a drawing. Its formats follow; the numbers in it stay as they are.
 void setLinearUnit(CxDbDatabase& database, Unit unit);
-/// Metre and kilometre; every other unit is imperial.
+/// Whether the drawing's unit is metre or kilometre; every other unit is imperial.
 bool isMetric(const CxDbDatabase* database);
 /// A length in drawing units. The first counts in metric drawings, the second in others.
 double drawingLength(const CxDbDatabase* database, double metres, double feet);
@@ -67,13 +67,13 @@ struct ValueFormat {
     int32_t minimumWidth = -1;   // filled with zeros in front
 };
 
-/// "1+234.57", "-2.00%", "6:1", "3.600". Kinds that are no numbers are written like plain numbers.
+/// Writes a number like "1+234.57", "-2.00%", "6:1" or "3.600". Kinds that are no numbers are written as plain ones.
 std::string formatValue(double value, const ValueFormat& format);
 
 /// The format of an attribute, by its kind, from a settings object and its fallbacks. Null: the usual one.
 ValueFormat valueFormat(uint32_t attributeId, CxDbObjectId settings);
 
-/// The settings behind `valueFormat`, for those who show them. Only stations have more than the first four.
+/// The kinds of numbers that have format settings. Only stations have more than the first four items.
 enum class FormatGroup : uint32_t {
     distance = 0x034080,
     elevation = 0x0340C0,

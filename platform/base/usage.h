@@ -5,7 +5,7 @@
 
 enum class UsageGroup { rebuild, baselines, changes, sections, paths };
 
-/// Counters are numbered from 0 to 127; other numbers are not counted.
+/// Adds to a counter. Counters are numbered from 0 to 127; other numbers are not counted.
 void countUsage(UsageGroup group, int counter, int64_t amount = 1);
-/// Since the start of the process.
+/// What a counter has counted since the start of the process.
 int64_t usageOf(UsageGroup group, int counter);

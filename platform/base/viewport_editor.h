@@ -18,13 +18,13 @@ public:
         assertReadEnabled();
         return edited_;
     }
-    /// The editor works on another object from now on, or on none.
+    /// Lets the editor work on another object from now on, or on none.
     void setEditedObjectId(CxDbObjectId edited) {
         if (edited == editedObjectId()) return;
         assertWriteEnabled();
         edited_ = edited;
     }
-    /// The editor has closed.
+    /// Empties the data when the editor has closed.
     virtual void reset() { setEditedObjectId({}); }
 
     void fields(FieldList& file) override {
@@ -38,5 +38,5 @@ private:
 
 /// The corridor in the section editor of a drawing, or null. Follows undo and redo of opening and closing the editor.
 CxDbObjectId editedCorridor(CxDbDatabase* drawing);
-/// Under which the data of the section editor hangs below the root of the drawing's tree.
+/// The name under which the data of the section editor hangs below the root of the drawing's tree.
 constexpr NameHandle sectionEditorName = 388;

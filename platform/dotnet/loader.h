@@ -33,14 +33,14 @@ void InvalidateZBRSubassembly(const RvcFilename& file = {});
 
 /// Whether code may run from this file, or from anything in this folder; false while it is missing.
 bool isTrusted(const RvcFilename& file);
-/// For this process only.
+/// Trusts a folder, for this process only.
 void trust(const RvcFilename& folder);
-/// Code that is linked into the process stands in for this file.
+/// Lets code that is linked into the process stand in for this file.
 void offer(const RvcFilename& file, std::vector<SubassemblyClass> classes);
 
 /// Makes an object of the class with this id; null unless a file that was loaded or offered has it.
 std::unique_ptr<SubassemblyCode> create(const Guid& classId);
-/// The name of that class, or "".
+/// The name of the class with this id, or "".
 std::string programId(const Guid& classId);
 
 } // namespace RvcDotNetUtils

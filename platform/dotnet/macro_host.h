@@ -11,6 +11,6 @@ struct MacroHost {
     virtual int32_t hostRunMacro(const std::string& text) = 0;
 };
 
-/// Null in the product: macro projects cannot be used.
+/// What runs macros; null in the product: macro projects cannot be used.
 MacroHost* macroHost();
 void setMacroHost(MacroHost* host);

@@ -25,8 +25,8 @@ class CxDbObject;
 class SubassemblyCode {
 public:
     virtual ~SubassemblyCode() = default;
-    /// "Draw", "GetLogicalNames", "GetInputParameters" or "GetOutputParameters", all on the roadway state. False: it
-    /// failed; what went wrong is reported in the state.
+    /// Runs "Draw", "GetLogicalNames", "GetInputParameters" or "GetOutputParameters", all on the roadway state. False:
+    /// it failed; what went wrong is reported in the state.
     virtual bool run(std::string_view method, CxDbObject& roadwayState) = 0;
 };
 

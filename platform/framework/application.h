@@ -18,28 +18,28 @@ class TesAppDbx;
 /// What people call the objects of a class; the class name when it has no such text.
 std::string displayName(const CxRxClass* objects);
 
-/// Classes of labels that users may add. They go with the application that registered them.
+/// Registers a class of labels that users may add. It goes with the application that registered it.
 void registerLabelType(std::string_view application, CxRxClass* label);
 std::vector<CxRxClass*> labelTypes();
 
-/// Of the modules whose services are started, in the order of starting.
+/// The applications of the modules whose services are started, in the order of starting.
 const std::vector<TesAppDbx*>& startedApplications();
 
-/// A module makes one and hands it every message of the host; what the module does stands in the overridden steps.
+/// A module's application object, which gets every message of the host; the overridden steps say what the module does.
 class TesAppDbx : public CxRxService {
 public:
-    /// name: also the module's identifier for the dynamic linker, like "RvcRoadway130"; shortName: "RvcRoadway".
+    /// `name` also names the module for the dynamic linker, like "RvcRoadway130"; `shortName` is like "RvcRoadway".
     TesAppDbx(std::string name, std::string shortName) : name_(std::move(name)), shortName_(std::move(shortName)) {}
 
     const std::string& name() const { return name_; }
     const std::string& shortName() const { return shortName_; }
 
-    /// All that `cxrxEntryPoint` does. Answers the status of the step; packet: the drawing of a drawing message.
+    /// Does all that `cxrxEntryPoint` does; answers the status of the step. packet: the drawing of a drawing message.
     int32_t dispatch(HostMessage message, void* packet);
 
-    /// The steps after reading the drawing run.
+    /// Whether the steps after reading the drawing run.
     static bool isInitialising(const CxDbDatabase& drawing);
-    /// The steps before it closes run.
+    /// Whether the steps before the drawing closes run.
     static bool isClosing(const CxDbDatabase& drawing);
 
     // Load: first come the prerequisite modules, then the module's classes, then its own part.
@@ -48,14 +48,14 @@ public:
     virtual Crvx::ErrorStatus onLoad();
     // Install
     virtual Crvx::ErrorStatus registerDisplayRepresentations();
-    /// Before the first drawing. Another status than 0: the module counts as not started.
+    /// Starts the services, before the first drawing. Another status than 0: the module counts as not started.
     virtual Crvx::ErrorStatus startServices();
-    /// A drawing was read. The touched objects are drawn again.
+    /// Prepares a drawing that was read. The touched objects are drawn again.
     virtual void initDatabase(CxDbDatabase* drawing, CxDbObjectIdArray& touched);
-    /// A drawing closes; it is still the working one.
+    /// Ends the work on a drawing that closes; it is still the working one.
     virtual Crvx::ErrorStatus onDrawingUnload();
     virtual Crvx::ErrorStatus stopServices();
-    /// Afterwards the module's classes and label types go.
+    /// Ends the module's own part; afterwards its classes and label types go.
     virtual Crvx::ErrorStatus onUnload();
 
     // Asked when needed

@@ -7,7 +7,7 @@
 
 class CxDbEntity;
 
-/// Each in drawing order. Faces, points and texts are left out.
+/// The lines and arcs of an entity, each in drawing order. Faces, points and texts are left out.
 struct CollectedGraphics {
     std::vector<LineSegment> segments;
     std::vector<CxGeCircArc3d> arcs;

@@ -13,7 +13,7 @@
 
 namespace {
 
-/// Stands in the drawing under a name of its own; a drawing without one lies nowhere.
+/// The coordinate system of a drawing, under a name of its own there; a drawing without one lies nowhere.
 struct DrawingCoordinateSystem : CxDbObject {
     static constexpr std::string_view name = "RvcCoordinateSystem";
     std::string code;
@@ -32,13 +32,13 @@ struct DrawingCoordinateSystem : CxDbObject {
 
 constexpr double degree = std::numbers::pi / 180;
 
-/// Longitude and latitude as they are.
+/// Leaves longitude and latitude as they are.
 struct Geographic : CoordinateTransform {
     bool transform(double& x, double& y) const override { return std::abs(x) <= 180 && std::abs(y) <= 90; }
 };
 
-/// From a zone of the transverse Mercator grid, by Krüger's series to the fourth power of the flattening: exact to less
-/// than a millimetre as far as the neighbouring zones reach.
+/// Converts from a zone of the transverse Mercator grid, by Krüger's series to the fourth power of the flattening:
+/// exact to less than a millimetre as far as the neighbouring zones reach.
 class GridZone : public CoordinateTransform {
 public:
     GridZone(int zone, bool isSouthern) : meridian_((6 * zone - 183) * degree), southernShift_(isSouthern ? 1e7 : 0) {}

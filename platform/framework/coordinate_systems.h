@@ -11,22 +11,22 @@ class CxDbDatabase;
 
 struct CoordinateTransform {
     virtual ~CoordinateTransform() = default;
-    /// In place. To "LL84": longitude and latitude in degrees. False: the point has no counterpart.
+    /// Converts a point in place; to "LL84" into longitude and latitude in degrees. False: it has no counterpart.
     virtual bool transform(double& x, double& y) const = 0;
 };
 
-/// The host's system registry has one from the start.
+/// Knows the coordinate systems of drawings. The host's system registry has one from the start.
 ///
 /// It knows "LL84", longitude and latitude of WGS 84, and the zones of its transverse Mercator grid, which count metres
 /// to the east and to the north: "EPSG:32601" to "EPSG:32660" in the north, "EPSG:32701" to "EPSG:32760" in the south,
 /// and "EPSG:25828" to "EPSG:25838" of ETRS89, which lies within a metre of it.
 class RvcCoordSysService : public CxRxObject {
 public:
-    /// None: the drawing has no coordinate system.
+    /// The code of the drawing's coordinate system; none: it has no such system.
     virtual std::optional<std::string> code(const CxDbDatabase& drawing) const;
-    /// False and unchanged: the code is unknown. An empty one takes the drawing's system away.
+    /// Changes the drawing's system; an empty code takes it away. False and unchanged: the code is unknown.
     virtual bool setCode(CxDbDatabase& drawing, const std::string& code) const;
-    /// To "LL84". Null for an unknown code, and to any other system.
+    /// Makes what converts to "LL84". Null for an unknown code, and to any other system.
     virtual std::shared_ptr<const CoordinateTransform> transformer(const std::string& from,
                                                                    const std::string& to) const;
 };

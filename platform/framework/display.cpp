@@ -85,7 +85,7 @@ std::unique_ptr<TesDbDispRep> representationOf(const CxRxClass* drawn, ViewKind 
     return nearest;
 }
 
-/// What a view showed before cannot be picked any more.
+/// Has entities forget what a view showed before: it cannot be picked any more.
 class MarkerReactor : public CxRxEventReactor {
 public:
     MarkerReactor() { CxRxEvent::host().add(this); }

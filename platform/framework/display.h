@@ -7,26 +7,26 @@
 
 #include <string_view>
 
-/// What is looked at. `plan` also serves model views.
+/// The kind of view in which something is looked at. `plan` also serves model views.
 enum class ViewKind { plan = 0, section = 3, profile = 4 };
 
-/// Every new drawing has this text style.
+/// The name of the text style that every new drawing has.
 constexpr std::string_view standardTextStyle = "Standard";
 
 /// Draws into the context of the host, and knows what is drawn for whom.
 class TesStreamCxGi : public DrawContext {
 public:
-    /// Null: nobody looks.
+    /// Makes a stream into this context; null: nobody looks.
     explicit TesStreamCxGi(const DrawContext* out) : DrawContext(out), isSeen_(out) {}
 
     CxDbEntity* entity() const { return entity_; }
     void setEntity(CxDbEntity* entity) { entity_ = entity; }
-    /// The entity's, else the working one.
+    /// The drawing of the entity, else the working one.
     CxDbDatabase* database() const;
 
-    /// Of the host's view; noViewKey when nobody looks: record no markers then.
+    /// The key of the host's view; noViewKey when nobody looks: record no markers then.
     int64_t viewKey() const { return isSeen_ ? view().key : noViewKey; }
-    /// For which the picture is made; the current one of the drawing when the host names none.
+    /// The viewport for which the picture is made; the current one of the drawing when the host names none.
     CxDbObjectId viewport() const;
 
     /// The section or profile view that is being filled, or null.
@@ -36,24 +36,24 @@ public:
         viewObject_ = view;
         viewKind_ = kind;
     }
-    /// Seen from straight above. Chooses the set of components of a style: other views of this kind show the model.
+    /// Whether the view looks straight down. That chooses the components of styles: other such views show the model.
     bool isPlanView() const;
 
-    /// Faces are shown with their materials, otherwise areas are hatched.
+    /// Whether faces are shown with their materials; otherwise areas are hatched.
     bool isShaded() const { return isShaded_.value_or(isSeen_ && view().visualStyle != View::wireframe2d); }
     void setShaded(bool shaded) { isShaded_ = shaded; }
-    /// No labels and nothing that others add to the picture.
+    /// Whether to leave out labels and all that others add to the picture.
     virtual bool omitDetail() const { return false; }
-    /// What is dragged cannot be picked.
+    /// Whether to draw without markers: what is dragged cannot be picked.
     bool suppressMarkers() const { return view().dragging; }
 
-    /// Switched on, and its layer neither off nor frozen.
+    /// Whether the style is switched on, and its layer neither off nor frozen.
     bool isDisplayStyleVisible(const DisplayStyle& style) const;
     bool isLayerVisible(const CxDbEntity& entity) const;
     /// Draws with layer, colour, linetype and its scale, and lineweight of the style until the scope ends.
     [[nodiscard]] TraitsScope pushDisplayStyle(const DisplayStyle& style);
 
-    /// Level, at elevation 0.
+    /// Draws an arc that lies level, at elevation 0.
     void circularArc(const CxGePoint2d& start, const CxGePoint2d& end, double bulge);
 
 private:
@@ -81,9 +81,9 @@ public:
     virtual ViewKind viewKind() const { return ViewKind::plan; }
     virtual bool appliesTo(CxDbObjectId /*viewport*/, const CxDbEntity&) const { return true; }
 
-    /// The entity is drawn only when it is ready.
+    /// Fills in the data and gives a `Preparation`: the entity is drawn only when it is ready.
     virtual int prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& data);
-    /// False: the entity's viewport drawing is asked too.
+    /// Draws the entity. False: its viewport drawing is asked too.
     virtual bool draw(TesStreamCxGi& stream, TesDispRepTData& data) = 0;
 };
 

@@ -11,7 +11,7 @@ class ReferenceCollector;
 class TesImpObj;
 struct RelatedChange;
 
-/// The entity answers to the drawing. Nearly all that it is asked it hands to its implementation.
+/// An entity that answers to the drawing. Nearly all that it is asked it hands to its implementation.
 class TesDbEntity : public CxDbCurve {
 public:
     TesDbEntity();
@@ -23,10 +23,10 @@ public:
     void changed(uint32_t flags, uint32_t kind = 0);
     /// Tells who depends on the entity now, while it stays open for write.
     void tellRelated();
-    /// An object that this one depends on has changed, see relations.h. The entity is open for read. Overrides begin
-    /// with the base class's.
+    /// Hears that an object that this one depends on has changed, see relations.h. The entity is open for read.
+    /// Overrides begin with the base class's.
     virtual void onRelated(const RelatedChange& change);
-    /// All objects whose changes matter to this one; the base class's first.
+    /// Collects all objects whose changes matter to this one; the base class's first.
     virtual void collectReferences(ReferenceCollector& references) const;
 
     void fields(FieldList& file) override;
@@ -37,18 +37,18 @@ public:
     Crvx::ErrorStatus subErase(bool erasing) override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void subList() const override;
-    /// By its representation, see display.h; as the curve that it is when it has none.
+    /// Draws the entity by its representation, see display.h; as the curve that it is when it has none.
     bool subWorldDraw(CxGiWorldDraw& out) override;
-    /// A view begins to draw the entity anew.
+    /// Hears that a view begins to draw the entity anew.
     void beginView(int64_t viewKey);
-    /// What was drawn for the view is not shown any more.
+    /// Forgets what was drawn for the view, as it is not shown any more.
     void dropMarkers(int64_t viewKey);
 
     /// What `changed` was given since this was last asked: for those who tell of the change.
     ChangeList takeChanges() { return std::exchange(changes_, {}); }
 
 protected:
-    /// Frees the implementation that it replaces.
+    /// Takes the implementation, and frees the one that it replaces.
     void attach(std::unique_ptr<TesImpObj> implementation);
     TesImpObj* attached() const { return implementation_.get(); }
 
@@ -60,25 +60,25 @@ private:
 /// The data of one entity and the work on it. The entity's own operations call those of the same name here.
 class TesImpObj : public CxRxObject {
 public:
-    /// The owner; null until attached.
+    /// The entity that this belongs to; null until attached.
     TesDbEntity* entity() const { return entity_; }
-    /// The owner's drawing; null while it is in none.
+    /// The drawing of the entity; null while it is in none.
     CxDbDatabase* database() const;
-    /// The owner's; nothing without one.
+    /// Marks the entity as `TesDbEntity::changed` does; nothing without one.
     void changed();
     void changed(uint32_t flags, uint32_t kind = 0);
 
     virtual void collectReferences(ReferenceCollector&) const {}
-    /// All that is stored, the base class's first.
+    /// Files all that is stored, the base class's first.
     virtual void fields(FieldList&) {}
-    /// Gets the records that the entity does not take itself. A class that does not know the addressee hands them to
-    /// its base.
+    /// Reads back a partial undo record that the entity does not take itself. A class that does not know the addressee
+    /// hands it to its base.
     virtual Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee);
-    /// Null references become the drawing's defaults.
+    /// Puts the drawing's defaults in place of null references.
     virtual void setDatabaseDefaults() {}
     virtual void finished() {}
-    /// Comes after the host's part of erasing or bringing back, and not when undo does it. Another status than 0 leaves
-    /// the object as it is.
+    /// Reacts to erasing or bringing back, after the host's part of it, and not when undo does it. Another status than
+    /// 0 leaves the object as it is.
     virtual Crvx::ErrorStatus erased(bool /*erasing*/) { return Crvx::eOk; }
     virtual Crvx::ErrorStatus audit(CxDbAuditInfo&) { return Crvx::eOk; }
     virtual void list() const {}
@@ -94,7 +94,7 @@ constexpr int64_t noViewKey = 0x7FFFFFFF;
 /// Adds what drawing leaves behind: under each marker that was drawn, what can be picked there.
 class TesImpEnt : public TesImpObj {
 public:
-    /// Of the latest draw.
+    /// The key of the view for which the entity was drawn last.
     int64_t viewKey() const { return viewKey_; }
     /// Whether markers that are drawn for this view are worth recording: it shows the model space of the working
     /// drawing, in which the entity lies, and the caller does not suppress them.
@@ -107,7 +107,7 @@ public:
     virtual std::vector<CxGePoint3dArray> linesAt(int64_t /*marker*/) const { return {}; }
 
 protected:
-    /// For `objectsAt`: a living style of the class, once. False: it is none.
+    /// Appends a style for `objectsAt`, once, when it is a living one of the class. False: it is none.
     static bool addStyle(CxDbObjectId style, const CxRxClass* ofClass, CxDbObjectIdArray& styles);
 
 private:
@@ -121,8 +121,8 @@ private:
 /// writes records its change, or calls `assertWriteEnabled`, and forwards.
 template <class Entity, class Imp> class RvcDbBridgeImpl : public Entity {
 public:
-    /// The arguments are Entity's. Over an entity that is bridged already, an empty Imp takes the place of that one's
-    /// implementation, from which it derives.
+    /// Makes the entity from its own arguments, and an empty Imp. Over an entity that is bridged already, that takes
+    /// the place of the implementation there, from which it derives.
     template <class... Arguments>
     explicit RvcDbBridgeImpl(Arguments&&... arguments) : Entity(std::forward<Arguments>(arguments)...) {
         this->attach(std::make_unique<Imp>());

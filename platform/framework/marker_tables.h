@@ -8,38 +8,38 @@
 #include <map>
 #include <utility>
 
-/// Numbers rise over all views and never repeat before `clear`. Each class begins at a number of its own, so that a
-/// marker tells what drew it; all stay below 2^31.
+/// Records of what was drawn under markers. Numbers rise over all views and never repeat before `clear`. Each class
+/// begins at a number of its own, so that a marker tells what drew it; all stay below 2^31.
 template <class Record> class MarkerTables {
 public:
-    /// The first marker is start + 1.
+    /// Makes empty tables; the first marker is start + 1.
     explicit MarkerTables(int64_t start) : start_(start), last_(start) {}
 
-    /// By rising markers.
+    /// The records of one view, by rising markers.
     using Table = std::deque<std::pair<int64_t, Record>>;
 
     int64_t add(int64_t viewKey, Record record) {
         tables_[viewKey].emplace_back(++last_, std::move(record));
         return last_;
     }
-    /// Null when absent.
+    /// The record of a marker, from any view; null when absent.
     const Record* find(int64_t marker) const {
         for (const auto& [view, records] : tables_)
             if (const Record* found = findIn(records, marker)) return found;
         return nullptr;
     }
-    /// noViewKey when absent.
+    /// The view for which the marker was drawn; noViewKey when absent.
     int64_t viewOf(int64_t marker) const {
         for (const auto& [view, records] : tables_)
             if (findIn(records, marker)) return view;
         return noViewKey;
     }
-    /// Null when nothing is recorded for the view.
+    /// The records of a view; null when nothing is recorded for it.
     const Table* table(int64_t viewKey) const {
         const auto found = tables_.find(viewKey);
         return found == tables_.end() ? nullptr : &found->second;
     }
-    /// Only what is recorded for the view, or for the lowest one when that has nothing.
+    /// The record of a marker among those of the view, or of the lowest one when the view has nothing.
     const Record* findInView(int64_t viewKey, int64_t marker) const {
         const Table* records = table(viewKey);
         if (!records && !tables_.empty()) records = &tables_.begin()->second;

@@ -7,12 +7,12 @@
 #include <string_view>
 #include <unordered_map>
 
-/// Case does not count. Of several objects with one name the first added is found.
+/// Finds objects by name; case does not count. Of several objects with one name the first added is found.
 class NameIndex {
 public:
     void add(std::string_view name, CxDbObjectId id);
     void clear() { ids_.clear(); }
-    /// Null when absent.
+    /// The object of this name; null when absent.
     CxDbObjectId find(std::string_view name) const;
 
 private:

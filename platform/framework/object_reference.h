@@ -7,26 +7,26 @@
 
 class FieldList;
 
-/// An object in an attached drawing is named by its handle and by the block reference that shows it: so it is found
-/// again when its drawing is reloaded, and one that is shown twice is two targets.
+/// Names an object. One in an attached drawing is named by its handle and by the block reference that shows it: so it
+/// is found again when its drawing is reloaded, and one that is shown twice is two targets.
 class TesObjectReference {
 public:
     TesObjectReference() = default;
-    /// The insert: the block reference that shows an object of an attached drawing; null for one of this drawing.
+    /// Names an object. The insert is the block reference that shows one of an attached drawing; null for one of this.
     TesObjectReference(CxDbObjectId object, CxDbObjectId insert = {})
         : object_(insert.isNull() ? object : CxDbObjectId(0, object.handle())),
           insert_(insert) {}
 
-    /// Null while an attached drawing is not loaded, or has no such object any more.
+    /// The id of the object; null while an attached drawing is not loaded, or has no such object any more.
     CxDbObjectId id() const { return isExternal() ? idInAttachedDrawing() : object_; }
     CxDbObjectId insert() const { return insert_; }
-    /// From the coordinates of the object into those of this drawing.
+    /// The way from the coordinates of the object into those of this drawing.
     CxGeMatrix3d placement() const;
 
     bool isEmpty() const { return object_.isNull(); }
-    /// The object lies in an attached drawing.
+    /// Whether the object lies in an attached drawing.
     bool isExternal() const { return !insert_.isNull(); }
-    /// Gone: the object is erased, or its drawing is attached no more, or has no such object any more.
+    /// How far the object is reached. Gone: it is erased, or its drawing is attached no more or has no such object now.
     enum class Reach { reached, notLoaded, fileMissing, gone };
     Reach reach() const;
 

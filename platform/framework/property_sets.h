@@ -32,9 +32,9 @@ public:
     explicit PropertySet(CxDbObjectId definition = {}) : definition_(definition) {}
 
     CxDbObjectId definition() const { return definition_; }
-    /// Empty when it was never set, also for a property that its definition gained later.
+    /// The text of a property; empty when it was never set, also for one that the definition gained later.
     std::string text(std::string_view name) const;
-    /// False: its definition has no such property, or that is automatic.
+    /// Sets the text of a property. False: the definition has no such property, or that is automatic.
     bool setText(std::string_view name, std::string text);
 
     void fields(FieldList& file) override;
@@ -47,8 +47,8 @@ private:
 /// All definitions of the drawing by name, made when it has none yet.
 Opened<ObjectDictionary> propertySetDefinitions(CxDbDatabase& drawing);
 
-/// One that the object has already stays. eNotApplicable: the definition is not for its class. Needs write access.
+/// Gives the object a set, unless it has it. eNotApplicable: the definition is not for its class. Needs write access.
 Crvx::ErrorStatus addPropertySet(CxDbObject& object, CxDbObjectId definition);
-/// Null: the object has none of the definition.
+/// The object's set of this definition; null: it has none.
 CxDbObjectId propertySet(const CxDbObject& object, CxDbObjectId definition);
 CxDbObjectIdArray propertySets(const CxDbObject& object);

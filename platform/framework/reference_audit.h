@@ -9,17 +9,17 @@
 class CxDbAuditInfo;
 class CxRxClass;
 
-/// 0, or 16 for an id that is null, erased or gone, or 46 for an object of another class.
+/// Checks an id: 0 when it is good, 16 when it is null, erased or gone, 46 for an object of another class.
 Crvx::ErrorStatus checkReference(CxDbObjectId id, const CxRxClass* required);
 
 class ReferenceAudit {
 public:
-    /// baseStatus: what the base class's audit answered.
+    /// Begins an audit. baseStatus: what the base class's audit answered.
     ReferenceAudit(CxDbAuditInfo& info, Crvx::ErrorStatus baseStatus) : info_(info), baseStatus_(baseStatus) {}
 
-    /// A bad id counts as found and is printed. When the audit fixes errors `repair` is called; true counts as fixed.
+    /// Checks an id; a bad one is counted and printed. An audit that fixes errors calls `repair`; true: it is fixed.
     void check(CxDbObjectId id, const CxRxClass* required, const std::function<bool()>& repair = {});
-    /// The base class's status while all is well; 120 when something was fixed, 122 when nothing was.
+    /// The answer of the audit: the base class's while all is well; 120 when something was fixed, 122 when nothing was.
     Crvx::ErrorStatus result() const;
 
 private:

@@ -31,7 +31,7 @@ bool isSound(const Settings& settings) {
            std::all_of(settings.begin(), settings.end(), [](const Settings& key) { return key.is_object(); });
 }
 
-/// A damaged file counts as empty and is put aside, so that nothing overwrites it.
+/// Reads the settings of a file. A damaged one counts as empty and is put aside, so that nothing overwrites it.
 Settings readSettings(const RvcFilename& file) {
     const auto content = RvcWin32Utils::readFile(file);
     if (!content) return Settings::object();

@@ -15,13 +15,13 @@ public:
     explicit RegistryKey(Root root, std::string_view path = {});
 
     bool exists() const;
-    /// True when the key is there afterwards.
+    /// Makes the key; true when it is there afterwards.
     bool create();
 
-    /// `otherwise` when the key or the value is missing.
+    /// The value as text; `otherwise` when the key or the value is missing.
     std::string text(std::string_view value, std::string_view otherwise = {}) const;
     int32_t number(std::string_view value, int32_t otherwise = 0) const;
-    /// Makes the key when it is missing. False when the settings cannot be written: then nothing changes.
+    /// Stores a text, and makes a missing key. False when the settings cannot be written: then nothing changes.
     bool setText(std::string_view value, std::string_view text);
 
 private:

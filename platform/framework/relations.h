@@ -31,7 +31,7 @@ struct RelatedChange {
 class ReferenceCollector {
 public:
     void add(CxDbObjectId id);
-    /// For an object in an attached drawing the block reference that shows it.
+    /// Takes a reference: for an object in an attached drawing the block reference that shows it.
     void add(const TesObjectReference& reference);
     const std::set<CxDbObjectId>& ids() const { return ids_; }
 
@@ -42,7 +42,7 @@ private:
 /// Lets objects take part that are no TesDbEntity: an extension of their class, which answers for each of them.
 class TesObjRelGraphNotificationProtocol : public CxRxObject {
 public:
-    /// The target is open for read.
+    /// Hears of a change of an object that the target depends on. The target is open for read.
     virtual void notify(CxDbObject* /*target*/, const RelatedChange&) {}
     virtual void collectDependencies(const CxDbObject* /*target*/, ReferenceCollector&) {}
     /// What the object says of its changes since this was last asked.

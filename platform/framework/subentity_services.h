@@ -11,9 +11,9 @@
 /// The selected graphics markers of each object. The host's system registry has one from the start.
 class RvcSubEntServices : public CxRxObject {
 public:
-    /// Null when nothing is selected; `create` makes an empty selection then.
+    /// The selected markers of the object. Null when nothing is selected; `create` makes an empty selection then.
     std::set<int64_t>* selection(CxDbObjectId object, bool create);
-    /// The grips of the object were asked for: a selection that nobody filled goes.
+    /// Ends a query of the object's grips: a selection that nobody filled goes.
     void endGripQuery(CxDbObjectId object);
     void dropSelection(CxDbObjectId object);
 

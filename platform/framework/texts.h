@@ -38,8 +38,8 @@ public:
           bits_(static_cast<uint64_t>(number) & (~uint64_t{0} >> (64 - 8 * sizeof(Whole)))),
           isUnsigned_(std::is_unsigned_v<Whole>) {}
 
-    /// As a conversion like "%-8.3lf" writes it. A number given for text is written in its shortest form, a text given
-    /// for a number stays the text.
+    /// The argument as a conversion like "%-8.3lf" writes it. A number given for text is written in its shortest form,
+    /// a text given for a number stays the text.
     std::string written(std::string_view flags, char conversion) const;
 
 private:
@@ -63,14 +63,14 @@ requires(std::convertible_to<const Values&, TextArgument>&&...) std::string
     return formatText(pattern, std::span<const TextArgument>(arguments));
 }
 
-/// Equal without regard to letter case, in every alphabet.
+/// Whether two texts are equal without regard to letter case, in every alphabet.
 bool sameText(std::string_view a, std::string_view b);
 std::string lowerCase(std::string_view text);
 std::string upperCase(std::string_view text);
 
 /// Appends the text unless the list has exactly the same one; true when it was appended.
 bool addOnce(std::vector<std::string>& list, std::string text);
-/// Outside the list: std::invalid_argument "invalid nIndex argument".
+/// The text at this place of the list. Outside it: std::invalid_argument "invalid nIndex argument".
 const std::string& textAt(const std::vector<std::string>& list, size_t index);
 std::string join(const std::vector<std::string>& list, std::string_view between = ", ");
 

@@ -9,10 +9,10 @@
 /// first call only notes what is there: a test program makes it before its first test.
 void resetPlatform();
 
-/// What `resetPlatform` calls, the latest first. For state that `globalState` does not fit.
+/// Lets `resetPlatform` call this, the latest first. For state that `globalState` does not fit.
 void onPlatformReset(std::function<void()> putBack);
 
-/// False until the first `resetPlatform`.
+/// Whether `resetPlatform` has been called.
 bool isPlatformStarted();
 
 /// The one State of the process, which `resetPlatform` puts back. It is never destroyed.

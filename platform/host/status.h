@@ -5,7 +5,7 @@
 
 namespace Crvx {
 
-/// Numbers below 2000 are stored, shown and compared by other modules: they never change.
+/// The answer of an operation. Numbers below 2000 are stored, shown and compared by other modules: they never change.
 enum ErrorStatus : int32_t {
     eOk = 0,             // done
     eNotImplemented = 1, // not supported here; refused

@@ -13,18 +13,18 @@ namespace qjx {
 
 using Dom = nlohmann::ordered_json;
 
-/// Null when the text is no JSON, or is nested deeper than any document of ours; never half a value.
+/// Reads a value. Null when the text is no JSON, or is nested deeper than any document of ours; never half a value.
 Dom FromString(std::string_view utf8);
-/// Pretty: one member a line, a tab for each level, lines parted by "\r\n"; else no white space. Text that is no UTF-8
-/// is written with U+FFFD in its place.
+/// Writes a value. Pretty: one member a line, a tab for each level, lines parted by "\r\n"; else no white space. Text
+/// that is no UTF-8 is written with U+FFFD in its place.
 std::string ToJson(const Dom& value, bool pretty);
 
-/// A null value when there is no such member, or the value is no object.
+/// The member of this name; a null value when there is none, or the value is no object.
 const Dom& member(const Dom& object, std::string_view name);
 std::string asString(const Dom& value, std::string_view otherwise = "");
-/// Integers only. Handles are written as `uint64_t`; from 2^63 on they come back as the same 64 bits.
+/// The value when it is an integer. Handles are written as `uint64_t`; from 2^63 on they keep the same 64 bits.
 int64_t asInt(const Dom& value, int64_t otherwise = 0);
-/// Integers too.
+/// The value as a double, also when it is an integer.
 double asDouble(const Dom& value, double otherwise = 0);
 bool asBool(const Dom& value, bool otherwise = false);
 

@@ -16,7 +16,7 @@
 
 class CxDbPolyline;
 
-/// From a raw station on another one is shown, and those behind count on from there.
+/// A jump of the shown stations: from the raw one on another is shown, and those behind count on from there.
 struct StationEquation {
     double raw = 0, shown = 0;
     void fields(FieldList& file);
@@ -37,25 +37,25 @@ public:
     static std::shared_ptr<RvcDbAlignment> fromCurve(const CxDbEntity& curve, const CxGeMatrix3d& placement = {});
 
     const AlignmentPath& path() const { return curve().path(); }
-    /// 3 and unchanged: the path is not valid.
+    /// Replaces the path. 3 and unchanged: the new one is not valid.
     Crvx::ErrorStatus setPath(AlignmentPath path);
     /// Takes over the geometry only: id, name, style and all who depend on it stay.
     void copyPath(const RvcDbAlignment& other);
 
-    /// Runs the other way from now on: what lay on its left lies on its right. Its profiles turn with it, the edges of
-    /// the road stay where they are.
+    /// Turns the alignment round: what lay on its left lies on its right. Its profiles turn with it, the edges of the
+    /// road stay where they are.
     void reverse();
 
-    /// Set while it is the edge of a road, see offset_line.h.
+    /// How the alignment runs as the edge of a road, see offset_line.h; unset while it is none.
     const std::optional<OffsetAlignmentData>& offsetData() const;
-    /// Lays the edge, and follows the road from now on. 3 and unchanged: there is no such line.
+    /// Lays the alignment as the edge of a road, and follows that from now on. 3 and unchanged: there is no such line.
     Crvx::ErrorStatus setOffsetData(OffsetAlignmentData data);
-    /// Set while it is a curb return, see curb_return.h.
+    /// How the alignment runs as a curb return, see curb_return.h; unset while it is none.
     const std::optional<CurbReturn>& curbReturnData() const;
-    /// Lays the curb return, and follows the roads from now on. 3 and unchanged: there is none of this form.
+    /// Lays the alignment as a curb return, and follows the roads from now on. 3 and unchanged: none has this form.
     Crvx::ErrorStatus setCurbReturnData(CurbReturn data);
 
-    /// For those who ask thousands of questions at once. Good until the alignment changes.
+    /// The geometry itself, for those who ask thousands of questions at once. Good until the alignment changes.
     const AlignmentCurve& curve() const {
         assertReadEnabled();
         return curve_;
@@ -81,7 +81,7 @@ public:
     std::optional<double> stationOn(const RvcDbAlignment& other, double station, Side side = bothSides) const {
         return curve().stationOn(other.curve(), station, side);
     }
-    /// Where two of them cross or touch: pair by pair, along the first of each pair, equal points once.
+    /// Where two of the alignments cross or touch: pair by pair, along the first of each pair, equal points once.
     static std::vector<CxGePoint3d> crossings(const CxDbObjectIdArray& alignments);
 
     std::vector<double> sampleStations(uint32_t kinds, const StationFrequencies& frequencies, double from,
@@ -99,14 +99,14 @@ public:
         return curve().placeAt(station, following);
     }
     std::optional<double> stationAt(const ElementPlace& place) const { return curve().stationAt(place); }
-    /// A stretch as the host draws it, see AlignmentCurve::vertices.
+    /// A stretch of the alignment as the host draws it, see AlignmentCurve::vertices.
     std::unique_ptr<CxDbPolyline> polyline(double from, double to) const;
 
     const Superelevation& superelevation() const {
         assertReadEnabled();
         return superelevation_;
     }
-    /// Entries are put in the order of their stations.
+    /// Replaces the superelevation; its entries are put in the order of their stations.
     void setSuperelevation(Superelevation superelevation);
     std::optional<CrossSlopes> crossSlopesAt(double station, Side side) const {
         return superelevation().slopesAt(station, side);
@@ -118,26 +118,26 @@ public:
         return superelevation().elevationAdjustment(station, firstOffset, secondOffset);
     }
 
-    /// Only what people read; every other station is raw.
+    /// Where the stations jump that people read; every other station is raw.
     std::span<const StationEquation> stationEquations() const;
     void setStationEquations(std::vector<StationEquation> equations);
     double displayStation(double raw) const;
-    /// precision: 0.01 shows two decimals.
+    /// The station as people read it. precision: 0.01 shows two decimals.
     std::string stationText(double raw, double precision) const;
 
     int kind() const;
     void setKind(int kind);
-    /// The profiles along it, in handle order.
+    /// The profiles along the alignment, in handle order.
     CxDbObjectIdArray profiles() const;
-    /// Its edges, in handle order.
+    /// The alignments that are edges of this one, in handle order.
     CxDbObjectIdArray offsetAlignments() const;
 
-    /// Station references with these keys (see RvcHAGeometryLocation) stay where they are from now on. Unknown and
+    /// Lets station references with these keys (see RvcHAGeometryLocation) stay where they are from now on. Unknown and
     /// repeated keys do no harm. Open for write; nobody is told.
     Crvx::ErrorStatus releaseLocations(const std::vector<Guid>& keys);
     bool isReleased(const Guid& key) const;
 
-    /// Also its start and end station.
+    /// Answers its start and end station too.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
 
     CurvePath geometry() const override { return curve().geometry(); }

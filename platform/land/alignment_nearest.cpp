@@ -74,7 +74,7 @@ struct AlignmentCurve::Foot {
     double gap; // from the point to the alignment
 };
 
-/// The slack forgives rounding where pieces meet.
+/// The place of the alignment that is nearest to a point. The slack forgives rounding where pieces meet.
 std::optional<AlignmentCurve::Foot> AlignmentCurve::footOf(const CxGePoint2d& point, double slack) const {
     std::optional<Foot> best;
     const auto take = [&best](const Foot& foot) {

@@ -27,7 +27,7 @@ bool isValidElement(const AlignmentElement& element) {
 
 PlanVector directionOf(double angle) { return {std::cos(angle), std::sin(angle)}; }
 
-/// The parallel of a tangent is a tangent, that of an arc an arc: only clothoids need their guide.
+/// Turns the parallel of a tangent or arc into a tangent or arc of its own: only clothoids need their guide.
 AlignmentElement withoutIdleParallel(AlignmentElement element) {
     if (element.startCurvature != element.endCurvature) return element;
     const double stretch = 1 + element.parallel * element.startCurvature;

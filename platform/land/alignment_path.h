@@ -17,7 +17,7 @@
 #include <span>
 #include <vector>
 
-/// Tangent, circular arc or clothoid.
+/// A tangent, a circular arc or a clothoid.
 struct AlignmentElement {
     double length = 0; // above 0
     double startCurvature = 0,
@@ -42,12 +42,12 @@ struct AlignmentPath {
     double direction = 0, startStation = 0;
     std::vector<AlignmentElement> elements;
 
-    /// From vertex to vertex. Equal neighbours are one; fewer than two leave a path without elements.
+    /// The path from vertex to vertex. Equal neighbours are one; fewer than two leave a path without elements.
     static AlignmentPath through(std::span<const PlanVertex> vertices);
 
-    /// At least one element, all lengths above 0, all values finite, no parallel that reaches the centre of its curve.
+    /// Whether it has elements, all lengths above 0, all values finite, no parallel that reaches the centre of a curve.
     bool isValid() const;
-    /// In which the last element ends.
+    /// The direction in which the last element ends.
     double endDirection() const;
     /// Goes on with a path that starts where this one ends, if need be with a corner between them.
     void append(const AlignmentPath& next);
@@ -106,15 +106,15 @@ enum : uint32_t {
 };
 }
 
-/// A path that answers. Accurate to 1e-7 in position; a station is found in logarithmic time of the elements, and so is
-/// the place nearest to a point, unless the alignment runs along a circle around it.
+/// Answers questions about a path, accurate to 1e-7 in position. A station is found in logarithmic time of the
+/// elements, and so is the place nearest to a point, unless the alignment runs along a circle around it.
 ///
 /// Up to 0.0001 beyond an end a station means the end itself.
 class AlignmentCurve {
 public:
-    /// Without elements: every question is answered by none, an empty list or 0.
+    /// Makes a curve without elements: every question is answered by none, an empty list or 0.
     AlignmentCurve() = default;
-    /// An invalid path gives a curve without elements.
+    /// Makes the curve of a path; an invalid one gives a curve without elements.
     explicit AlignmentCurve(AlignmentPath path);
 
     const AlignmentPath& path() const { return path_; }
@@ -122,12 +122,12 @@ public:
     double length() const { return isEmpty() ? 0 : joints_.back(); }
     double startStation() const { return path_.startStation; }
     double endStation() const { return path_.startStation + length(); }
-    /// It ends where it starts.
+    /// Whether the curve ends where it starts.
     bool isClosed() const { return closed_; }
 
-    /// At a joint the element that begins there gives the direction, at the end the last one. None beyond the ends.
+    /// Point and direction at a station; none beyond the ends. At a joint the element that begins there counts.
     std::optional<AlignmentFrame> frameAt(double station) const;
-    /// None beyond the ends. Offsets beyond the radius are answered by the same formula.
+    /// The point at a station and offset; none beyond the ends. Beyond the radius the same formula answers.
     std::optional<CxGePoint3d> pointAt(double station, double offset = 0) const;
     static CxGePoint3d offsetPoint(const AlignmentFrame& frame, double offset);
 
@@ -135,7 +135,7 @@ public:
     /// point beyond an end both values are measured on the prolonged tangent there (a closed alignment has none).
     /// Outside a corner the station is the corner's. None only without elements.
     std::optional<StationOffset> stationOffsetOf(const CxGePoint3d& point) const;
-    /// None when the alignment is farther away than the tolerance. An end may always miss by 1e-5.
+    /// The station of a point; none when it is farther away than the tolerance. An end may always miss by 1e-5.
     std::optional<double> stationOf(const CxGePoint3d& point, double tolerance) const;
 
     /// Where a ray, or the endless line, meets the alignment: the place nearest to `from`, which itself counts. Ends
@@ -153,25 +153,25 @@ public:
     /// are the whole multiples of their frequency.
     std::vector<double> sampleStations(uint32_t kinds, const StationFrequencies& frequencies, double from, double to,
                                        const Superelevation& superelevation = {}) const;
-    /// Along the whole length, for targets: the frequency holds for arcs and clothoids, tangents get no increments.
+    /// Stations along the whole length, for targets: the frequency holds for arcs and clothoids, not for tangents.
     std::vector<double> sampleStations(uint32_t kinds, double curveFrequency, double midOrdinate) const;
 
-    /// Joints in a range, those on its ends included.
+    /// The joints in a range, those on its ends included.
     std::vector<GeometryStation> geometryStations(double from, double to) const;
-    /// At a joint the element that follows, or the one before.
+    /// The place at a station: at a joint on the element that follows, or on the one before.
     std::optional<ElementPlace> placeAt(double station, bool following) const;
     std::optional<double> stationAt(const ElementPlace& place) const;
 
     /// The path of a range, cut at the ends; without elements when nothing is left.
     AlignmentPath part(double from, double to) const;
-    /// The same way from its end to its start. Its stations begin at the same number.
+    /// The path from its end to its start. Its stations begin at the same number.
     AlignmentPath reversed() const;
     /// The path beside a range, this far to the right: concentric arcs, true parallels of clothoids, mitred corners.
     /// Its stations begin at 0. None when nothing is left of the range, or when the offset reaches the centre of a
     /// curve or takes a whole element away at a corner, and at a corner that turns back.
     std::optional<AlignmentPath> parallel(double from, double to, double offset) const;
 
-    /// Lines and arcs, for clothoids through their points and at most 0.0001 off.
+    /// A range as lines and arcs: those for clothoids run through their points and are at most 0.0001 off.
     std::vector<PlanVertex> vertices(double from, double to) const;
     CurvePath geometry() const;
 

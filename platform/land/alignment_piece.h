@@ -31,12 +31,12 @@ struct AlignmentPiece {
     double guideLength = 0, parallel = 0;
 
     bool isStraight() const { return curvature == 0 && change == 0; }
-    /// Turn from the start on, left positive.
+    /// The turn from the start of the piece to here, left positive.
     double turnAt(double guide) const { return guide * (curvature + change * guide / 2); }
     double curvatureAt(double guide) const { return curvature + change * guide; }
     PlanFrame at(double guide) const;
 
-    /// Both measured from the start of the piece.
+    /// The length along the guide for one along the piece, and the other way; both from the start of the piece.
     double guideAt(double along) const;
     double alongAt(double guide) const;
 

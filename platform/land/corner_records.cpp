@@ -12,12 +12,12 @@ constexpr double largestTurn = 2.8; // beyond it the edges meet far off, or neve
 /// How far beyond a station a corner can matter, as a multiple of the width of the road.
 constexpr double farthest = 8;
 
-/// Between two corners, or a corner and an end of the alignment.
+/// The way between two corners, or between a corner and an end of the alignment.
 struct Leg {
     bool isStraight = true, endsInBend = false;
     double head = 0, tail = 0; // how far it runs straight on from one corner, and how far straight towards the next
 
-    /// A bend right next to a corner counts as straight there.
+    /// Adds an element. A bend right next to a corner counts as straight there.
     void add(const AlignmentElement& element) {
         const bool isTangent = element.isTangent();
         if (isStraight && (isTangent || head == 0)) head += element.length;
@@ -106,7 +106,7 @@ class Edge {
 public:
     Edge(const std::vector<Corner>& corners, const Leg& rest) : corners_(corners), rest_(rest) {}
 
-    /// Each corner in turn, with the offset that the edge has there.
+    /// Adds each corner in turn, with the offset that the edge has there.
     void add(size_t corner, double offset) {
         offsets_.resize(corner + 1);
         offsets_[corner] = offset;
@@ -151,14 +151,14 @@ private:
         double turn; // of all corners together
     };
 
-    /// How far ahead of the corner it lies, along the leg before the first one or behind the last one.
+    /// How far ahead of the corner a meeting lies, along the leg before the first one or behind the last one.
     double footBefore(const Meeting& each) const {
         return along(corners_[each.first].before, corners_[each.first].point, each.point);
     }
     double footBehind(const Meeting& each) const {
         return along(corners_[each.last].after, corners_[each.last].point, each.point);
     }
-    /// Nothing is left of the edge along the leg between them.
+    /// Whether nothing is left of the edge along the leg between two meetings.
     bool isGone(const Meeting& before, const Meeting& behind) const {
         const Corner& corner = corners_[behind.first];
         return before.last + 1 == behind.first && corner.leg.isStraight &&

@@ -20,7 +20,7 @@ public:
     virtual Offsets getMaxMinOffset(double station, uint32_t baseline) = 0;
 };
 
-/// One side of all cross-sections between two stations ends in one point: that where the edges of the road meet which
+/// Ends one side of all cross-sections between two stations in one point: that where the edges of the road meet which
 /// lie along the straights before and behind.
 ///
 /// On the inner side of a corner these are the sections that would cross. On the outer side it is only the one at the
@@ -33,16 +33,16 @@ struct CornerRecord {
     double station() const { return (first + last) / 2; }
 };
 
-/// In the order of their stations; at most their ends overlap.
+/// The records of both sides in the order of their stations; at most their ends overlap.
 struct CornerRecords {
     std::vector<CornerRecord> left, right;
     bool isEmpty() const { return left.empty() && right.empty(); }
 };
 
-/// Those between two stations, as far as they reach, for a road that goes on beyond both. A closed alignment has a
-/// corner where it ends, too. Takes a time that grows with the corners that lie there.
+/// The corners between two stations, as far as they reach, for a road that goes on beyond both. A closed alignment has
+/// a corner where it ends, too. Takes a time that grows with the corners that lie there.
 CornerRecords cornerRecords(const RvcDbAlignment& alignment, IRvcCorridorCallbacks& corridor, uint32_t baseline,
                             double from, double to);
 
-/// The one that covers a station; null: none. At a corner it is the corner's own.
+/// The record that covers a station; null: none. At a corner it is the corner's own.
 const CornerRecord* findCorner(const std::vector<CornerRecord>& records, double station);

@@ -16,7 +16,7 @@ constexpr double exact = 1e-9;
 
 PlanVector inPlan(const CxGeVector3d& direction) { return {direction.x, direction.y}; }
 
-/// Away from the middle of the road, at a place beside it.
+/// The direction away from the middle of the road, at a place beside it.
 std::optional<PlanVector> outward(const AlignmentCurve& road, const CxGePoint3d& place) {
     const auto beside = road.stationOffsetOf(place);
     if (!beside || beside->offset == 0) return {};
@@ -48,7 +48,7 @@ struct Leg {
     std::optional<AlignmentFrame> at(double beyondCorner) const { return line.frameAt(corner + beyondCorner); }
 };
 
-/// The edge runs towards the corner, or away from it, on the side that lies outside the other road.
+/// The leg along an edge: it runs towards the corner, or away from it, on the side that lies outside the other road.
 Leg legOf(const AlignmentCurve& edge, const CxGePoint3d& corner, const PlanVector& outOfOther, double reach,
           bool comesToCorner) {
     const auto beside = edge.stationOffsetOf(corner);
@@ -128,8 +128,8 @@ AlignmentPath straightLine(const CxGePoint3d& from, const CxGePoint3d& to) {
     return {from.inPlan(), std::atan2(to.y - from.y, to.x - from.x), 0, {{from.planDistanceTo(to)}}};
 }
 
-/// Out of one line in an arc and into another in the reverse one, with a straight line between. None: the arcs of these
-/// radii do not fit between the two places.
+/// The way out of one line in an arc and into another in the reverse one, with a straight line between. None: the arcs
+/// of these radii do not fit between the two places.
 std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame& to, double radius, double reverse) {
     const double side = from.direction.cross(to.point - from.point) < 0 ? -1 : 1;
     const auto centre = [&](const PlanFrame& frame, double distance) {
@@ -154,7 +154,7 @@ std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame
     return path;
 }
 
-/// The same with two arcs out of the first line that turn equally far.
+/// The way out of one line in two arcs that turn equally far, and into another in the reverse one.
 std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame& to, double first, double second,
                                           double reverse) {
     const double side = from.direction.cross(to.point - from.point) < 0 ? -1 : 1;
@@ -179,8 +179,8 @@ std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame
     return path;
 }
 
-/// From the edge to a place of the widened lane, straight or in curves; `onwards` is 1 when the curb return leaves the
-/// edge. Curves that need more than the given length take it.
+/// The way from the edge to a place of the widened lane, straight or in curves; `onwards` is 1 when the curb return
+/// leaves the edge. Curves that need more than the given length take it.
 std::optional<AlignmentPath> transition(const AlignmentCurve& edge, const AlignmentFrame& widened,
                                         const CurbReturnLane& lane, double onwards) {
     const auto beside = edge.stationOffsetOf(widened.point);
@@ -398,7 +398,7 @@ std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignmen
 
     std::vector<ProfilePoint> points;
     const double start = line.startStation(), end = line.endStation();
-    /// Beyond the end of the curb return its profile keeps to the edge.
+    /// Lets the profile keep to the edge beyond the end of the curb return.
     const auto extend = [&](const EdgeElevations& edge, double from, double outwards, double length) {
         const auto frame = line.frameAt(from);
         const double there = edge.line().stationOffsetOf(frame->point)->station;
@@ -406,7 +406,7 @@ std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignmen
         const double sense = along->direction.dot(frame->direction) * outwards < 0 ? -1 : 1;
         points.push_back({from + outwards * length, edge.elevationAt(there + sense * length)});
     };
-    /// Also where the lane begins to widen and has done so, so that the profile keeps to its slope everywhere.
+    /// Adds points beside an edge, also where its lane begins and ceases to widen: so the profile keeps to its slope.
     const auto addBeside = [&](const EdgeElevations& edge, double slope, double from, double to) {
         std::vector<double> stations{from};
         for (double station = from + step; station < to; station += step)

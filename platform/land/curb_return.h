@@ -61,7 +61,7 @@ enum class CurbReturnFault {
     noCurve,        // such radii and lengths make none
 };
 
-/// The way around the corner between two edges that meet near the junction. On failure it says why, and is empty.
+/// Lays the way around a corner, between two edges that meet near the junction. On failure it says why, and is empty.
 CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
                               const CurbReturnForm& form, CurbReturnPath& laid);
 
@@ -73,7 +73,7 @@ struct CurbReturn {
     CurbReturnForm form;
     double cornerStart = 0, cornerEnd = 0;
 
-    /// Takes over where the roads cross now.
+    /// Lays the path, and takes over where the roads cross now.
     CurbReturnFault lay(AlignmentPath& path);
     void fields(FieldList& file);
     bool operator==(const CurbReturn&) const = default;
@@ -86,7 +86,7 @@ struct CurbReturnProfileData {
     double incomingSlope = -0.02, outgoingSlope = -0.02;
     int32_t option = 0; // kept for others
 
-    /// Without two points when an edge profile does not reach the curb return.
+    /// The points of the profile; fewer than two when an edge profile does not reach the curb return.
     std::vector<ProfilePoint> pointsAlong(const RvcDbAlignment& curbReturn) const;
     void fields(FieldList& file);
     bool operator==(const CurbReturnProfileData&) const = default;
@@ -99,6 +99,6 @@ struct RvcCurbReturnProfileCreationData : EdgeLook {
     CxDbObjectId curbReturn;
     CurbReturnProfileData data;
 };
-/// Null: there is none with that form, see `CurbReturn::lay`.
+/// Makes a curb return in no drawing; null: there is none with that form, see `CurbReturn::lay`.
 std::unique_ptr<RvcDbAlignment> makeCurbReturn(const CurbReturn& wanted);
 CxDbObjectId createCurbReturnProfile(const RvcCurbReturnProfileCreationData& wanted);

@@ -32,7 +32,7 @@ std::optional<Ends> endsWithin(const SectionLines& lines, double from, double to
     return {};
 }
 
-/// Of all pairs of straight pieces, where along the interval (0 to 1) they cross; with both ends, in order.
+/// Where along an interval (0 to 1) any two of the straight pieces cross; with both ends, in order.
 std::vector<double> crossings(const std::vector<Ends>& pieces) {
     std::vector<double> places{0, 1};
     for (size_t i = 0; i < pieces.size(); ++i)
@@ -73,7 +73,7 @@ public:
             if (auto section = open<RvcDbSection>(id, Access::read)) sections_.push_back(std::move(section));
     }
 
-    /// Empty: the line has no section of it.
+    /// The lines of a surface; empty: the sample line has no section of it.
     SectionLines surface(const MaterialBoundary& boundary) const {
         for (const auto& section : sections_)
             if (isOf(*section, boundary)) return section->imp().lines();
@@ -103,7 +103,7 @@ private:
     std::vector<Opened<RvcDbSection>> sections_;
 };
 
-/// Surfaces of one group bound one area; that of a material is the sum of its groups and its shapes.
+/// The area of a material: the sum of its shapes and its groups. The surfaces of one group bound one area.
 double areaOf(const MaterialResult& result, const LineSections& sections, bool turned) {
     double area = 0;
     for (const MaterialResult::Group& group : result.groups) {

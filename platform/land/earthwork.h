@@ -23,7 +23,7 @@ struct EarthworkMaterial {
     double volume() const { return stations.empty() ? 0 : stations.back().cumulated; }
 };
 
-/// Materials that are cut and fill come twice. Lines without a place on their alignment are left out.
+/// Computes what a list reports. Materials that are cut and fill come twice. Lines without a place are left out.
 std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list);
 
 /// The area between two sets of lines, under the first and over the second, where all of them are known. Lines are

@@ -8,6 +8,6 @@
 class ElevationSource {
 public:
     virtual ~ElevationSource() = default;
-    /// None where it has no elevation.
+    /// The elevation at a place; none where there is none.
     virtual std::optional<double> elevationAt(const CxGePoint3d& place) const = 0;
 };

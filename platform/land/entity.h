@@ -18,7 +18,7 @@ void storeField(TesDbEntity& entity, V& field, std::type_identity_t<V> value, st
     field = std::move(value);
 }
 
-/// The same for a style, after which the entity is drawn anew. 3 and unchanged: its drawing has no such object.
+/// Stores a style and has the entity drawn anew. 3 and unchanged: its drawing has no such object.
 inline Crvx::ErrorStatus storeStyle(TesDbEntity& entity, CxDbObjectId& stored, CxDbObjectId style) {
     if (style == stored) return Crvx::eOk;
     if (!style.isAlive() || (entity.database() && entity.database() != style.database())) return Crvx::eInvalidInput;
@@ -30,7 +30,7 @@ inline Crvx::ErrorStatus storeStyle(TesDbEntity& entity, CxDbObjectId& stored, C
 /// Whether a change may concern geometry: it says so, or says nothing.
 inline bool saysGeometry(const ChangeList& changes) { return changes.empty() || hasChange(changes, Change::geometry); }
 
-/// One line of what a user reads who lists an object. The texts are those of the land module, each for one value.
+/// Prints a line for a user who lists an object. The texts are those of the land module, each for one value.
 void listLine(int32_t text, const std::string& value);
 
 class RvcImpLandEntity : public RvcImpEnt {
@@ -41,23 +41,23 @@ public:
     void fields(FieldList& file) override;
 };
 
-/// An entity with a style that may live in a site.
-///
+/// What alignments, profiles, feature lines and surfaces derive from: an entity with a style, which may live in a
+/// site.
 class LandEntity : public RvcDbBridgeImpl<RvcDbEntity, RvcImpLandEntity> {
 public:
     CxDbObjectId styleId() const override;
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
-    /// Its site, or null.
+    /// The site that the entity lives in, or null.
     CxDbObjectId containerId() const override;
     void setContainerId(CxDbObjectId site);
 
-    /// A missing style becomes the drawing's default one.
+    /// Gives an entity without a style the drawing's default one.
     void setDatabaseDefaults(CxDbDatabase* drawing = nullptr) override;
-    /// Comes before each change of its geometry; open for write. Who is built from the entity then hears of a change
-    /// with an empty list, whatever else has changed, and compares fingerprints.
+    /// Prepares a change of the geometry, and comes before each; open for write. Who is built from the entity then
+    /// hears of a change with an empty list, whatever else has changed, and compares fingerprints.
     void editGeometry();
 
-    /// Drawn anew when its style changes.
+    /// Has the entity drawn anew when its style changes.
     void onRelated(const RelatedChange& change) override;
 
     Crvx::ErrorStatus subClose() override;

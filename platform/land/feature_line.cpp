@@ -61,7 +61,7 @@ CurvePath tilted(const CxGeCircArc3d& arc, double middleElevation, double rise) 
     return transformed({arc}, tilt);
 }
 
-/// The stretch of a segment between two knots.
+/// Appends the stretch of a segment between two knots.
 void appendStretch(CurvePath& path, const CurvePiece& plan, double segment, const Knot& from, const Knot& to) {
     const double first = from.parameter - segment, last = to.parameter - segment;
     const auto* whole = std::get_if<CxGeCircArc3d>(&plan);

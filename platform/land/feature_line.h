@@ -16,7 +16,7 @@ class XmlNode;
 
 struct FeatureVertex {
     CxGePoint3d point;
-    /// Of the segment that begins here: the tangent of a quarter of the included angle, positive counter-clockwise.
+    /// The tangent of a quarter of the angle of the segment that begins here, positive counter-clockwise.
     double bulge = 0;
     void fields(FieldList& file);
     bool operator==(const FeatureVertex&) const = default;
@@ -32,26 +32,26 @@ struct ElevationPoint {
 class RvcImpFeatureLine : public RvcImpLandEntity {
 public:
     const std::vector<FeatureVertex>& vertices() const { return vertices_; }
-    /// In the order of their parameters.
+    /// The elevation points in the order of their parameters.
     const std::vector<ElevationPoint>& elevationPoints() const { return elevationPoints_; }
     CxDbObjectId siteId() const { return site; }
     CxDbObjectId styleId() const { return style; }
 
-    /// Of the nearest place in plan, however far away: the lowest of equally near ones. None below two vertices.
+    /// The parameter nearest to a place in plan, however far away; the lowest of equals. None below two vertices.
     std::optional<double> parameterOf(const CxGePoint3d& place) const;
 
-    /// As registered with `registerFeatureLineKind`; 0: an ordinary one.
+    /// The kind that was registered with `registerFeatureLineKind`; 0: an ordinary line.
     virtual int featureLineKind() const { return 0; }
-    /// False stops every update.
+    /// Whether the line may be updated: false stops every update.
     virtual bool isEditable() const { return true; }
-    /// False while it follows something else.
+    /// Whether users may edit the line; false while it follows something else.
     virtual bool isUserEditable() const { return true; }
 
-    /// Below 2 there is nothing to draw.
+    /// Prepares the line for drawing; below 2 there is nothing to draw.
     virtual int prepareDraw(TesStreamCxGi& stream);
-    /// With component 1 of its style for this kind of view. In plan one without it is drawn all the same. Into the
-    /// section view that the stream fills: a marker where the line crosses that of the view; into a profile view: the
-    /// elevations of the line along the alignment.
+    /// Draws the line with component 1 of its style for this kind of view. In plan one without it is drawn all the
+    /// same. Into the section view that the stream fills: a marker where the line crosses that of the view; into a
+    /// profile view: the elevations of the line along the alignment.
     void draw(TesStreamCxGi& stream, ViewKind kind) const;
 
     /// Fills the element of the feature line: its name and, as "CoordGeom", its lines and curves. False: it has none.
@@ -72,18 +72,18 @@ class RvcDbFeatureLine : public RvcDbBridgeImpl<LandEntity, RvcImpFeatureLine>, 
 public:
     explicit RvcDbFeatureLine(const std::vector<CxGePoint3d>& points = {}, CxDbObjectId site = {});
 
-    /// See RvcImpFeatureLine::parameterOf.
+    /// The parameter nearest to a place in plan, see RvcImpFeatureLine::parameterOf.
     std::optional<double> parameterOf(const CxGePoint3d& place) const;
-    /// None beyond the ends.
+    /// The point at a parameter; none beyond the ends.
     std::optional<CxGePoint3d> pointAt(double parameter) const;
-    /// The place that is nearest in plan, with its elevation.
+    /// The place of the line that is nearest in plan, with its elevation.
     std::optional<CxGePoint3d> closestInPlan(const CxGePoint3d& place) const;
-    /// Of the nearest place.
+    /// The elevation of the line at the place that is nearest in plan.
     std::optional<double> elevationAt(const CxGePoint3d& place) const override;
 
-    /// A piece for each segment, at elevation 0.
+    /// The line in plan: a piece for each segment, at elevation 0.
     CurvePath planPath() const;
-    /// Sloping arcs come as short tilted ones: exact in plan, and off by less than a thousandth of their rise.
+    /// The line in space. Sloping arcs come as short tilted ones: exact in plan, and off by under 1/1000 of their rise.
     CurvePath geometry() const override;
     double endParameter() const override;
     std::optional<CxGePoint3d> pointAtParameter(double parameter) const override { return pointAt(parameter); }
@@ -112,10 +112,10 @@ private:
     RvcImpFeatureLine& line_;
 };
 
-/// Serves as a target for elevations only.
+/// A feature line that serves as a target for elevations only.
 class RvcDbElevationLine : public RvcDbFeatureLine {};
 class RvcDbBoundaryLine : public RvcDbFeatureLine {};
-/// Made from surveyed points.
+/// A feature line that was made from surveyed points.
 class RvcDbSvFigure : public RvcDbFeatureLine {};
 
 /// How the lines of a road were cut out of it; written to LandXML, otherwise only carried.
@@ -126,6 +126,6 @@ struct RvcFeatureLineOptionRecord {
     void landXmlOut(XmlNode& element) const;
 };
 
-/// Feature lines of this class are of that kind.
+/// Says of which kind the feature lines of a class are.
 void registerFeatureLineKind(CxRxClass* lines, int kind);
 int featureLineKindOf(const CxRxClass* lines);

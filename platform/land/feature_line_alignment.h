@@ -9,14 +9,14 @@
 
 class RvcDbFeatureLine;
 
-/// Its elevations, with stations from 0 along the line in plan: a point at each vertex and elevation point.
+/// The elevations of a line, with stations from 0 along it in plan: a point at each vertex and elevation point.
 std::vector<ProfilePoint> profileOf(const RvcDbFeatureLine& line);
 
 struct AlignmentAndProfile {
     CxDbObjectId alignment, profile;
 };
 
-/// New ones in the drawing of the feature line, for where an alignment is required. Null ids:
-/// there is no such line, or it is no longer than a point.
+/// Makes both in the drawing of the feature line, for where an alignment is required. Null ids: there is no such line,
+/// or it is no longer than a point.
 AlignmentAndProfile createFromFeatureLine(CxDbObjectId featureLine, CxDbObjectId site, std::string_view name,
                                           std::string_view profileLayer);

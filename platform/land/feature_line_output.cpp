@@ -14,7 +14,7 @@ namespace {
 
 constexpr int lineComponent = 1;
 
-/// North first, as LandXML has it.
+/// A place as LandXML has it: north first.
 std::string placeText(const CxGePoint3d& point) { return formatText("%f %f %f", point.y, point.x, point.z); }
 
 void writeSegment(const XmlNode& geometry, const FeatureVertex& from, const FeatureVertex& to) {
@@ -38,7 +38,7 @@ int RvcImpFeatureLine::prepareDraw(TesStreamCxGi& stream) {
     return isSeen ? 2 : 0;
 }
 
-/// Whose components of styles count.
+/// The view whose components of styles count.
 static int styleViewOf(ViewKind kind) {
     switch (kind) {
     case ViewKind::plan: return StyleView::plan;

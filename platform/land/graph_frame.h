@@ -13,7 +13,7 @@
 
 class TesStreamCxGi;
 
-/// Lower first.
+/// A lower and an upper value, in this order.
 using ValueRange = std::pair<double, double>;
 
 /// A point of the drawing, and whether it lies in the frame that was asked for it.
@@ -27,21 +27,21 @@ struct GraphFrame {
     ValueRange along, elevations;
     double verticalFactor = 1; // of heights in the drawing
 
-    /// Edges count as inside.
+    /// Whether the frame shows this place; edges count as inside.
     bool contains(double at, double elevation) const;
-    /// Never fails: what lies outside has its point outside.
+    /// The point at which the frame shows a place. Never fails: what lies outside has its point outside.
     ViewPoint toDrawing(double at, double elevation) const;
-    /// Back again: (offset or station, elevation).
+    /// What the frame shows at a point of the drawing: (offset or station, elevation).
     CxGePoint2d fromDrawing(const CxGePoint2d& point) const;
     /// The corners in the drawing, counter-clockwise from the place.
     CxGePoint2dArray corners() const;
-    /// The same as a box in the drawing, whose edges count as inside.
+    /// The frame as a box in the drawing, whose edges count as inside.
     PlanBox box() const;
     /// What is seen of a line of (offset or station, elevation): its pieces in the drawing, in its direction.
     std::vector<CxGePoint3dArray> clip(std::span<const CxGePoint2d> line) const;
 };
 
-/// Multiples of 1, 2 or 5 times a power of ten, none closer than that.
+/// The distance of grid lines: 1, 2 or 5 times a power of ten, and no less than `closest`.
 double gridStep(double closest);
 
 /// How a view looks. Its components are shown in all kinds of pictures.
@@ -49,9 +49,9 @@ class RvcDbGraphViewStyle : public RvcDbStyle {
 public:
     enum Component { border, grid, axisTexts, centreLine, title, componentCount };
 
-    /// attr::verticalFactor.
+    /// How many times heights are stretched: attr::verticalFactor.
     double verticalFactor() const;
-    /// Texts and grid steps are this many times as large as on a cross-section.
+    /// How many times as large texts and grid steps are as on a cross-section.
     virtual double plotScale() const { return 1; }
 
     void createDisplayComponents() override;
@@ -59,9 +59,9 @@ public:
 protected:
     virtual double usualVerticalFactor() const { return 1; }
 };
-/// Cross-sections are plotted undistorted.
+/// How section views look. Cross-sections are plotted undistorted.
 class RvcDbSectionViewStyle : public RvcDbGraphViewStyle {};
-/// At 1:1000 along the road, at 1:100 upwards.
+/// How profile views look: at 1:1000 along the road, at 1:100 upwards.
 class RvcDbProfileViewStyle : public RvcDbGraphViewStyle {
 public:
     double plotScale() const override { return 10; }

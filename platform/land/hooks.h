@@ -53,14 +53,14 @@ public:
             if (auto callbacks = kept.lock()) callbacks->erase(place);
         });
     }
-    /// A copy, so that a callback may register and withdraw others.
+    /// The callbacks as a copy, so that one of them may register and withdraw others.
     std::list<std::function<F>> all() const { return *callbacks_; }
 
 private:
     std::shared_ptr<std::list<std::function<F>>> callbacks_ = std::make_shared<std::list<std::function<F>>>();
 };
 
-/// One answers: the latest that was set and is still there.
+/// A hook that one callback answers: the latest that was set and is still there.
 template <class F> class Hook;
 template <class Result, class... Arguments> class Hook<Result(Arguments...)> {
 public:
@@ -79,7 +79,7 @@ private:
     HookCallbacks<Result(Arguments...)> callbacks_;
 };
 
-/// All are called, in the order of their registration; lists that they answer are joined.
+/// A hook that calls all its callbacks, in the order of their registration; lists that they answer are joined.
 template <class F> class HookList;
 template <class Result, class... Arguments> class HookList<Result(Arguments...)> {
 public:
@@ -123,7 +123,7 @@ struct LandHooks {
     Hook<bool(CxDbObjectIdArray& corridors, CxDbObjectIdArray& related, CxDbDatabase*,
               const RvcAttributeContext& filter)>
         relatedCorridors;
-    /// The list is emptied first.
+    /// Lists the names of a corridor's surfaces; the list is emptied first.
     Hook<void(CxDbObjectId corridor, std::vector<std::string>&)> corridorSurfaceNames;
     Hook<void(CxDbObjectId corridor, CxDbObjectIdArray&)> corridorSurfaceIds;
 
@@ -139,7 +139,7 @@ struct LandHooks {
     Hook<CxDbObjectId(CxDbDatabase*, bool create)> defaultShapeStyle;
     Hook<CxDbObjectId(CxDbDatabase*, std::string name, bool create)> shapeStyle;
 
-    /// 0x40047600 is a corridor, 0x40047601 the section of one.
+    /// The class for a code: 0x40047600 is a corridor, 0x40047601 the section of one.
     Hook<CxRxClass*(uint32_t code)> classOf;
 
     // Intersections

@@ -25,13 +25,13 @@ public:
     void setLabelStyle(CxDbObjectId style);
     uint32_t labelKind() const;
     void setLabelKind(uint32_t kind);
-    /// What it says or where it stands has changed.
+    /// Has the label drawn anew after a change of what it says or where it stands.
     virtual void updateLabel() { recordGraphicsModified(); }
-    /// Also when one changes that the label depends on.
+    /// Updates the label when an object changes that it depends on.
     void onRelated(const RelatedChange& change) override;
 
     virtual void drawLabels(TesStreamCxGi&) const {}
-    /// The box around what it draws.
+    /// The box around what the label draws.
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
 };
 
@@ -39,10 +39,10 @@ class RvcImpLabel : public RvcImpLabeling {};
 /// A single label. Its settings (attr::dragOffset, labelFlipped, labelVisible) are attributes of the entity.
 class RvcDbLabel : public RvcDbBridgeImpl<RvcDbLabeling, RvcImpLabel> {
 public:
-    /// Where it belongs, before the user drags it. None: what it names is gone, and nothing is drawn.
+    /// Where the label belongs, before the user drags it. None: what it names is gone, and nothing is drawn.
     virtual std::optional<AnchorPlacement> placement() const { return {}; }
 
-    /// One at the label, to drag it by.
+    /// Gives one grip at the label, to drag it by.
     Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
     Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
     /// Drags the label as far as it would have moved.
@@ -50,7 +50,7 @@ public:
 
 protected:
     void drag(const CxGeVector3d& offset);
-    /// None: as `placement`.
+    /// Where the label stands after the user has dragged it; none as for `placement`.
     std::optional<CxGePoint3d> draggedPlace() const;
 };
 
@@ -67,16 +67,16 @@ class RvcDbFeatureLabel : public RvcDbBridgeImpl<RvcDbLabel, RvcImpFeatureLabel>
 public:
     CxDbObjectId featureId() const;
     void setFeatureId(CxDbObjectId feature);
-    /// The place of the object at which the label stands.
+    /// Chooses the place of the object at which the label stands.
     void setAnchor(RvcFeatureAnchorDefinition anchor);
-    /// False: the object has no name.
+    /// Gives the name of the labelled object. False: it has none.
     virtual bool getFeatureName(std::string& name) const;
 
     std::optional<AnchorPlacement> placement() const override;
     void drawLabels(TesStreamCxGi& out) const override;
-    /// A label that moves together with its object is not dragged away from it.
+    /// Moves the label. One that moves together with its object is not dragged away from it.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
-    /// attr::featureLabelStyle, and attr::labelledName to read.
+    /// Answers attr::featureLabelStyle, and attr::labelledName to read.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
 };
@@ -86,7 +86,7 @@ public:
     std::string text;
     CxGePoint3d position;
 
-    /// Of what the note is a part, and what it stands at.
+    /// The object of which the note is a part, and the one that it stands at.
     virtual CxDbObjectId ownerId() const { return {}; }
     virtual CxDbObjectId anchorId() const { return {}; }
     void fields(FieldList& file) override;
@@ -102,7 +102,7 @@ public:
 
 class RvcImpSectionLabeling : public RvcImpLabeling {
 public:
-    /// Label places above the labelled point, or at it.
+    /// Where labels stand: above the labelled point, or at it.
     enum PlaceMode : int32_t { above = 1, atPoint = 2 };
 
     TesObjectReference section, view;
@@ -131,12 +131,12 @@ public:
     void setSection(const TesObjectReference& section, const TesObjectReference& view);
     std::vector<RvcFeatureAnchorDefinition> anchors() const;
     CxDbObjectId labelStyleOf(const RvcFeatureAnchorDefinition& anchor) const;
-    /// Null: the label has that of the group again.
+    /// Gives a single label a style of its own; null: it has that of the group again.
     void setLabelStyleOf(const RvcFeatureAnchorDefinition& anchor, CxDbObjectId style);
-    /// attr::dragOffset and others of a single label.
+    /// Changes one setting of a single label, like attr::dragOffset.
     void setLabelAttributeOf(const RvcFeatureAnchorDefinition& anchor, const RvcAttribute& setting);
 
-    /// Goes with its view.
+    /// Erases the labels when their view is erased.
     void onRelated(const RelatedChange& change) override;
     void drawLabels(TesStreamCxGi& out) const override;
 
@@ -161,5 +161,5 @@ struct DisplayFilter {
     bool active = false;
     CxDbObjectId object;
 };
-/// Unset or empty: everything is shown.
+/// What a user interface shows of a drawing. Unset or empty: everything is shown.
 std::function<std::optional<DisplayFilter>(CxDbDatabase&)>& displayFilter();

@@ -55,7 +55,7 @@ public:
     std::string name;
     std::vector<MATERIAL_CRITERIA> materials;
 
-    /// Null outside the list.
+    /// The material at an index; null outside the list.
     const MATERIAL_CRITERIA* getMaterialByIndex(int32_t material) const;
     MATERIAL_CRITERIA* getMaterialByIndex(int32_t material);
 
@@ -63,15 +63,15 @@ public:
     std::vector<std::string> surfaceNames(int32_t material) const;
     std::vector<std::string> groupSurfaceNames(int32_t material, int32_t group) const;
     std::vector<std::string> shapeNames(int32_t material) const;
-    /// Without groups the surfaces count through, those of corridors last. None: there is no such place.
+    /// The condition of an entry. Without groups surfaces count through, those of corridors last. None: no such place.
     std::optional<int32_t> condition(int32_t material, int32_t group, int32_t entry) const;
 
-    // The later entries of a list move up. 3 and unchanged: there is no such place.
+    // Removing an entry moves the later ones of its list up. 3 and unchanged: there is no such place.
     Crvx::ErrorStatus removeSurface(int32_t material, int32_t group, int32_t entry);
     Crvx::ErrorStatus removeCorridorSurface(int32_t material, int32_t entry);
     Crvx::ErrorStatus removeShape(int32_t material, int32_t entry);
 
-    /// What a new drawing begins with: earthworks between the ground and the formation.
+    /// Fills in what a new drawing begins with: earthworks between the ground and the formation.
     void setDefaults();
 
     bool operator==(const RvcDbQuantityTakeoffCriteriaData&) const = default;

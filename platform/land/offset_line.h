@@ -28,9 +28,9 @@ struct ParentRange {
     double start = 0, end = 0; // stations of the road
     bool fromParentStart = false, toParentEnd = false;
 
-    /// The road is as long as it is now.
+    /// Moves the ends that follow the road to where it begins and ends now.
     void follow(double parentStart, double parentEnd);
-    /// The road runs the other way between the same two stations.
+    /// Turns the range with a road that runs the other way between the same two stations.
     void reverse(double parentStart, double parentEnd);
     bool covers(double station) const;
     void fields(FieldList& file);
@@ -42,7 +42,7 @@ struct OffsetAlignmentData {
     double offset = 0; // left negative
     ParentRange range;
 
-    /// None: nothing of the road lies in the range, or the offset reaches the centre of a curve.
+    /// The path of the edge. None: nothing of the road lies in the range, or the offset reaches the centre of a curve.
     std::optional<AlignmentPath> pathBeside(const AlignmentCurve& road) const;
     void fields(FieldList& file);
     bool operator==(const OffsetAlignmentData&) const = default;
@@ -59,7 +59,7 @@ struct OffsetProfileData {
     double slope = 0, height = 0; // the height is added by the two other methods
     int32_t option = noOption;    // kept for others
 
-    /// Rise per unit away from the road at one of its stations, left of it below offset 0.
+    /// The rise per unit away from the road at one of its stations, left of it below offset 0.
     double slopeAt(double roadStation, double offset, const Superelevation& ofRoad) const;
     double rise(double roadStation, double offset, const Superelevation& ofRoad) const;
     /// The profile of a line beside the road; without two points when the two share no stretch.
@@ -83,7 +83,7 @@ struct RvcOffsetProfileCreationData : EdgeLook {
     OffsetProfileData offset;
 };
 
-/// Null: there is no such line. Without a drawing: in that of the road.
+/// Adds a line with this look to a drawing; without one to that of the road. Null: there is no such line.
 CxDbObjectId addToDrawing(std::unique_ptr<RvcDbAlignment> line, const EdgeLook& look, CxDbDatabase* drawing);
 CxDbObjectId addToDrawing(std::unique_ptr<RvcDbVAlignment> profile, const EdgeLook& look, CxDbDatabase* drawing);
 CxDbObjectId createOffsetAlignment(const RvcOffsetAlignmentCreationData& wanted, CxDbDatabase* drawing = nullptr);

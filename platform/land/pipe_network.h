@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-/// All unset while no such library is there: networks have no name and no parts then, and nothing meets them.
+/// What pipe networks answer. All unset without their library: they have no name and no parts then, nothing meets them.
 struct PipeNetworkHooks {
     std::function<std::optional<std::string>(CxDbObjectId network)> name;
     std::function<std::optional<CxDbObjectIdArray>(CxDbObjectId network)> parts;

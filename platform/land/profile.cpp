@@ -48,7 +48,7 @@ uint32_t RvcDbVAlignment::flags() const {
 
 namespace {
 
-/// A point at each edge of a triangle that the alignment crosses; its curves count as chords of 2 units.
+/// The ground along an alignment, with a point at each triangle's edge; its curves count as chords of 2 units.
 std::vector<ProfilePoint> groundAlong(const AlignmentCurve& alignment, const RvcSurfaceTin& surface) {
     constexpr uint32_t kinds = StationKind::geometry | StationKind::rangeStart | StationKind::rangeEnd |
                                StationKind::increments | StationKind::arcIncrements;

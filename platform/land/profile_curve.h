@@ -15,16 +15,16 @@ struct ProfilePoint {
     bool operator==(const ProfilePoint&) const = default;
 };
 
-/// Points that answer, in logarithmic time. Up to 0.0001 beyond an end a station means the end itself; farther out
-/// nothing is prolonged.
+/// Answers questions about a profile, in logarithmic time. Up to 0.0001 beyond an end a station means the end itself;
+/// farther out nothing is prolonged.
 class ProfileCurve {
 public:
-    /// Without points: every question is answered by none.
+    /// Makes a profile without points: every question is answered by none.
     ProfileCurve() = default;
-    /// Invalid points give a profile without points.
+    /// Makes a profile from points; invalid ones give a profile without points.
     explicit ProfileCurve(std::vector<ProfilePoint> points);
 
-    /// At least two, stations rising by over 1e-7 in all, no curves that overlap or stand at an end, all values finite.
+    /// Whether there are two or more, stations rise (by over 1e-7 in all), no curve overlaps or ends it, all is finite.
     static bool areValid(std::span<const ProfilePoint> points);
 
     const std::vector<ProfilePoint>& points() const { return points_; }
@@ -32,13 +32,13 @@ public:
     double endStation() const { return points_.empty() ? 0 : points_.back().station; }
 
     std::optional<double> elevationAt(double station) const;
-    /// At a point without curve the grade of the stretch that begins there.
+    /// The grade at a station; at a point without curve that of the stretch that begins there.
     std::optional<double> gradeAt(double station) const;
 
     /// Stations of the profile's kinds (see StationKind) in a range, ascending, at least 0.0001 apart. The frequency
     /// holds along the curves.
     std::vector<double> sampleStations(uint32_t kinds, double curveFrequency, double from, double to) const;
-    /// Equal for equal geometry, also in another session; changed by every change inside the range and by none outside.
+    /// A number for the geometry of a range, the same in every session: only changes inside the range change it.
     uint64_t fingerprint(double from, double to) const;
 
 private:

@@ -137,7 +137,7 @@ protected:
     }
 };
 
-/// A profile is seen in the profile views of its alignment only.
+/// Draws a profile, which is seen in the profile views of its alignment only.
 class RvcDbDispRepProfile : public RvcDbDispRepOf<RvcDbVAlignment> {
 protected:
     void drawPrepared(TesDispRepTData& data, RvcDbVAlignment& profile) override {

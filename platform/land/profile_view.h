@@ -8,34 +8,34 @@
 
 class RvcDbProfileView : public LandEntity {
 public:
-    /// The place is that of its lower left corner.
+    /// Makes a view whose lower left corner is at the place.
     explicit RvcDbProfileView(CxDbObjectId alignment = {}, const CxGePoint2d& place = {})
         : alignment_(alignment),
           place_(place) {}
 
-    /// In handle order.
+    /// The views of an alignment, in handle order.
     static CxDbObjectIdArray ofAlignment(CxDbObjectId alignment);
 
     CxDbObjectId alignmentId() const;
     CxGePoint2d place() const;
     void setPlace(const CxGePoint2d& place);
 
-    /// As long as its alignment and as high as the profiles. None: there is no alignment. Ask once and convert many
-    /// points with the answer.
+    /// The frame, as long as the alignment and as high as the profiles. None: there is no alignment. Ask once and
+    /// convert many points with the answer.
     std::optional<GraphFrame> frame() const;
-    /// None beyond the ends of the view.
+    /// The elevations that the view shows at a station; none beyond its ends.
     std::optional<ValueRange> elevationRangeAt(double station) const;
     std::optional<ViewPoint> toDrawing(double station, double elevation) const;
-    /// (station, elevation)
+    /// What the view shows at a point of the drawing: (station, elevation).
     std::optional<CxGePoint2d> fromDrawing(const CxGePoint2d& point) const;
 
-    /// Its own name, else that of its alignment.
+    /// The name of the view, else that of its alignment.
     std::string title() const;
     void drawPaper(TesStreamCxGi& out) const;
 
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
-    /// Goes with its alignment.
+    /// Draws the view anew when its alignment changes, and erases it with that.
     void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;

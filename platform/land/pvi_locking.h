@@ -21,7 +21,7 @@ public:
                                const CxGePoint3d& nearTo);
 
     bool isLocked() const;
-    /// The points that the lock has made go when it is taken off.
+    /// Locks the profile or takes the lock off; then the points go that the lock has made.
     Crvx::ErrorStatus setLocked(bool locked);
     /// Leads the profile of a side road through the points of all locks on it, for it may cross several main roads, and
     /// through further ones.
@@ -33,7 +33,7 @@ public:
     void fields(FieldList& file) override;
 
 private:
-    /// None while it is not locked.
+    /// The points that the profile is led through; none while it is not locked.
     std::vector<PviLock> locks() const;
 
     Profiles profiles_;

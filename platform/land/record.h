@@ -5,7 +5,7 @@
 
 #include <map>
 
-/// One a drawing: `drawingData<LandRecord>(drawing)`.
+/// What is kept for one drawing: `drawingData<LandRecord>(drawing)`.
 struct LandRecord {
     /// Section corridors that need work after loading, with the object version that they were read with.
     std::map<CxDbObjectId, uint16_t> sectionCorridorVersions;

@@ -5,7 +5,7 @@
 
 #include <optional>
 
-/// The reference decides when there is one.
+/// Names a sampled object. The reference decides when there is one.
 struct RvcSampledObjectRef {
     CxDbObjectId id;
     std::optional<TesObjectReference> reference;

@@ -10,10 +10,10 @@
 
 namespace {
 
-/// Sections come in rows, one for each sample line: what the first one had made serves the others too.
+/// Keeps surfaces. Sections come in rows, one for each sample line: what the first one had made serves the others too.
 class CorridorSurfaces {
 public:
-    /// Null: the corridor has no such surface.
+    /// The surface of a corridor; null: it has no such surface.
     const RvcSurfaceTin* get(CxDbObjectId corridor, const Guid& key) {
         uint64_t signature = 0;
         const bool canCompare = landHooks().corridorSurfaceSignature(corridor, key, signature);
@@ -50,7 +50,7 @@ Crvx::ErrorStatus withSurface(const RvcImpSection& section, const std::function<
     return Crvx::eOk;
 }
 
-/// The two neighbours of a line's corner at or after an offset.
+/// The two corners of a line between which an offset lies.
 std::optional<std::pair<CxGePoint2d, CxGePoint2d>> stretchAt(const std::vector<CxGePoint2dArray>& lines,
                                                              double offset) {
     for (const CxGePoint2dArray& line : lines) {

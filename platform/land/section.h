@@ -3,7 +3,7 @@
 
 #include "platform/land/sample_line.h"
 
-/// Offsets count from the alignment of the sample line, positive to the right.
+/// The data of a section. Offsets count from the alignment of the sample line, positive to the right.
 class RvcImpSection : public RvcImpGeo {
 public:
     CxDbObjectId sampleLineId, styleId;
@@ -13,12 +13,12 @@ public:
     int32_t limitsFrozen = 0; // not 0: the limits are neither refreshed nor told
     int32_t state = 0;
 
-    /// False: an update does nothing.
+    /// Whether the section may be updated; false: an update does nothing.
     virtual bool isUpdateAllowed() const { return true; }
     /// Cuts the source anew; open for write. 3: there is no line. A source that does not open gives its status, and the
     /// section is empty.
     virtual Crvx::ErrorStatus update(RvcDbSampleLine* line);
-    /// The piece that was drawn under a marker can be labelled.
+    /// Whether the piece that was drawn under a marker can be labelled.
     virtual bool hasLabelItem(int64_t /*marker*/) const { return false; }
 
     /// Stretches of the surface as (offset, elevation) from left to right.
@@ -38,25 +38,25 @@ struct SectionContext;
 /// A section draws itself into every section view of its line.
 class RvcDbSection : public RvcDbBridgeImpl<RvcDbGeo, RvcImpSection> {
 public:
-    /// Source, key, style and mode, as the line's group has them.
+    /// Takes over source, key, style and mode, as the line's group has them.
     void take(const RvcSampledObjectInfo& source, const RvcDbSampleLine& line);
 
     CxDbObjectId styleId() const override;
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
-    /// None where the surface has a gap.
+    /// The elevation at an offset; none where the surface has a gap.
     virtual std::optional<double> elevationAt(double offset) const;
-    /// In the section: offsets are x, elevations y.
+    /// The direction at an offset, in the section: offsets are x, elevations y.
     virtual std::optional<CxGeVector3d> directionAt(double offset) const;
 
-    /// The lowest and the highest elevation that it shows. None: it is empty.
+    /// The lowest and the highest elevation that the section shows. None: it is empty.
     virtual std::optional<std::pair<double, double>> elevationRange() const;
     /// Whether it is the section of a corridor: then it fills in what it shows of that. See section_view.h.
     virtual bool describeCorridor(SectionContext&) const { return false; }
 
-    /// Its station, mode and elevations.
+    /// Answers its station, mode and elevations too.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
-    /// Of these only the mode can be set.
+    /// Changes an attribute; of those that only sections have the mode alone can be set.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
-    /// Follows its line and its source.
+    /// Cuts the section anew when its line or its source changes, and erases it with the line.
     void onRelated(const RelatedChange& change) override;
 };

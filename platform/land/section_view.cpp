@@ -220,7 +220,7 @@ protected:
     }
 };
 
-/// Only the section itself: the views draw what stands around it.
+/// Draws only the section itself: the views draw what stands around it.
 class RvcDbDispRepSection : public RvcDbDispRepOf<RvcDbSection> {
 protected:
     void drawPrepared(TesDispRepTData& data, RvcDbSection& section) override {

@@ -19,7 +19,7 @@ struct SectionDisplay {
 
 class RvcDbSectionView : public LandEntity {
 public:
-    /// The place is that of its lower left corner.
+    /// Makes a view whose lower left corner is at the place.
     explicit RvcDbSectionView(CxDbObjectId sampleLine = {}, const CxGePoint2d& place = {})
         : line_(sampleLine),
           place_(place) {}
@@ -28,32 +28,32 @@ public:
     CxGePoint2d place() const;
     void setPlace(const CxGePoint2d& place);
 
-    /// As wide as its line and as high as what its sections show, unless somebody has set a range. None: its line has
-    /// no place. Looks at all sections of the line: ask once and convert many points with the answer.
+    /// The frame, as wide as the line and as high as what its sections show, unless somebody has set a range. None: the
+    /// line has no place. Looks at all sections of the line: ask once and convert many points with the answer.
     std::optional<GraphFrame> frame() const;
     std::optional<ValueRange> offsetRange() const;
     std::optional<ValueRange> elevationRange() const;
-    /// None: the range follows the sections again.
+    /// Sets the offsets that the view shows. None: the range follows the sections again.
     void setOffsetRange(std::optional<ValueRange> range);
     void setElevationRange(std::optional<ValueRange> range);
     std::optional<ViewPoint> toDrawing(double offset, double elevation) const;
-    /// (offset, elevation)
+    /// What the view shows at a point of the drawing: (offset, elevation).
     std::optional<CxGePoint2d> fromDrawing(const CxGePoint2d& point) const;
-    /// An offset and an elevation are drawn at (x + offset, y + elevation * z).
+    /// How the view converts: an offset and an elevation are drawn at (x + offset, y + elevation * z).
     std::optional<CxGeVector3d> parameters() const;
 
-    /// The first entry of a section decides; without one it is drawn in its own style.
+    /// How sections are shown. The first entry of a section decides; without one it is drawn in its own style.
     const std::vector<SectionDisplay>& sections() const;
     void setSections(std::vector<SectionDisplay> sections);
     SectionDisplay displayOf(CxDbObjectId section) const;
 
-    /// Its own name, else the station of its line.
+    /// The name of the view, else the station of its line.
     std::string title() const;
     void drawPaper(TesStreamCxGi& out) const;
 
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
-    /// Goes with its line.
+    /// Draws the view anew when its line changes, and erases it with that.
     void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
@@ -82,7 +82,7 @@ struct SectionContext {
     CxDbObjectId offsetAlignment;
     CxDbObjectId codeSetStyle;
 };
-/// None: the object is no section view, or its line does not cut a corridor.
+/// What the view shows of a corridor. None: the object is no section view, or its line does not cut a corridor.
 std::optional<SectionContext> sectionContext(CxDbObjectId sectionView);
 
 /// Makes a view for each line of a group, in columns from bottom to top. Lines that have one already are left out.

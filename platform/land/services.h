@@ -3,5 +3,5 @@
 
 #include "platform/host/rx/services.h"
 
-/// service<RvcLandServices>() is there from the start.
+/// Stands for the land library: service<RvcLandServices>() is there from the start.
 class RvcLandServices : public CxRxService {};

@@ -3,10 +3,10 @@
 
 #include "platform/base/entity.h"
 
-/// Draws nothing; objects name the site that they live in.
+/// A part of a drawing whose feature lines belong together. Draws nothing; objects name the site that they live in.
 class RvcDbSite : public RvcDbEntity {};
 
-// All in handle order
+// Both lists are in handle order
 CxDbObjectIdArray siteIds(CxDbDatabase& drawing);
-/// Of every kind. Null: those that live in no site.
+/// The feature lines of every kind in a site. Null: those that live in no site.
 CxDbObjectIdArray featureLinesOf(CxDbDatabase& drawing, CxDbObjectId site);

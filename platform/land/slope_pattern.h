@@ -12,15 +12,15 @@ class RvcSlopePatternIterator {
 public:
     virtual ~RvcSlopePatternIterator() = default;
 
-    /// To the first line; done when there is none.
+    /// Goes to the first line; done when there is none.
     virtual void start() = 0;
-    /// Further along the upper edge, by a level distance above 0.
+    /// Goes further along the upper edge, by a level distance above 0.
     virtual void next(double spacing) = 0;
     virtual bool isPastEnd() const = 0;
     virtual bool isDone() const = 0;
-    /// False when done.
+    /// Gives the ends of the current line. False when done.
     virtual bool getCurrentLine(CxGePoint3d& upper, CxGePoint3d& lower) const = 0;
-    /// A triangle that marks the current line at one of its ends: its tip, then its base.
+    /// Gives a triangle that marks the current line at one of its ends: its tip, then its base.
     virtual bool getPatternGlyph(std::vector<CxGePoint3d>& points, const CxGePoint3d& at, double length,
                                  double width) const = 0;
 };
@@ -28,9 +28,9 @@ public:
 /// Draws long and short lines in turn, the short ones from the upper edge half way down.
 class RvcDbSlopePatternStyle : public RvcDbStyle {
 public:
-    /// With the traits of component 0.
+    /// Draws the lines with the traits of component 0.
     void draw(TesStreamCxGi& out, RvcSlopePatternIterator& lines) const;
-    /// Between two lines, in drawing units.
+    /// The distance between two lines, in drawing units.
     double spacing() const;
 
     void createDisplayComponents() override;

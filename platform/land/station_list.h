@@ -10,11 +10,11 @@ class StationList {
 public:
     StationList(double from, double to) : from_(from), to_(to) {}
 
-    /// Increments below 0.0001 and those that are not a number give no stations.
+    /// Whether a value can be an increment: those below 0.0001 and what is no number give no stations.
     static bool isFrequency(double value);
 
     void add(double station);
-    /// The whole multiples of a frequency between two stations, both included.
+    /// Adds the whole multiples of a frequency between two stations, both included.
     void addMultiples(double frequency, double from, double to);
     std::vector<double> take() const { return {stations_.begin(), stations_.end()}; }
 

@@ -8,24 +8,24 @@
 
 class RvcDbAlignment;
 
-/// Owned by whoever keeps the station. The two kinds file different things: their owner remembers which one it has.
+/// A station that somebody keeps and owns. The two kinds file different things: the owner remembers which one it has.
 class RvcHAStationReference {
 public:
     virtual ~RvcHAStationReference() = default;
 
     virtual double station() const = 0;
     virtual void setStation(double station) = 0;
-    /// By which an alignment releases the reference; null when none holds it.
+    /// The key by which an alignment releases the reference; null when none holds it.
     virtual Guid locationKey() const { return {}; }
-    /// Binds it to the place that its station has there now. May be repeated.
+    /// Binds the reference to the place that its station has there now. May be repeated.
     virtual void setAlignment(CxDbObjectId /*alignment*/) {}
-    /// The alignment was edited, or is another one now: the reference goes to the same place on it.
+    /// Goes to the same place on the alignment, which was edited, or is another one now.
     virtual Crvx::ErrorStatus follow(const RvcDbAlignment& /*alignment*/) { return Crvx::eOk; }
     virtual std::unique_ptr<RvcHAStationReference> clone() const = 0;
     virtual void fields(FieldList& file) = 0;
 };
 
-/// Never moves by itself.
+/// A plain number, which never moves by itself.
 class RvcHAStation : public RvcHAStationReference {
 public:
     explicit RvcHAStation(double station = 0) : station_(station) {}
@@ -51,9 +51,9 @@ public:
     void setStation(double station) override;
     Guid locationKey() const override { return key_; }
     void setAlignment(CxDbObjectId alignment) override;
-    /// 3: the alignment has no elements.
+    /// Goes to the same place on the alignment. 3: that has no elements.
     Crvx::ErrorStatus follow(const RvcDbAlignment& alignment) override;
-    /// A location of its own: releasing one does not release the other.
+    /// Makes a location of its own: releasing one does not release the other.
     std::unique_ptr<RvcHAStationReference> clone() const override;
     void fields(FieldList& file) override;
 

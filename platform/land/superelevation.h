@@ -30,7 +30,7 @@ struct CriticalStation {
 
 /// What a road turns about at one station.
 struct AxisOfRotation {
-    /// Numbers that other modules know.
+    /// What the road turns about; other modules know these numbers.
     enum Mode {
         centre = 0,
         centreOfEachRoadway = 1,
@@ -55,7 +55,7 @@ struct Superelevation {
     int mode = AxisOfRotation::centre;
     uint32_t road = AxisOfRotation::undivided, shape = AxisOfRotation::crown;
 
-    /// Straight between the entries, constant beyond them. None for both sides at once.
+    /// The slopes of one side: straight between the entries, constant beyond them. None for both sides at once.
     std::optional<CrossSlopes> slopesAt(double station, AlignmentSide side) const;
     std::optional<AxisOfRotation> axisOfRotationAt(double station) const;
     /// What brings the point at the second offset back to the level of the first.

@@ -8,13 +8,13 @@
 
 namespace RvcGeUtils {
 
-/// The part of a segment, in its direction. None: the segment lies outside. One that only touches the box has both ends
-/// in one place.
+/// The part of a segment that lies in the box, in its direction. None: the segment lies outside. One that only touches
+/// the box has both ends in one place.
 std::optional<std::pair<CxGePoint3d, CxGePoint3d>> clipSegment(const PlanBox& box, const CxGePoint3d& from,
                                                                const CxGePoint3d& to);
 
-/// The part of a polygon, as one loop: parts that hang together only outside the box are joined along its edges, where
-/// the loop runs there and back. Empty: nothing of the polygon lies inside.
+/// The part of a polygon in the box, as one loop: parts that hang together only outside the box are joined along its
+/// edges, where the loop runs there and back. Empty: nothing of the polygon lies inside.
 CxGePoint3dArray clipArea(const PlanBox& box, std::span<const CxGePoint3d> polygon);
 
 } // namespace RvcGeUtils

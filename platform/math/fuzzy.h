@@ -21,7 +21,7 @@ inline bool fuzzyBetween(double value, double low, double high, double t) {
     return fuzzyGreaterThanEq(value, low, t) && fuzzyLessThanEq(value, high, t);
 }
 
-/// By distance.
+/// Whether two points lie no farther apart than the tolerance.
 inline bool fuzzyEqual2d(const CxGePoint2d& a, const CxGePoint2d& b, double t) {
     const double x = a.x - b.x, y = a.y - b.y;
     return x * x + y * y <= t * t;
@@ -42,7 +42,7 @@ inline double normalizeAngle(double angle) {
     return angle < turn ? angle : 0;
 }
 
-/// From one point to another in plan, in degrees against the clock from the x axis, in [0, 360).
+/// The direction from one point to another in plan, in degrees against the clock from the x axis, in [0, 360).
 inline double planDirectionDegrees(const CxGePoint2d& from, const CxGePoint2d& to) {
     return normalizeAngle(std::atan2(to.y - from.y, to.x - from.x)) * 180 / std::numbers::pi;
 }

@@ -6,13 +6,13 @@
 #include <utility>
 #include <vector>
 
-/// Segments with equal ends are joined, whichever way they run; at a fork the line goes on along the one that came
-/// first. A lone segment stays two points; a segment without length is left out.
+/// Joins segments with equal ends, whichever way they run; at a fork the line goes on along the one that came first. A
+/// lone segment stays two points; a segment without length is left out.
 class RvcLineCombine {
 public:
     void go(const CxGePoint3d& from, const CxGePoint3d& to);
-    /// All polylines, in the order and the direction of their first segments; a ring repeats its first point at the
-    /// end. Nothing is left afterwards.
+    /// Gives all polylines, in the order and the direction of their first segments; a ring repeats its first point at
+    /// the end. Nothing is left afterwards.
     std::vector<CxGePoint3dArray> flush();
 
 private:

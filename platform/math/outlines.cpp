@@ -11,7 +11,7 @@ namespace {
 namespace grid = boost::polygon;
 using GridPoint = grid::point_data<int>;
 
-/// Whole numbers, with which polygons can be united without any rounding.
+/// A grid of whole numbers, with which polygons can be united without any rounding.
 class Grid {
 public:
     explicit Grid(std::span<const RvcGeUtils::Outline> outlines) {

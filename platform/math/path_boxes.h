@@ -9,5 +9,5 @@
 /// A box for each piece, grown by a margin.
 PlanBoxTree boxesAround(const CurvePath& path, double margin);
 
-/// The numbers of those that an endless line passes, ascending.
+/// The numbers of the boxes that an endless line passes, ascending.
 std::vector<size_t> boxesAlong(const PlanBoxTree& boxes, const CxGePoint2d& from, const PlanVector& along);

@@ -24,7 +24,7 @@ struct LineDirection {
 struct LineStretch {
     double start = -std::numeric_limits<double>::infinity(), end = std::numeric_limits<double>::infinity();
 
-    /// Cuts it at two bounds across one axis, both seen from the start of the line.
+    /// Cuts the stretch at two bounds across one axis, both seen from the start of the line.
     void cut(double low, double high, double inverseSpeed) {
         const double a = low * inverseSpeed, b = high * inverseSpeed;
         start = std::max(start, std::min(a, b));
@@ -55,7 +55,7 @@ struct PlanBox {
     bool touches(const PlanBox& other) const {
         return low.x <= other.high.x && other.low.x <= high.x && low.y <= other.high.y && other.low.y <= high.y;
     }
-    /// 0 inside.
+    /// How far a point lies from the box; 0 inside.
     double distanceTo(const CxGePoint2d& point) const {
         const double x = std::max({low.x - point.x, point.x - high.x, 0.0});
         const double y = std::max({low.y - point.y, point.y - high.y, 0.0});

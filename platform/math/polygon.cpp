@@ -129,7 +129,7 @@ private:
         return isOn(at(a.ahead), point, at(b.ahead)) || isOn(at(b.ahead), point, at(a.ahead));
     }
 
-    /// None where both ways come to the same vertex from its two sides: the outline only turns back there.
+    /// Where two ways part; none where both come to one vertex from its two sides: the outline only turns back there.
     std::optional<Fork> fork(CxGePoint2d point, CxGePoint2d from, Way a, Way b) const {
         for (int steps = 0; steps < 2 * size(); ++steps) {
             const CxGePoint2d first = at(a.ahead), second = at(b.ahead);
@@ -144,7 +144,7 @@ private:
         return {};
     }
 
-    /// Seen from the fork and counter-clockwise from where the ways came, the first comes before the second.
+    /// Whether the first way comes before the second, seen from the fork and counter-clockwise from where they came.
     static bool turnsLeftFirst(const Fork& fork) {
         const double back = (fork.from - fork.at).angle();
         const auto turn = [&](const CxGePoint2d& to) {

@@ -10,20 +10,20 @@
 
 namespace RvcGeUtils {
 
-/// For those of these functions that ask for plan points.
+/// The points without their elevations, for those of these functions that ask for plan points.
 CxGePoint2dArray inPlan(std::span<const CxGePoint3d> points);
 
-/// In the points' own plane: never negative. In plan: positive when the points run counter-clockwise.
+/// The area of a polygon. In its own plane: never negative. In plan: positive when the points run counter-clockwise.
 double polygonArea(std::span<const CxGePoint3d> points, bool inOwnPlane);
 
-/// Of a polygon without area the centroid of its outline.
+/// The centroid of a polygon; of one without area that of its outline.
 CxGePoint2d polygonCentroid(std::span<const CxGePoint2d> points);
 
-/// False when the outline crosses itself, and then where. Touching itself, or running back along itself, is no
-/// crossing.
+/// Whether the outline never crosses itself; when it does, `crossing` says where. Touching itself, or running back
+/// along itself, is no crossing.
 bool isSimplePolygon(std::span<const CxGePoint2d> points, CxGePoint2d* crossing = nullptr);
 
-/// The edge is inside.
+/// Whether a point lies in the polygon or on its edge.
 bool isInPolygon(const CxGePoint2d& point, std::span<const CxGePoint2d> polygon);
 
 /// The pieces of a line inside the boundary (its edge included), in the line's direction; elevations lie in between.

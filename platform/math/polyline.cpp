@@ -11,7 +11,7 @@ struct Foot {
     CxGePoint3d point;
 };
 
-/// The foot in plan; on an upright segment the one in space.
+/// The foot of the perpendicular in plan; on an upright segment the one in space.
 Foot footOn(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& from) {
     CxGeVector3d along = b - a;
     if (a.planDistanceTo(b) > CxGeContext::gTol.equalPoint) along.z = 0;

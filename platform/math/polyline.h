@@ -14,7 +14,7 @@ struct RvcGeArc2d {
     CxGePoint2d centre;
     double radius = 0, bulge = 0;
 
-    /// On the whole circle.
+    /// Whether a point lies on the whole circle.
     bool isOn(const CxGePoint2d& point, double t = 1e-5) const {
         return std::abs(point.distanceTo(centre) - radius) <= t;
     }
@@ -22,14 +22,14 @@ struct RvcGeArc2d {
 
 namespace RvcGeUtils {
 
-/// From the direction a-b to the direction b-c, counter-clockwise, in [0, 2 pi).
+/// The angle from the direction a-b to the direction b-c, counter-clockwise, in [0, 2 pi).
 double turnAngle(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c);
 
 /// The number of the first point of the segment that is closest to a pick in plan; where several are (an upright
 /// stretch, a joint), the one that is closest in space. None below two points.
 std::optional<size_t> getClosestSegment(std::span<const CxGePoint3d> points, const CxGePoint3d& pick);
 
-/// Of single points the one that is closest to a place in plan; none of none.
+/// The point that is closest to a place in plan; none when there are no points.
 std::optional<CxGePoint3d> getClosestPoint(std::span<const CxGePoint3d> points, const CxGePoint3d& place);
 
 /// The foot, in plan, of the perpendicular from a point onto the segment that is closest to the pick. None when it lies

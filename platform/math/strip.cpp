@@ -33,7 +33,7 @@ void StripEdge::append(const CxGePoint3d& point) {
     }
 }
 
-/// Boxes may stay larger than what is left in them.
+/// Cuts the edge off behind a segment. Boxes may stay larger than what is left in them.
 void StripEdge::cutBehind(size_t segment) {
     points_.resize(segment + 1);
     while (!turns_.empty() && turns_.back() > segment)

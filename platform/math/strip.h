@@ -15,8 +15,8 @@
 /// itself without ever turning back, like that of a ramp, stays whole.
 class StripEdge {
 public:
-    /// A repeated point is left out. Where a loop is cut off the elevation lies halfway between the point and the line.
-    /// Logarithmic.
+    /// Adds a point, unless it repeats the last one. Where a loop is cut off the elevation lies halfway between the
+    /// point and the line. Logarithmic.
     void add(const CxGePoint3d& point);
     const CxGePoint3dArray& points() const { return points_; }
 
@@ -38,5 +38,5 @@ private:
 /// the left edge, then those of the right one.
 std::vector<std::array<int32_t, 3>> stripTriangles(std::span<const CxGePoint3d> left,
                                                    std::span<const CxGePoint3d> right);
-/// Of the surface between two edges, or of what that covers in plan.
+/// The area of the surface between two edges, or of what that covers in plan.
 double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d> right, bool inPlan);

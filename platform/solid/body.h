@@ -35,8 +35,8 @@ struct Edge {
     Tags tags;
 };
 
-/// Each edge starts where the one before it ends. It may touch and cross itself. An edge without length stands for one
-/// that has some in the next section.
+/// A chain of edges: each starts where the one before it ends. It may touch and cross itself. An edge without length
+/// stands for one that has some in the next section.
 struct Wire {
     std::vector<Edge> edges;
 
@@ -49,11 +49,11 @@ struct Face {
     Tags tags;
 };
 
-/// None when the ends are one place.
+/// The straight edge between two ends; none when they are one place.
 std::optional<Edge> straightEdge(const CxGePoint3d& start, const CxGePoint3d& end);
-/// Where two edges meet, the vertex gets the tags of both. None without edges, and when there is a gap between two.
+/// Joins edges: where two meet, the vertex gets the tags of both. None without edges, and when there is a gap between.
 std::optional<Wire> makeWire(std::vector<Edge> edges);
-/// Of edges between neighbouring points; points at the place of the one before are left out.
+/// Makes a wire of edges between neighbouring points; points at the place of the one before are left out.
 std::optional<Wire> makeWire(std::span<const CxGePoint3d> points);
 
 /// Why a body is empty.
@@ -76,7 +76,7 @@ struct Mesh {
 
 struct Skin;
 
-/// Never changes; copies share it.
+/// A solid, a sheet or wires. It never changes; copies share the content.
 class Body {
 public:
     Body() = default;
@@ -85,30 +85,30 @@ public:
 
     explicit operator bool() const { return content_ != nullptr; }
     Fault fault() const { return fault_; }
-    /// One sentence for the user; empty when all went well.
+    /// Why the body is empty, in one sentence for the user; empty when all went well.
     const std::string& faultText() const { return faultText_; }
 
     bool isSolid() const;
     bool isSheet() const;
     CxDbExtents extents() const;
-    /// 0 for what is no solid.
+    /// The volume of a solid; 0 for what is none.
     double volume() const;
 
-    /// Each once, always in the same order.
+    /// All edges, each once and always in the same order.
     std::vector<Edge> edges() const;
     std::vector<Face> faces() const;
     Mesh mesh() const;
     /// The edges as places in the points of the mesh.
     std::vector<std::pair<uint32_t, uint32_t>> lines() const;
 
-    /// Moved, turned, scaled or mirrored.
+    /// The body moved, turned, scaled or mirrored.
     Body transformed(const CxGeMatrix3d& transform) const;
 
-    /// For drawing files, with the tags.
+    /// The body as bytes for drawing files, with the tags.
     std::string bytes() const;
     static Body fromBytes(std::string_view bytes);
 
-    /// What it is made of; for the kernel's own sources. Not for an empty body.
+    /// What the body is made of; for the kernel's own sources. Not for an empty body.
     const Skin& skin() const { return *skin_; }
 
 private:
@@ -130,8 +130,8 @@ enum class Loft { solid, sheet };
 /// are equal, a face those of its edges in the sections when all that have tags agree.
 Body ruledLoft(const std::vector<Wire>& sections, Loft kind);
 
-/// A hole that lies inside, as a duct does, costs next to nothing, also where it begins or ends in a cap. One that
-/// breaks through the skin is cut out by the general kernel, which takes its time. Fails when nothing is taken away.
+/// Cuts a hole out. One that lies inside, as a duct does, costs next to nothing, also where it begins or ends in a cap;
+/// one that breaks through the skin takes the general kernel and its time. Fails when nothing is taken away.
 Body subtract(const Body& from, const Body& hole);
 
 /// Where the body meets the upright rectangle over a line in plan, between two elevations; empty when it doesn't.

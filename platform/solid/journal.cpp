@@ -11,7 +11,7 @@ namespace {
 
 Journal* current = nullptr;
 
-/// Edges as lines, faces as triangles; coordinates from the first vertex, because viewers round large ones.
+/// Writes edges as lines, faces as triangles; coordinates from the first vertex, because viewers round large ones.
 void write(const std::filesystem::path& file, const Body& body) {
     std::ofstream out(file);
     out.precision(17);

@@ -8,7 +8,7 @@
 
 namespace Kgm {
 
-/// While one lives, each operation writes its input into the folder: "0001 loft 1.obj" and so on, which any viewer of
+/// Has each operation write its input into the folder while it lives: "0001 loft 1.obj" and so on, which any viewer of
 /// three-dimensional models opens. Numbers go on behind those of the folder. The latest journal counts. What cannot be
 /// written is missing.
 class Journal {
@@ -26,7 +26,7 @@ private:
     int count_ = 0;
 };
 
-/// For the kernel's own sources; costs nothing without a journal.
+/// Whether operations are written down. For the kernel's own sources; costs nothing without a journal.
 bool isJournalOpen();
 void noteInJournal(std::string_view operation, std::span<const Body> input);
 

@@ -74,7 +74,7 @@ private:
         return false;
     }
 
-    /// Joins it to the outline by a cut there and back, the shortest one that crosses nothing.
+    /// Joins a hole to the outline by a cut there and back, the shortest one that crosses nothing.
     void addHole(const std::vector<Corner>& hole) {
         size_t bestCorner = 0, bestOfHole = 0;
         double best = std::numeric_limits<double>::max();

@@ -14,7 +14,7 @@ namespace Kgm {
 struct Skin {
     enum class Kind : uint32_t { solid, sheet, wires };
 
-    /// Tags are places in `tagLists`; 0: none.
+    /// A straight edge between two points. Tags are places in `tagLists`; 0: none.
     struct Line {
         uint32_t start = 0, end = 0, tags = 0;
         uint32_t joinsSections = 0; // 1: it runs from one section to the next
@@ -29,8 +29,8 @@ struct Skin {
         bool isReversed() const { return code & 1; }
         Use reversed() const { return Use(line(), !isReversed()); }
     };
-    /// Flat, or ruled between two section edges; then the corners are the ends of the one and, in the same order along
-    /// the loop, those of the other. Further points on the section edges do not bend it.
+    /// A face: flat, or ruled between two section edges; then the corners are the ends of the one and, in the same
+    /// order along the loop, those of the other. Further points on the section edges do not bend it.
     struct Patch {
         uint32_t loops = 1; // so many of `loopSizes`
         uint32_t tags = 0;
@@ -49,7 +49,7 @@ struct Skin {
 
     uint32_t addPoint(const CxGePoint3d& point, uint32_t tags = 0);
     uint32_t addLine(uint32_t start, uint32_t end, uint32_t tags = 0, bool joinsSections = false);
-    /// The loop belongs to the next patch, after those added before it.
+    /// Adds a loop. It belongs to the next patch, after those added before it.
     void addLoop(std::span<const Use> loop);
     void addPatch(uint32_t loops, uint32_t tags);
     void addRuledPatch(std::span<const Use> loop, const std::array<uint32_t, 4>& corners, uint32_t tags);
@@ -58,7 +58,7 @@ struct Skin {
     uint32_t endOf(Use use) const { return startOf(use.reversed()); }
     CxGePoint3dArray pointsOf(std::span<const Use> loop) const;
 
-    /// Turns its inside out.
+    /// Turns the skin inside out.
     void reverse();
     double volume() const;
     /// Whether every line has two faces that run along it in opposite directions.
@@ -69,7 +69,7 @@ struct Skin {
     bool isSound() const;
 };
 
-/// Calls with each patch and its loops.
+/// Calls `visit` with each patch and its loops.
 template <class Visit> void forEachPatch(const Skin& skin, Visit&& visit) {
     size_t loop = 0, first = 0;
     std::vector<std::span<const Skin::Use>> loops;

@@ -64,8 +64,8 @@ private:
 
     bool isLeft(uint32_t point) const { return distances_[point] > 0 || (distances_[point] == 0 && zeroIsLeft_); }
 
-    /// Each face runs from the edge where its loop comes to the left side to one where it leaves it: neighbours use an
-    /// edge in opposite directions, so there the next one goes on.
+    /// Finds the segments. Each runs over a face from the edge where its loop comes to the left side to one where it
+    /// leaves it: neighbours use an edge in opposite directions, so there the next one goes on.
     void findSegments() {
         next_.clear();
         forEachPatch(skin_, [&](const Skin::Patch& patch, std::span<const std::span<const Skin::Use>> loops) {
@@ -90,7 +90,7 @@ private:
         });
     }
 
-    /// A flat face is cut along a line, on which both kinds alternate.
+    /// Sorts the edges that a flat face is cut at along the cut, on which both kinds alternate.
     void sortAlongCut(std::vector<uint32_t>& comes, std::vector<uint32_t>& leaves) const {
         if (comes.size() < 2) return;
         const CxGePoint3d origin = crossing(comes.front()).position;
@@ -104,7 +104,7 @@ private:
         std::ranges::sort(leaves, {}, place);
     }
 
-    /// The plane cuts off two corners that lie on one side; the other two are joined across the saddle.
+    /// Whether the saddle lies left: the plane cuts off two corners on one side, and joins the other two across it.
     bool isSaddleLeft(const Skin::Patch& patch) const {
         const auto at = [&](size_t corner) { return distances_[patch.corners[corner]]; };
         const double divisor = at(0) + at(2) - at(1) - at(3);

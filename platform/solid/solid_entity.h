@@ -7,12 +7,12 @@
 /// Shows a body, and files it with the drawing. Shaded views show its faces, others its edges.
 class BodyEntity : public CxDbEntity {
 public:
-    /// Empty until one is set.
+    /// The body that is shown; empty until one is set.
     const Kgm::Body& body() const {
         assertReadEnabled();
         return body_;
     }
-    /// eInvalidInput and unchanged: an entity of this class shows no such body.
+    /// Shows another body. eInvalidInput and unchanged: an entity of this class shows no such body.
     Crvx::ErrorStatus setBody(const Kgm::Body& body);
 
     bool subWorldDraw(CxGiWorldDraw& out) override;
@@ -27,13 +27,13 @@ private:
     Kgm::Body body_;
 };
 
-/// A solid.
+/// An entity that shows a solid.
 class CxDb3dSolid : public BodyEntity {
 protected:
     bool takes(const Kgm::Body& body) const override { return body.isSolid(); }
 };
 
-/// A solid, a sheet or wires.
+/// An entity that shows a solid, a sheet or wires.
 class CxDbBody : public BodyEntity {
 protected:
     bool takes(const Kgm::Body& body) const override { return static_cast<bool>(body); }

@@ -11,7 +11,7 @@ namespace Kgm {
 
 namespace {
 
-/// The convex hull of a face holds all of it.
+/// The convex hull of a face, which holds all of it.
 struct Hull {
     CxGePoint3dArray corners;
     std::vector<CxGeVector3d> edges, normals;
@@ -63,7 +63,7 @@ bool isSeparatedAlong(const CxGeVector3d& axis, const Hull& a, const Hull& b) {
     return std::max(lowB - highA, lowA - highB) > leastLength * length;
 }
 
-/// Two convex hulls are apart exactly when they are so along one of these axes.
+/// Whether two convex hulls are apart: that is so exactly when they are apart along one of these axes.
 bool isApart(const Hull& a, const Hull& b) {
     for (const Hull* hull : {&a, &b})
         for (const CxGeVector3d& normal : hull->normals) {
@@ -205,7 +205,7 @@ private:
         return flat.normals[0].dot(point - flat.corners[0]);
     }
 
-    /// A flat face of the hole opens into one of the body that lies in the same plane and looks the same way.
+    /// Finds the flat faces of the hole that open into one of the body, in the same plane and looking the same way.
     void findOpenings() {
         opensInto_.assign(holeHulls_.size(), closed);
         isOpened_.assign(bodyHulls_.size(), false);
@@ -238,7 +238,7 @@ private:
     std::vector<bool> isOpened_;      // for each face of the body
 };
 
-/// The library of the general kernel is large and seldom needed, so it is loaded at its first use.
+/// The function of the general kernel. Its library is large and seldom needed, so it is loaded at the first use.
 GeneralCut* generalCut() {
     static auto* const function = [] {
         void* library =

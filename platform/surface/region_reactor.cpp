@@ -5,7 +5,7 @@
 
 namespace {
 
-/// A curve that changes changes the region, and so the surface hears of it.
+/// Marks a region as changed when one of its curves changes, and so the surface hears of it.
 class RegionRelations : public TesObjRelGraphNotificationProtocol {
 public:
     void notify(CxDbObject* target, const RelatedChange&) override { target->setModified(); }

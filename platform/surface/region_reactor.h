@@ -20,9 +20,9 @@ public:
     CxDbObjectId source;
     bool flag = false;
 
-    /// By which the surface knows the boundary.
+    /// The key by which the surface knows the boundary.
     const Guid& guid() const { return guid_; }
-    /// Empty while a curve is missing, or the object is erased.
+    /// The closed line along the curves; empty while a curve is missing, or the object is erased.
     CxGePoint3dArray boundaryPolygon() const;
 
     void fields(FieldList& file) override;

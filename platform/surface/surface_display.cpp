@@ -24,7 +24,7 @@ std::vector<Corners> trianglesOf(const RvcSurfaceTin& surface) {
     return triangles;
 }
 
-/// 1, 2 or 5 times a power of ten.
+/// The distance of contours: 1, 2 or 5 times a power of ten.
 double contourInterval(double height) {
     const double least = height / mostContours, power = std::pow(10, std::floor(std::log10(least)));
     for (const double step : {1.0, 2.0, 5.0})

@@ -19,7 +19,7 @@ static void fields(FieldList& file, RvcSurfaceOpCreatedFromCorridor& source) {
     file.value(source.surfaceKey);
 }
 
-/// Its type, then its content.
+/// Files an operation: its type, then its content.
 static void fields(FieldList& file, SurfaceOperation& operation) {
     int32_t type = std::visit([](const auto& each) { return each.type; }, operation);
     file.value(type);

@@ -26,13 +26,13 @@ using SurfaceOperation = std::variant<RvcSurfaceOpPaste, RvcSurfaceOpCreatedFrom
 /// What surfaces of every kind have. A surface depends on all that its operations name.
 class RvcDbSurface : public LandEntity, public ElevationSource {
 public:
-    /// What it is made by, in this order.
+    /// What the surface is made by, in this order.
     std::span<const SurfaceOperation> operations() const;
     void setOperations(std::vector<SurfaceOperation> operations);
-    /// Whether it follows its source by itself.
+    /// Whether the surface follows its source by itself.
     bool autoRebuild() const;
     void setAutoRebuild(bool rebuilds);
-    /// From now on the surface has the boundary of this object, see region_reactor.h, as it is at any time.
+    /// Gives the surface the boundary of this object, see region_reactor.h, as it is at any time from now on.
     void addRegionReactor(CxDbObjectId reactor);
 
     void collectReferences(ReferenceCollector& references) const override;
@@ -55,26 +55,26 @@ private:
 /// with another one it rebuilds, or is out of date when it may not.
 class RvcDbSurfaceTin : public RvcDbSurface {
 public:
-    /// On the layer that surfaces get in the drawing. Without a style it takes the default one. Null: the name is
-    /// taken.
+    /// Makes a surface on the layer that surfaces get in the drawing. Without a style it takes the default one. Null:
+    /// the name is taken.
     static CxDbObjectId create(CxDbDatabase& drawing, std::string_view name, CxDbObjectId style = {},
                                CxDbObjectId material = {});
-    /// By another surface than the one that is excepted. Letter case does not count.
+    /// Whether a surface has the name, other than the excepted one. Letter case does not count.
     static bool isNameTaken(const CxDbDatabase& drawing, std::string_view name, CxDbObjectId except = {});
 
     const RvcSurfaceTin& surface() const {
         assertReadEnabled();
         return surface_;
     }
-    /// For a change, open for write: others hear of it.
+    /// The surface for a change, open for write: others hear of it.
     RvcSurfaceTin& editSurface();
     std::optional<double> elevationAt(const CxGePoint3d& place) const override { return surface().elevationAt(place); }
 
-    /// In place of all operations.
+    /// Makes the surface show that of a corridor, in place of all operations.
     void setCorridorSource(CxDbObjectId corridor, const Guid& surface);
     bool isCorridorSurface() const { return corridorSource() != nullptr; }
     bool isOutOfDate() const;
-    /// For those who can't wait for the end of the command.
+    /// Follows the corridor at once, for those who can't wait for the end of the command.
     void followCorridor();
     /// Takes the surface anew from its corridor. False: it has none, or the corridor does not give it; it stays as it
     /// is.
@@ -90,7 +90,7 @@ protected:
 
 private:
     const RvcSurfaceOpCreatedFromCorridor* corridorSource() const;
-    /// Of the corridor as it is now. None: there is no such source.
+    /// The signature of the corridor's surface as it is now. None: there is no such source.
     std::optional<uint64_t> signatureOfSource() const;
     bool rebuildAs(uint64_t signature);
 

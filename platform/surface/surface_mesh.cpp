@@ -47,8 +47,8 @@ struct Crossed {
     }
 };
 
-/// Corners in a line, but for their last digits, as they lie on straight borders. Whoever stands on it is near enough
-/// to its neighbours, and its own answer would lie far above or below.
+/// Whether corners lie in a line, but for their last digits, as they do on straight borders. Whoever stands on such a
+/// triangle is near enough to its neighbours, and its own answer would lie far above or below.
 bool isNeedle(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c) {
     const double longest = std::max({(b - a).length(), (c - b).length(), (a - c).length()});
     return (b - a).cross(c - a) <= touching * longest;

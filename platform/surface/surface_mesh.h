@@ -13,7 +13,7 @@ public:
     explicit SurfaceMesh(TriangleMesh mesh = {});
 
     const TriangleMesh& mesh() const { return mesh_; }
-    /// No triangle that is not deleted.
+    /// Whether there is no triangle, or none that is not deleted.
     bool isEmpty() const { return there_.empty(); }
 
     std::optional<double> elevationAt(const CxGePoint3d& place) const;

@@ -15,25 +15,25 @@ class FieldList;
 /// Data that change make the triangles anew at the next question.
 class RvcSurface {
 public:
-    /// Drawings store these numbers.
+    /// What a boundary does. Drawings store these numbers.
     enum RvcSurfaceBoundaryType : int32_t { show = 1, hide = 2, outer = 4 };
 
-    /// Boundaries work in the order of adding: `outer` leaves only what lies inside, `hide` takes the inside away,
-    /// `show` brings it back. Their edges cut the triangles; what is taken away stays as deleted triangles. The
+    /// Adds a boundary. They work in the order of adding: `outer` leaves only what lies inside, `hide` takes the inside
+    /// away, `show` brings it back. Their edges cut the triangles; what is taken away stays as deleted triangles. The
     /// elevations of a boundary are not looked at.
     ///
     /// False, and nothing added: fewer than 3 points, or it crosses itself.
     bool addBoundary(std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
-    /// The boundary that is known by the key, in place of the one that was there. A polygon that cannot be one takes it
-    /// away.
+    /// Sets the boundary that is known by the key, in place of the one that was there. A polygon that cannot be one
+    /// takes it away.
     bool setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
 
-    /// From now on data outside the polygon are dropped as they are added, and breaklines are cut at it. Empty: no
-    /// clip.
+    /// Clips the data from now on: those outside the polygon are dropped as they are added, and breaklines are cut at
+    /// it. Empty: no clip.
     void setDataClip(std::vector<CxGePoint3d> polygon);
     const std::vector<CxGePoint3d>& dataClip() const { return clip_; }
 
-    /// While on, points outside the exclusion limits are not taken.
+    /// Switches the test of elevations: while on, points outside the exclusion limits are not taken.
     void setTestPointElevationInRange(bool on) { testsElevations_ = on; }
 
     std::optional<double> excludePointsWithElevationsLessThan, excludePointsWithElevationsGreaterThan;
@@ -68,30 +68,30 @@ public:
     std::string name, description;
 
     void addPointArray(std::span<const CxGePoint3d> points);
-    /// Triangles have their edges along it. Fewer than 2 points: nothing.
+    /// Adds a line that triangles have their edges along. Fewer than 2 points: nothing.
     void addBreakline(std::span<const CxGePoint3d> points);
 
-    /// Other bits than these are kept.
+    /// The limits that can be switched on. Other bits than these are kept.
     enum RvcSurfaceTinGeneralOptions : uint32_t { limitSide = 0x1, limitAngle = 0x1000 };
     uint32_t getGeneralOptions() const { return options_; }
-    /// Whenever triangles are made, the limits whose bit is set are applied, then the boundaries. Triangles that are
-    /// there stay as they are.
+    /// Switches the limits on whose bit is set: they are applied whenever triangles are made, and then the boundaries.
+    /// Triangles that are there stay as they are.
     void setGeneralOptions(uint32_t options) { options_ = options; }
     double maximumSideLength = 0, maximumAdjacentAngle = 0;
 
-    /// Take border triangles away, layer by layer: with a longer side, or with a wider angle opposite the border. This
+    /// Takes border triangles away, layer by layer: with a longer side, or with a wider angle opposite the border. This
     /// lasts until the triangles are made anew.
     void processTrianglesForMaximumSideLength(double longest);
     void processTrianglesForMaximumAngleFaceToBorder(double widest);
 
-    /// Has a triangle that is not deleted.
+    /// Whether there is a triangle that is not deleted.
     bool isValid() const { return !built().isEmpty(); }
     std::optional<double> elevationAt(const CxGePoint3d& place) const { return built().elevationAt(place); }
     /// The first place where a ray of any length meets the surface; its start counts.
     std::optional<CxGePoint3d> firstHit(const CxGePoint3d& start, const CxGeVector3d& along) const {
         return built().firstHit(start, along);
     }
-    /// See SurfaceMesh::cutAlong.
+    /// What an upright plane between two places cuts out of the surface, see SurfaceMesh::cutAlong.
     std::vector<CxGePoint3dArray> cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const {
         return built().cutAlong(from, to);
     }
@@ -104,11 +104,11 @@ public:
     /// Closed rings around what is there, the first point not repeated: outlines counter-clockwise, holes clockwise.
     std::vector<std::vector<CxGePoint3d>> borders() const { return built().mesh().borders(); }
 
-    /// Data and options; the triangles follow from them.
+    /// Files data and options; the triangles follow from them.
     void fields(FieldList& file);
 
 private:
-    /// Some of the points, in their order.
+    /// Names the points of a breakline, which follow each other in the list.
     struct Breakline {
         uint32_t first = 0, count = 0;
         void fields(FieldList& file);

@@ -11,7 +11,7 @@ constexpr size_t parts = 1 << 20;
 
 uint64_t keyOf(int32_t x, int32_t y) { return uint64_t{static_cast<uint32_t>(x)} << 32 | static_cast<uint32_t>(y); }
 
-/// What a damaged file or a careless caller may bring must not spoil the rest.
+/// Whether a point can be used: what a damaged file or a careless caller may bring must not spoil the rest.
 bool isUsable(const CxGePoint3d& point) {
     return std::abs(point.x) < 1e15 && std::abs(point.y) < 1e15 && std::isfinite(point.z);
 }

@@ -17,7 +17,7 @@ public:
 
     GridPoint at(const CxGePoint2d& place) const;
     CxGePoint2d placeOf(GridPoint point) const { return {origin_.x + point.x * step_, origin_.y + point.y * step_}; }
-    /// The data with a margin of a few steps: what lies on its edge lies outside every triangle.
+    /// The box of the data with a margin of a few steps: what lies on its edge lies outside every triangle.
     const PlanBox& reach() const { return reach_; }
 
 private:
@@ -33,7 +33,7 @@ public:
 
     /// Makes triangles have their edges along points that follow each other in the data.
     void addLine(size_t first, size_t count);
-    /// That were all lines.
+    /// Ends the lines, and straightens the triangles along them.
     void endLines() { triangles_.straighten(); }
 
     /// The triangles as they are. Those outside the hull of the data do not count.

@@ -12,7 +12,7 @@
 struct TriangleMesh {
     static constexpr uint32_t none = UINT32_MAX;
 
-    /// Counter-clockwise in plan; the neighbour with the same number lies opposite the point.
+    /// A triangle, counter-clockwise in plan; the neighbour with the same number lies opposite the point.
     struct Triangle {
         std::array<uint32_t, 3> points, neighbours{none, none, none};
         bool isDeleted = false;
@@ -22,12 +22,12 @@ struct TriangleMesh {
     std::vector<Triangle> triangles;
 
     const CxGePoint3d& corner(const Triangle& triangle, size_t number) const { return points[triangle.points[number]]; }
-    /// The side opposite a corner has nothing on its other side.
+    /// Whether the side opposite a corner has nothing on its other side.
     bool isBorder(const Triangle& triangle, size_t side) const;
 
     /// Deletes triangles at the border, layer by layer, while one of their sides is longer in plan.
     void deleteLongSides(double longest);
-    /// Likewise while the angle opposite the border is wider.
+    /// Deletes triangles at the border, layer by layer, while the angle opposite the border is wider.
     void deleteWideAngles(double widest);
 
     /// Closed rings around what is there, the first point not repeated: outlines counter-clockwise, holes clockwise.

@@ -23,8 +23,8 @@ int64_t cross(GridPoint a, GridPoint b, GridPoint c) {
     return int64_t{b.x - a.x} * (c.y - a.y) - int64_t{b.y - a.y} * (c.x - a.x);
 }
 
-/// Points lifted out of the plane: positive when d lies below the plane through a, b and c, which run
-/// counter-clockwise.
+/// A point lifted out of the plane, seen from a fourth one d: `below` is positive when d lies below the plane through
+/// a, b and c, which run counter-clockwise.
 struct Lifted {
     int64_t x, y;
     Wide height;
@@ -59,7 +59,7 @@ uint64_t orderInPlan(GridPoint point) {
 int64_t Triangulation::side(uint32_t a, uint32_t b, GridPoint c) const { return cross(points_[a], points_[b], c); }
 int64_t Triangulation::side(uint32_t a, uint32_t b, uint32_t c) const { return side(a, b, points_[c]); }
 
-/// The circle of a triangle with the vertex at infinity is the half plane outside its edge.
+/// Whether a point lies in the circle of a triangle; with the vertex at infinity, in the half plane outside its edge.
 bool Triangulation::isInCircle(const std::array<uint32_t, 3>& triangle, uint32_t point) const {
     for (size_t i = 0; i < 3; ++i)
         if (triangle[i] == none) return side(triangle[next(i)], triangle[previous(i)], point) > 0;
@@ -292,7 +292,7 @@ uint32_t Triangulation::across(uint32_t triangle, size_t corner) const {
     return far.vertices[indexOf(far.neighbours, triangle)];
 }
 
-/// Less than a step from the way, and at least a step from its ends: the ways to and from there are shorter.
+/// Whether a vertex lies less than a step from the way, but not from its ends: the ways to and from there are shorter.
 bool Triangulation::isBeside(uint32_t from, uint32_t to, uint32_t vertex) const {
     if (vertex == none) return false;
     const GridPoint a = points_[from], b = points_[to], c = points_[vertex];

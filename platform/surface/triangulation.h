@@ -11,14 +11,14 @@
 #include <utility>
 #include <vector>
 
-/// Coordinates stay within 2^29 on both sides of 0: then the circle test fits 128 bits.
+/// A point of the grid. Coordinates stay within 2^29 on both sides of 0: then the circle test fits 128 bits.
 struct GridPoint {
     static constexpr int32_t limit = 1 << 29;
     int32_t x = 0, y = 0;
     bool operator==(const GridPoint&) const = default;
 };
 
-/// Neighbours in this order are neighbours in plan: it runs along a Hilbert curve.
+/// The number of a point along a Hilbert curve: neighbours in this order are neighbours in plan.
 uint64_t orderInPlan(GridPoint point);
 
 class Triangulation {
@@ -27,8 +27,8 @@ public:
     /// triangle has three neighbours.
     static constexpr uint32_t none = UINT32_MAX;
 
-    /// Counter-clockwise; the neighbour with the same number lies opposite the vertex. What is cut out of a triangle
-    /// has its tag.
+    /// A triangle, counter-clockwise; the neighbour with the same number lies opposite the vertex. What is cut out of a
+    /// triangle has its tag.
     struct Triangle {
         std::array<uint32_t, 3> vertices, neighbours;
         uint8_t tag = 0;
@@ -42,7 +42,7 @@ public:
         Edge earlier;
     };
 
-    /// All points differ. Without three that span a triangle there is none.
+    /// Triangulates points, which all differ. Without three that span a triangle there is none.
     explicit Triangulation(std::vector<GridPoint> points);
 
     const std::vector<GridPoint>& points() const { return points_; }
@@ -51,7 +51,7 @@ public:
 
     /// The triangle that a point lies in or on. Outside the hull one with the vertex at infinity.
     uint32_t locate(GridPoint point) const;
-    /// The number of the vertex there, which may be an old one. Only where triangles are.
+    /// Makes a vertex where triangles are, and gives its number; an old one at this place serves.
     uint32_t insert(GridPoint point);
 
     /// Makes the edges from one vertex to another stand, and marks them with the bits, which are not 0. The way runs
@@ -60,11 +60,11 @@ public:
     /// Takes free edges away that pass a vertex by no more than the rounding of the grid, in favour of edges to it:
     /// what lies on a line in the data has its triangles along this line, however the line runs over the grid.
     void straighten();
-    /// All edges that are there.
+    /// Makes all edges that are there stand, and marks them with the bits.
     void fixAllEdges(uint8_t marks);
-    /// 0: a free edge.
+    /// The marks of an edge; 0: a free one.
     uint8_t marksOf(uint32_t a, uint32_t b) const;
-    /// In the order in which they were made. Their own edges may have been made by earlier ones.
+    /// The crossings in the order in which they were made. Their own edges may have been made by earlier ones.
     const std::vector<Crossing>& crossings() const { return crossings_; }
 
 private:

@@ -9,11 +9,11 @@
 
 namespace RvcWin32Utils {
 
-/// One digest over the contents in order: 32 lower-case hexadecimal digits; empty when a file cannot be read.
+/// One digest over the contents of the files in order: 32 lower-case hexadecimal digits; empty when one cannot be read.
 /// Drawings store and compare it: its form never changes.
 std::string md5(const std::vector<RvcFilename>& files);
 
-/// The words h0 to h4 of FIPS 180-4.
+/// The digest of the bytes: the words h0 to h4 of FIPS 180-4.
 std::array<uint32_t, 5> sha1(std::string_view bytes);
 
 } // namespace RvcWin32Utils

@@ -22,18 +22,18 @@ public:
     std::string name() const;      // "Road.pkt"
     std::string title() const;     // "Road"
     std::string extension() const; // ".pkt", as written
-    /// ".pkt", without regard to case.
+    /// Whether the file has this extension, like ".pkt", without regard to case.
     bool hasExtension(std::string_view extension) const;
-    /// Up to the last separator, without it; a separator that is all there is in front of the name stays.
+    /// The path up to the last separator, without it; one that is all there is in front of the name stays.
     RvcFilename folder() const;
-    /// With another extension in place of its own, or behind the name when it has none.
+    /// The path with another extension in place of its own, or behind the name when it has none.
     RvcFilename withExtension(std::string_view extension) const;
-    /// One "\" between the two, none after an empty path.
+    /// The path of a name in this folder: one "\" between the two, none after an empty path.
     RvcFilename operator/(std::string_view name) const;
 
-    /// For maps: upper case, one kind of separator. Paths with one key are the same file wherever case does not count.
+    /// A key for maps: upper case, one kind of separator. Equal keys are the same file wherever case does not count.
     std::string key() const;
-    /// "\\server\share\...", or on a mounted network disk.
+    /// Whether the path is "\\server\share\...", or on a mounted network disk.
     bool isOnNetwork() const;
 
     /// The path on this machine, for streams and std::filesystem. Folders and files are found by their exact name,
@@ -50,8 +50,8 @@ private:
 
 namespace RvcWin32Utils {
 
-/// Paths that begin with the prefix ("C:\Jobs", "\\server\share") lie in this folder from now on. The longest prefix
-/// counts. "C:\Temp" is the temporary folder from the start.
+/// Lets paths that begin with the prefix ("C:\Jobs", "\\server\share") lie in this folder from now on. The longest
+/// prefix counts. "C:\Temp" is the temporary folder from the start.
 void mapFolder(std::string_view prefix, const std::filesystem::path& folder);
 
 /// A folder of this user alone (mode 0700); made when missing. Empty when there can be none.

@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-/// A name against a pattern with "*" and "?", without regard to case.
+/// Whether a name fits a pattern with "*" and "?", without regard to case.
 bool matches(std::string_view name, std::string_view pattern) {
     if (pattern == "*.*") return true;
     const std::u32string text = RvcWin32Utils::characters(upperCase(name));
@@ -52,14 +52,14 @@ bool writeAll(int file, std::string_view content) {
     return fsync(file) == 0;
 }
 
-/// Renaming asks only the folder: without this it would take the place of write-protected files, and of devices.
+/// Whether a file may be replaced: renaming asks only the folder, and would replace write-protected files and devices.
 bool mayBeReplaced(const fs::path& file, const struct stat& status) {
     constexpr mode_t writable =
         S_IWUSR | S_IWGRP | S_IWOTH; // the administrator may write without, and means it no more
     return S_ISREG(status.st_mode) && (status.st_mode & writable) && access(file.c_str(), W_OK) == 0;
 }
 
-/// A new file belongs to whoever writes it: without this a group that shares the old one would be locked out.
+/// Gives a new file the rights of the one that it replaces: else a group that shares that one would be locked out.
 void giveRightsOf(const struct stat& replaced, int file) {
     mode_t mode = replaced.st_mode & 0777;
     const bool hasGroup = fchown(file, replaced.st_uid, replaced.st_gid) == 0 || fchown(file, -1, replaced.st_gid) == 0;
@@ -75,7 +75,7 @@ fs::path placeToWrite(const RvcFilename& file) {
     return isNamed ? found.parent_path() / file.name() : found;
 }
 
-/// Without this a name that was just given may be gone after a power failure.
+/// Puts a folder on the disk: without this a name that was just given may be gone after a power failure.
 void syncFolder(const fs::path& folder) {
     const int opened = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (opened < 0) return;

@@ -9,10 +9,10 @@
 
 namespace RvcWin32Utils {
 
-/// A regular file that can be opened for reading.
+/// Whether there is a regular file that can be opened for reading.
 bool fileExists(const RvcFilename& file);
 bool folderExists(const RvcFilename& folder);
-/// In units of 100 ns since 1601-01-01 UTC; 0 exactly when `fileExists` is false.
+/// When the file was last written, in units of 100 ns since 1601-01-01 UTC; 0 exactly when `fileExists` is false.
 uint64_t lastWriteTime(const RvcFilename& file);
 /// The whole content; none when the file cannot be read.
 std::optional<std::string> readFile(const RvcFilename& file);
@@ -27,11 +27,11 @@ std::vector<FolderEntry> entries(const RvcFilename& folder, std::string_view pat
 /// All files of this name in the folder and everything below it, in the same order.
 std::vector<RvcFilename> findFiles(const RvcFilename& folder, std::string_view fileName);
 
-/// Never over an existing file.
+/// Copies a file, but never over an existing one.
 bool copyFile(const RvcFilename& from, const RvcFilename& to);
-/// All or nothing: the content is written beside the file, then takes its place. A write-protected file stays.
+/// Writes a file, all or nothing: the content is written beside it, then takes its place. A write-protected one stays.
 bool replaceFile(const RvcFilename& file, std::string_view content);
-/// With its contents, but through no link, and only below the temporary folder. True when it is gone.
+/// Removes a folder and its contents, but through no link, and only below the temporary folder. True when it is gone.
 bool removeFolder(const RvcFilename& folder);
 
 RvcFilename documentsFolder();

@@ -14,13 +14,13 @@
 struct Guid {
     std::array<uint8_t, 16> bytes{};
 
-    /// Random, never null.
+    /// Makes a random GUID, never the null one.
     static Guid create();
-    /// Only the form of `text()`, in either letter case.
+    /// Reads only the form of `text()`, in either letter case.
     static std::optional<Guid> parse(std::string_view text);
-    /// "{6F9619FF-8B86-D011-B42D-00C04FC964FF}": 38 characters, upper case.
+    /// The GUID like "{6F9619FF-8B86-D011-B42D-00C04FC964FF}": 38 characters, upper case.
     std::string text() const;
-    /// The same 36 characters without braces, in lower case.
+    /// The 36 characters between the braces of `text()`, in lower case.
     std::string plainText() const;
     bool isNull() const { return *this == Guid(); }
 

@@ -13,10 +13,10 @@ public:
     RvcProgress(const RvcProgress&) = delete;
     RvcProgress& operator=(const RvcProgress&) = delete;
 
-    /// The running task is at step `k`, from 1; nothing without a task. There is no cancelling.
+    /// Says that the running task is at step `k`, from 1; nothing without a task. There is no cancelling.
     static void setProgressStatus(size_t k);
 
-    /// The host program's display; silent without one. It hears of each task first with k = 0 and last with k = count.
+    /// Sets the program's display; silent without one. It hears of each task first with k = 0 and last with k = count.
     static void setDisplay(std::function<void(const std::string& title, size_t k, size_t count)> display);
 
 private:

@@ -10,9 +10,9 @@ class Stopwatch {
 public:
     void start();
     void stop();
-    /// In nanoseconds.
+    /// The time of all runs, in nanoseconds.
     int64_t elapsed() const;
-    /// "1.234 s"
+    /// The time of all runs like "1.234 s"; with `reset` the next ones begin at 0.
     std::string text(bool reset);
 
 private:

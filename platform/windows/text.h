@@ -17,12 +17,12 @@ std::vector<std::string> split(std::string_view text, char at);
 /// The fields of a line of comma-separated values, empty ones too. A field in double quotes ends at the quote before a
 /// comma or the line's end; inside, two quotes are one and a single one stays. None when a quoted field has no end.
 std::optional<std::vector<std::string>> splitCsv(std::string_view line);
-/// Without white space at both ends.
+/// The text without white space at both ends.
 std::string_view trimmed(std::string_view text);
-/// Without white space and quotes at both ends, runs of white space as one blank.
+/// The text without white space and quotes at both ends, runs of white space as one blank.
 std::string normalised(std::string_view text);
 
-/// Decimal digits only; none for anything else and for what is out of range.
+/// Reads decimal digits only; none for anything else and for what is out of range.
 std::optional<int32_t> toInteger(std::string_view text);
 /// The number that the text begins with after blanks, else 0.
 int32_t leadingInteger(std::string_view text);
@@ -46,8 +46,8 @@ EncodingMark encodingMark(std::string_view file, TextEncoding withoutMark = Text
 /// Text from the bytes of a file; bytes that are no text become U+FFFD. With `escapes`, "\U+20AC" in ANSI text is that
 /// character. Other encodings read and write nothing.
 std::string decode(std::string_view bytes, TextEncoding encoding, bool escapes = false);
-/// Characters that the ANSI code page lacks are written as escapes, without `escapes` as "?". `crLf` writes a line feed
-/// as carriage return and line feed.
+/// Text as the bytes of a file. Characters that the ANSI code page lacks are written as escapes, without `escapes` as
+/// "?". `crLf` writes a line feed as carriage return and line feed.
 std::string encode(std::string_view text, TextEncoding encoding, bool escapes = false, bool crLf = false);
 
 } // namespace RvcWin32Utils

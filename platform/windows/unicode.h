@@ -10,7 +10,7 @@ constexpr char32_t replacementCharacter = 0xFFFD;
 /// (overlong forms and surrogates are none) is taken alone and counts as U+FFFD.
 char32_t takeCharacter(std::string_view& utf8);
 
-/// Of valid UTF-8: every byte counts but those that go on with a character.
+/// The number of characters in valid UTF-8: every byte counts but those that go on with a character.
 constexpr size_t characterCount(std::string_view utf8) {
     size_t count = 0;
     for (const char byte : utf8)
@@ -18,12 +18,12 @@ constexpr size_t characterCount(std::string_view utf8) {
     return count;
 }
 
-/// Surrogates and numbers beyond U+10FFFF are appended as U+FFFD.
+/// Appends a character; surrogates and numbers beyond U+10FFFF become U+FFFD.
 void appendCharacter(std::string& utf8, char32_t character);
 
 /// The same text with U+FFFD for every byte that is no UTF-8.
 std::string validUtf8(std::string_view text);
 
-/// Every alphabet, the same in every locale of the process. One character becomes one character.
+/// Knows every alphabet, the same in every locale of the process. One character becomes one character.
 char32_t lowerCase(char32_t character);
 char32_t upperCase(char32_t character);

@@ -33,7 +33,7 @@ std::string utf8Of(std::string_view file) {
     return RvcWin32Utils::decode(file, isAnsi ? TextEncoding::ansi : TextEncoding::utf8);
 }
 
-/// Without the control characters that XML cannot hold.
+/// The text without the control characters that XML cannot hold.
 std::string allowed(std::string_view text) {
     std::string result = validUtf8(text);
     std::erase_if(result, [](char c) { return c >= 0 && c < ' ' && c != '\t' && c != '\n' && c != '\r'; });

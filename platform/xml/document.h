@@ -32,11 +32,11 @@ public:
     explicit operator bool() const { return node_ || attribute_; }
 
     std::string name() const;
-    /// As written, with the text of all descendants; of an attribute its value.
+    /// The text as written, with that of all descendants; of an attribute its value.
     std::string text() const;
     /// The value of the first child node; "" when that is an element or missing.
     std::string firstChildText() const;
-    /// "" when missing.
+    /// The value of an attribute of the element; "" when missing.
     std::string attribute(std::string_view name) const;
 
     /// The first match in document order.
@@ -46,9 +46,9 @@ public:
     /// The elements right below this one; faster than a path where there are many.
     std::vector<XmlNode> children() const;
 
-    /// The new element, now the last child.
+    /// Adds an element as the last child, and gives it.
     XmlNode add(std::string_view element, std::string_view text = {}) const;
-    /// Attributes keep the order in which they came.
+    /// Sets an attribute. They keep the order in which they came.
     void setAttribute(std::string_view name, std::string_view value) const;
 
 private:
@@ -67,9 +67,9 @@ public:
     XmlDocument(XmlDocument&&) noexcept;
     XmlDocument& operator=(XmlDocument other) noexcept;
 
-    /// False, and then the document is empty, when the file is missing, malformed or has not exactly one document
-    /// element. A document type is passed over and nothing outside the file is read. White space between elements is
-    /// dropped.
+    /// Reads a file. False, and then the document is empty, when it is missing, malformed or has not exactly one
+    /// document element. A document type is passed over and nothing outside the file is read. White space between
+    /// elements is dropped.
     bool load(const RvcFilename& file);
 
     /// The document element.
@@ -77,16 +77,16 @@ public:
     XmlNode find(const char* path) const;
     std::vector<XmlNode> findAll(const char* path) const;
 
-    /// A document has one root: a second one throws.
+    /// Adds the document element. A document has one root: a second one throws.
     XmlNode addRoot(std::string_view name);
-    /// A processing instruction. The one for "xml" is the declaration, with its data as given; with the encoding
+    /// Adds a processing instruction. The one for "xml" is the declaration, with its data as given; with the encoding
     /// "iso-8859-1" in it the document is written in that, otherwise in UTF-8.
     void addInstruction(std::string_view target, std::string_view data);
     void removeInstruction(std::string_view target);
 
-    /// Without white space of its own, and without a declaration that nobody added.
+    /// The document as text, without white space of its own, and without a declaration that nobody added.
     std::string text() const;
-    /// Throws when the file cannot be written.
+    /// Writes the document to a file. Throws when that cannot be written.
     void save(const RvcFilename& file) const;
 
 private:
@@ -95,10 +95,10 @@ private:
     std::unique_ptr<pugi::xml_document> document_;
 };
 
-/// With references for & < > ' and ": for a path that goes into an instruction.
+/// The text with references for & < > ' and ": for a path that goes into an instruction.
 std::string xmlEscaped(std::string_view text);
 
-/// "true" and "false" in any case, or a number: true unless it is 0.
+/// Reads "true" and "false" in any case, or a number: true unless it is 0.
 std::optional<bool> variantBool(std::string_view text);
-/// Blanks around the number are allowed; a fraction goes to the nearest whole number, a half to the even one.
+/// Reads a whole number between blanks; a fraction goes to the nearest one, a half to the even one.
 std::optional<int32_t> variantInteger(std::string_view text);

@@ -18,7 +18,7 @@ public:
     explicit AttachedDrawing(RvcFilename path = {});
     ~AttachedDrawing() override;
 
-    /// As it was attached, see findNamedFile.
+    /// The path by which the drawing was attached, see findNamedFile.
     const RvcFilename& path() const { return path_; }
 
     CxDbObjectIdArray entities() const override;
@@ -34,9 +34,9 @@ private:
     friend Crvx::ErrorStatus reloadDrawing(CxDbObjectId);
 
     std::unique_ptr<CxDbDatabase> read() const;
-    /// Its model space; not open while there is none.
+    /// The model space of the attached drawing; not open while there is none.
     Opened<CxDbBlockTableRecord> content() const;
-    /// What was read is not valid any more.
+    /// Forgets what was read, because it is not valid any more.
     void forget();
     void setUnloaded(bool unloaded);
 
@@ -50,14 +50,14 @@ private:
 /// beside the drawing. Empty: nowhere.
 RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path);
 
-/// Gives its block, named after the file. Block references have yet to show it.
+/// Attaches a drawing and gives its block, named after the file. Block references have yet to show it.
 CxDbObjectId attachDrawing(CxDbDatabase& drawing, const RvcFilename& path);
-/// The block stays, and is empty until the drawing is loaded again.
+/// Unloads an attached drawing. The block stays, and is empty until the drawing is loaded again.
 Crvx::ErrorStatus unloadDrawing(CxDbObjectId block);
 /// Takes over what has changed in the file. Its objects have new ids and the old handles.
 Crvx::ErrorStatus reloadDrawing(CxDbObjectId block);
 /// Erases the block with all its references.
 Crvx::ErrorStatus detachDrawing(CxDbObjectId block);
 
-/// The blocks of those that are loaded, in the order of attaching.
+/// The blocks of the attached drawings that are loaded, in the order of attaching.
 CxDbObjectIdArray attachedDrawings(CxDbDatabase& drawing);

@@ -14,7 +14,7 @@ public:
 
     void errorsFound(int count) { found_ += count; }
     void errorsFixed(int count) { fixed_ += count; }
-    /// On a line of its own on the command line.
+    /// Prints an error on a line of its own on the command line.
     void printError(const std::string& line);
     int found() const { return found_; }
     int fixed() const { return fixed_; }

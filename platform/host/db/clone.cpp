@@ -17,14 +17,14 @@ public:
     Cloning(const Cloning&) = delete;
     Cloning& operator=(const Cloning&) = delete;
 
-    /// With all that it owns, so that `IdMap::covers` knows them while the first ones are cloned.
+    /// Notes an object with all that it owns, so that `IdMap::covers` knows them while the first ones are cloned.
     void expect(CxDbObjectId source) {
         if (const auto object = open<CxDbObject>(source, Access::read); object && ids_.expected_.insert(source).second)
             for (const CxDbObjectId owned : object->ownedObjects())
                 expect(owned);
     }
 
-    /// With all that it owns. Null when its class leaves it out.
+    /// Clones an object with all that it owns. Null when its class leaves it out.
     CxDbObjectId clone(CxDbObjectId sourceId, CxDbObjectId owner, bool primary = true) {
         if (const CxDbObjectId known = ids_.find(sourceId); !known.isNull()) return known;
         const auto source = open<CxDbObject>(sourceId, Access::read);
@@ -108,7 +108,7 @@ private:
         return dictionary ? dictionary->nameOf(object.objectId()) : std::string();
     }
 
-    /// Tables, and what its owner there has for it.
+    /// What the other drawing has in place of an object already: tables, and what its owner there has for it.
     CxDbObjectId counterpart(const CxDbObject& source, CxDbObjectId owner) {
         if (owner == ids_.to->settings()) {
             const auto theirs = open<DrawingSettings>(ids_.from->settings(), Access::read);

@@ -27,14 +27,14 @@ public:
     /// The first failure; all that can be cloned is there nevertheless.
     Crvx::ErrorStatus status = Crvx::eOk;
 
-    /// Null when it was not cloned, or not yet.
+    /// The clone of an object; null when it was not cloned, or not yet.
     CxDbObjectId find(CxDbObjectId source) const {
         const auto found = clones_.find(source);
         return found == clones_.end() ? CxDbObjectId() : found->second;
     }
-    /// It is among the objects that are cloned, perhaps later.
+    /// Whether the object is among those that are cloned, perhaps later.
     bool covers(CxDbObjectId source) const { return expected_.contains(source) || clones_.contains(source); }
-    /// For a class that clones more than was asked for: who was cloned too refers to these from now on.
+    /// Adds a clone that a class makes beyond what was asked for: who was cloned too refers to it from now on.
     void add(CxDbObjectId source, CxDbObjectId clone) { clones_[source] = clone; }
     const std::unordered_map<CxDbObjectId, CxDbObjectId>& all() const { return clones_; }
 
@@ -44,16 +44,16 @@ private:
     std::unordered_set<CxDbObjectId> expected_;
 };
 
-/// The owner decides on the drawing that the clones go to. Without one each goes to the owner of its source. A clone in
-/// a dictionary gets a free name: "Road (1)".
+/// Clones objects. The owner decides on the drawing that the clones go to; without one each goes to the owner of its
+/// source. A clone in a dictionary gets a free name: "Road (1)".
 IdMap cloneObjects(const CxDbObjectIdArray& sources, CxDbObjectId owner = {},
                    CloneContext context = CloneContext::copy);
 
-/// Everything of the one drawing into the other, in place and with its names; or what lies in its model space, with
-/// what that needs.
+/// Copies everything of the one drawing into the other, in place and with its names; or what lies in its model space,
+/// with what that needs.
 IdMap insertDrawing(CxDbDatabase& into, CxDbDatabase& from, bool modelSpaceOnly = false);
 
-/// The objects into a new drawing.
+/// Copies the objects into a new drawing.
 std::unique_ptr<CxDbDatabase> writeOut(const CxDbObjectIdArray& objects);
 
 /// What a drawing has of the objects of another one already, by source.

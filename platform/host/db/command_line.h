@@ -9,7 +9,7 @@
 /// Prints exactly this text, without a line feed of its own. A name is an argument, never the format.
 [[gnu::format(printf, 1, 2)]] void cxutPrintf(const char* format, ...);
 
-/// For tests: takes what is printed while it lives, in place of the terminal.
+/// Takes what is printed while it lives, in place of the terminal: for tests.
 class PrintCapture {
 public:
     PrintCapture();
@@ -30,6 +30,6 @@ private:
 std::optional<std::string> cxedGetVar(std::string_view name);
 void cxedSetVar(std::string_view name, std::string value);
 
-/// For programming errors. By default the text is printed and the process ends; tests set a handler that throws.
+/// Reports a programming error: the text is printed and the process ends, or a test's handler throws.
 [[noreturn]] void hostAbort(const std::string& text);
 void setAbortHandler(std::function<void(const std::string&)> handler);

@@ -33,7 +33,7 @@ void takeUpPostponed(const CxDbDatabase& drawing) {
             commands().postponed.push_back(id);
 }
 
-/// The queue grows while objects defer others, and themselves, anew.
+/// Calls the deferred objects. The queue grows while objects defer others, and themselves, anew.
 void workOffQueue() {
     Commands& now = commands();
     CxDbObjectIdArray postponed;

@@ -4,34 +4,34 @@
 #include "platform/host/db/entity.h"
 #include "platform/host/ge/crossings.h"
 
-/// Says where it runs (`geometry`); all else follows from that. A parameter is the number of a piece plus the share on
-/// it.
+/// An entity that is a line in space. It says where it runs (`geometry`); all else follows from that. A parameter is
+/// the number of a piece plus the share on it.
 class CxDbCurve : public CxDbEntity {
 public:
-    /// Empty: no curve.
+    /// The pieces of the curve in order; empty: no curve.
     virtual CurvePath geometry() const { return {}; }
-    /// What crosses it: `extended`, its open ends reach on along their tangents.
+    /// The curve as others cross it; `extended`: its open ends reach on along their tangents.
     virtual ReachingPath reach(bool extended) const { return {geometry(), extended, extended}; }
 
     virtual double startParameter() const { return 0; }
     virtual double endParameter() const;
-    /// None outside.
+    /// The point at a parameter; none outside the curve.
     virtual std::optional<CxGePoint3d> pointAtParameter(double parameter) const;
-    /// First derivative; none outside.
+    /// The first derivative at a parameter; none outside the curve.
     virtual std::optional<CxGeVector3d> tangentAtParameter(double parameter) const;
 
-    /// None: no curve.
+    /// The point of the curve that is closest to this one; none: no curve.
     std::optional<CxGePoint3d> closestPointTo(const CxGePoint3d& point) const;
-    /// Along the curve, from its start; none: the point is not on the curve.
+    /// How far the point is from the start, along the curve; none: the point is not on the curve.
     std::optional<double> distanceAtPoint(const CxGePoint3d& point) const;
     bool isClosed() const { return ::isClosed(geometry()); }
 
     bool subWorldDraw(CxGiWorldDraw& out) override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    /// An entity that is no single curve is asked for its crossings with this one.
+    /// Where the two meet; an entity that is no single curve is asked for its crossings with this one.
     Crossings subIntersectWith(const CxDbEntity& other, Extend extend, const std::optional<Plane>& projection,
                                int64_t thisMarker, int64_t otherMarker) const override;
-    /// Modes other than `end` answer for the piece that, seen in the view, is nearest to the pick.
+    /// Gives snap points. Modes other than `end` answer for the piece that, seen in the view, is nearest to the pick.
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
 };
 
@@ -45,7 +45,7 @@ public:
     void fields(FieldList& file) override;
 };
 
-/// From its base without end. It has no size.
+/// A line that runs from its base without end. It has no size.
 class CxDbRay : public CxDbCurve {
 public:
     explicit CxDbRay(const CxGePoint3d& base = {}, const CxGeVector3d& direction = {1, 0, 0})

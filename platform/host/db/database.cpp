@@ -15,7 +15,7 @@ namespace {
 
 constexpr uint64_t settingsHandle = 1; // the first object of every drawing
 
-/// By number; null once closed. Number 0 is no drawing.
+/// All drawings by number; null once closed. Number 0 is no drawing.
 std::vector<CxDbDatabase*>& drawings() {
     static auto& all = *new std::vector<CxDbDatabase*>{nullptr};
     return all;

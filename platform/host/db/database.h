@@ -16,8 +16,8 @@
 class DrawingReader;
 class DrawingSettings;
 
-/// Owns its objects; everyone else holds ids. Several may be open at once, one of them is the working one. It goes when
-/// none of its objects is open.
+/// A drawing. It owns its objects; everyone else holds ids. Several may be open at once, one of them is the working
+/// one. It goes when none of its objects is open.
 ///
 /// A new one is a standard drawing: layer "0"; linetypes "ByBlock", "ByLayer", "Continuous" and "DASHED"; text style
 /// "Standard"; a material, a viewport and the block "*Model_Space". In one that was read, any of the others may be
@@ -29,25 +29,25 @@ public:
     CxDbDatabase(const CxDbDatabase&) = delete;
     CxDbDatabase& operator=(const CxDbDatabase&) = delete;
 
-    /// What "no drawing given" means; may be null. `WorkingDatabase` sets it.
+    /// The drawing that is meant where none is given; may be null. `WorkingDatabase` sets it.
     static CxDbDatabase* working();
 
-    /// In place of all that was there, whose ids are no longer valid. The drawing takes the file's name. On failure it
-    /// stays as it was: eCannotRead, eDamaged, or eUnreadableVersion for a file of a later version.
+    /// Reads a file in place of all that was there, whose ids are no longer valid. The drawing takes the file's name.
+    /// On failure it stays as it was: eCannotRead, eDamaged, or eUnreadableVersion for a file of a later version.
     Crvx::ErrorStatus read(const std::string& path);
-    /// The same for the content of a file; the drawing has no name afterwards.
+    /// Reads the content of a file in place of all that was there; the drawing has no name afterwards.
     Crvx::ErrorStatus readBytes(std::string bytes);
-    /// A drawing for the block that it is attached by: nobody can change it, and neither reactors nor modules hear of
-    /// it. Null: the file cannot be read.
+    /// Reads a drawing for the block that it is attached by: nobody can change it, and neither reactors nor modules
+    /// hear of it. Null: the file cannot be read.
     static std::unique_ptr<CxDbDatabase> readAttached(const std::string& path, CxDbObjectId block);
-    /// Appends the content of a file.
+    /// Appends the drawing to the bytes, as the content of a file.
     Crvx::ErrorStatus writeBytes(std::string& bytes) const;
-    /// Under its own name when no path is given. The file is written aside and renamed: a failure leaves the old one
-    /// whole.
+    /// Saves the drawing, under its own name when no path is given. The file is written aside and renamed: a failure
+    /// leaves the old one whole.
     Crvx::ErrorStatus save(const std::string& path = {});
-    /// Full path as given; empty before the first save.
+    /// The full path as given; empty before the first save.
     const std::string& fileName() const { return fileName_; }
-    /// Made with the drawing, kept by save and load.
+    /// The GUID that was made with the drawing and is kept by save and load.
     std::string getFingerprintGuid() const { return fingerprint_.text(); }
 
     /// Makes the object part of the drawing, open for write. An entity without owner goes to model space, another
@@ -55,7 +55,7 @@ public:
     template <class T> Opened<T> add(std::unique_ptr<T> object, CxDbObjectId owner = {}) {
         return {addObject(std::move(object), owner), Access::write};
     }
-    /// Null when unknown; never makes one.
+    /// The id of the object with this handle. Null when unknown; never makes one.
     CxDbObjectId getCxDbObjectId(CxDbHandle handle) const;
 
     CxDbObjectId modelSpace() const;
@@ -65,17 +65,17 @@ public:
     /// Whether lines are drawn as wide as their lineweight says.
     bool showsLineweights() const;
     void setShowsLineweights(bool shown);
-    /// The block by which it is attached to another drawing, see attached_drawing.h; null: it stands by itself.
+    /// The block by which the drawing is attached to another one, see attached_drawing.h; null: it stands by itself.
     CxDbObjectId attachedBy() const { return attachedBy_; }
     bool isExternalReference() const { return !attachedBy_.isNull(); }
-    /// Of what lies in model space; of an empty drawing the origin.
+    /// The extents of what lies in model space; of an empty drawing the origin.
     CxDbExtents extents() const;
 
-    /// Dictionaries; all but the first are tables of records.
+    /// The drawing's dictionaries; all but the first are tables of records.
     CxDbObjectId namedObjects() const, layers() const, linetypes() const, textStyles() const, materials() const,
         blocks() const, viewports() const;
     CxDbObjectId currentLayer() const, currentTextStyle() const, currentMaterial() const;
-    /// The object that holds all of these; open it to change what is current.
+    /// The object that holds what is current in the drawing; open it to change that.
     CxDbObjectId settings() const;
 
     UndoStack& undo() { return undo_; }
@@ -91,13 +91,13 @@ private:
     OpenedObject addObject(std::unique_ptr<CxDbObject> object, CxDbObjectId owner);
     const DrawingSettings& root() const;
     void makeStandard();
-    /// No ids from before are valid afterwards.
+    /// Empties the drawing. No ids from before are valid afterwards.
     void clear();
     void announceClosing();
     Crvx::ErrorStatus replaceBy(std::string bytes, const std::string& name);
     Crvx::ErrorStatus fillFrom(DrawingReader& reader);
     bool hasTables() const;
-    /// The settings, the tables and the spaces are never erased.
+    /// Whether the object must stay: the settings, the tables and the spaces are never erased.
     bool needs(const CxDbObject& object) const;
 
     uint32_t number_;
@@ -114,7 +114,7 @@ private:
     DrawingReader* reader_ = nullptr; // while a file is read
 };
 
-/// The working drawing for one scope.
+/// Makes a drawing the working one for one scope.
 class WorkingDatabase {
 public:
     explicit WorkingDatabase(CxDbDatabase* drawing);

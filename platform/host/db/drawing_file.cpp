@@ -22,7 +22,7 @@ uint64_t packed(const ObjectReference& reference, uint32_t drawing) {
     return foreign ? 0 : reference.id.handle().value << 1 | uint64_t{reference.hard};
 }
 
-/// Whoever goes down from owners to what they own calls himself for each level: no file may make that endless.
+/// Whether owners nest too deep: going down from them takes a call for each level, which no file may make endless.
 bool isTooDeep(const CxDbObject* owner) {
     constexpr int deepest = 1000;
     int level = 0;
@@ -31,7 +31,7 @@ bool isTooDeep(const CxDbObject* owner) {
     return level > deepest;
 }
 
-/// Classes are numbered in the order in which they first appear.
+/// Numbers classes in the order in which they first appear.
 class ClassList {
 public:
     uint32_t numberOf(const std::string& name, uint32_t proxyFlags) {
@@ -42,7 +42,7 @@ public:
         }
         return known->second;
     }
-    /// Count, then name and proxy flags of each.
+    /// Writes the count, then name and proxy flags of each class.
     void writeTo(FieldList& file) {
         file.value(static_cast<uint32_t>(numbers_.size()));
         file.bytes(std::as_writable_bytes(std::span(bytes_)));

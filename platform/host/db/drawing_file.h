@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-/// All living objects. The first one that cannot be filed ends it with its status.
+/// Writes all living objects. The first one that cannot be filed ends it with its status.
 Crvx::ErrorStatus writeDrawing(std::string& bytes, const Guid& fingerprint, uint64_t nextHandle,
                                const ObjectTable& objects);
 
@@ -28,7 +28,7 @@ public:
     uint64_t nextHandle() const { return nextHandle_; }
 
     Crvx::ErrorStatus readObjects();
-    /// eBeingRead: it has named itself through others.
+    /// Reads one object at once. eBeingRead: it has named itself through others.
     Crvx::ErrorStatus readNow(CxDbObject& object);
 
 private:

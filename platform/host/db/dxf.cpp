@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Of the object's class and those that it derives from, base first.
+/// The markers of the object's class and those that it derives from, base first.
 std::vector<DxfGroup> markers(const CxDbObject& object) {
     std::vector<DxfGroup> all;
     for (const CxRxClass *each = object.isA(), *last = desc<CxDbObject>(); each && each != last; each = each->parent())

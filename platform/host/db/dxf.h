@@ -28,7 +28,7 @@ public:
     /// Takes the next group when it is this one, else fails with eBadDxf.
     void expect(const DxfGroup& group);
 
-    /// The first failure stays.
+    /// The status of the filer: the first failure stays.
     Crvx::ErrorStatus status() const { return status_; }
     Crvx::ErrorStatus fail(Crvx::ErrorStatus status);
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// 24 hues in ten shades between the named colours and the greys.
+/// The colours by number: 24 hues in ten shades between the named colours and the greys.
 std::array<uint32_t, 256> makeColours() {
     const auto pack = [](double r, double g, double b) {
         const auto part = [](double value) { return static_cast<uint32_t>(std::lround(value * 255)); };

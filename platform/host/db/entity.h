@@ -15,16 +15,16 @@
 /// A colour by number or by its parts; by layer at first.
 class CxCmColor {
 public:
-    /// 1 to 255; 0 by block, 256 by layer.
+    /// A colour by number, 1 to 255; 0 by block, 256 by layer.
     static CxCmColor index(int index);
-    /// 0xRRGGBB.
+    /// A colour by its parts, 0xRRGGBB.
     static CxCmColor rgb(uint32_t rgb);
 
-    /// Of a colour by its parts the nearest one.
+    /// The number of the colour; for one by its parts that of the nearest.
     int colorIndex() const;
     bool isByLayer() const { return !isRgb_ && value_ == byLayer; }
     bool isByBlock() const { return !isRgb_ && value_ == 0; }
-    /// Of a colour by number from the table of colours; white for the two that stand for others.
+    /// The parts of the colour; by number they come from the table of colours, white for the two that stand for others.
     uint32_t rgb() const;
 
     bool operator==(const CxCmColor&) const = default;
@@ -46,7 +46,7 @@ struct CxDbFullSubentPath {
 };
 
 struct SnapRequest {
-    /// Other modes give nothing.
+    /// How points are chosen; other modes give nothing.
     enum Mode { end = 1, middle = 2, centre = 3, node = 4, perpendicular = 8, nearest = 10 };
     int mode = end;
     int64_t marker = 0;
@@ -66,7 +66,7 @@ struct Grip {
     std::shared_ptr<CxRxObject> data;
 };
 
-/// Lineweights are hundredths of a millimetre; -1 by layer, -2 by block, -3 the default.
+/// An object that can be seen. Lineweights are hundredths of a millimetre; -1 by layer, -2 by block, -3 the default.
 class CxDbEntity : public CxDbObject {
 public:
     CxDbObjectId layerId() const { return layer_; }
@@ -76,10 +76,10 @@ public:
     int32_t lineweight() const { return lineweight_; }
     bool isVisible() const { return visible_; }
 
-    /// What is still null becomes the drawing's: the current layer, linetype by layer. Derived classes add styles.
-    /// Without a drawing: its own, else the working one.
+    /// Fills in what is still null from the drawing: the current layer, linetype by layer. Derived classes add styles.
+    /// Without a drawing: from its own, else the working one.
     virtual void setDatabaseDefaults(CxDbDatabase* drawing = nullptr);
-    /// Empty or unknown: eNotFound, and the layer stays.
+    /// Puts the entity on a layer. Empty or unknown: eNotFound, and the layer stays.
     Crvx::ErrorStatus setLayer(std::string_view name);
     Crvx::ErrorStatus setLayer(CxDbObjectId layer);
     void setColor(const CxCmColor& color);
@@ -88,21 +88,21 @@ public:
     void setLineweight(int32_t lineweight);
     void setVisible(bool visible);
 
-    /// To be drawn again; stays until then and is no change of data.
+    /// Marks the entity to be drawn again; that stays until then and is no change of data.
     void recordGraphicsModified(bool modified = true) { graphicsModified_ = modified; }
     bool isGraphicsModified() const { return graphicsModified_; }
 
-    /// None: nothing that has a size.
+    /// The extents of the entity; none: nothing in it has a size.
     std::optional<CxDbExtents> getGeomExtents() const;
 
     struct Crossings {
         Crvx::ErrorStatus status = Crvx::eOk;
         CxGePoint3dArray points;
     };
-    /// Touching counts; an empty list is no failure. The points lie on this entity and come in order along the
-    /// argument, from its start: make the line or ray the argument where the first or the outermost hits count. With a
-    /// projection both are seen along its normal, and the points have this entity's elevations; without, they must meet
-    /// in space.
+    /// Where this entity meets the argument. Touching counts; an empty list is no failure. The points lie on this
+    /// entity and come in order along the argument, from its start: make the line or ray the argument where the first
+    /// or the outermost hits count. With a projection both are seen along its normal, and the points have this entity's
+    /// elevations; without, they must meet in space.
     Crossings intersectWith(const CxDbEntity& other, Extend extend = Extend::none,
                             const std::optional<Plane>& projection = {}, int64_t thisMarker = 0,
                             int64_t otherMarker = 0) const {
@@ -111,26 +111,26 @@ public:
 
     // What entities answer themselves, base first where they add to it. By default nothing is supported.
     virtual Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const;
-    /// An entity without curves answers eInvalidInput.
+    /// Answers `intersectWith`; an entity without curves answers eInvalidInput.
     virtual Crossings subIntersectWith(const CxDbEntity& other, Extend extend, const std::optional<Plane>& projection,
                                        int64_t thisMarker, int64_t otherMarker) const;
-    /// May succeed without moving anything.
+    /// Transforms the entity. May succeed without moving anything.
     virtual Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform);
     virtual Crvx::ErrorStatus subExplode(std::vector<std::unique_ptr<CxDbEntity>>& pieces) const;
     virtual Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const;
-    /// Appends; eInvalidInput: gives none.
+    /// Appends the entity's grips; eInvalidInput: gives none.
     virtual Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const;
     virtual Crvx::ErrorStatus subGetGripPointsAtSubentPath(const CxDbFullSubentPath& path, const GripRequest& request,
                                                            std::vector<Grip>& grips) const;
-    /// A zero offset changes nothing.
+    /// Moves the grips; a zero offset changes nothing.
     virtual Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset);
-    /// 1: the grips are done with.
+    /// Hears what becomes of the grips; 1: they are done with.
     virtual void subGripStatus(int /*status*/) {}
     virtual Crvx::ErrorStatus subHighlight(const CxDbFullSubentPath& path, bool all) const;
     virtual Crvx::ErrorStatus subUnhighlight(const CxDbFullSubentPath& path, bool all) const;
 
     void fields(FieldList& file) override;
-    /// The layer stays.
+    /// Takes over the content of another entity; the layer stays.
     Crvx::ErrorStatus copyFrom(const CxDbObject& other) override;
 
 private:

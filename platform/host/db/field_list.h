@@ -33,10 +33,10 @@
 #include <utility>
 #include <vector>
 
-/// What the list is walked for. It decides what is filed only where a class says so.
+/// What a list of fields is walked for. It decides what is filed only where a class says so.
 enum class FilerKind { file = 0, copy = 1, undo = 2, bag = 3, idTranslation = 4, wblockClone = 5 };
 
-/// One number for all classes: the oldest that can be read, and the one that is written.
+/// The versions of stored objects, one number for all classes: the oldest that can be read, and the written one.
 extern const uint16_t oldestObjectVersion, currentObjectVersion;
 
 /// An id that an object names. Objects that are written out take along what they name by hard pointers.
@@ -45,7 +45,7 @@ struct ObjectReference {
     bool hard = false;
 };
 
-/// Types whose bytes in memory are their bytes in the file.
+/// Whether the bytes of a type in memory are its bytes in the file.
 template <class V>
 inline constexpr bool isFiledRaw =
     (std::is_integral_v<V> && !std::is_same_v<V, bool>) || std::is_same_v<V, double> || std::is_same_v<V, float>;
@@ -69,13 +69,13 @@ public:
           version_(version) {
         reading ? readFrom(bytes) : writeTo(bytes);
     }
-    /// Reads; with references, ids are stored as their places in there.
+    /// Reads from the bytes; with references, ids are stored as their places in there.
     FieldList(std::string_view bytes, FilerKind kind, const std::vector<ObjectReference>* references = nullptr)
         : kind_(kind),
           known_(references) {
         readFrom(bytes);
     }
-    /// Writes; with references, ids are appended there and stored as their places.
+    /// Writes behind the bytes; with references, ids are appended there and stored as their places.
     FieldList(std::string& bytes, FilerKind kind, std::vector<ObjectReference>* references = nullptr)
         : kind_(kind),
           named_(references) {
@@ -90,11 +90,11 @@ public:
     FilerKind kind() const { return kind_; }
     /// The version of the object that is being filed: the same list reads old and new ones.
     uint16_t version() const { return version_; }
-    /// Neither of the two: only the ids are visited.
+    /// Whether the list reads. It may do neither of the two: then only the ids are visited.
     bool reading() const { return mode_ == Mode::read; }
     bool writing() const { return mode_ == Mode::write; }
 
-    /// Good so far; the first failure stays.
+    /// The first failure, which stays; eOk while all is good.
     Crvx::ErrorStatus status() const { return status_; }
     explicit operator bool() const { return status_ == Crvx::eOk; }
     void fail(Crvx::ErrorStatus status) {
@@ -103,8 +103,8 @@ public:
     }
     size_t bytesLeft() const { return static_cast<size_t>(end_ - at_); }
 
-    /// A number, a text, a point, a container, or a record with `void fields(FieldList&)` as a member or
-    /// `void fields(FieldList&, Record&)` beside it. A std::array is filed without a count.
+    /// Files a number, a text, a point, a container, or a record that has `fields(FieldList&)` as a member or
+    /// `fields(FieldList&, Record&)` beside it. A std::array is filed without a count.
     template <class V> void value(V& field) {
         static_assert(!std::is_same_v<V, CxDbObjectId>, "say hardPointer or softPointer");
         static_assert(!std::is_enum_v<V>, "say valueAs with the stored width");
@@ -137,7 +137,7 @@ public:
     void value(std::string_view constant) { value(std::string(constant)); }
     void value(const char* constant) { value(std::string(constant)); }
 
-    /// An enumeration or count in the width that it is stored with.
+    /// Files an enumeration or count in the width that it is stored with.
     template <class Stored, class V> void valueAs(V& field) {
         Stored stored = static_cast<Stored>(field);
         raw(&stored, sizeof stored);
@@ -148,12 +148,12 @@ public:
         valueAs<Stored>(copy);
     }
 
-    /// Raw, no count in front.
+    /// Files raw bytes, without a count in front.
     void bytes(std::span<std::byte> block) { raw(block.data(), block.size()); }
 
     void hardPointer(CxDbObjectId& id) { pointer(id, true); }
     void softPointer(CxDbObjectId& id) { pointer(id, false); }
-    /// Arrays and sets of ids.
+    /// Files arrays and sets of ids.
     template <class Ids> void hardPointers(Ids& ids) {
         items(ids, [this](CxDbObjectId& id) { hardPointer(id); });
     }
@@ -161,7 +161,7 @@ public:
         items(ids, [this](CxDbObjectId& id) { softPointer(id); });
     }
 
-    /// Vectors and sets.
+    /// Files vectors and sets.
     template <class Items> void list(Items& all) {
         using Item = typename Items::value_type;
         if constexpr (isFiledRaw<Item> && requires { all.data(); })
@@ -169,17 +169,17 @@ public:
         else
             items(all, [this](Item& item) { value(item); });
     }
-    /// Key and value of each, in the order of the map.
+    /// Files key and value of each entry, in the order of the map.
     template <class Map> void map(Map& entries) {
         items(entries, [this](auto& key, auto& entry) {
             value(key);
             value(entry);
         });
     }
-    /// The same for maps whose keys are ids.
+    /// Files maps whose keys are ids.
     template <class Map> void hardPointerMap(Map& entries) { pointerMap(entries, true); }
     template <class Map> void softPointerMap(Map& entries) { pointerMap(entries, false); }
-    /// A field that older versions do not have: they leave it at `before`.
+    /// Files a field that older versions do not have: they leave it at `before`.
     template <class V> void valueSince(uint16_t version, V& field, const std::type_identity_t<V>& before) {
         if (this->version() >= version)
             value(field);
@@ -193,20 +193,20 @@ public:
         else if (reading())
             field = before;
     }
-    /// A bool, then the value when there is one.
+    /// Files a bool, then the value when there is one.
     template <class V> void optional(std::optional<V>& field) {
         bool present = field.has_value();
         value(present);
         if (reading()) present ? void(field.emplace()) : field.reset();
         if (field) value(*field);
     }
-    /// For a loop of one's own: writes the count, or reads it.
+    /// Writes the count, or reads it: for a loop of one's own.
     uint32_t count(size_t present);
 
-    /// When reading: a 32-bit count and so many items of this size, as they lie in memory that outlives the list.
+    /// Reads a 32-bit count and so many items of this size, as they lie in memory that outlives the list.
     std::string_view view(size_t itemSize);
 
-    /// The version ahead of an object's fields: `version()` from here on. One that cannot be read fails with
+    /// Files the version ahead of an object's fields: `version()` from here on. One that cannot be read fails with
     /// eUnreadableVersion.
     void objectVersion();
 
@@ -256,8 +256,8 @@ private:
         });
     }
 
-    /// `file` handles one item in place, for maps `file(key, value)`. Keys are taken out of their container while ids
-    /// are visited, because they may change.
+    /// Files the items of a container. `file` handles one in place, for maps `file(key, value)`. Keys are taken out of
+    /// their container while ids are visited, because they may change.
     template <class Items, class File> void items(Items& all, File&& file) {
         if (mode_ == Mode::read) {
             readItems(all, file, count(0));

@@ -25,8 +25,8 @@ public:
     bool crossed = false;                     // a second set of lines at a right angle
     std::vector<Loop> loops;                  // external first
 
-    /// eHatchFailed: no lines can be made, or far too many; eInvalidInput: no loop that encloses anything. Nothing is
-    /// drawn then.
+    /// Makes what is drawn. eHatchFailed: no lines can be made, or far too many; eInvalidInput: no loop that encloses
+    /// anything. Nothing is drawn then.
     Crvx::ErrorStatus evaluate();
 
     bool subWorldDraw(CxGiWorldDraw& out) override;

@@ -28,83 +28,83 @@ public:
 
     CxRxClass* isA() const { return class_ ? class_ : CxRxObject::isA(); }
 
-    /// Null while it is in no drawing, as are the next two.
+    /// The object's id. Null while it is in no drawing, as are its owner and its drawing.
     CxDbObjectId objectId() const { return id_; }
     CxDbObjectId ownerId() const { return owner_; }
     virtual CxDbDatabase* database() const { return id_.database(); }
-    /// In the order of adding, erased ones too.
+    /// The objects that this one owns, in the order of adding, erased ones too.
     CxDbObjectIdArray ownedObjects() const;
 
     bool isErased() const { return erased_; }
-    /// Its drawing plays back undo or redo, the news about it included.
+    /// Whether the object's drawing plays back undo or redo, the news about it included.
     bool isUndoing() const;
-    /// Its drawing clones or inserts: ids are being exchanged.
+    /// Whether the object's drawing clones or inserts: ids are being exchanged.
     bool isCxDbObjectIdsInFlux() const;
 
-    /// For programming errors: the host's abort when the object lies in a drawing and is not open so.
+    /// Calls the host's abort when the object lies in a drawing and is not open for read: that is a programming error.
     void assertReadEnabled() const {
         if (!readers_ && !id_.isNull()) abortUnopened("read");
     }
-    /// `autoUndo` files the whole object for undo, once a command and before its first change; `recordModified` marks
-    /// it modified. Both also when the change is then refused; repeating it does no harm.
+    /// Prepares a change. `autoUndo` files the whole object for undo, once a command and before its first change;
+    /// `recordModified` marks it modified. Both also when the change is then refused; repeating it does no harm.
     void assertWriteEnabled(bool autoUndo = true, bool recordModified = true);
-    /// It counts as changed although nobody wrote; needs no write access.
+    /// Marks the object as changed although nobody wrote; needs no write access.
     void setModified();
-    /// It has changed, and nobody has been told yet.
+    /// Whether the object has changed and nobody has been told yet.
     bool isModified() const { return modified_; }
     /// Tells of the change now, also between other events that are being told; the object stays open.
     void tellModified();
-    /// Tells at once. An erased object keeps id and content; undo or `erase(false)` brings it back, with the objects
-    /// that were erased with it. Needs write access.
+    /// Erases the object and tells at once. It keeps id and content; undo or `erase(false)` brings it back, with the
+    /// objects that were erased with it. Needs write access.
     Crvx::ErrorStatus erase(bool erasing = true);
 
-    /// All that is stored, the base's first.
+    /// Files all that is stored, the base's first.
     virtual void fields(FieldList& file);
-    /// The object version, then `fields`.
+    /// Reads or writes the object version, then `fields`.
     Crvx::ErrorStatus dwgInFields(FieldList& file);
     Crvx::ErrorStatus dwgOutFields(FieldList& file) const;
-    /// See `dxf.h`. A filer for files is refused: reading answers eBadDxf, writing eNotImplemented.
+    /// Reads or writes groups, see `dxf.h`. A filer for files is refused: with eBadDxf, on writing eNotImplemented.
     Crvx::ErrorStatus dxfInFields(CxDbDxfFiler& filer);
     Crvx::ErrorStatus dxfOutFields(CxDbDxfFiler& filer) const;
 
-    /// A coded partial record, written before the change:
+    /// Begins a coded partial record, which is written before the change:
     ///     if (UndoRecord record = undoRecord(desc<RvcDbCorridor>()))
     ///         record.file().value(oldState);
     ///     assertWriteEnabled(false); // not the whole object too
     UndoRecord undoRecord(CxRxClass* addressee);
-    /// Reads one back, for undo and redo. A class that does not know the addressee hands it to its base.
+    /// Reads a partial record back, for undo and redo. A class that does not know the addressee hands it to its base.
     virtual Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee);
 
-    /// The same content, in no drawing; null when its class has no factory.
+    /// Makes an object with the same content, in no drawing; null when its class has no factory.
     std::unique_ptr<CxDbObject> clone(FilerKind kind = FilerKind::copy) const;
-    /// Content only: id, handle, owner, layer and property sets stay. Shares nothing with its source.
+    /// Takes over content only: id, handle, owner, layer and property sets stay. Shares nothing with its source.
     virtual Crvx::ErrorStatus copyFrom(const CxDbObject& other);
 
     virtual Crvx::ErrorStatus audit(CxDbAuditInfo& info);
-    /// Prints; a derived class prints after its base.
+    /// Prints what the object is; a derived class prints after its base.
     virtual void subList() const;
     virtual Crvx::ErrorStatus subGetClassID(Guid& id) const;
-    /// At every close; base first.
+    /// Does what is due at every close; base first.
     virtual Crvx::ErrorStatus subClose() { return Crvx::eOk; }
-    /// For both directions; another status than eOk leaves the object as it is. Not called by undo, nor asked when its
-    /// owner is erased: then it is only told.
+    /// Does the object's part of erasing and of bringing back; another status than eOk leaves the object as it is. Not
+    /// called by undo, nor asked when its owner is erased: then it is only told.
     virtual Crvx::ErrorStatus subErase(bool /*erasing*/) { return Crvx::eOk; }
-    /// Once, when its maker closes it after `add`, with all that belongs to it in place and open for write. Not for
-    /// clones, reading and undo.
+    /// Completes a new object, once: when its maker closes it after `add`, with all that belongs to it in place and
+    /// open for write. Not for clones, reading and undo.
     virtual void finished() {}
-    /// After a command in which `CommandScope::defer` was asked for it; false: also after its drawing's next one.
+    /// Does what `CommandScope::defer` put off to the end of a command; false: also after its drawing's next one.
     virtual bool commandEnded(std::string_view /*command*/) { return true; }
-    /// After undo or redo of a step in which it was changed: all of the step is back, and everybody has heard of it.
-    /// It is not open; what it changes belongs to the step. Not when a transaction is rolled back.
+    /// Follows undo or redo of a step in which the object was changed: all of the step is back, and everybody has
+    /// heard. It is not open; what it changes belongs to the step. Not when a transaction is rolled back.
     virtual void undone() {}
-    /// One clone, in the drawing of the new owner and open for write, so that it can get a free name; eOk without an
-    /// object: leave this one out.
+    /// Makes one clone, in the drawing of the new owner and open for write, so that it can get a free name; eOk without
+    /// an object: leave this one out.
     virtual Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary);
-    /// When drawings are joined: what stands for an object of the other one among those that this one owns. Containers
+    /// What stands for an object of another drawing among those that this one owns, when the two are joined. Containers
     /// of named objects answer the one of that name, and begin a container that they lack with `emptyOne`, so that its
     /// objects come one by one. Null: the object is copied. Open for write.
     virtual CxDbObjectId counterpartOf(const CxDbObject& /*source*/) { return {}; }
-    /// A container like this one; null: this is none, and is copied with all that it owns.
+    /// Makes an empty container like this one; null: this is none, and is copied with all that it owns.
     virtual std::unique_ptr<CxDbObject> emptyOne() const { return nullptr; }
 
 private:

@@ -17,7 +17,7 @@ struct CxDbHandle {
 
     uint64_t value = 0; // below 2^40
 
-    /// Upper-case hexadecimal without leading zeros.
+    /// The handle in upper-case hexadecimal without leading zeros.
     std::string getIntoAsciiBuffer() const;
     auto operator<=>(const CxDbHandle&) const = default;
 };
@@ -39,14 +39,14 @@ public:
     constexpr CxDbHandle handle() const { return {value_ & ((uint64_t{1} << CxDbHandle::bits) - 1)}; }
     constexpr uint32_t drawing() const { return static_cast<uint32_t>(value_ >> CxDbHandle::bits); }
 
-    /// Names an object of an open drawing, erased or not.
+    /// Whether the id names an object of an open drawing, erased or not.
     bool isValid() const;
     bool isErased() const;
-    /// Valid and not erased.
+    /// Whether the id is valid and its object not erased.
     bool isAlive() const;
-    /// The exact class; of a proxy the proxy class; null when not valid.
+    /// The exact class of the object; of a proxy the proxy class; null when not valid.
     CxRxClass* runtimeClass() const;
-    /// Null when not valid.
+    /// The drawing of the object; null when not valid.
     CxDbDatabase* database() const;
 
     constexpr auto operator<=>(const CxDbObjectId&) const = default;

@@ -3,7 +3,7 @@
 
 #include "platform/host/db/database.h"
 
-/// The only one that touches the notes that a drawing keeps in its objects.
+/// Does what needs the notes that a drawing keeps in its objects; nothing else touches them.
 class ObjectKeeper {
 public:
     static CxDbDatabase* drawing(uint32_t number);
@@ -19,7 +19,7 @@ public:
     static OpenedObject open(CxDbObjectId id, Access access, const CxRxClass* wanted, const OpenOptions& options);
     static void close(CxDbObject& object, Access access);
     static void revert(CxDbObject& object, uint64_t undoMark);
-    /// Write access for an object that is open, as the status of `WriteAccess`.
+    /// Gives write access to an object that is open, and answers the status of `WriteAccess`.
     static Crvx::ErrorStatus raise(CxDbObject& object);
     static void lower(CxDbObject& object);
 
@@ -42,8 +42,8 @@ public:
         bool write_;
     };
 
-    /// Reading of one object, open for write meanwhile; nothing that it does counts as a change. False when it is being
-    /// read already.
+    /// Lives while one object is read, which is open for write meanwhile; nothing that it does counts as a change.
+    /// False when it is being read already.
     class ReadingScope {
     public:
         explicit ReadingScope(CxDbObject& object)
@@ -74,9 +74,9 @@ public:
 
     /// Queues the news that the object was added or modified, and tells all news unless that is going on already.
     static void tell(CxDbObject& object);
-    /// The same, but while others are told it does not wait for its turn.
+    /// Tells the news of the object without waiting for its turn while others are told.
     static void tellAtOnce(CxDbObject& object);
-    // What both are made of: all that wait, in their order; one object, whoever waits.
+    // The steps behind these two: the first tells all that wait, in their order; the second one object, whoever waits.
     static void tellWaiting();
     static void tellNow(CxDbObject& object);
     static void tellErased(CxDbObject& object);
@@ -84,12 +84,12 @@ public:
     /// Gives the object its place in the drawing.
     static CxDbObject& settle(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> object, CxRxClass* type,
                               uint64_t handle, CxDbObject* owner);
-    /// The same for one that its maker still works on: open for write, undone by erasing it.
+    /// Adds an object that its maker still works on: it is open for write, and undone by erasing it.
     static OpenedObject add(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> object, CxDbObjectId owner,
                             bool isClone);
 
     static void fileForUndo(CxDbObject& object);
-    /// It is filed whole again at its next change.
+    /// Makes the object be filed whole again at its next change.
     static void forgetFiling(CxDbObject& object) { object.filedEpoch_ = 0; }
     static UndoEntry wholeEntry(const CxDbObject& object);
     static UndoEntry stateEntry(const CxDbObject& object);

@@ -20,11 +20,11 @@ public:
         const auto& leaf = (*branches_[branch])[handle >> levelBits & levelMask];
         return leaf ? (*leaf)[handle & levelMask].get() : nullptr;
     }
-    /// Takes the place of the one that was there.
+    /// Puts an object at a handle, in place of the one that was there.
     CxDbObject& put(uint64_t handle, std::unique_ptr<CxDbObject> object);
     void clear();
 
-    /// The one with the next handle after this one; null after the last.
+    /// The object with the next handle after this one; null after the last.
     CxDbObject* after(uint64_t handle) const;
 
 private:

@@ -27,7 +27,7 @@ struct OpenOptions {
     bool revertible = false;
 };
 
-/// What `open` is made of; call `open`.
+/// The answer of the functions behind `open`; call `open`.
 struct OpenedObject {
     CxDbObject* object = nullptr;
     Crvx::ErrorStatus status = Crvx::eNotOpen;
@@ -77,11 +77,11 @@ public:
     T* operator->() const { return object_; }
     T& operator*() const { return *object_; }
 
-    /// Before the end of the scope.
+    /// Closes the object before the end of the scope.
     void close() {
         if (T* object = std::exchange(object_, nullptr)) closeObject(*object, access_);
     }
-    /// Closes; what was recorded for the object since it was opened is undone and forgotten, and nobody is told.
+    /// Closes the object; what was recorded for it since it was opened is undone and forgotten, and nobody is told.
     /// `OpenOptions::revertible` says when that is the whole change.
     void revert() {
         if (T* object = std::exchange(object_, nullptr)) {
@@ -99,7 +99,7 @@ private:
     uint64_t undoMark_ = 0;
 };
 
-/// Tests in this order; on failure nothing is open and there is no pointer:
+/// Opens an object for one scope. Tests in this order; on failure nothing is open and there is no pointer:
 ///   eNullId      null id
 ///   eNoDrawing   its drawing is closed, or has no such object
 ///   otherClass   the class is neither T, nor derived from it, nor a proxy
@@ -119,9 +119,9 @@ public:
     WriteAccess(const WriteAccess&) = delete;
     WriteAccess& operator=(const WriteAccess&) = delete;
 
-    /// eOk: given here, taken back at the end; eAlreadyWritable: was there, stays; eNotOpen, eReadOnly: not given.
+    /// eOk: access was given here and ends here; eAlreadyWritable: it was there and stays; eNotOpen, eReadOnly: none.
     Crvx::ErrorStatus status() const { return status_; }
-    /// Either of the two successes.
+    /// Whether the object can be written, by this scope's access or by that of another one.
     explicit operator bool() const { return status_ == Crvx::eOk || status_ == Crvx::eAlreadyWritable; }
 
 private:

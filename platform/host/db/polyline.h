@@ -5,12 +5,12 @@
 
 #include <memory>
 
-/// Lightweight and plane, with arcs and widths. Vertices lie in the plane with this normal, at this elevation.
+/// A light line in one plane, with arcs and widths. Vertices lie in the plane with this normal, at this elevation.
 class CxDbPolyline : public CxDbCurve {
 public:
     struct Vertex {
         CxGePoint2d point;
-        /// Of the segment that begins here: the tangent of a quarter of the included angle, positive counter-clockwise.
+        /// The tangent of a quarter of the angle of the segment that begins here, positive counter-clockwise.
         double bulge = 0;
         double startWidth = -1, endWidth = -1; // -1: the constant width
         int64_t marker = 0;                    // names the segment while it is drawn; not stored
@@ -22,15 +22,15 @@ public:
     double elevation = 0, constantWidth = 0;
     CxGeVector3d normal{0, 0, 1};
 
-    /// One for each vertex that has a next one; a segment without length is a point.
+    /// The number of segments: one for each vertex that has a next one; a segment without length is a point.
     size_t segmentCount() const;
     CurvePiece segment(size_t index) const;
-    /// From the coordinates of the vertices, with the elevation as z, into the world.
+    /// The way from the coordinates of the vertices, with the elevation as z, into the world.
     CxGeMatrix3d toWorld() const;
 
     CurvePath geometry() const override;
     bool subWorldDraw(CxGiWorldDraw& out) override;
-    /// eNotUniform: the transform would not leave its arcs round.
+    /// Transforms the line. eNotUniform: its arcs would not stay round.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     void fields(FieldList& file) override;
 };
@@ -41,17 +41,17 @@ public:
     bool closed = false;
     double elevation = 0;
 
-    /// A new one with the same look, in no drawing.
+    /// Makes a polyline with the same look, in no drawing.
     std::unique_ptr<CxDbPolyline> toPolyline() const;
 
     CurvePath geometry() const override { return toPolyline()->geometry(); }
     bool subWorldDraw(CxGiWorldDraw& out) override;
-    /// eNotUniform: it would not stay level, or its arcs not round.
+    /// Transforms the line. eNotUniform: it would not stay level, or its arcs not round.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     void fields(FieldList& file) override;
 };
 
-/// Straight segments. One point is allowed.
+/// A line of straight segments in space. One point is allowed.
 class CxDb3dPolyline : public CxDbCurve {
 public:
     explicit CxDb3dPolyline(CxGePoint3dArray points = {}, bool closed = false)
@@ -60,7 +60,7 @@ public:
     CxGePoint3dArray points;
     bool closed = false;
 
-    /// As if closed, in its own plane; none below three points.
+    /// The area of the line as if closed, in its own plane; none below three points.
     std::optional<double> area() const;
 
     CurvePath geometry() const override;

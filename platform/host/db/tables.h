@@ -12,24 +12,24 @@
 
 class TableRecord;
 
-/// Names to objects that it owns. All tables are such dictionaries; names of tables ignore case, those of others do
-/// not, and all are kept as written.
+/// Leads from names to objects that it owns. All tables are such dictionaries; names of tables ignore case, those of
+/// others do not, and all are kept as written.
 class ObjectDictionary : public CxDbObject {
 public:
     explicit ObjectDictionary(bool ignoresCase = false) : ignoresCase_(ignoresCase) {}
 
-    /// Null when absent or erased.
+    /// The object with this name; null when absent or erased.
     CxDbObjectId find(std::string_view name) const;
-    /// The name, with a number behind it where that is taken.
+    /// The wanted name, with a number behind it where that is taken.
     std::string freeName(const std::string& wanted) const;
     /// Makes the object part of the drawing, open for write; an earlier entry is erased first,
     /// unless it refuses. Needs write access.
     template <class T> Opened<T> set(std::string_view name, std::unique_ptr<T> object) {
         return {setObject(name, std::move(object)), Access::write};
     }
-    /// Empty when it has no entry here.
+    /// The name of an object; empty when it has no entry here.
     std::string nameOf(CxDbObjectId object) const;
-    /// By name, living ones.
+    /// The living objects with their names, in the order of the names.
     std::vector<std::pair<std::string, CxDbObjectId>> entries() const;
 
     CxDbObjectId counterpartOf(const CxDbObject& source) override;
@@ -49,15 +49,15 @@ private:
     OpenedObject setObject(std::string_view name, std::unique_ptr<CxDbObject> object);
     /// Lists an object that it owns already, under the next free name.
     void adopt(CxDbObject& object, const std::string& wanted);
-    /// False when another object has the name.
+    /// Renames an object; false when another one has the name.
     bool rename(CxDbObjectId object, const std::string& name);
 
     bool ignoresCase_;
     std::map<std::string, Entry> entries_;
 };
 
-/// Its `name` is its key in its table. One that is renamed gets its new place when it closes; a name that another
-/// record has is not taken.
+/// An entry of a table; its `name` is its key there. One that is renamed gets its new place when it closes; a name that
+/// another record has is not taken.
 class TableRecord : public CxDbObject {
 public:
     std::string name;
@@ -109,17 +109,17 @@ enum class XrefStatus { none = 0, resolved = 1, notLoaded = 2, fileMissing = 3 }
 /// A space or a block. The entities are the objects that it owns.
 class CxDbBlockTableRecord : public TableRecord {
 public:
-    /// Living ones, in the order of adding.
+    /// The living entities, in the order of adding.
     virtual CxDbObjectIdArray entities() const;
-    /// They are drawn last, in this order.
+    /// Moves entities to the top: they are drawn last, in this order.
     void moveToTop(const CxDbObjectIdArray& entities);
     virtual CxDbObjectIdArray drawOrder() const;
-    /// The living block references that show it, see block_reference.h.
+    /// The living block references that show the block, see block_reference.h.
     CxDbObjectIdArray references() const;
 
-    /// See attached_drawing.h.
+    /// Whether the content is an attached drawing, and whether that is there; see attached_drawing.h.
     virtual XrefStatus xrefStatus() const { return XrefStatus::none; }
-    /// Null unless resolved.
+    /// The attached drawing that is the content; null unless resolved.
     virtual CxDbDatabase* xrefDatabase() const { return nullptr; }
 
     void fields(FieldList& file) override;

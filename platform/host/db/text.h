@@ -21,17 +21,17 @@ public:
         1.5; // the box that is hidden reaches half the rest beyond 1, times the height, on each side
 
     std::vector<std::string> lines() const;
-    /// 0 for an empty text, as is the height.
+    /// The width of the text; 0 for an empty one, as is the height.
     double actualWidth() const;
     double actualHeight() const;
-    /// Lower left, lower right, upper right and upper left corner, each farther out by the margin.
+    /// The lower left, lower right, upper right and upper left corner, each farther out by the margin.
     CxGePoint3dArray corners(double margin = 0) const;
 
     void setDatabaseDefaults(CxDbDatabase* drawing = nullptr) override;
     bool subWorldDraw(CxGiWorldDraw& out) override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
-    /// eNotUniform: the letters would be slanted. A text that is mirrored stays readable.
+    /// Transforms the text; one that is mirrored stays readable. eNotUniform: the letters would be slanted.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     void fields(FieldList& file) override;
 };

@@ -33,15 +33,15 @@ class UndoStack {
 public:
     explicit UndoStack(CxDbDatabase& drawing) : drawing_(drawing) {}
 
-    /// One step. eNotFound: there is none. The news of all that it changed comes at its end, once an object. When
-    /// records fail, the others are still played back and the first failure is the answer.
+    /// Undoes one step. eNotFound: there is none. The news of all that it changed comes at its end, once an object.
+    /// When records fail, the others are still played back and the first failure is the answer.
     Crvx::ErrorStatus undo();
     Crvx::ErrorStatus redo();
     size_t undoCount() const { return undo_.steps.size(); }
     size_t redoCount() const { return redo_.steps.size(); }
     void clear();
 
-    /// Undo, redo or the end of a transaction is being played back, the news about it included.
+    /// Whether undo, redo or the end of a transaction is being played back, the news about it included.
     bool isPlaying() const { return playing_; }
 
 private:
@@ -57,16 +57,16 @@ private:
     };
 
     bool isRecording() const { return pauses_ == 0 || transactions_ != 0; }
-    /// Whole objects that were filed in another epoch are filed again at their next change.
+    /// The current epoch: whole objects that were filed in another one are filed again at their next change.
     uint64_t epoch();
     void record(UndoEntry entry);
-    /// Entries from now on have this serial number or a higher one.
+    /// Where recording stands: entries from now on have this serial number or a higher one.
     uint64_t mark() const { return nextSerial_; }
 
     Crvx::ErrorStatus playStep(Log& from, Log& to);
     static std::vector<UndoEntry> takeFrom(Log& log, size_t first);
-    /// In reverse order, then the news. What is recorded meanwhile goes to `to`, what those who hear of it change to
-    /// `reactions`: the same log for a whole step.
+    /// Plays entries back in reverse order, then tells the news. What is recorded meanwhile goes to `to`, what those
+    /// who hear of it change to `reactions`: the same log for a whole step.
     Crvx::ErrorStatus playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions);
     Crvx::ErrorStatus playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions);
     Crvx::ErrorStatus play(const UndoEntry& entry);
@@ -92,7 +92,7 @@ public:
     UndoRecord(const UndoRecord&) = delete;
     UndoRecord& operator=(const UndoRecord&) = delete;
 
-    /// False: nothing is recorded now; the change goes on.
+    /// Whether the change is recorded. False: nothing is recorded now; the change goes on.
     explicit operator bool() const { return stack_ != nullptr; }
     FieldList& file() { return file_; }
 
@@ -133,24 +133,24 @@ private:
     bool committed_ = false;
 };
 
-/// One lives while a command of the host program runs; an inner one belongs to the outer. At its end, also when the
+/// Lives while a command of the host program runs; an inner scope belongs to the outer. At its end, also when the
 /// command failed, the outermost calls `commandEnded` of deferred objects inside the command's undo step, until nobody
 /// defers any more. Objects that build on each other in a circle come as often as there are objects in the queue, then
 /// again after the next command in their drawing.
 class CommandScope {
 public:
-    /// `objects`: those that the command was given. Without a name: the updates of a caller that is no command.
+    /// `objects` are those that the command was given. Without a name: the updates of a caller that is no command.
     explicit CommandScope(CxDbDatabase& drawing, std::string name = {}, CxDbObjectIdArray objects = {});
     ~CommandScope();
     CommandScope(const CommandScope&) = delete;
     CommandScope& operator=(const CommandScope&) = delete;
 
-    /// Of the outermost, in upper case; empty when none runs.
+    /// The name of the outermost command, in upper case; empty when none runs.
     static std::string name();
     static bool isRunning();
-    /// The object was given to the command that runs.
+    /// Whether the object was given to the command that runs.
     static bool worksOn(CxDbObjectId object);
-    /// True: one call of its `commandEnded` will come for all until then. False: no command runs, do the work now.
+    /// Puts off work. True: one call of `commandEnded` will come for all until then. False: no command runs, do it now.
     static bool defer(CxDbObjectId object);
 
 private:

@@ -11,7 +11,7 @@ template <size_t degree> struct Zeros {
     std::array<double, degree> places;
     size_t count = 0;
 
-    /// Coefficients from the constant up. Between two zeros of the derivative lies one at most.
+    /// Finds the zeros. Coefficients go from the constant up. Between two zeros of the derivative lies one at most.
     explicit Zeros(const std::array<double, degree + 1>& polynomial) {
         std::array<double, degree> derivative;
         for (size_t i = 0; i < degree; ++i)
@@ -39,7 +39,7 @@ private:
         return sum;
     }
 
-    /// Newton's steps, and halving where they leave the interval.
+    /// The zero in an interval, by Newton's steps, and halving where they leave the interval.
     static double between(const std::array<double, degree + 1>& polynomial,
                           const std::array<double, degree>& derivative, double from, double to) {
         const bool falls = value(polynomial, from) >= 0;

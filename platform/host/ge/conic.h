@@ -6,7 +6,7 @@
 #include <array>
 #include <span>
 
-/// centre + u * cos(angle) + v * sin(angle). The axes need not be perpendicular.
+/// An arc of centre + u * cos(angle) + v * sin(angle). The axes need not be perpendicular.
 struct Conic {
     CxGePoint3d centre;
     CxGeVector3d u, v;
@@ -25,25 +25,25 @@ struct Conic {
     CxGePoint3d at(double angle) const { return centre + u * std::cos(angle) + v * std::sin(angle); }
     CxGeVector3d derivative(double angle) const { return v * std::cos(angle) - u * std::sin(angle); }
     CxGeVector3d normal() const { return u.cross(v).normalized(0); }
-    /// None for an angle outside the arc.
+    /// The share at which the arc has this angle; none for one outside the arc.
     std::optional<double> shareOf(double angle) const;
     bool isCircle() const;
-    /// Seen from its edge: all of it lies on one line.
+    /// Whether it is seen from its edge: all of it lies on one line.
     bool isFlat() const;
-    /// 0, the shares at which a flat one turns back, and 1.
+    /// The shares 0 and 1, and between them those at which a flat arc turns back.
     std::vector<double> turningShares() const;
 };
 
-/// constant + c1 cos(a) + s1 sin(a) + c2 cos(2a) + s2 sin(2a): what distances from conics, and conics in one another's
-/// equations, come down to.
+/// The function constant + c1 cos(a) + s1 sin(a) + c2 cos(2a) + s2 sin(2a): distances from conics, and conics in one
+/// another's equations, come down to it.
 struct TrigPolynomial {
     double constant = 0, c1 = 0, s1 = 0, c2 = 0, s2 = 0;
 
     double operator()(double angle) const;
     TrigPolynomial derivative() const { return {0, s1, -c1, 2 * s2, -2 * c2}; }
 
-    /// In order, of one turn at most. None when it is 0 everywhere; where it only touches 0 the root may be missing,
-    /// but the derivative has one there.
+    /// The angles from one to another at which the value is 0, in order, of one turn at most. None when it is 0
+    /// everywhere; where it only touches 0 the root may be missing, but the derivative has one there.
     struct Roots {
         std::array<double, 8> angles;
         size_t count = 0;

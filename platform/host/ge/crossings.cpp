@@ -251,7 +251,7 @@ private:
         bool isEnd; // of either piece
     };
 
-    /// Both ends lie off the other's endless line, in directions less than a right angle apart.
+    /// Whether both ends lie off the other's endless line, in directions less than a right angle apart.
     static bool liesBeside(const LineSegment& line, const LineSegment& other, double tolerance) {
         const CxGeVector3d along = other.end - other.start;
         const double length = along.dot(along), margin = 2 * tolerance * tolerance;
@@ -273,7 +273,7 @@ private:
     std::vector<Contact> contacts_;
 };
 
-/// Looks along the normal of a plane.
+/// The transform into a view along the normal of a plane.
 CxGeMatrix3d viewAlong(const CxGeVector3d& normal) {
     CxGeMatrix3d view;
     if (normal.x != 0 || normal.y != 0) {
@@ -290,7 +290,7 @@ double largest(const CxDbExtents& box, double CxGePoint3d::*axis) {
     return std::max(std::abs(box.minPoint().*axis), std::abs(box.maxPoint().*axis));
 }
 
-/// None when the boxes lie apart; else the tolerance for coordinates as large as both have.
+/// The tolerance for coordinates as large as both boxes have; none when the boxes lie apart.
 std::optional<double> toleranceWhereTheyMeet(const CxDbExtents& a, const CxDbExtents& b) {
     double coordinate = 0;
     for (const auto axis : {&CxGePoint3d::x, &CxGePoint3d::y, &CxGePoint3d::z})

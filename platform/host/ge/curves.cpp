@@ -15,7 +15,7 @@ constexpr double turn = 2 * std::numbers::pi;
 
 template <class... Cases> struct Match : Cases... { using Cases::operator()...; };
 
-/// One function for lines and one for all arcs.
+/// Calls one function for lines and one for all arcs.
 template <class Line, class Arc> auto onPiece(const CurvePiece& piece, Line&& line, Arc&& arc) {
     return std::visit(Match{[&](const LineSegment& segment) { return line(segment); },
                             [&](const auto& other) { return arc(Conic(other)); }},
@@ -146,8 +146,8 @@ std::vector<double> samplesAlong(const CurvePiece& a, const CurvePiece& b) {
     return shares;
 }
 
-/// Halves the stretch around each lowest sample of the first piece: the distance falls before and rises after the
-/// wanted place.
+/// Finds the nearest places by halving the stretch around each lowest sample of the first piece: the distance falls
+/// before and rises after the wanted place.
 Nearest nearestAlong(const CurvePiece& a, const CurvePiece& b) {
     const auto at = [&](double share) {
         const CxGePoint3d onA = pointAt(a, share);

@@ -12,24 +12,24 @@
 #include <variant>
 #include <vector>
 
-/// As good as endless on any drawing, and short enough that directions keep their precision: how far rays reach.
+/// How far rays reach: as good as endless on any drawing, and short enough that directions keep their precision.
 constexpr double farAway = 1e9;
 
 struct LineSegment {
     CxGePoint3d start, end;
 };
 
-/// Counter-clockwise about the normal; angles count from the reference direction, which is perpendicular to the normal.
+/// An arc counter-clockwise about its normal; angles count from the reference direction, perpendicular to the normal.
 struct CxGeCircArc3d {
     CxGePoint3d centre;
     CxGeVector3d normal{0, 0, 1}, reference{1, 0, 0};
     double radius = 0, startAngle = 0, endAngle = 0;
 
-    /// From the first through the second to the third point; none for points on a line.
+    /// The arc from the first through the second to the third point; none for points on a line.
     static std::optional<CxGeCircArc3d> through(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c);
     static CxGeCircArc3d circle(const CxGePoint3d& centre, double radius, const CxGeVector3d& normal = {0, 0, 1});
-    /// From start to end in plan, with the tangent of a quarter of the included angle as bulge (not 0), positive
-    /// counter-clockwise.
+    /// The arc from start to end in plan, with the tangent of a quarter of the included angle as bulge (not 0),
+    /// positive counter-clockwise.
     static CxGeCircArc3d withBulge(const CxGePoint3d& start, const CxGePoint3d& end, double bulge);
 
     /// The angle that the arc covers: above 0, a full turn at most.
@@ -38,8 +38,8 @@ struct CxGeCircArc3d {
     bool isOn(const CxGePoint3d& point, double tolerance) const;
 };
 
-/// centre + major * cos(angle) + minor * sin(angle), the angle growing from startAngle to endAngle. The axes are
-/// perpendicular to each other.
+/// An arc of the ellipse centre + major * cos(angle) + minor * sin(angle), the angle growing from startAngle to
+/// endAngle. The axes are perpendicular to each other.
 struct EllipseArc {
     CxGePoint3d centre;
     CxGeVector3d major, minor;
@@ -49,26 +49,26 @@ struct EllipseArc {
 };
 
 using CurvePiece = std::variant<LineSegment, CxGeCircArc3d, EllipseArc>;
-/// Each piece begins where the last one ended. A clothoid comes as short tangent arcs.
+/// A curve in pieces: each begins where the last one ended. A clothoid comes as short tangent arcs.
 using CurvePath = std::vector<CurvePiece>;
 
 CxGePoint3d pointAt(const CurvePiece& piece, double share);
-/// First derivative by the share.
+/// The first derivative by the share.
 CxGeVector3d derivativeAt(const CurvePiece& piece, double share);
 double lengthOf(const CurvePiece& piece);
 double lengthOf(const CurvePiece& piece, double fromShare, double toShare);
-/// None: the point is not on the piece.
+/// The share at which the piece passes the point; none: the point is not on the piece.
 std::optional<double> shareOf(const CurvePiece& piece, const CxGePoint3d& point, double tolerance);
 /// The share of the point nearest to the given one.
 double nearestShare(const CurvePiece& piece, const CxGePoint3d& point);
 CxDbExtents extentsOf(const CurvePiece& piece);
 CurvePiece reversed(const CurvePiece& piece);
-/// Ends where it begins.
+/// Whether the path ends where it begins.
 bool isClosed(const CurvePath& path);
 
-/// Any matrix is allowed: circles may become ellipses, and what a flat one looks at from the edge lines.
+/// The path after any transform: circles may become ellipses, and lines where a flat transform sees their edge.
 CurvePath transformed(const CurvePath& path, const CxGeMatrix3d& transform);
-/// Seen from above, z 0: an upright line vanishes.
+/// The path seen from above, at z 0: an upright line vanishes.
 CurvePath inPlan(const CurvePath& path);
 
 /// Points along a path, its ends and joints among them, so that no chord lies farther from its arc than the deviation.
@@ -78,26 +78,26 @@ struct Nearest {
     CxGePoint3d onFirst, onSecond;
     double distance;
 };
-/// None for an empty path. The point itself is `onSecond`.
+/// The place of a path that is nearest to the point, which is `onSecond` itself. None for an empty path.
 std::optional<Nearest> nearest(const CurvePath& path, const CxGePoint3d& point);
 std::optional<Nearest> nearest(const CurvePath& first, const CurvePath& second);
 
-/// On the endless line a-b; a itself where both are one point.
+/// The nearest point on the endless line a-b; a itself where both are one point.
 inline CxGePoint3d closestOnLine(const CxGePoint3d& point, const CxGePoint3d& a, const CxGePoint3d& b) {
     const CxGeVector3d along = b - a;
     const double length = along.dot(along);
     return length > 0 ? a + along * ((point - a).dot(along) / length) : a;
 }
 
-/// On the endless line a-b.
+/// Whether the point lies on the endless line a-b.
 inline bool isOnLine(const CxGePoint2d& point, const CxGePoint2d& a, const CxGePoint2d& b, double tolerance) {
     const PlanVector along = b - a;
     const double length = along.length();
     return length > 0 ? std::abs(along.cross(point - a)) <= tolerance * length : point.isEqualTo(a, tolerance);
 }
 
-/// Of the endless lines a-b and c-d. None when they are parallel: when the longer one, from its start to its end, comes
-/// nearer to the other by no more than the tolerance.
+/// Where the endless lines a-b and c-d cross. None when they are parallel: when the longer one, from its start to its
+/// end, comes nearer to the other by no more than the tolerance.
 inline std::optional<CxGePoint2d> lineCrossing(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c,
                                                const CxGePoint2d& d, double tolerance) {
     const PlanVector ab = b - a, cd = d - c;
@@ -106,6 +106,6 @@ inline std::optional<CxGePoint2d> lineCrossing(const CxGePoint2d& a, const CxGeP
     return a + ab * ((c - a).cross(cd) / turn);
 }
 
-/// Of the bounded segments a-b and c-d; touching within the tolerance counts. Of a common stretch the end nearest to a.
+/// Where the segments a-b and c-d meet; touching within the tolerance counts. Of a common stretch the end nearest to a.
 std::optional<CxGePoint2d> segmentCrossing(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c,
                                            const CxGePoint2d& d, double tolerance);

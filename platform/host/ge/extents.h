@@ -8,7 +8,7 @@
 class CxGeMatrix3d;
 class FieldList;
 
-/// An empty box has the largest double as minimum and the smallest as maximum, and stays so when it is expanded.
+/// A box. An empty one has the largest double as minimum and the smallest as maximum, also after it is expanded.
 class CxDbExtents {
 public:
     CxDbExtents() = default;
@@ -20,12 +20,12 @@ public:
     bool isEmpty() const { return minimum_.x > maximum_.x || minimum_.y > maximum_.y || minimum_.z > maximum_.z; }
     CxGePoint3d minPoint() const { return minimum_; }
     CxGePoint3d maxPoint() const { return maximum_; }
-    /// Of an empty box the origin.
+    /// The middle of the box; of an empty one the origin.
     CxGePoint3d centre() const;
 
     void addPoint(const CxGePoint3d& point);
     void addExt(const CxDbExtents& other);
-    /// On both sides.
+    /// Widens the box by the margin on both sides.
     void expandBy(const CxGeVector3d& margin);
     /// The box around its corners where the transform takes them.
     CxDbExtents transformed(const CxGeMatrix3d& transform) const;

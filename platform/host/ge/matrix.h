@@ -21,23 +21,23 @@ public:
     static CxGeMatrix3d rotation(double angle, const CxGeVector3d& axis, const CxGePoint3d& centre = {});
     static CxGeMatrix3d scaling(double factor, const CxGePoint3d& centre = {});
     static CxGeMatrix3d mirroring(const Plane& plane);
-    /// Takes the standard axes and origin to the given ones.
+    /// The transform that takes the standard axes and origin to the given ones.
     static CxGeMatrix3d fromCoordSystem(const CoordSystem& system);
 
-    /// The translation stands in column 3. Singular matrices are allowed.
+    /// The entry in a row and column; the translation stands in column 3. Singular matrices are allowed.
     double& operator()(int row, int column) { return entries_[row][column]; }
     double operator()(int row, int column) const { return entries_[row][column]; }
 
     CxGeMatrix3d operator*(const CxGeMatrix3d& first) const;
     CxGePoint3d operator*(const CxGePoint3d& point) const;
-    /// Vectors are turned and scaled, not moved.
+    /// The vector turned and scaled, but not moved.
     CxGeVector3d operator*(const CxGeVector3d& vector) const;
 
-    /// None for a singular matrix.
+    /// The inverse transform; none for a singular matrix.
     std::optional<CxGeMatrix3d> inverse() const;
     CoordSystem getCoordSystem() const;
     bool isEqualTo(const CxGeMatrix3d& other, double tolerance = CxGeContext::gTol.equalPoint) const;
-    /// Turns, moves, mirrors and scales evenly.
+    /// Whether the transform only turns, moves, mirrors and scales evenly.
     bool isUniformOrthogonal() const;
     bool operator==(const CxGeMatrix3d&) const = default;
 
@@ -52,7 +52,7 @@ public:
     static CxGeMatrix2d rotation(double angle, const CxGePoint2d& centre = {});
     static CxGeMatrix2d scaling(double factor, const CxGePoint2d& centre = {});
 
-    /// The translation stands in column 2.
+    /// The entry in a row and column; the translation stands in column 2.
     double& operator()(int row, int column) { return entries_[row][column]; }
     double operator()(int row, int column) const { return entries_[row][column]; }
 

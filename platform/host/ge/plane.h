@@ -9,7 +9,7 @@ struct Plane {
     CxGePoint3d origin;
     CxGeVector3d normal{0, 0, 1};
 
-    /// None for points on a line.
+    /// The plane through three points; none for points on a line.
     static std::optional<Plane> through(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c);
     bool isCoplanarTo(const Plane& other, double distance, double direction) const;
     /// Where the endless line a-b meets the plane; none when it runs alongside.

@@ -40,13 +40,13 @@ struct PlanVector {
     double x = 0, y = 0;
 
     double length() const { return std::sqrt(x * x + y * y); }
-    /// Counter-clockwise from the x axis, in [0, 2 pi).
+    /// The angle of the direction, counter-clockwise from the x axis, in [0, 2 pi).
     double angle() const;
-    /// To the left: (-y, x).
+    /// The vector turned to the left: (-y, x).
     PlanVector perpendicular() const { return {-y, x}; }
-    /// A vector shorter than the tolerance stays as it is.
+    /// The vector with length 1; one shorter than the tolerance stays as it is.
     PlanVector normalized(double tolerance = CxGeContext::gTol.equalVector) const;
-    /// Opposite directions are parallel too.
+    /// Whether both have one direction; opposite ones are parallel too.
     bool isParallelTo(const PlanVector& other, double tolerance = CxGeContext::gTol.equalVector) const;
     double dot(const PlanVector& other) const { return x * other.x + y * other.y; }
     double cross(const PlanVector& other) const { return x * other.y - y * other.x; }
@@ -72,15 +72,15 @@ struct CxGeVector3d {
     CxGeVector3d cross(const CxGeVector3d& other) const {
         return {y * other.z - z * other.y, z * other.x - x * other.z, x * other.y - y * other.x};
     }
-    /// A vector shorter than the tolerance stays as it is: a zero vector never becomes not-a-number.
+    /// The vector with length 1; one shorter than the tolerance stays: a zero vector never becomes not-a-number.
     CxGeVector3d normalized(double tolerance = CxGeContext::gTol.equalPoint) const;
-    /// Level and to the left of the direction: (-y, x, 0). Of a vertical vector the x axis.
+    /// The level vector to the left of the direction: (-y, x, 0). Of a vertical vector the x axis.
     CxGeVector3d perpVector() const;
-    /// Counter-clockwise about the axis, in [0, 2 pi).
+    /// The angle from this vector to the other, counter-clockwise about the axis, in [0, 2 pi).
     double angleTo(const CxGeVector3d& other, const CxGeVector3d& axis) const;
-    /// Opposite directions are parallel too.
+    /// Whether both have one direction; opposite ones are parallel too.
     bool isParallelTo(const CxGeVector3d& other, double tolerance = CxGeContext::gTol.equalVector) const;
-    /// False for zero vectors.
+    /// Whether both point the same way; false for zero vectors.
     bool hasDirectionOf(const CxGeVector3d& other, double tolerance = CxGeContext::gTol.equalVector) const;
     bool operator==(const CxGeVector3d&) const = default;
 };

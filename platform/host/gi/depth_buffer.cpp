@@ -11,7 +11,7 @@ DepthBuffer::DepthBuffer(const CxGePoint2d& size, double slack)
       height_(std::max(1, int(size.y))),
       slack_(slack) {}
 
-/// Calls with each pixel whose middle a face covers, and its depth there, until that answers false.
+/// Calls `visit` with each pixel whose middle a face covers, and its depth there, until that answers false.
 template <class Visit>
 void DepthBuffer::forEachPixel(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c, Visit&& visit) const {
     const double area = (b.inPlan() - a.inPlan()).cross(c.inPlan() - a.inPlan());

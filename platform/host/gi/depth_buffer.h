@@ -14,7 +14,7 @@ public:
     bool isEmpty() const { return depths_.empty(); }
     /// Whether others lie before all of a face that was added. Of one too small to be sure: false.
     bool isHidden(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c) const;
-    /// True on the outline of what hides it, and outside the window.
+    /// Whether the point can be seen: true on the outline of what hides it, and outside the window.
     bool isSeen(const CxGePoint3d& point) const;
 
 private:

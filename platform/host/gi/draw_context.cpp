@@ -5,7 +5,7 @@
 
 namespace {
 
-/// What an entity says of its own look goes before the traits in force.
+/// Changes the traits in force to what an entity says of its own look.
 void apply(const CxDbEntity& entity, Traits& traits) {
     if (!entity.color().isByLayer()) traits.trueColor = entity.color();
     if (!entity.layerId().isNull()) traits.layer = entity.layerId();

@@ -8,7 +8,7 @@ class CxGiViewportDraw;
 
 class CxGiDrawable : public CxRxObject {
 public:
-    /// False: the picture differs between viewports, so subViewportDraw is asked too, once for each viewport.
+    /// Draws for all viewports. False: they show different pictures, so subViewportDraw is asked too, once for each.
     virtual bool subWorldDraw(CxGiWorldDraw&) { return true; }
     virtual void subViewportDraw(CxGiViewportDraw&) {}
 };

@@ -44,20 +44,20 @@ struct Primitive {
 };
 using Picture = std::vector<Primitive>;
 
-/// Of a primitive of that kind; a full circle ends where it starts.
+/// The arc that a primitive of that kind holds; a full circle ends where it starts.
 CxGeCircArc3d arcOf(const Primitive& arc);
 
-/// Visible entities on layers that are neither off nor frozen, in draw order, then the transient drawables. Pieces that
-/// an entity puts on a layer of their own are left out with that. Tells first that what the view showed before is
-/// dropped; afterwards nothing needs to be drawn again.
+/// Draws the visible entities on layers that are neither off nor frozen, in draw order, then the transient drawables.
+/// Pieces that an entity puts on a layer of their own are left out with that. Tells first that what the view showed
+/// before is dropped; afterwards nothing needs to be drawn again.
 Picture drawDrawing(CxDbDatabase& database, const View& view);
 Picture drawOne(CxGiDrawable& drawable, const View& view = {});
 
-/// Neither off nor frozen; a missing layer hides nothing.
+/// Whether the layer is neither off nor frozen; a missing layer hides nothing.
 bool isLayerShown(CxDbObjectId layer);
 
-/// As `recordGraphicsModified` on each; changes no data.
+/// Marks each entity to be drawn again, as `recordGraphicsModified` does; changes no data.
 void cxdbQueueForRegen(const CxDbObjectIdArray& entities);
 
-/// Drawn last, never stored, owned by their makers.
+/// The drawables that are drawn last, never stored, and owned by their makers.
 std::vector<CxGiDrawable*>& transientDrawables();

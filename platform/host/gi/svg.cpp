@@ -42,7 +42,7 @@ public:
     explicit Ground(PictureGround kind) : isPaper_(kind == PictureGround::paper) {}
 
     uint32_t colour() const { return isPaper_ ? 0xFFFFFF : 0x1E2228; }
-    /// What can hardly be told from the ground becomes paler on a screen, and darker on paper.
+    /// The colour, made paler on a screen or darker on paper when it can hardly be told from the ground.
     uint32_t legible(uint32_t colour) const {
         if (isPaper_ && colour == 0xFFFFFF) return 0;
         const double own = brightness(colour), behind = brightness(this->colour());
@@ -53,7 +53,7 @@ public:
         return result;
     }
 
-    /// Printers draw finer than screens.
+    /// The least width of lines in pixels: printers draw finer than screens.
     double finestLine() const { return isPaper_ ? 0.3 : 1; }
 
 private:
@@ -118,7 +118,7 @@ private:
     std::unordered_map<CxDbObjectId, Layer> layers_;
 };
 
-/// From the world to the window: pixels to the right and down, drawing units towards the eye.
+/// The transform from the world to the window: pixels to the right and down, drawing units towards the eye.
 CxGeMatrix3d toWindow(const View& view) {
     const double across = view.upperRight.x - view.lowerLeft.x, up = view.upperRight.y - view.lowerLeft.y;
     CxGeMatrix3d toPixels;
@@ -176,7 +176,7 @@ private:
         }
     }
 
-    /// Nothing between these points is seen.
+    /// Whether nothing between these points is seen.
     bool isOutside(std::span<const CxGePoint3d> points) const {
         PlanBox box;
         for (const CxGePoint3d& point : points)
@@ -184,7 +184,7 @@ private:
         return !box.touches({{0, 0}, view_.windowSize});
     }
 
-    /// Pieces that look the same and follow each other become one path.
+    /// Begins a path in this style, unless the present one has it: pieces that look the same become one path.
     void startPath(const std::string& style) {
         if (style == style_) return;
         if (!path_.empty()) image_ += "<path " + style_ + " d=\"" + path_ + "\"/>\n";
@@ -193,7 +193,7 @@ private:
         style_ = style;
     }
 
-    /// Never joins the one before: where both overlap there would be a hole.
+    /// Begins an area, which never joins the one before: where both overlap there would be a hole.
     void startArea(uint32_t colour) {
         startPath({});
         startPath("fill=\"" + colourText(colour) + "\" fill-rule=\"evenodd\"");
@@ -222,7 +222,7 @@ private:
             addLine(toWindow_ * points[i], toWindow_ * points[i + 1]);
     }
 
-    /// The seen parts of a line inside the window.
+    /// Adds the seen parts of a line inside the window.
     void addLine(const CxGePoint3d& from, const CxGePoint3d& to) {
         constexpr double margin = 50; // wide lines reach in from outside
         const CxGeVector3d along = to - from;
@@ -266,7 +266,7 @@ private:
             paintLine(shell, {shell.points[size_t(a)], shell.points[size_t(b)]});
     }
 
-    /// From the farthest to the nearest, lit from the upper left behind the eye.
+    /// Paints faces from the farthest to the nearest, lit from the upper left behind the eye.
     void paintFaces(const Picture& picture) {
         struct Face {
             CxGePoint3dArray corners;

@@ -12,16 +12,16 @@ struct View {
     int64_t key = 1; // the same at every redraw
     CxDbObjectId viewport;
     int16_t window = 0;
-    /// Eye coordinates: x to the right, y up, z towards the eye.
+    /// The corners of the window in eye coordinates: x to the right, y up, z towards the eye.
     CxGePoint2d lowerLeft, upperRight;
     CxGeMatrix3d eyeToWorld;
     int visualStyle = wireframe2d;
     bool dragging = false;
     CxGePoint2d windowSize{1600, 1000}; // pixels
 
-    /// Across and up; never 0. The same everywhere, for there is no perspective. 1 while the view shows nothing.
+    /// The pixels of a unit across and up, the same everywhere for lack of perspective. Never 0; 1 while nothing shows.
     CxGePoint2d pixelsPerUnit(const CxGePoint3d& world = {}) const;
 
-    /// From above (the direction points from the drawing to the eye), with a margin around the box.
+    /// A view of a box from above (the direction points from the drawing to the eye), with a margin around it.
     static View of(const CxDbExtents& box, const CxGeVector3d& towardsEye = {0, 0, 1});
 };

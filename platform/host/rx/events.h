@@ -13,29 +13,29 @@ class CxDbDatabase;
 class CxDbObject;
 class IdMap;
 
-/// Changes are told when they are complete. A reactor may open and change any object, the one that it hears of too;
-/// what it changes is told after it has returned.
+/// Hears of changes in drawings when they are complete. A reactor may open and change any object, the one that it hears
+/// of too; what it changes is told after it has returned.
 class CxRxEventReactor : public CxRxObject {
 public:
     virtual void drawingRead(CxDbDatabase&) {}
-    /// The drawing is the working one while this runs.
+    /// A drawing closes; it is the working one while this runs.
     virtual void drawingClosing(CxDbDatabase&) {}
-    /// Before the file is written: what is stored now gets into it.
+    /// A drawing is saved, and its file not yet written: what is stored now gets into it.
     virtual void drawingSaving(CxDbDatabase&, const std::string& /*path*/) {}
     virtual void drawingSaved(CxDbDatabase&, const std::string& /*path*/) {}
     virtual void objectsInserted(CxDbDatabase& /*into*/, const IdMap&, CxDbDatabase& /*from*/) {}
-    /// When its maker has closed it.
+    /// An object was added, and its maker has closed it.
     virtual void objectAdded(CxDbObject&) {}
-    /// Once for each time that an object closes modified.
+    /// An object was modified; comes once for each time that it closes so.
     virtual void objectModified(CxDbObject&) {}
-    /// Inside `erase`; erasing is false when the object comes back.
+    /// An object is erased, and `erase` not over yet; erasing is false when the object comes back.
     virtual void objectErased(CxDbObject&, bool /*erasing*/) {}
-    /// When all that are cloned together have their ids, before the first of them is told as added.
+    /// An object was cloned. All that are cloned together have their ids, and none of them was told as added.
     virtual void objectCopied(CxDbObject& /*source*/, CxDbObject& /*copy*/) {}
-    /// Nothing that was added or modified is left to be told.
+    /// All news is out: nothing that was added or modified is left to be told.
     virtual void allTold() {}
     virtual void viewDropped(CxDbDatabase&, int64_t /*viewKey*/) {}
-    /// The outermost command, before its queue is worked off.
+    /// The outermost command ends; its queue is not worked off yet.
     virtual void commandEnding(CxDbDatabase&) {}
 };
 
@@ -46,8 +46,8 @@ public:
 
     void add(CxRxEventReactor* reactor);
     void remove(CxRxEventReactor* reactor);
-    /// Calls all in the order of their adding. One that is removed meanwhile is not called any more, one that is added
-    /// meanwhile hears from the next event on. An exception of one keeps the event from nobody else.
+    /// Calls all reactors in the order of their adding. One that is removed meanwhile is not called any more, one that
+    /// is added meanwhile hears from the next event on. An exception of one keeps the event from nobody else.
     template <class Event> void tell(Event&& event) {
         ++telling_;
         for (size_t i = 0, known = reactors_.size(); i < known; ++i)

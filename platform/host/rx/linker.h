@@ -23,10 +23,10 @@ class CxRxDynamicLinker : public CxRxObject {
 public:
     static CxRxDynamicLinker& host();
 
-    /// Sends load, install and startServices. When one of them fails the module goes again and the status says why.
-    /// A module that is loaded already answers eOk.
+    /// Loads a module: sends load, install and startServices. When one of them fails the module goes again and the
+    /// status says why. A module that is loaded already answers eOk.
     Crvx::ErrorStatus load(const std::string& path);
-    /// In reverse order. Drawings that hold objects of the modules must be closed.
+    /// Unloads all modules in reverse order. Drawings that hold objects of theirs must be closed.
     void unloadAll();
     bool isLoaded(std::string_view path) const;
 
@@ -34,7 +34,7 @@ public:
     void registerService(std::string_view name, CxRxService* service);
     const std::vector<std::string>& applications() const { return applications_; }
 
-    /// To all loaded modules, in the order of loading.
+    /// Sends a message to all loaded modules, in the order of loading.
     void send(HostMessage message, void* packet = nullptr);
 
 private:

@@ -23,7 +23,7 @@ struct ResourceText {
 class CxRxObject {
 public:
     virtual ~CxRxObject() = default;
-    /// By its C++ class; null when that is not registered.
+    /// The class of the object, by its C++ class; null when that is not registered.
     CxRxClass* isA() const;
 };
 
@@ -56,24 +56,24 @@ template <class T> std::unique_ptr<CxRxObject> make() { return std::make_unique<
 class CxRxClass : public CxRxObject {
 public:
     const std::string& name() const { return name_; }
-    /// All empty but the name while the class is not registered.
+    /// The row by which the class is registered; all empty but the name while it is not.
     const ClassRecord& record() const { return record_; }
     bool isRegistered() const { return registered_; }
-    /// Null when the parent is not registered.
+    /// The parent class; null when it is not registered.
     CxRxClass* parent() const { return parent_ && parent_->registered_ ? parent_ : nullptr; }
-    /// Itself included. Nothing derives from a class that is not registered.
+    /// Whether this is the other class or derives from it. Nothing derives from a class that is not registered.
     bool derivesFrom(const CxRxClass* other) const {
         for (const CxRxClass* each = this; each && each->registered_; each = each->parent_)
             if (each == other) return true;
         return false;
     }
-    /// Null without a factory.
+    /// Makes an object of the class; null without a factory.
     std::unique_ptr<CxRxObject> create() const { return record_.create ? record_.create() : nullptr; }
 
-    /// Protocol extensions: one for each protocol; a second one is dropped.
+    /// Adds a protocol extension: one for each protocol; a second one is dropped.
     void addX(const CxRxClass* protocol, std::unique_ptr<CxRxObject> extension);
     std::unique_ptr<CxRxObject> delX(const CxRxClass* protocol);
-    /// That of this class, else of the nearest parent that has one.
+    /// The extension for a protocol: that of this class, else of the nearest parent that has one.
     CxRxObject* extension(const CxRxClass* protocol) const;
 
 private:
@@ -87,26 +87,26 @@ private:
     std::map<const CxRxClass*, std::unique_ptr<CxRxObject>> extensions_;
 };
 
-/// Registering the same record again answers the same class; a name that another record has taken ends in the host's
-/// abort "Class mismatch".
+/// Registers a class. The same record again answers the same class; a name that another record has taken ends in the
+/// host's abort "Class mismatch".
 CxRxClass* registerClass(const ClassRecord& record);
-/// For a module that goes. Objects of the class must be gone.
+/// Unregisters a class when its module goes. Objects of the class must be gone.
 void unregisterClass(CxRxClass* descriptor);
-/// By exact name; null when nobody registered it, or its module went.
+/// The class with exactly this name; null when nobody registered it, or its module went.
 CxRxClass* cxrxFindCxRxClass(std::string_view name);
 
-/// Those that are registered now, by name; the class itself included.
+/// The registered classes that derive from this one, by name; the class itself included.
 std::vector<CxRxClass*> classesDerivedFrom(const CxRxClass* base);
 
-/// Name of a C++ class as class records have it, the same in every library of the process. An unnamed namespace does
-/// not show in it.
+/// The name of a C++ class as class records have it, the same in every library of the process. An unnamed namespace
+/// does not show in it.
 std::string typeKey(const std::type_info& type);
 template <class T> const std::string& typeKey() {
     static const std::string key = typeKey(typeid(T));
     return key;
 }
 
-/// The descriptor of that name, registered or not.
+/// The descriptor of this name, registered or not.
 CxRxClass* descriptorNamed(std::string_view name);
 template <class T> CxRxClass* descriptorOf() {
     static CxRxClass* const descriptor = descriptorNamed(typeKey<T>());

@@ -6,7 +6,7 @@
 /// An object that modules offer to each other by name.
 class CxRxService : public CxRxObject {
 public:
-    /// Counts only: nothing is freed at 0.
+    /// Counts who uses the service: nothing is freed at 0.
     void addDependency() { ++dependencies_; }
     void removeDependency() { --dependencies_; }
     int dependencies() const { return dependencies_; }
@@ -15,10 +15,10 @@ private:
     int dependencies_ = 0;
 };
 
-/// Names to objects that belong to others.
+/// Leads from names to objects that belong to others.
 class CxRxDictionary : public CxRxObject {
 public:
-    /// Null when absent.
+    /// The object with this name; null when absent.
     virtual CxRxObject* at(std::string_view name) const;
     void put(std::string_view name, CxRxObject* object);
     void remove(std::string_view name);
@@ -27,7 +27,7 @@ private:
     std::map<std::string, CxRxObject*, std::less<>> objects_;
 };
 
-/// "ServiceDictionary", "ClassDictionary", "DynamicLinker" and "CxRxEvent" are there from the start.
+/// The root of all names: "ServiceDictionary", "ClassDictionary", "DynamicLinker" and "CxRxEvent" from the start.
 CxRxDictionary* cxrxSysRegistry();
 CxRxDictionary* cxrxServiceDictionary();
 

@@ -48,7 +48,7 @@ public:
 
     const TopoDS_Solid& solid() const { return solid_; }
     const std::vector<TopoDS_Edge>& edges() const { return edges_; }
-    /// With the tags of the patch that each belongs to.
+    /// The faces, each with the tags of the patch that it belongs to.
     const std::vector<std::pair<TopoDS_Face, uint32_t>>& faces() const { return faces_; }
 
 private:
@@ -119,7 +119,7 @@ class SkinOf {
 public:
     SkinOf(BRepAlgoAPI_Cut& cut, const CxGePoint3d& origin) : cut_(cut), origin_(origin) {}
 
-    /// What became of the edges and faces of an operand keeps their tags.
+    /// Gives their tags to what became of the edges and faces of an operand.
     void keepTags(const Skin& operand, const ShapeOf& shape) {
         TagTable tags(skin_.tagLists);
         for (size_t i = 0; i < operand.lines.size(); ++i)
@@ -171,7 +171,7 @@ private:
         return Skin::Use(skin_.addLine(isReversed ? end : start, isReversed ? start : end, tagsOf(edge)), isReversed);
     }
 
-    /// The kernel gives the edges of a wire in any order.
+    /// The edges of a wire in their order; the kernel gives them in any.
     std::vector<Skin::Use> loopOf(const TopoDS_Shape& wire) {
         std::multimap<uint32_t, Skin::Use> byStart;
         for (TopExp_Explorer edge(wire, TopAbs_EDGE); edge.More(); edge.Next()) {
