@@ -9,11 +9,11 @@
 
 struct Command {
     std::string_view name, arguments, what;
-    /// Answers the exit code of the program.
+    /// Runs the command and answers the exit code of the program.
     int (*run)(std::span<const std::string> arguments);
 };
 
-/// Does the next three one after the other on a drawing of its own, and says each step in plain words.
+/// Runs the next three commands one after the other on a drawing of its own, and says each step in plain words.
 int tour(std::span<const std::string> arguments);
 
 int sample(std::span<const std::string> arguments);
@@ -36,6 +36,6 @@ constexpr Command commands[] = {
      "prints how much is cut, filled and built between the sample lines, and saves that as a document", earthwork},
 };
 
-/// Both print, and answer the exit code.
+/// Prints how the program is used, or what has failed; answers the exit code.
 int usage();
 int failed(const char* what, Crvx::ErrorStatus status);

@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Of the whole drawing when it has none.
+/// The box around all entities of a class; around the whole drawing when there are none.
 template <class Entity> CxDbExtents extentsOfAll(CxDbDatabase& drawing) {
     CxDbExtents box;
     for (const CxDbObjectId id : objectsOf<Entity>(&drawing))
@@ -34,7 +34,7 @@ View assemblies(CxDbDatabase& drawing) {
     return View::of(box);
 }
 
-/// A sheet at 1 : 100, which is what its texts are made for.
+/// The view of a sheet at 1 : 100, which is what its texts are made for.
 View sections(CxDbDatabase& drawing) {
     constexpr double pixelsPerUnit = 10 * 96 / 25.4;
     CxDbExtents box = extentsOfAll<RvcDbSectionView>(drawing);

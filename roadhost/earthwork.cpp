@@ -12,7 +12,7 @@
 
 namespace {
 
-/// A group that reports nothing yet gets the materials of the drawing.
+/// Gives a sample line group that reports nothing yet the materials of the drawing.
 void provideMaterials(CxDbObjectId id) {
     const auto group = open<RvcDbSampleLineGroup>(id, Access::write);
     if (!group->materialLists().empty()) return;

@@ -10,13 +10,13 @@
 
 namespace {
 
-/// What is built needs much memory again and again: it is kept, not given back and fetched anew each time.
+/// Lets the program keep memory: a rebuild needs much of it again and again, and would fetch it anew each time.
 void keepMemory() {
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     mallopt(M_MMAP_THRESHOLD, 1 << 25); // more is refused
 }
 
-/// Whoever reads the output may have enough of it, and a file may reach its limit: the drawing is saved all the same.
+/// Goes on when the reader of the output has enough of it, or a file reaches its limit: the drawing is still saved.
 void surviveLostOutput() {
     std::signal(SIGPIPE, SIG_IGN);
     std::signal(SIGXFSZ, SIG_IGN);

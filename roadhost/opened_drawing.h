@@ -6,7 +6,7 @@
 
 #include <string>
 
-/// It is the working one. False: the module or the drawing does not open, and the user knows which.
+/// The working drawing, read from a file. False: the module or the drawing does not open, and the user knows which.
 class OpenedDrawing {
 public:
     explicit OpenedDrawing(const std::string& file);

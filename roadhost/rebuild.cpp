@@ -16,7 +16,7 @@
 
 namespace {
 
-/// When each region began and ended, from the progress that the rebuild reports.
+/// Measures how long each region takes, from the progress that the rebuild reports.
 class RegionTimes {
 public:
     RegionTimes() {
@@ -70,7 +70,7 @@ void printFeatureLines(const RvcImpCorridor& corridor) {
         std::printf("    %-16s %3zu, %5zu points\n", code.c_str(), sum.lines, sum.points);
 }
 
-/// In the drawing they have followed the corridor when that was closed.
+/// Prints the surfaces as the drawing has them: they have followed the corridor when that was closed.
 void printSurfaces(CxDbObjectId id) {
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
     for (const CorridorSurface& surface : corridor->surfaces()) {

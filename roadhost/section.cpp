@@ -13,14 +13,14 @@
 
 namespace {
 
-/// The shortest text that gives the same number again.
+/// Prints the shortest text that gives the same number again.
 void printNumber(double number) {
     char digits[32];
     const char* end = std::to_chars(std::begin(digits), std::end(digits), number).ptr;
     std::printf("\t%.*s", static_cast<int>(end - digits), digits);
 }
 
-/// One line a point, as it lies in the assembly and in the drawing.
+/// Prints one line a point, as it lies in the assembly and in the drawing.
 void printSection(const RvcRoadwayStateDataReader& placed) {
     RvcRoadwayStateData inAssembly = placed.stateData();
     inAssembly.transformAllSubassemblies();

@@ -14,7 +14,7 @@
 
 namespace {
 
-/// Solids that the drawing has already follow their corridor.
+/// Makes solids that follow the corridor, unless the drawing has some already.
 void provideSolids(CxDbObjectId corridor, RvcDbCorridorSolidMgr& manager) {
     if (!manager.solidsOf(corridor).empty()) return;
     RvcCorridorSolidExportRequest request(corridor);
@@ -25,7 +25,7 @@ void provideSolids(CxDbObjectId corridor, RvcDbCorridorSolidMgr& manager) {
     if (!request.results.empty()) manager.keep(corridor, request.settings, std::move(request.results));
 }
 
-/// What a property set says of it, by the number of the property's name.
+/// What a property set says of a solid, by the number of the property's name.
 std::string propertyOf(const CxDbEntity& solid, int32_t name) {
     for (const CxDbObjectId id : propertySets(solid))
         if (std::string text = open<PropertySet>(id, Access::read)->text(roadwayText(name)); !text.empty()) return text;

@@ -21,11 +21,11 @@ public:
         int32_t hangsFrom; // a point of the part before
         std::vector<std::pair<std::string_view, double>> values = {};
     };
-    /// Each part hangs from the one before. Gives the first subassembly.
+    /// Adds parts, each of which hangs from the one before. Gives the first subassembly.
     CxDbObjectId addSide(Side side, std::span<const Part> parts, std::string_view baseline = {});
     void addOffsetBaseline(std::string_view name, double offset) { assembly_->addOffsetBaseline(name, offset, 0); }
 
-    /// Laid out as it stands in the drawing.
+    /// Lays the assembly out as it stands in the drawing.
     CxDbObjectId finish();
 
 private:

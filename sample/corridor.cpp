@@ -22,7 +22,7 @@ const AssemblyBuilder::Part villageParts[] = {
     {"Lane", 0, {{"DefaultSlope", -0.025}}}, {"CurbAndGutter", 1}, {"Sidewalk", 3}, {"DaylightSlope", 1}};
 const AssemblyBuilder::Part cyclePathParts[] = {{"Sidewalk", 0, {{"Width", 2.5}}}};
 
-/// Every subassembly of the region that asks for the ground gets it.
+/// Gives the ground to every subassembly of the region that asks for it.
 void aimAtGround(CorridorRegion& region, CxDbObjectId ground) {
     for (const CxDbObjectId id : region.assemblyData.getSubassemblyIds())
         region.subassemblyParams[id].addParam("Ground", ParamKind::surface)->set(ground);

@@ -6,16 +6,16 @@
 struct SampleCorridor {
     SampleRoad road;
     CxDbObjectId corridor, countryAssembly, villageAssembly;
-    CxDbObjectId countryLane, villageLane; // on the right
+    CxDbObjectId countryLane, villageLane; // those on the right
 };
 
-/// Two lanes of 3.5, falling by 2.5 % to both sides. Up to station 360 open country: shoulders, ditches in the cut, and
-/// slopes of 1 : 2 to the ground. Behind it a village street: gutters, curbs and sidewalks.
+/// Makes a corridor with two lanes of 3.5, falling by 2.5 % to both sides. Up to station 360 open country: shoulders,
+/// ditches in the cut, and slopes of 1 : 2 to the ground. Behind it a village street: gutters, curbs and sidewalks.
 ///
 /// On the right the country lane widens to 4 between stations 60 and 120 and narrows again from 300 on, and the village
 /// lane widens to a bus bay of 6.5 between 420 and 450, which it reaches over 20 on either side. A cycle path runs on
 /// an alignment of its own, 14 to the left of the street.
 ///
-/// It has two surfaces, as wide as the works: the finished road, whose edges run along its feature lines, and the
-/// formation under its pavement.
+/// The corridor has two surfaces, as wide as the works: the finished road, whose edges run along its feature lines, and
+/// the formation under its pavement.
 SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place = {});

@@ -11,13 +11,13 @@
 
 namespace {
 
-/// Sample lines stay behind the road that they cross.
+/// Makes a layer grey: sample lines stay behind the road that they cross.
 CxDbObjectId pale(CxDbObjectId layer) {
     open<LayerRecord>(layer, Access::write)->colour = CxCmColor::index(8);
     return layer;
 }
 
-/// In even rows, for what the views show gets higher when the road is built.
+/// Places the views in even rows, for what they show gets higher when the road is built.
 void arrange(const CxDbObjectIdArray& views, const CxGePoint2d& lowerLeft) {
     constexpr size_t viewsPerColumn = 8;
     constexpr double width = 53, height = 12;
@@ -27,7 +27,7 @@ void arrange(const CxDbObjectIdArray& views, const CxGePoint2d& lowerLeft) {
                 {lowerLeft.x + double(i / viewsPerColumn) * width, lowerLeft.y + double(i % viewsPerColumn) * height});
 }
 
-/// Earthworks lie between the ground and the formation, whose line the corridor shows already.
+/// Adds the formations to what is cut, for earthworks, but hides them: the corridor shows their lines already.
 void addFormations(RvcDbSampleLineGroup& group, std::span<const CxDbObjectId> corridors) {
     for (const CxDbObjectId id : corridors)
         for (const CorridorSurface& surface : open<RvcDbCorridor>(id, Access::read)->surfaces())

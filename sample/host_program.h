@@ -8,8 +8,8 @@
 /// The folder that this program was started from. The module lies there too.
 std::filesystem::path programFolder();
 
-/// Makes it the installation folder, and the content folder where the user has set none: the stock subassemblies lie
-/// there.
+/// Makes the program's folder that of the installation, and that of the content where the user has set none: the stock
+/// subassemblies lie there.
 void useProgramFolder();
 
 /// The module in the process of a host: loaded, its services started. When this goes the module goes too, with

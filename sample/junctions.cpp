@@ -19,10 +19,10 @@
 namespace {
 
 constexpr double laneWidth = 3.5, radius = 8;
-/// How far the lanes of the main road and those of the stock streets fall.
+/// The slopes by which the lanes of the main road and those of the stock streets fall.
 constexpr double laneSlopes[]{-0.025, -0.02};
 
-/// Leaves the main road at an angle, this far to both sides of it; 0: it ends there.
+/// Makes a side road that crosses the main road at an angle, this far to both sides of it; 0: it ends there.
 CxDbObjectId addSideRoad(CxDbDatabase& drawing, CxDbObjectId main, double station, double degrees, double before,
                          double after, std::string_view name) {
     const auto frame = *open<RvcDbAlignment>(main, Access::read)->frameAt(station);

@@ -24,7 +24,7 @@ namespace {
 struct Look {
     std::string_view code;
     uint32_t colour;
-    // Of layers
+    // Set for layers
     std::string_view material = {};
     uint16_t onPaper = 0; // pale, for there are words on it
 };
@@ -48,10 +48,10 @@ constexpr std::string_view labelledPoints[] = {"ETW", "EPS", "Hinge", "Sidewalk_
 constexpr std::string_view labelledLinks[] = {"Pave", "Sidewalk", "Slope_Link"};
 constexpr std::string_view labelledShapes[] = {"Base", "SubBase"};
 
-/// The default one has a single text.
+/// The text of a label style; the default one has a single text.
 LabelComponent& textOf(RvcDbLabelStyle& style) { return *style.editComponent(style.componentNames().front()); }
 
-/// Below the cross-section, at the end of a line: slopes stand above it.
+/// Makes labels that stand below the cross-section, at the end of a line: slopes stand above it.
 CxDbObjectId pointLabelStyle(CxDbDatabase& drawing) {
     const CxDbObjectId id = findStyle(styles::label(attr::pointLabel), "Below the section", &drawing, true);
     const auto style = open<RvcDbLabelStyle>(id, Access::write);
@@ -68,7 +68,7 @@ CxDbObjectId pointLabelStyle(CxDbDatabase& drawing) {
     return id;
 }
 
-/// A line leads from the point to the lower edge of the section view; offset and elevation stand on its two sides.
+/// Makes labels with a line from the point to the lower edge of the view; offset and elevation stand beside it.
 CxDbObjectId sheetLabelStyle(CxDbDatabase& drawing) {
     const CxDbObjectId id = findStyle(styles::label(attr::pointLabel), "At the edge of the view", &drawing, true);
     const auto style = open<RvcDbLabelStyle>(id, Access::write);
@@ -92,7 +92,7 @@ CxDbObjectId sheetLabelStyle(CxDbDatabase& drawing) {
     return id;
 }
 
-/// Small enough for layers of a pavement.
+/// Makes labels that are small enough for layers of a pavement.
 CxDbObjectId shapeLabelStyle(CxDbDatabase& drawing) {
     const CxDbObjectId id = findStyle(styles::label(attr::shapeLabel), "In the layer", &drawing, true);
     textOf(*open<RvcDbLabelStyle>(id, Access::write)).set({attr::textHeight, 0.13});
@@ -120,7 +120,7 @@ void hide(CxDbObjectId style, std::initializer_list<int> views) {
         opened->addDisplayComponent(0, view).visible = false;
 }
 
-/// Reports say how much each layer takes, beside the earthworks.
+/// Lets reports say how much each layer takes, beside the earthworks.
 void countLayers(CxDbDatabase& drawing) {
     using Data = RvcDbQuantityTakeoffCriteriaData;
     const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);
@@ -133,7 +133,7 @@ void countLayers(CxDbDatabase& drawing) {
     }
 }
 
-/// On the sheet of cross-sections.
+/// Sets the look of a line on the sheet of cross-sections.
 void setSectionLook(CxDbObjectId style, int component, uint16_t colour, int32_t lineweight) {
     const auto opened = open<RvcDbStyle>(style, Access::write);
     opened->assertWriteEnabled();
@@ -152,7 +152,7 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     open<RvcDbSurfaceTin>(sample.road.ground, Access::write)->setStyleId(ground);
     setColour(ground, 0, contours);
     hide(ground, {StyleView::model});
-    // What its surfaces show the corridor shows too
+    // The corridor shows what its surfaces show
     hide(defaultStyle(styles::surface, &drawing, true), {StyleView::plan, StyleView::model});
 
     const CxDbObjectId pointLabels = pointLabelStyle(drawing), shapeLabels = shapeLabelStyle(drawing);
@@ -193,7 +193,7 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
         }
         codes.of(ElementKind::point).add(line.code, entry);
     }
-    // Most others lie below the road
+    // Most other feature lines lie below the road
     const CxDbObjectId notShown = findStyle(styles::featureLine, "Not shown", &drawing, true);
     hide(notShown, {StyleView::plan, StyleView::model});
     open<RvcDbSettings>(commandSettings(&drawing, corridorSettings), Access::write)
@@ -214,7 +214,7 @@ CxDbObjectId addSheetCodes(CxDbObjectId codeSet) {
     codes = open<RvcDbRoadwayStyleSet>(codeSet, Access::read)->styles();
     for (auto& [code, entry] : codes.of(ElementKind::point).codes)
         if (!entry.labelStyleId.isNull()) entry.labelStyleId = pointLabels;
-    // Clear of the lines, which are wider on paper
+    // These labels keep clear of the lines, which are wider on paper
     const CxDbObjectId slopes = findStyle(styles::label(attr::linkLabel), "Above the line", &drawing, true);
     textOf(*open<RvcDbLabelStyle>(slopes, Access::write)).set({attr::textDistance, 0.08});
     for (auto& [code, entry] : codes.of(ElementKind::link).codes)

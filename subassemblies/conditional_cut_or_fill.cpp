@@ -8,14 +8,14 @@ constexpr Choice side = sideWithTexts(11805);
 constexpr Length layoutWidth{"LayoutWidth", 2, 6, {11809, 11810}};
 constexpr Input<double> layoutGrade{"LayoutGrade", 0.5, {11811, 11812}};
 constexpr Choice type{"Type", {{{"Cut", 11815}, {"Fill", 11816}}}, 0, {11813, 11814}};
-// From the ground, upright
+// Distances from the ground, measured upright
 constexpr Length least{"MinimumDistance", 0, 0, {11817, 11818}}, most{"MaximumDistance", 1000, 3000, {11819, 11820}};
 
 struct ConditionalCutOrFill : Code {
     void targets(Declaration& declare) const override { declare(ground); }
     void inputs(Declaration& declare) const override { declare(side, layoutWidth, layoutGrade, type, least, most); }
 
-    /// In a layout its branches lie apart, and each says when it is drawn.
+    /// Draws what the condition says. In a layout the branches lie apart, and each says when it is drawn.
     void draw(CrossSection& section) const override {
         const auto begin = section.point(0, 0);
         const bool isFill = section[type] == 1;

@@ -42,7 +42,7 @@ struct CrownedLane : Code {
         declare(lanes[0].slopeUsed, lanes[1].slopeUsed, turnsWithRoad);
     }
 
-    /// Points 0, 1 and 2 are the crown and the left and right edge of the surface.
+    /// Draws both lanes. Points 0, 1 and 2 are the crown and the left and right edge of the surface.
     void draw(CrossSection& section) const override {
         if (!section.isOnRoad()) section.set(turnsWithRoad, 1);
         const Pavement pavement({section[pave1], section[pave2], section[base], section[subBase]});

@@ -18,7 +18,7 @@ struct CurbAndGutter : Code {
         declare(side, gutterWidth, gutterSlope, height, batter, width, depth);
     }
 
-    /// Points 0 to 3 run from the lane over the flow line to the top and the back of the curb.
+    /// Draws gutter and curb. Points 0 to 3 run from the lane over the flow line to the top and the back of the curb.
     void draw(CrossSection& section) const override {
         const double gutter = section[gutterWidth], face = gutter + section[batter], back = face + section[width];
         const double flowline = gutter * section[gutterSlope], crest = flowline + section[height];

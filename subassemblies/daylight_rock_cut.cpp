@@ -20,7 +20,7 @@ constexpr Input<double> shallowSlope{"RockCut1Slope", 4, {10429, 10430}}, deepSl
 constexpr Length bench{"EGStrippingWidth", 1, 3, {10433, 10434}}; // on top of the rock
 constexpr Input<double> soilSlope{"DaylightLinkSlope", 0.5, {10435, 10436}};
 
-/// A lining below links that are not too steep for it.
+/// The lining below links that are not too steep for it.
 constexpr Choice lined{"PlaceMaterial",
                        {{{"AllLinks", 10439}, {"DaylightLinks", 10440}, {"FillLinks", 10441}, {"None", 10442}}},
                        3,
@@ -56,7 +56,7 @@ void line(CrossSection& section, const Point& from, const Point& to, uint32_t li
                   {std::string(section[lining->material])});
 }
 
-/// Draws on from one point to the next.
+/// Draws a link on from a point to the next one, and the lining below it.
 Point lead(CrossSection& section, const Point& from, double offset, double elevation, const CodeList& codes,
            Links kind) {
     const Point to = section.point(offset, elevation, codes);

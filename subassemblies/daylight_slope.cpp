@@ -16,7 +16,7 @@ struct DaylightSlope : Code {
     void targets(Declaration& declare) const override { declare(ground); }
     void inputs(Declaration& declare) const override { declare(side, cutSlope, fillSlope, layoutWidth); }
 
-    /// Points 0 and 1 are its beginning and its end. In a layout it goes up behind a ditch, else down.
+    /// Draws the slope from point 0 to point 1. In a layout it goes up behind a ditch, else down.
     void draw(CrossSection& section) const override {
         const bool isCut = section.isInCut(ground).value_or(section.hangsAt("Ditch_Back"));
         const double slope = isCut ? section[cutSlope] : -section[fillSlope];

@@ -18,8 +18,8 @@ struct Ditch : Code {
     void inputs(Declaration& declare) const override {
         declare(side, foreSlope, depth, bottomWidth, backSlope, backHeight);
     }
-    /// Points 0 to 3 run from the road to the end of the ditch. On a fill only the first is there, so that what hangs
-    /// from the last point goes on from the road.
+    /// Draws the ditch. Points 0 to 3 run from the road to its end. On a fill only the first is there, so that what
+    /// hangs from the last point goes on from the road.
     void draw(CrossSection& section) const override {
         if (!section.isInCut(ground).value_or(true)) {
             section.point(0, 0);

@@ -14,7 +14,7 @@ constexpr Output<double> slopeUsed{"Lane Slope", {12380}};
 
 constexpr double narrowest = 1e-4; // a lane that runs out has no slope of its own
 
-/// The inner edge is the crown of the road where the lane hangs from the baseline. Beside another lane it is no edge.
+/// The codes of the inner edge: the crown of the road where the lane hangs from the baseline, no edge beside a lane.
 const Pavement::Codes& innerCodes(const CrossSection& section) {
     if (section.isOnBaseline()) return Pavement::crown;
     return section.hangsAt("ETW") ? Pavement::joint : Pavement::lane;
@@ -25,7 +25,7 @@ struct Lane : Code {
     void inputs(Declaration& declare) const override { declare(side, width, slope, pave1, pave2, base, subBase); }
     void outputs(Declaration& declare) const override { declare(slopeUsed, turnsWithRoad); }
 
-    /// Points 0 and 1 are its inner and outer edge.
+    /// Draws the lane. Points 0 and 1 are its inner and outer edge.
     void draw(CrossSection& section) const override {
         if (!section.isOnRoad()) section.set(turnsWithRoad, 1);
         const double end = section.width(edge, width);

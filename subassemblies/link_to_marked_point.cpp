@@ -11,7 +11,7 @@ constexpr Choice omitLink{"OmitLink", {{{"False", 12112}, {"True", 12111}}}, 0, 
 constexpr Output<std::string_view> beginOffset{"Begin Offset", {12180}}, beginElevation{"Begin Elevation", {12181}},
     endOffset{"End Offset", {12182}}, endElevation{"End Elevation", {12183}};
 
-/// Of a list like "Top, Datum".
+/// Reads the codes of a list like "Top, Datum".
 CodeList codesOf(std::string_view list) {
     CodeList codes;
     for (const std::string& code : RvcWin32Utils::split(list, ','))
@@ -23,7 +23,7 @@ struct LinkToMarkedPoint : Code {
     void inputs(Declaration& declare) const override { declare(pointName, surfaceCodes, omitLink); }
     void outputs(Declaration& declare) const override { declare(beginOffset, beginElevation, endOffset, endElevation); }
 
-    /// In a layout it shows its direction.
+    /// Draws the link. In a layout it shows its direction.
     void draw(CrossSection& section) const override {
         const auto begin = section.point(0, 0);
         const auto mark = section.isOnRoad() ? section.marked(section[pointName]) : CrossSection::Point{1, 0};

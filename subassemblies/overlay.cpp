@@ -50,12 +50,12 @@ constexpr Lane crown[] = {{{"LeftWidth", 3.5, 12, {13521, 13522}},
 const CodeList top{"Top", "Overlay"}, crownCodes{"Crown", "Crown_Overlay"}, edgeCodes{"ETW", "ETW_Overlay"},
     overlay{"Overlay"}, level{"Level"}, mill{"Mill"};
 
-/// At an edge of a lane, one below the other: the new surface, the bottom of the overlay, the old surface, and what
-/// milling leaves of it.
+/// The levels at an edge of a lane, one below the other: the new surface, the bottom of the overlay, the old surface,
+/// and what milling leaves of it.
 using Column = std::array<CrossSection::Point, 4>;
 enum Level { surface, bottom, old, milled };
 
-/// What lies between two levels from one edge to the other.
+/// Draws what lies between two levels from one edge to the other.
 void fill(CrossSection& section, const Column& inner, const Column& outer, Level above, Level below,
           const CodeList& material) {
     section.shape({section.link(inner[above], outer[above]), section.link(outer[above], outer[below]),

@@ -14,12 +14,12 @@ public:
     static const Codes crown, lane, shoulder;
     static const Codes joint; ///< no names: the same pavement goes on there
 
-    /// Depths from the top down.
+    /// Takes the depths of the layers from the top down.
     explicit Pavement(const std::array<double, 4>& depths);
 
-    /// A point of the surface and those below it.
+    /// The points at an end: that of the surface and those below it.
     using End = std::array<Point, 5>;
-    /// Base and sub-base may lean otherwise than the surface; here they then lie higher by `baseRise`.
+    /// Makes the points below one of the surface. Base and sub-base lie `baseRise` higher where they lean otherwise.
     End below(Subassembly::CrossSection& section, const Point& surface, const Codes& codes, double baseRise = 0) const;
 
     const Point& bottom(const End& end) const { return end[count_]; }
@@ -28,12 +28,12 @@ public:
         uint32_t bottom;   // the lowest link; without layers the surface itself
         IndexList outside; // the upright links at the outer end, from the top down
     };
-    /// Links and shapes from end to end.
+    /// Draws links and shapes from end to end.
     Sides fill(Subassembly::CrossSection& section, const End& inner, const End& outer) const;
 
 private:
     struct Layer {
-        size_t number; // in the tables of codes
+        size_t number; // its place in the tables of codes
         double bottom; // below the surface
     };
     std::array<Layer, 4> layers_;

@@ -11,11 +11,11 @@ constexpr Length width{"ShoulderWidth", 1.5, 5, {11209, 11210}};
 constexpr Choice superelevationSlope{
     "UseSuperelevationSlope", {{{"No", 11213}, {"SO", 11214}, {"SI", 11215}}}, 0, {11211, 11212}};
 constexpr Input<double> slope{"ShoulderSlope", -0.04, {11216, 11217}};
-// Else the width is held
+// The width is held when the slope is not
 constexpr Choice holdSlope{"HoldDaylightSlope", {{{"False", 11221}, {"True", 11220}}}, 1, {11218, 11219}};
 constexpr Input<double> sideSlope{"DaylightSlope", 0.25, {11222, 11223}}; // fall per length
 constexpr Length sideWidth{"DaylightWidth", 4, 12, {11224, 11225}};
-// Along with the surface
+// The sub-base leans along with the surface
 constexpr Choice leanSubBase{"SuperelevateSubBase", {{{"No", 11229}, {"Yes", 11228}}}, 1, {11226, 11227}};
 constexpr Input<double> subBaseSlope{"SubbaseSlope", -0.04, {11230, 11231}};
 constexpr Length pave1{"Pave1Depth", 0.04, 0.15, {11232, 11233}}, pave2{"Pave2Depth", 0.08, 0.25, {11234, 11235}},
@@ -39,7 +39,7 @@ struct ShoulderWidening : Code {
     }
     void outputs(Declaration& declare) const override { declare(slopeUsed, endOffset, endElevation); }
 
-    /// Points 0, 1 and 2 are the edge of the lane, the edge of the shoulder and the foot of the slope beside it.
+    /// Draws the shoulder. Points 0, 1 and 2 are the edges of lane and shoulder, and the foot of the slope beside it.
     void draw(CrossSection& section) const override {
         const double lean = surfaceSlope(section), bottomLean = section[leanSubBase] ? lean : section[subBaseSlope];
         const double depth = section[pave1] + section[pave2] + section[base] + section[subBase];

@@ -16,7 +16,7 @@ struct Sidewalk : Code {
     void targets(Declaration& declare) const override { declare(outerEdge); }
     void inputs(Declaration& declare) const override { declare(side, width, slope, depth); }
 
-    /// Points 0 and 1 are its inner and outer edge.
+    /// Draws the walk. Points 0 and 1 are its inner and outer edge.
     void draw(CrossSection& section) const override {
         const double end = section.width(outerEdge, width), rise = end * section[slope];
         const auto inner = section.point(0, 0, innerCodes), outer = section.point(end, rise, outerCodes);

@@ -6,12 +6,12 @@ namespace {
 using Point = CrossSection::Point;
 
 constexpr Target ground{"Ground", Target::surface}, rock{"Rock", Target::surface};
-/// What both trenches have. Each has texts of its own, in the same order.
+/// The parameters that both trenches have. Each has texts of its own, in the same order.
 struct Parameters {
     int32_t first;                                                     // text
     Input<double> slope{"Sideslope", 4, {first, first + 1}};           // height per length
     Length bedding{"BeddingDepth", 0.15, 0.5, {first + 2, first + 3}}; // below the pipes
-    // Selected material above and beside them
+    // Selected material above and beside the pipes
     Length cover{"SBMCover", 0.3, 1, {first + 4, first + 5}}, depth{"SBMDepth", 0.4, 1.3, {first + 6, first + 7}};
     Length width{"Width", 1, 3, {first + 8, first + 9}}; // of the bottom at each pipe
     Input<double> firstPipe{"PipeNetworkOffset1", 0, {first + 10, first + 11}};
@@ -23,7 +23,7 @@ constexpr double layoutHeight = 2;
 const CodeList bottomCodes{"Trench_Bottom"}, daylightCodes{"Trench_Daylight"}, walls{"Trench", formation},
     selected{"Trench_Bedding"}, backfill{"Trench_Backfill"};
 
-/// One side, from the bottom up. In rock its upper part may have a corner.
+/// One side of a trench, from the bottom up. In rock its upper part may have a corner.
 struct Wall {
     Point bottom, pipes, cover;
     std::vector<Point> upper; // from the cover to the ground
@@ -73,7 +73,7 @@ private:
         return wall;
     }
 
-    /// Between the two sides, above a link; gives the link on top.
+    /// Fills the trench between its two sides, above a link; gives the link on top.
     static uint32_t fill(CrossSection& section, uint32_t below, const std::vector<Point>& left,
                          const std::vector<Point>& right, const CodeList& material) {
         std::vector<uint32_t> around{below};

@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Runs next to no code, to show what the assembly itself costs.
+/// A lane that runs next to no code, to show what the assembly itself costs.
 class PlainLane : public RvcDbSubassembly {
 public:
     Crvx::ErrorStatus runForRoadwayState(const std::string&, const ParamSets&) const override {

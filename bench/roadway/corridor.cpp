@@ -23,7 +23,7 @@ void wholeCorridor(benchmark::State& bench) {
 }
 BENCHMARK(wholeCorridor)->ArgName("km")->Arg(10)->Arg(20)->Arg(60)->Unit(benchmark::kMillisecond);
 
-/// The first lane reaches to a surveyed line along the whole road, in this drawing or in an attached one.
+/// Rebuilds a road whose first lane reaches to a surveyed line along it, in this drawing or in an attached one.
 void alongALine(benchmark::State& bench, bool isAttached) {
     LongRoad road(static_cast<int>(bench.range(0)));
     const ScratchFolder folder;
@@ -52,7 +52,7 @@ void alongALine(benchmark::State& bench, bool isAttached) {
 BENCHMARK_CAPTURE(alongALine, own, false)->ArgName("km")->Arg(10)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(alongALine, attached, true)->ArgName("km")->Arg(10)->Unit(benchmark::kMillisecond);
 
-/// A single lane, whose target layer has the edges of plots on both sides of the road.
+/// Rebuilds a single lane, whose target layer has the edges of plots on both sides of the road.
 void amongLines(benchmark::State& bench) {
     LongRoad road(2, 1);
     const auto alignment = open<RvcDbAlignment>(*road.corridor->baselineAlignmentId(0), Access::read);
@@ -76,7 +76,7 @@ void amongLines(benchmark::State& bench) {
 }
 BENCHMARK(amongLines)->ArgName("lines")->Arg(0)->Arg(300)->Arg(3000)->Unit(benchmark::kMillisecond);
 
-/// The first rebuild adds their ends to the stations.
+/// Rebuilds a road with many transitions. The first rebuild adds their ends to the stations.
 void transitions(benchmark::State& bench) {
     LongRoad road(20, 1);
     const RvcImpCorridor& model = road.corridor->imp();
@@ -100,7 +100,7 @@ void transitions(benchmark::State& bench) {
 }
 BENCHMARK(transitions)->ArgName("transitions")->Arg(0)->Arg(2000)->Unit(benchmark::kMillisecond);
 
-/// Ten regions along a line that bends to and fro, as surveyed ones do, or does not; all of them are built, or one.
+/// Rebuilds ten regions, or one of them, along a line that bends to and fro, as surveyed ones do, or does not.
 void corners(benchmark::State& bench, bool all) {
     LongRoad road(16, 1);
     if (bench.range(0)) {
@@ -124,7 +124,7 @@ void oneRegion(benchmark::State& bench) {
 }
 BENCHMARK(oneRegion)->ArgName("km")->Arg(1)->Arg(20)->Unit(benchmark::kMillisecond);
 
-/// The top of all lanes.
+/// A surface over the top of all lanes.
 const CorridorSurface finishedRoad{.name = "Finished road", .linkCodes = {{"Top", true}}};
 
 void surface(benchmark::State& bench) {
@@ -138,7 +138,7 @@ void surface(benchmark::State& bench) {
 }
 BENCHMARK(surface)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
 
-/// After each command that has changed the road.
+/// Computes what a surface is made from, as each command does that has changed the road.
 void surfaceSignature(benchmark::State& bench) {
     LongRoad road(static_cast<int>(bench.range(0)));
     road.corridor->rebuildAll(true);
@@ -147,7 +147,7 @@ void surfaceSignature(benchmark::State& bench) {
 }
 BENCHMARK(surfaceSignature)->ArgName("km")->Arg(1)->Arg(10)->Unit(benchmark::kMillisecond);
 
-/// In plan: a line for each link, and the feature lines. Models have shapes and points too.
+/// Draws the road. In plan it has a line for each link, and the feature lines; models have shapes and points too.
 void drawing(benchmark::State& bench) {
     LongRoad road(static_cast<int>(bench.range(0)));
     road.corridor->rebuildAll(true);
@@ -163,7 +163,7 @@ BENCHMARK(drawing)
     ->Args({1, true})
     ->Unit(benchmark::kMillisecond);
 
-/// By the area of all lanes, or by the length of their edges.
+/// Measures a pay item by the area of all lanes, or by the length of their edges.
 void payItem(benchmark::State& bench, ElementKind kind) {
     LongRoad road(static_cast<int>(bench.range(0)));
     road.corridor->rebuildAll(true);

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Ten kilometres with a station every metre and ten subassemblies.
+/// A corridor of ten kilometres with a station every metre and ten subassemblies.
 class LongCorridor {
 public:
     LongCorridor() {

@@ -28,7 +28,7 @@ RvcAssemblyData twoSides() {
     return assembly;
 }
 
-/// On either side the same codes.
+/// Makes a cross-section that has the same codes on either side.
 RvcRoadwayStateData section(const RvcAssemblyData& assembly) {
     RvcRoadwayStateData result;
     result.setAssemblyData(assembly);

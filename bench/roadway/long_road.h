@@ -11,7 +11,7 @@
 #include "roadway/subassembly/subassembly.h"
 #include "sample/host_program.h"
 
-/// Bends of a kilometre, between straights, and a region for every kilometre.
+/// A road with bends of a kilometre between straights, and a region for every kilometre.
 struct LongRoad {
     explicit LongRoad(int kilometres, int lanes = 10) {
         RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());

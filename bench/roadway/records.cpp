@@ -32,7 +32,7 @@ RvcVantrelRoadwayParams parameters() {
     return params;
 }
 
-/// Four pavement layers, as the code of a lane draws them.
+/// Draws four pavement layers, as the code of a lane does.
 void draw(RvcSubassemblyData& section) {
     constexpr const char* codes[] = {"Top", "Pave1", "Pave2", "Base", "Datum"};
     for (int layer = 0; layer < 5; ++layer) {
@@ -48,7 +48,7 @@ void draw(RvcSubassemblyData& section) {
     }
 }
 
-/// A result as the rebuild makes it: with the structure and the parameters that it shares with its neighbours.
+/// Makes a result as the rebuild does: with the structure and the parameters that it shares with its neighbours.
 RvcRoadwayStateData applied(const RvcAssemblyData& assembly, const RvcVantrelRoadwayParams& params) {
     RvcRoadwayStateData result;
     result.setAssemblyData(assembly);

@@ -44,7 +44,7 @@ void throughTheEngine(benchmark::State& bench) {
 }
 BENCHMARK(throughTheEngine);
 
-/// A slope that aims at the ground, beside the road.
+/// Runs a slope that aims at the ground, beside the road.
 void withTarget(benchmark::State& bench) {
     LaneOnRoad road;
     const CxDbObjectId ground = RvcDbSurfaceTin::create(road.drawing, "Ground");

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Ten kilometres with a sample line every 20 m, where the corridor has results or halfway between two of them.
+/// Cuts ten kilometres with a sample line every 20 m, where the corridor has results or halfway between two of them.
 void cutAnew(benchmark::State& bench, bool wholeRoad) {
     LongRoad road(10);
     road.corridor->rebuildAll(true);

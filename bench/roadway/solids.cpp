@@ -58,7 +58,7 @@ void sweepSolids(benchmark::State& state) {
 }
 BENCHMARK(sweepSolids)->Unit(benchmark::kMillisecond)->Arg(1)->Arg(4)->Arg(16)->Complexity();
 
-/// As a sample line does that crosses the road askew.
+/// Cuts solids as a sample line does that crosses the road askew.
 void cutSolids(benchmark::State& state) {
     const RoadWithLayers road(1000);
     const auto line = cutLinePieces(std::vector<CxGePoint2d>{{490, 20}, {520, -20}});

@@ -25,7 +25,7 @@ std::string namesOf(const std::set<CxDbObjectId>& ids) {
 
 void print(int32_t text) { cxutPrintf("%s\n", roadwayText(text).c_str()); }
 
-/// Tells of the subassemblies whose code is in this state now.
+/// Tells the user which of the subassemblies have code in this state, and who uses them.
 void report(const std::set<CxDbObjectId>& ids, CodeFileState state, RvcEvent::Kind kind, int32_t header, int32_t item) {
     CxDbObjectIdArray concerned;
     for (const CxDbObjectId id : ids) {

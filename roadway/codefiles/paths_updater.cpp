@@ -37,13 +37,13 @@ bool isMissing(CxDbObjectId id) {
            subassembly->getCodeFileState() == CodeFileState::missing;
 }
 
-/// The package holds the class, and of a code pair the very library.
+/// Whether the package holds the class and, for a code pair, the very library of the pair.
 bool hasCode(const PackagedSubassembly& package, const RvcFilename& file, const std::string& className) {
     return package && className == package.className && IsZBRSubassemblyFilePattern(file) &&
            (!isCodePair(file) || sameText(file.title(), RvcFilename(package.assembly).title()));
 }
 
-/// What the subassemblies of a group ran last; none when some ran another version than others.
+/// The hash of the code that the subassemblies of a group ran last; none when it differs between them.
 std::optional<std::string> commonHash(const Item& item) {
     std::set<std::string> hashes;
     for (const CxDbObjectId id : item.subassemblies)
@@ -64,7 +64,7 @@ int ask(std::string_view dialog, const std::vector<std::pair<std::string, std::s
     return services && services->taskDialog ? services->taskDialog(dialog, texts) : 0;
 }
 
-/// False: it cannot be written to.
+/// Lets the subassembly run its class from the package; false when the subassembly cannot be written to.
 bool runFrom(CxDbObjectId id, const RvcFilename& package) {
     const auto subassembly = open<RvcDbSubassembly>(id, Access::write);
     if (!subassembly) return false;
@@ -124,8 +124,8 @@ void RvcZBRSubassemblyPathsUpdater::lead(Item& item, const RvcFilename& package,
     item.replaced = true;
 }
 
-/// Leads the other items to their packages: to that of their name in the folder, else to the very one that they ran
-/// last, under whatever name it lies there or further down.
+/// Leads the items that are still missing to their packages: to that of their name in the folder, else to the very one
+/// that they ran last, under whatever name it lies there or further down.
 void RvcZBRSubassemblyPathsUpdater::followInto(const RvcFilename& folder) {
     struct Candidate {
         Item* item;

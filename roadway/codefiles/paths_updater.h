@@ -17,12 +17,12 @@ public:
     };
 
     void setItemsChangedCb(std::function<void()> changed) { itemsChanged_ = std::move(changed); }
-    /// Looks at the disk again. Without ids of subassemblies, assemblies or corridors everything counts as chosen; null
-    /// is the working drawing.
+    /// Looks at the disk again and lists the groups. Without ids of subassemblies, assemblies or corridors everything
+    /// counts as chosen; a null drawing means the working one.
     void initialize(CxDbDatabase* drawing, const CxDbObjectIdArray& chosen);
-    /// Generated code first, in each kind what the user has chosen first.
+    /// The listed groups: generated code first, and in each kind what the user has chosen first.
     const std::vector<Item>& items() const { return items_; }
-    /// Tells the user when the package does not hold the code of the item, and asks when it holds another version.
+    /// Leads an item to a package. Tells the user when that lacks the code, and asks when it holds another version.
     void replacePath(size_t item, const RvcFilename& package);
     /// Stores the new paths and lays the subassemblies out anew. Gives the number of items that are done; they leave
     /// the list. One with a subassembly that cannot be written to stays.

@@ -27,16 +27,16 @@ struct SubassembliesAtCallback {
     struct Users {
         std::set<CxDbObjectId> assemblies, corridors;
     };
-    /// The assemblies from which they hang, and the corridors that apply those.
+    /// The assemblies from which the subassemblies hang, and the corridors that apply those assemblies.
     Users consumingAssembliesAndCorridors() const;
 };
-/// By code file, then by class. Looks for the code of each of them first.
+/// Groups subassemblies by code file, then by class. Looks for the code of each of them first.
 std::vector<SubassembliesAtCallback> GroupSubassembliesByCallback(const CxDbObjectIdArray& subassemblies);
 
 using CodeFileState = RvcDbSubassembly::CodeFileState;
-/// Of every region's assembly.
+/// The subassemblies of every assembly that a region of the corridor applies.
 std::set<CxDbObjectId> subassembliesOf(const RvcDbCorridor& corridor);
-/// Those of assemblies and corridors whose code is in this state, in the order of their ids.
+/// The subassemblies of assemblies and corridors whose code is in this state, in the order of their ids.
 CxDbObjectIdArray GetSubassembliesForStatusFrom(const CxDbObjectIdArray& assembliesAndCorridors, CodeFileState state);
 
 } // namespace RvcZBRSubassemblyPathUtils

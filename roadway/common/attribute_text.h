@@ -2,7 +2,7 @@
 
 #include "platform/base/attribute.h"
 
-/// An attribute of another type than the two for texts keeps what it has; the status is eOtherAttributeType then.
+/// Gives an attribute a text. One of another type than the two for texts keeps its value: eOtherAttributeType.
 inline Crvx::ErrorStatus setAttributeString(RvcAttribute& attribute, std::string text) {
     return attribute.set(std::move(text));
 }

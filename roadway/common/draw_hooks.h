@@ -14,8 +14,8 @@ public:
 
     /// Sets a hook in place of the one that had the name; an empty hook only withdraws that.
     void set(const std::string& name, Hook hook);
-    /// Once the entity is drawn: calls all by name. Pictures without detail and entities that are in no drawing are
-    /// left as they are.
+    /// Calls all hooks by name, once the entity is drawn. Pictures without detail and entities that are in no drawing
+    /// are left as they are.
     void call(CxDbEntity& entity, TesStreamCxGi& out) const;
 
 private:

@@ -12,15 +12,15 @@ qjx::Dom parseJsonFromString(std::string_view text);
 /// Pretty: lines parted by "\r\n", one tab a level; else no white space.
 std::string jsonToString(const qjx::Dom& value, bool pretty);
 qjx::Dom jsonFromUtf8(std::string_view text);
-/// "" for a value that is no text.
+/// The text that a value holds; "" for a value that is no text.
 std::string jsonStringToCString(const qjx::Dom& value);
 
-/// The value becomes the GUID's text in braces.
+/// Makes the value the GUID's text in braces.
 void guidToJson(qjx::Dom& value, const Guid& guid);
 /// Reads a GUID; none unless the value is the text of one.
 std::optional<Guid> guidFromString(const qjx::Dom& value);
 
-/// Handles travel as plain integers. Null when the drawing has no such object.
+/// The object whose handle the value holds as a plain integer; null when the drawing has no such object.
 CxDbObjectId objectIdFromJsonHandle(const qjx::Dom& value, const CxDbDatabase& drawing);
 
 /// Makes the same GUID for the same objects and numbers at every reading: from the drawing's fingerprint, the

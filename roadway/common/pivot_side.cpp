@@ -1,6 +1,6 @@
 #include "roadway/common/pivot_side.h"
 
-/// The inside of a curve is the side to which the road leans; where it is level, that of the curve beside it.
+/// Whether the road leans to the left, the inside of its curve; where it is level, the curve beside it decides.
 static bool isInsideLeft(const AxisOfRotation& axis) {
     double leftRise = axis.leftSlope - axis.rightSlope;
     if (leftRise == 0) {

@@ -42,27 +42,27 @@ public:
     BuildState state() const;
     bool isOutOfDate() const { return inputs_ != builtFrom_; }
 
-    /// An input is another one now. Both extents of two changes are kept: the greater one counts.
+    /// Notes that an input has changed. The extents of several changes are not lost: the greatest one counts.
     void inputChanged(BuildState extent = BuildState::outOfDate);
     /// Notes that a user has changed the result: it is as up to date as before, but what is made from it is not.
     void resultEdited();
-    /// Notes that it was built from its present inputs.
+    /// Notes that the result was built from its present inputs.
     void built();
-    /// Takes it for up to date, although nothing was built.
+    /// Lets the result count as up to date, although nothing was built.
     void settle() { builtFrom_ = inputs_; }
-    /// Notes that the results mix several builds: it has to be built, whatever its inputs are.
+    /// Notes that the results mix several builds and have to be built again, whatever their inputs are.
     void spoil();
-    /// Takes over what a file says.
+    /// Takes over the state that a file gives.
     void setState(BuildState state);
 
-    /// Stands for the last build; each build has another one.
+    /// The number of the last build; each build has another one.
     const Revision& lastBuild() const { return build_; }
-    /// Stands for the present result: what is made from it notes this number.
+    /// The number of the present result; what is made from the result notes it.
     uint64_t resultRevision() const;
 
     /// Files the whole record together with the results.
     void fields(FieldList& file);
-    /// Files the inputs, not the results: undo does not bring those back that were built over since.
+    /// Files the inputs, not the results: undo does not bring back results that were built over since.
     void fileForUndo(FieldList& file);
 
 private:
@@ -71,5 +71,5 @@ private:
     BuildState extent_ = BuildState::upToDate;
 };
 
-/// One number for several revisions in their order.
+/// Combines two revisions into one number; their order counts.
 uint64_t combinedRevision(uint64_t first, uint64_t second);

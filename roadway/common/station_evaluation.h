@@ -13,17 +13,17 @@ class RvcDbVAlignment;
 /// alignment and profile only once. Both may be missing and must outlive it.
 class StationEvaluation {
 public:
-    /// elevationOnly: evaluations ask the profile alone; the location then never comes from what is remembered.
+    /// With `elevationOnly` evaluations ask the profile alone; the location then never comes from what is remembered.
     explicit StationEvaluation(const RvcDbAlignment* alignment = nullptr, const RvcDbVAlignment* profile = nullptr,
                                bool elevationOnly = false)
         : alignment_(alignment),
           profile_(profile),
           elevationOnly_(elevationOnly) {}
 
-    /// False without an alignment, or when the station lies off it. A profile that has no elevation there counts as 0.
+    /// Moves to a station; false where there is no alignment. A profile that has no elevation there counts as 0.
     bool evaluateAtStation(double station);
 
-    /// Where the profile has no elevation, the height of the point itself.
+    /// The elevation of a local point in the drawing; where the profile has none, the height of the point itself.
     double elevationAtStationOffset(const CxGePoint3d& local) const;
 
     struct Placement {

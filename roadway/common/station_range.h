@@ -37,7 +37,7 @@ template <class Stations> void fileNear(FieldList& file, Stations& stations, dou
     stations.merge(near);
 }
 
-/// The stations of an offset alignment by that of the baseline beside them: as a rule one.
+/// The stations of an offset alignment, by the station of the baseline beside them: as a rule one for each.
 using StationPairs = std::multimap<double, double>;
 
 /// How a corridor keeps the stations that it is given.
@@ -57,13 +57,13 @@ struct StationSpan {
     bool operator==(const StationSpan&) const = default;
 };
 constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};
-/// What both cover. None when they only touch, within the point tolerance.
+/// The stretch that both spans cover; none when they only touch, within the point tolerance.
 std::optional<StationSpan> intersectRanges(const StationSpan& a, const StationSpan& b);
-/// In order; those that overlap or touch become one.
+/// Sorts the spans and merges those that overlap or touch.
 void mergeStationRanges(std::vector<StationSpan>& spans);
 
-/// Both ends, and whether each follows what the range lies in: a region its baseline's alignment, an offset baseline
-/// its region.
+/// Both ends of a stretch, and whether each follows what the stretch lies in: a region its baseline's alignment, an
+/// offset baseline its region.
 ///
 /// An end that follows is kept where it belongs too, as long as whoever changes the outer range says so.
 class StationRange {
@@ -77,7 +77,7 @@ public:
     void set(RangeEnd which, double station, bool follows);
     bool followsStart = true, followsEnd = true;
 
-    /// Where a region really lies. Without an alignment: as stored.
+    /// Where a region really lies on its alignment; without an alignment, the span as it is stored.
     StationSpan on(const RvcDbAlignment* alignment) const;
     /// Where an offset baseline really lies: never outside its region.
     StationSpan in(const StationSpan& region) const;
@@ -86,7 +86,7 @@ public:
     void collectLocationKeys(std::vector<Guid>& keys) const;
     /// Converts both ends to another kind of station. Release the old keys afterwards.
     void convert(StationReferenceKind kind, CxDbObjectId alignment);
-    /// The alignment was edited, or is another one now. Ends that changed places are put in order again.
+    /// Finds the ends again when the alignment was edited or replaced. Ends that changed places are put in order.
     void relocate(const RvcDbAlignment& alignment);
 
     void fields(FieldList& file, StationReferenceKind kind);

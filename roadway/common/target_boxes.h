@@ -6,12 +6,12 @@
 
 #include <vector>
 
-/// A tree of boxes around the pieces of all lines in a list. The others, such as pipe networks, may lie anywhere.
+/// A tree of boxes around the pieces of all lines in a list. Other targets, such as pipe networks, may lie anywhere.
 class TargetBoxes {
 public:
     explicit TargetBoxes(const std::vector<TesObjectReference>& targets);
 
-    /// A unit vector gives the direction.
+    /// A ray in plan, whose direction is a unit vector.
     struct Ray {
         CxGePoint2d from;
         PlanVector along;
@@ -40,6 +40,6 @@ public:
 
 private:
     PlanBoxTree boxes_;
-    std::vector<size_t> targets_; // to which each box belongs
+    std::vector<size_t> targets_; // the place in the list to which each box belongs
     std::vector<size_t> others_;
 };

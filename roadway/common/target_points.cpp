@@ -16,7 +16,7 @@
 namespace {
 
 using PointKey = std::tuple<TesObjectReference, CxDbObjectId, double, double, AlignmentSide>;
-/// Surveyed lines have thousands of pieces, of which a ray meets one.
+/// A target as a line, with boxes around its pieces: surveyed lines have thousands, of which a ray meets one.
 struct TargetCurve {
     CurvePath path;
     PlanBoxTree boxes;
@@ -56,7 +56,7 @@ bool isPolyline(CxDbObjectId id) {
            isOfClass(id, desc<CxDb3dPolyline>());
 }
 
-/// Straight across a baseline; a side that is asked for gives the direction.
+/// A ray straight across a baseline; a side that is asked for gives its direction.
 struct CrossRay {
     CxGePoint3d start;
     CxGeVector3d direction;
@@ -97,7 +97,7 @@ std::optional<CrossRay> crossRay(CxDbObjectId baselineId, double station, double
     return frame ? std::optional(crossRay(*frame, offset, side)) : std::nullopt;
 }
 
-/// The first of those that are equally near, in plan.
+/// The point nearest to the start in plan; of several that are equally near the first.
 const CxGePoint3d* nearest(const CxGePoint3dArray& points, const CxGePoint3d& start) {
     const auto found =
         std::ranges::min_element(points, {}, [&](const CxGePoint3d& each) { return start.planDistanceTo(each); });

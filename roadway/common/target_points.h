@@ -29,13 +29,13 @@ TargetPoint closestPointOnTarget(const TesObjectReference& target, CxDbObjectId 
 TargetPoint closestPointOnTargetCached(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                        double offset, AlignmentSide side = AlignmentSide::bothSides);
 
-/// Asks once more on the other side when nothing lies on this one; the answer has a status.
+/// Asks about one side, and once more about the other when nothing lies on the first; the answer has a status.
 template <class Question> auto onEitherSide(AlignmentSide side, Question question) {
     const auto answer = question(side);
     if (answer.status == Crvx::eOk || side == AlignmentSide::bothSides) return answer;
     return question(side == AlignmentSide::left ? AlignmentSide::right : AlignmentSide::left);
 }
-/// Straight across from a station. One that is not met on the side that is asked for is looked for on the other.
+/// The place on a target straight across from a station: on the first side or, when it is not met there, on the other.
 TargetPoint closestPointOnEitherSide(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                      AlignmentSide first);
 
@@ -44,7 +44,7 @@ TargetPoint closestPointOnEitherSide(const TesObjectReference& target, CxDbObjec
 /// equally near ones the first. None when none is met.
 std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline,
                                        double station, double offset, AlignmentSide side, bool farthest = false);
-/// The places in the list of all that may be met, ascending.
+/// The places in the list of all targets that the line across the baseline may meet, ascending.
 std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline, double station,
                                   AlignmentSide side = AlignmentSide::bothSides);
 
@@ -73,5 +73,5 @@ private:
     struct Scopes;
     std::unique_ptr<Scopes> scopes_;
 };
-/// Between two passes of a rebuild, when targets have changed in between.
+/// Forgets the targets between two passes of a rebuild, when they have changed in between.
 void forgetTargets();

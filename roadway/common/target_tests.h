@@ -9,9 +9,9 @@
 #include <string>
 #include <vector>
 
-/// Somewhere along a road the target lies within the distance straight across. It is measured from a line that runs
-/// `back` to the right of the road, at the stations that are given. Alignments that cross the road and networks that
-/// are connected with it do so too.
+/// Whether the target lies, somewhere along a road, within the distance straight across. It is measured from a line
+/// that runs `back` to the right of the road, at the stations that are given. Alignments that cross the road and
+/// networks that are connected with it always lie within reach.
 bool isTargetWithinReach(const TesObjectReference& target, CxDbObjectId road, std::span<const double> stations,
                          double back, double distance);
 

@@ -7,11 +7,11 @@
 #include <fstream>
 #include <optional>
 
-/// All that a file says, in the encoding that its byte-order mark names; without a mark it is ANSI. Text in big-endian
-/// UTF-32 is not read: it comes out empty.
+/// The text of a whole file, in the encoding that its byte-order mark names; without a mark it is ANSI. Text in
+/// big-endian UTF-32 is not read: it comes out empty.
 std::string textOfFile(std::string_view bytes);
 
-/// Read or written a line at a time. The encoding and the two flags are set before the first line.
+/// A text file that is read or written a line at a time. The encoding and the two flags are set before the first line.
 class CxCStdioFile {
 public:
     enum class Mode { read, write, append };
@@ -19,7 +19,7 @@ public:
     CxCStdioFile(const RvcFilename& file, Mode mode);
     ~CxCStdioFile() = default; // writes what is waiting
 
-    /// Never a folder.
+    /// Whether the file is open; a folder never is.
     bool isOpen() const { return stream_.is_open(); }
 
     RvcWin32Utils::TextEncoding encoding = RvcWin32Utils::TextEncoding::ansi;
@@ -35,7 +35,7 @@ public:
     /// Reads at most `capacity` - 1 characters of the line, its line feed included; "" at the end of the file.
     std::string ReadString(size_t capacity);
 
-    /// False when something could not be written; what was written last may only show in `Flush` or `Close`.
+    /// Writes a text; false when something could not be written. A late failure may only show in `Flush` or `Close`.
     bool WriteString(std::string_view text);
     bool Flush();
     bool Close();

@@ -7,7 +7,7 @@ class RvcPseCorridor : public RvcPseShareObjectBase {
 public:
     std::string sharedClassName() const override { return "RvcDbCorridor"; }
     std::string createReferenceCommand() const override { return "_RvcCreateCorridorReference"; }
-    /// The shared profiles along which the corridor runs, numbered as the project lists them.
+    /// Appends the shared profiles along which the corridor runs, numbered as the project lists them.
     void collectDependentShortcuts(CxDbDatabase* drawing, const Request& request,
                                    std::vector<Shortcut>& shortcuts) const override;
 };

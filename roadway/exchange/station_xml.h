@@ -20,7 +20,7 @@ struct RvcCorridorStationXmlWriter {
     double station = 0;
     RvcFilename xmlFileName = defaultFile, xslFileName = defaultStyleSheet;
 
-    /// False, and no file: the corridor has no result there. Throws an XmlError when the file cannot be written.
+    /// Writes the file; false, and no file, when the corridor has no result. Throws an XmlError when writing fails.
     bool write() const;
 
     /// Adds the element with all subassemblies of a result.
@@ -35,12 +35,12 @@ struct RvcSectionCorridorXmlWriter {
     CxDbObjectId sectionCorridorId;
     RvcFilename xmlFileName = defaultFile, xslFileName = RvcCorridorStationXmlWriter::defaultStyleSheet;
 
-    /// As above.
+    /// Writes the file; false, and no file, when the section does not open. Throws an XmlError when writing fails.
     bool write() const;
 
-    /// The name of its alignment; without one the place of the baseline.
+    /// The name of a baseline's alignment; without an alignment the place of the baseline.
     static std::string baselineName(CxDbObjectId corridor, uint32_t baseline);
-    /// The name of the alignment, else that of the assembly offset; empty for what stands on the baseline itself.
+    /// The name of an offset baseline: that of its alignment, else of its assembly offset; empty for other pieces.
     static std::string offsetBaselineName(CxDbObjectId corridor, const RvcSectionCorridorDataKey& key);
 };
 
@@ -48,15 +48,15 @@ struct RvcSectionCorridorXmlWriter {
 class RvcCorridorStationXmlReader {
 public:
     void setFileName(const RvcFilename& file) { xmlFileName_ = file; }
-    /// Adds to what was read before. False, and nothing is added: there is no such file, or it is no XML. Throws an
-    /// XmlError at a subassembly that is incomplete; those before it stay.
+    /// Adds the subassemblies of the file to what was read before. False, and nothing is added: there is no such file,
+    /// or it is no XML. Throws an XmlError at a subassembly that is incomplete; those before it stay.
     bool read();
-    /// The geometry of each lies under the null id, with every along coordinate 0. Its links and shapes name what the
-    /// file says, whether that exists or not.
+    /// The subassemblies that were read. The geometry of each lies under the null id, with every along coordinate 0.
+    /// Its links and shapes name what the file says, whether that exists or not.
     const std::vector<RvcRoadwayStateData>& getStateDataList() const { return stateDataList_; }
     void clear() { stateDataList_.clear(); }
 
-    /// The pieces between commas, without blanks around them. Where commas meet there is no piece.
+    /// Splits a text at its commas and trims the pieces. Where commas meet there is no piece.
     static std::vector<std::string> splitCodes(std::string_view text);
 
 private:

@@ -8,12 +8,12 @@ using RvcWin32Utils::leadingNumber;
 
 namespace {
 
-/// What stands below one shape, link or point.
+/// Reads what stands below the element of one shape, link or point.
 class ElementReader {
 public:
     explicit ElementReader(const XmlNode& element) : children_(element.children()) { text("Index"); }
 
-    /// Of the first child with the name. Throws when there is none.
+    /// The text of the first child with the name. Throws when there is none.
     std::string text(std::string_view name) const {
         const auto found = std::ranges::find(children_, name, &XmlNode::name);
         return (found == children_.end() ? XmlNode() : *found).text();

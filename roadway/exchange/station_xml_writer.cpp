@@ -71,7 +71,7 @@ struct FoundResult {
     const RvcRoadwayStateData* result;
 };
 
-/// That of the first baseline that has one.
+/// The result at a station, from the first baseline along the alignment that has one.
 std::optional<FoundResult> findResult(const RvcDbCorridor& corridor, CxDbObjectId alignment, double station) {
     for (const uint32_t place : baselinesWithAlignment(corridor, alignment)) {
         const CorridorBaseline& baseline = corridor.imp().baselines[place];

@@ -20,7 +20,7 @@ void detach(RvcDbAssocActionBody& action) {
     action.setStatus(CxDbAssocActionBody::done);
 }
 
-/// The action of the intersection, ready for the objects that it depends on from now on.
+/// Gives the action of an intersection, made when it is missing and freed from the objects that it depended on.
 template <class Action> Opened<Action> provideAction(CxDbObjectId intersection) {
     CxDbObjectId id = RvcDbAssocActionBody::find(intersection, desc<Action>());
     if (id.isNull()) id = RvcDbAssocActionBody::create(desc<Action>(), intersection);

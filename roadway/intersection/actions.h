@@ -10,7 +10,7 @@ public:
 
     Crvx::ErrorStatus onEvaluate() override;
     Crvx::ErrorStatus onDependencyErased(CxDbObjectId id) override;
-    /// Notes roads that run the other way now.
+    /// Notes which roads run the other way after the change.
     bool isRelevantObjectChange(const RelatedChange& change) override;
     void subList() const override;
 

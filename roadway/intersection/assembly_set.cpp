@@ -23,7 +23,7 @@ namespace {
 
 constexpr std::string_view nullAssembly = "Null Assembly";
 
-// What files call them
+// The names by which files call the kinds of junctions and of regions
 constexpr std::string_view setTypeNames[]{"SimpleHoldMainRoadCrown", "SimpleHoldAllRoadCrown",
                                           "TIntersectionHoldMainRoadCrown", "TIntersectionHoldAllRoadCrown"};
 constexpr std::string_view regionTypeNames[]{"MainRoadTypicalSection",
@@ -96,12 +96,12 @@ std::string RvcIntersectionAssemblySet::getDisplayName(int32_t setType, int32_t 
 
 namespace {
 
-/// With the values of the variables; as it stands when one of them is unknown.
+/// Fills in the variables of a path; the path stays as it is when one of them is unknown.
 RvcFilename expanded(const std::string& path) { return RvcWin32Utils::expand(path).value_or(path); }
 
 RvcFilename defaultFolder() { return expanded(GetDefaultAssembliesFolder()); }
 
-/// Null: the file cannot be read.
+/// Reads the drawing in a file; null when the file cannot be read.
 std::unique_ptr<CxDbDatabase> readDrawing(const RvcFilename& file) {
     auto drawing = std::make_unique<CxDbDatabase>();
     const std::filesystem::path path = file.local();
@@ -166,7 +166,7 @@ namespace {
 
 constexpr const char* setTypePath = "//AssemblySet/AssemblySetType";
 
-/// A name of an assembly as that of a file in one folder.
+/// Makes the name of an assembly one that a file in a folder can have.
 std::string fileNameOf(std::string name) {
     for (char& character : name)
         if (static_cast<unsigned char>(character) < ' ' ||
@@ -175,7 +175,7 @@ std::string fileNameOf(std::string name) {
     return (name == "." || name == ".." || name.empty() ? "_" + name : name) + ".dwg";
 }
 
-/// Runs of digits count as numbers.
+/// Whether one file comes before another by name, where runs of digits count as numbers.
 bool comesBefore(const RvcFilename& a, const RvcFilename& b) {
     const std::string first = a.key(), second = b.key();
     size_t i = 0, j = 0;

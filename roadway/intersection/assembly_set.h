@@ -30,40 +30,40 @@ public:
         bool isFromFile = false;  // the assembly comes from the drawing at the path
         bool hasAssembly = false; // otherwise the region gets the null assembly
     };
-    /// Null: the set says nothing about such regions.
+    /// What the set says about a type of region; null when it says nothing.
     const ENTRY* entryAt(int32_t setType, int32_t regionType) const;
-    /// "Null Assembly" for a region without one, "" when the set says nothing about such regions.
+    /// The name of a region's assembly: "Null Assembly" when it has none, "" when the set says nothing.
     std::string getAssemblyName(int32_t setType, int32_t regionType) const;
     std::string getDisplayName(int32_t setType, int32_t regionType) const;
-    /// Every region that there can be gets the null assembly.
+    /// Gives every region that there can be the null assembly.
     void resetToDefaults();
-    /// An assembly of the drawing.
+    /// Gives regions of a type an assembly of the drawing.
     void setAssemblyName(int32_t setType, int32_t regionType, std::string name);
 
     struct Found {
         CxDbObjectId id;
         bool isImported = false; // it was not in the drawing before
     };
-    /// The assembly in a drawing, which gets it when it has none of that name.
+    /// Finds the assembly for a type of region in a drawing, which gets it when it has none of that name.
     Found getAssemblyId(int32_t setType, int32_t regionType, CxDbDatabase& drawing);
 
     // ---- Files
-    RvcFilename filePath; // of the set
-    /// Takes what stands in the file. Entries whose drawing lacks the assembly get the null assembly; with
+    RvcFilename filePath; // of the file that keeps the set
+    /// Reads the set from its file. Entries whose drawing lacks the assembly get the null assembly; with
     /// `confirmIncomplete` the user is asked whether he wants such a set. False: the set is as it was.
     bool loadFromXml(bool confirmIncomplete);
-    /// The set, and beside it the drawings of its assemblies; those that are there stay. A variable in the path is kept
-    /// in the file, so that the folder may move. False: not all was written, and an old file of the set is still whole.
+    /// Writes the set and, beside it, the drawings of its assemblies; old ones stay. A variable in the path is kept in
+    /// the file, so that the folder may move. False: not all was written, and an old file of the set is still whole.
     bool saveToXml(const RvcFilename& file) const;
     static bool IsAssemblySetFile(const RvcFilename& file);
-    /// Those of a folder, "Set 2" before "Set 10".
+    /// Lists the files of assembly sets in a folder, "Set 2" before "Set 10".
     static std::vector<RvcFilename> FindAssemblySetFiles(const RvcFilename& folder);
     static std::vector<RvcFilename> FindDefaultAssemblySetFiles();
 
-    // ---- Of the user
+    // ---- What the user has chosen
     static std::string GetCurrentAssemblySetPath();
     static void SetCurrentAssemblySetPath(const std::string& path);
-    /// That of the current set, else the default one.
+    /// The folder of the current set, else the default one.
     static RvcFilename GetAssemblySetFolder();
     static bool DrawingHasAssembly(const RvcFilename& drawing, std::string_view assembly);
 
@@ -76,6 +76,6 @@ private:
     bool hasPlaced_ = false;
 };
 
-/// Of the assemblies that come with the product, by the units of the working drawing. The variable in it is left as it
-/// is.
+/// The folder of the assemblies that come with the product, by the units of the working drawing. The variable in it is
+/// left as it is.
 std::string GetDefaultAssembliesFolder();

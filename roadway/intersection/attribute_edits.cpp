@@ -14,7 +14,7 @@ namespace {
 
 using Road = RvcDbIntersection::Road;
 
-/// None: it is none of the rules.
+/// The rules with the value of an attribute put in; none when the attribute is none of the rules.
 std::optional<RvcIntersectionGradeRules> changedRules(RvcIntersectionGradeRules rules, const RvcAttribute& attribute) {
     const auto take = [&](auto& field) {
         const auto value = attribute.get<std::remove_reference_t<decltype(field)>>();
@@ -43,7 +43,7 @@ CxDbObjectId profileAlong(CxDbObjectId edge) {
     return other;
 }
 
-/// The edge of the road that lies nearest to it on one side.
+/// The edge that lies nearest to a road on one side.
 CxDbObjectId nearestEdge(const RvcDbAlignment& road, int side) {
     CxDbObjectId nearest;
     double best = 0;
@@ -56,7 +56,7 @@ CxDbObjectId nearestEdge(const RvcDbAlignment& road, int side) {
     return nearest;
 }
 
-/// One edge of one road of an intersection that is open for write.
+/// Changes one edge of one road of an intersection that is open for write.
 class EdgeEdit {
 public:
     EdgeEdit(RvcDbIntersection& intersection, size_t road, int side)

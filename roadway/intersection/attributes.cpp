@@ -31,7 +31,7 @@ std::string stationTextOf(const RvcDbIntersection& intersection, const Road& roa
     return alignment ? alignment->stationText(road.station, std::pow(0.1, std::max(decimals, 0))) : "";
 }
 
-/// A question about one road.
+/// Answers a question about one road.
 bool answerOfRoad(const RvcDbIntersection& intersection, const Road* road, RvcAttribute& attribute) {
     if (!road) return false;
     const auto alignment = open<RvcDbAlignment>(road->alignmentId, Access::read);
@@ -84,7 +84,7 @@ bool answerOfEdge(const Road& road, const Road::OffsetLine& edge, RvcAttribute& 
     }
 }
 
-/// The road beside whose edge the curb return of a quadrant begins or ends.
+/// Answers a question about the road beside whose edge the curb return of a quadrant begins or ends.
 bool answerOfEnd(const RvcDbIntersection& intersection, const Quadrant& quadrant, bool atStart,
                  RvcAttribute& attribute) {
     const auto legs = quadrant.legs();
@@ -128,7 +128,7 @@ bool answerOfQuadrant(const RvcDbIntersection& intersection, const Quadrant& qua
 
 bool RvcDbIntersection::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     const auto road = [&](size_t index) { return index < getRoads().size() ? &getRoads()[index] : nullptr; };
-    /// The same question about the main or the side road, whose answer carries the id of that.
+    /// Asks the same about the main or the side road; the answer carries the attribute id of that question.
     const auto ofRoad = [&](size_t index, uint32_t id) {
         RvcAttribute asked(id);
         if (!answerOfRoad(*this, road(index), asked)) return false;

@@ -30,12 +30,12 @@ public:
     RvcIntersectionChecker(CheckMode mode, double tolerance) : mode_(mode), tolerance_(tolerance) {}
 
     CxDbObjectId object; // an intersection, or a single line; see the mode
-    /// 3: something was found.
+    /// Runs the checks that the mode asks for. 3: something was found.
     Crvx::ErrorStatus run();
     const std::vector<CheckMessage>& results() const { return results_; }
     void reset();
 
-    // Single checks, which append to the results. A line that does not open has none
+    // These do a single check each and append to the results. A line that does not open has none
     void checkOffsetHA(CxDbObjectId alignment);
     void checkOffsetVA(CxDbObjectId profile);
     void checkCurbReturnVA(CxDbObjectId profile);

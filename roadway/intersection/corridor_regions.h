@@ -30,14 +30,14 @@ enum class RegionType : uint32_t {
 };
 
 struct RvcIxRegionInfo {
-    /// In the order in which subassemblies take them.
+    /// What the subassemblies on one side aim at, in the order in which they take it.
     struct Targets {
         std::vector<RvcObjectReference> horizontal, vertical;
     };
 
     CxDbObjectId assemblyId; // null: the intersection has none for the type
     double start = 0, end = 0;
-    CxDbObjectId surfaceId; // at which subassemblies aim that want a surface
+    CxDbObjectId surfaceId; // the surface at which subassemblies aim that want one
     Targets alongCurbReturn, onTheRight, onTheLeft;
     std::string name;
     bool endsBeforeJunction = false;
@@ -56,7 +56,7 @@ struct RvcIxBaselineInfo {
     CxDbObjectId alignmentId;
 
     bool hasRegion(const Guid& region) const;
-    /// By their starts; those that start together stay as they are.
+    /// Sorts the regions by their starts; those that start together keep their order.
     void sortRegions();
     void fields(FieldList& file);
 };
@@ -74,9 +74,9 @@ struct RvcIxCorridorRegionData {
     std::vector<RvcIxBaselineInfo> baselines;
     std::vector<RvcIntersectionCorridorRegionInfo> curbReturns; // not filed
 
-    /// Into the baseline along that road; makes it when there is none yet.
+    /// Puts a region into the baseline along a road; makes the baseline when there is none yet.
     void addRoadRegion(CxDbObjectId alignment, RvcIxRegionInfo region);
-    /// The region is one of these.
+    /// Whether the intersection manages a region.
     bool manages(const Guid& baseline, const Guid& region) const;
     void fields(FieldList& file);
 };

@@ -38,7 +38,7 @@ template <class... Values> bool refuse(int32_t text, const Values&... values) {
 
 // ---- Whether the roads make a junction
 
-/// Beside the junction the roads are still together.
+/// Whether the two roads still run together a little beside the junction.
 bool runAlongEachOther(const std::vector<Road>& roads) {
     constexpr double beyond = 1, together = 1e-3;
     const auto main = open<RvcDbAlignment>(roads[0].alignmentId, Access::read),
@@ -49,7 +49,7 @@ bool runAlongEachOther(const std::vector<Road>& roads) {
     return false;
 }
 
-/// Another crossing of the two roads lies where the junction is.
+/// Whether the two roads cross once more within the junction.
 bool meetTwice(const RvcDbIntersection& intersection) {
     const std::vector<Road>& roads = intersection.getRoads();
     const auto main = open<RvcDbAlignment>(roads[0].alignmentId, Access::read),
@@ -88,7 +88,7 @@ bool makeJunction(const RvcDbIntersection& intersection, const Request& request)
 
 // ---- Small things
 
-/// The fields that the intersection knows; the new object fills in the others.
+/// Fills in the fields that the intersection knows; the new object fills in the others.
 std::string filledIn(const std::string& text, const RvcDbIntersection& intersection,
                      std::optional<int64_t> quadrant = {}) {
     return expandTemplate(text, intersection, {.first = quadrant, .text = text}, Rest::keep);
@@ -106,7 +106,7 @@ EdgeLook lookOf(const RvcDbSettings& settings, const CxRxClass* objects, std::st
             valueIn<CxDbObjectId>(settings, style), valueIn<CxDbObjectId>(settings, labelSet)};
 }
 
-/// The two edges of a road that the intersection keeps, with their entries in the request.
+/// Does some work on both edges of a road that the intersection keeps, each with its entry in the request.
 template <class Entry, class Work> bool forBothEdges(Road& road, Entry& entry, Work&& work) {
     return work(road.left, entry.left, -1) && work(road.right, entry.right, 1);
 }
@@ -153,7 +153,7 @@ bool RvcIntersectionCreator::createOffsetAlignments(const RvcDbSettings& setting
 
 void RvcIntersectionCreator::setOffsetAlignmentRanges(const RvcDbSettings&, RvcDbIntersection& intersection,
                                                       const Request& request) {
-    // Without curb returns they keep the length that they were made with.
+    // Without curb returns the edges keep the length that they were made with.
     if (request.withOffsetAlignments && request.withCurbReturnAlignments && !request.offsetsWholeLength)
         intersection.fitOffsetAlignments();
 }
@@ -346,7 +346,7 @@ bool RvcIntersectionCreator::hasOffsetProfileOnExistingOffset(const Request& req
 
 namespace {
 
-/// False: it has said why there is none.
+/// Makes the intersection with all that is asked for. False: the user was told why there is none.
 bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& drawing,
                const std::function<bool()>& confirmContinue) {
     using Creator = RvcIntersectionCreator;
@@ -404,7 +404,7 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
                                             collectRegionAssemblies(intersection->getQuadrantLayoutCode(),
                                                                     request.crownMode, request.assemblySet, drawing)))
         return refuse(2089);
-    // Its baselines lie along lines that follow the roads: regions that stayed behind would fit nowhere.
+    // The new baselines lie along lines that follow the roads: regions that stayed behind would fit nowhere.
     intersection->setRegionUpdate(true);
     if (!request.newCorridor) return true;
     const auto corridor = open<RvcDbCorridor>(request.corridorId, Access::write);

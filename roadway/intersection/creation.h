@@ -14,7 +14,7 @@ class RvcDbSettings;
 /// with the quadrants.
 struct RvcIntersectionCreationData {
     struct Edge {
-        double offset = 0; // to either side above 0
+        double offset = 0; // positive on either side
         OffsetLineOrigin method = OffsetLineOrigin::made;
         CxDbObjectId alignmentId; // an existing one, or the one that was made
         std::string nameTemplate;
@@ -48,7 +48,7 @@ struct RvcIntersectionCreationData {
     CxDbObjectId styleId, labelStyleId;
     CrownMode crownMode = CrownMode::mainRoad;
     bool offsetsWholeLength = false;
-    // Each needs those before it
+    // Each of these steps needs those before it
     bool withOffsetAlignments = true, withCurbReturnAlignments = true, withProfiles = true, withCorridorRegions = true;
     std::vector<ROAD> roads;
     std::vector<OFFSET_PROFILE> offsetProfiles;
@@ -59,19 +59,19 @@ struct RvcIntersectionCreationData {
     CxDbObjectId regionOption; // the surface that subassemblies aim at
     RvcIntersectionAssemblySet assemblySet;
 
-    /// As the drawing's settings have it, with the first designed profile of each road.
+    /// The request that the drawing's settings propose, with the first designed profile of each road.
     static RvcIntersectionCreationData ofDrawing(const CxDbObjectIdArray& alignments, const CxGePoint3d& pickPoint);
     bool makesRegions() const {
         return withOffsetAlignments && withCurbReturnAlignments && withProfiles && withCorridorRegions;
     }
 };
 
-/// The steps of making one. All read the settings of the command that makes intersections.
+/// The steps that make an intersection. All read the settings of the command that makes intersections.
 class RvcIntersectionCreator {
 public:
-    /// Roads that make no junction, and corners without room for their curb return, end in a message in the event log:
-    /// then the drawing is as it was. `confirmContinue` is asked when the side road's profile cannot be locked; with
-    /// the answer no, what was made up to then stays, without regions.
+    /// Makes the intersection. Roads that make no junction, and corners without room for their curb return, end in a
+    /// message in the event log: then the drawing is as it was. `confirmContinue` is asked when the side road's profile
+    /// cannot be locked; with the answer no, what was made up to then stays, without regions.
     static Crvx::ErrorStatus createIntersection(RvcIntersectionCreationData& request, const RvcDbSettings& settings,
                                                 CxDbDatabase* database = nullptr,
                                                 const std::function<bool()>& confirmContinue = {});
@@ -87,13 +87,13 @@ public:
                                            const RvcIntersectionCreationData& request);
     static void createCurbReturnProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                          const RvcIntersectionCreationData& request);
-    // One line each, for repairs too. Null: there is no such line; why is not posted
-    /// Beside a road of the intersection; `side` -1 is the left one. Without the whole length: around the junction.
+    // These make one line each, for repairs too. Null: there is no such line; why is not posted
+    /// Makes an edge of a road, on the left for `side` -1: along the whole road, or only around the junction.
     static CxDbObjectId createOffsetAlignment(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
                                               const RvcDbIntersection::Road& road,
                                               const RvcIntersectionCreationData::Edge& wanted, int side,
                                               bool wholeLength);
-    /// Along an edge of the road.
+    /// Makes the profile of an edge, which follows that of the road.
     static CxDbObjectId createOffsetProfile(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
                                             const RvcDbIntersection::Road& road, CxDbObjectId edge,
                                             const RvcIntersectionCreationData::EdgeProfile& wanted);
@@ -103,18 +103,18 @@ public:
     static CxDbObjectId createCurbReturnProfile(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
                                                 const RvcDbIntersection::Quadrant& quadrant,
                                                 const RvcIntersectionCreationData::CURB_RETURN_PROFILE& wanted);
-    /// A corridor for regions of intersections. Null: there is no drawing.
+    /// Makes a corridor for regions of intersections; null when there is no drawing.
     static CxDbObjectId createCorridor(CxDbDatabase* database = nullptr);
     /// Leads the profile of the side road over the main road. 3: a profile is missing.
     static Crvx::ErrorStatus createIntersectionPviLocking(const RvcDbIntersection* intersection);
-    /// The template filled in, with a number when the name is taken.
+    /// Fills in a name template; the name gets a number when it is taken.
     static std::string makeUniqueName(const std::string& nameTemplate, const IRvcAttributeBin& object,
                                       const CxRxClass* type, CxDbDatabase* database);
-    /// An existing edge gets no offset profile of its own: a side asks for both.
+    /// Whether an existing edge is to get an offset profile, which it cannot have.
     static bool hasOffsetProfileOnExistingOffset(const RvcIntersectionCreationData& request);
 };
 
-/// What each region type of the junction gets from the set, with the targets that its subassemblies ask for. Prints how
-/// many assemblies came into the drawing.
+/// Takes from the set what each region type of the junction gets, with the targets that its subassemblies ask for.
+/// Prints how many assemblies came into the drawing.
 RvcDbIntersection::RegionAssemblies collectRegionAssemblies(QuadrantLayout layout, CrownMode crown,
                                                             RvcIntersectionAssemblySet& set, CxDbDatabase& drawing);

@@ -13,7 +13,7 @@
 #include <string>
 #include <vector>
 
-// Numbers that drawings keep
+// The enumerations have the numbers that drawings keep
 
 enum class IntersectionType : int32_t { trafficOnTheRight = 0, trafficOnTheLeft = 1 };
 /// Whose crown goes on through the junction.
@@ -63,7 +63,7 @@ public:
         void fields(FieldList& file);
     };
 
-    /// Setters answer 16 for an object that is not there and 46 for one of another class; the old value then stays.
+    /// A corner between two legs. Setters answer 16 for a missing object, 46 for another class, and change nothing.
     class QUADRANT {
     public:
         struct Legs {
@@ -76,20 +76,20 @@ public:
         std::string name;
         bool isIncomingForward = true, isOutgoingForward = true; // the leg leaves the junction with rising stations
 
-        /// Clockwise from the north-east, from 0.
+        /// The place of the corner among all, clockwise from the north-east and from 0.
         std::optional<uint32_t> slotIndex() const;
         CxDbObjectId curbReturnAlignmentId() const { return curbReturnAlignmentId_; }
         Crvx::ErrorStatus setCurbReturnAlignment(CxDbObjectId alignment);
         CxDbObjectId curbReturnProfileId() const { return curbReturnProfileId_; }
         Crvx::ErrorStatus setCurbReturnProfile(CxDbObjectId profile);
-        /// None unless both are there.
+        /// The two legs; none unless both are there.
         std::optional<Legs> legs() const;
         Crvx::ErrorStatus setLegs(const Legs& legs);
-        /// Between the legs; 0 in a corner that is none.
+        /// The angle between the legs; 0 in a corner that is none.
         double angle() const { return angle_; }
-        /// 3: not between 0 and pi.
+        /// Sets the angle between the legs. 3: it is not between 0 and pi.
         Crvx::ErrorStatus setAngle(double angle);
-        /// Of the curb return. None: it has none.
+        /// The box around the curb return; none when the corner has no curb return.
         std::optional<CxDbExtents> extents() const;
 
         void fields(FieldList& file);
@@ -100,7 +100,7 @@ public:
         double angle_ = 0;
     };
 
-    /// At what a subassembly aims under a logical name, as the assembly was made for the region type.
+    /// What a subassembly aims at under a logical name, as the assembly was made for the region type.
     struct TARGET_MAPPING {
         CxDbObjectId subassemblyId;
         int32_t kind = 0; // see LogicalName
@@ -119,7 +119,7 @@ public:
     std::vector<QUADRANT> quadrants;
     CrownMode crownMode = CrownMode::mainRoad;
     RvcIntersectionGradeRules gradeRules;
-    std::string text; // kept for others
+    std::string text; // unused here, kept for others
     CxDbObjectId corridorId;
     RvcIxCorridorRegionData corridorRegions;
     std::vector<REGION_ASSEMBLY> regionAssemblies;
@@ -128,13 +128,13 @@ public:
     IntersectionType type = IntersectionType::trafficOnTheRight;
 
     // ---- Roads, see roads.cpp
-    /// Null: it is none of the roads.
+    /// The road along an alignment; null when it is none of the roads.
     const ROAD* roadAlong(CxDbObjectId alignment) const;
-    /// Those that pass through the place at which any of them cross, of several the one nearest in plan. None when an
-    /// alignment is there twice.
+    /// Makes the roads that pass through the place at which any of the alignments cross; of several places the one
+    /// nearest in plan counts. None when an alignment is there twice.
     static std::vector<ROAD> roadsThroughCrossing(const CxDbObjectIdArray& alignments, const CxGePoint3d& nearTo);
-    /// Alignments of roads have changed, and these run the other way now: what lay on their left lies on their right.
-    /// Quadrants keep position and angle. 3: a road does not reach the junction any more; its station stays.
+    /// Finds the junction again after alignments of roads have changed. What lay on the left of reversed ones lies on
+    /// their right. Quadrants keep position and angle. 3: a road misses the junction; all stations stay.
     Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
 
     /// The part of an alignment that lies in the junction: of a road up to the ends of its curb returns, a curb return
@@ -143,7 +143,7 @@ public:
 
     // ---- Framework
     void fields(FieldList& file) override;
-    /// Curb returns are left free when it goes.
+    /// Leaves the curb returns free when the intersection goes.
     Crvx::ErrorStatus erased(bool erasing) override;
     void list() const override;
 

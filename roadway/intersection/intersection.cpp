@@ -86,7 +86,7 @@ RvcUserParamVec RvcDbIntersection::getUserParams() const {
 
 int RvcDbIntersection::counterGroup() const { return CounterGroup::intersections; }
 
-/// A copy in the same drawing has no part in the curb returns and the corridor of its original, unless these are copied
+/// Takes from a copy in the same drawing the curb returns and the corridor of its original, unless these are copied
 /// along.
 static void leaveToOriginal(RvcImpIntersection& copy, const IdMap& ids) {
     using Quadrant = RvcImpIntersection::QUADRANT;
@@ -125,7 +125,7 @@ Opened<CxDbObject> RvcDbIntersection::subDeepClone(CxDbObjectId owner, IdMap& id
 
 Crvx::ErrorStatus RvcDbIntersection::subGetClassID(Guid& id) const { return automationClassId(1008, id); }
 
-/// A curb return that another intersection has too.
+/// Whether another intersection has the curb return too.
 static bool isUsedByOthers(CxDbObjectId curbReturn, CxDbObjectId intersection) {
     return std::ranges::any_of(RvcDbIntersection::getIntersectionIds(curbReturn.database()), [&](CxDbObjectId id) {
         return id != intersection && findCurbReturnQuadrant(id, curbReturn) != 0;

@@ -12,7 +12,7 @@
 
 class RvcDbCorridor;
 
-/// One of the objects that others let a user choose from. The flags are theirs.
+/// One of the objects that other modules let a user choose from; the flags belong to them.
 struct RvcUserParam {
     CxDbObjectId id;
     uint32_t flags = 2048;
@@ -23,7 +23,7 @@ using RvcUserParamVec = std::vector<RvcUserParam>;
 class RvcDbIntersectionBase : public RvcDbBridgeImpl<RvcDbEntity, RvcImpIntersectionBase> {
 public:
     CxDbObjectId styleId() const override;
-    /// 3 and unchanged: there is no such object.
+    /// Gives the intersection a style. 3, and unchanged: there is no such object.
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
     QuadrantLayout getQuadrantLayoutCode() const;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
@@ -35,14 +35,14 @@ public:
     using Quadrant = RvcImpIntersection::QUADRANT;
 
     RvcDbIntersection() = default;
-    /// Of roads that cross, the main one first; of several crossings the one nearest to the place. Who makes one looks
-    /// whether it got its roads: those that miss the crossing are left out.
+    /// Makes the junction of roads that cross, the main one first; of several crossings the one nearest to the place.
+    /// Roads that miss the crossing are left out: the caller looks whether all are there.
     RvcDbIntersection(IntersectionType type, const CxDbObjectIdArray& alignments, const CxGePoint3d& nearTo);
 
-    // ---- Of a drawing; without one: of the working one
+    // ---- The intersections of a drawing; without one, of the working drawing
     static CxDbObjectIdArray getIntersectionIds(CxDbDatabase* database = nullptr);
     static NameIndex getIntersectionNames(CxDbDatabase* database = nullptr);
-    /// What its commands remember.
+    /// The settings that the commands of intersections remember.
     static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
 
     // ---- The junction. See RvcImpIntersection
@@ -50,24 +50,24 @@ public:
     const std::vector<Quadrant>& getQuadrants() const { return model().quadrants; }
     void setQuadrants(std::vector<Quadrant> quadrants);
     void setRoads(std::vector<Road> roads);
-    /// Roads have changed, and these run the other way. eNotImplemented: the roads make another kind of junction now;
-    /// its quadrants stay.
+    /// Brings the junction up to date with its roads, some of which were reversed. eNotImplemented: the roads make
+    /// another kind of junction than before; its quadrants stay.
     Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
     /// The edges that the curb return of a quadrant joins. None: a leg is no road of the intersection.
     struct Edges {
         std::optional<Road::OffsetLine> incoming, outgoing;
     };
     Edges edgesOf(const Quadrant& quadrant) const;
-    /// What the curb return of a quadrant is laid from. None: an edge is missing.
+    /// The lines that the curb return of a quadrant is laid from; none when an edge is missing.
     std::optional<CurbReturn> curbReturnOf(const Quadrant& quadrant, const CurbReturnForm& form) const;
-    /// Edges that were made for the junction, and not for the whole road, reach a little past its curb returns.
+    /// Lets edges that were made for the junction, and not for the whole road, reach a little past its curb returns.
     void fitOffsetAlignments();
-    /// After the profile of a road was replaced: the profiles of edges that followed it follow the new one.
+    /// Lets profiles of edges that followed the old profile of a road follow the new one.
     void rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId now);
-    /// After roads have got other edges or profiles: the curb returns join the edges that are there now. The profile
+    /// Lets the curb returns join the edges that the roads have, after edges or profiles were replaced. The profile
     /// that was made for an edge follows that of its road when the one that it followed is gone.
     void connectLines();
-    /// On the main road; the origin without one.
+    /// The place of the junction on the main road; the origin without a main road.
     CxGePoint3d getLocationPoint() const;
     IntersectionType getIntersectionType() const { return model().type; }
     void setIntersectionType(IntersectionType type);
@@ -81,14 +81,14 @@ public:
         return model().getStationRange(alignment);
     }
     std::optional<CxDbExtents> getQuadrantExtents(int32_t number) const;
-    /// Its roads.
+    /// The roads, as objects that a user may choose.
     RvcUserParamVec getUserParams() const;
 
     // ---- The corridor whose regions it manages
-    /// Null: it manages none.
+    /// The corridor whose regions the intersection manages; null when it manages none.
     CxDbObjectId corridorId() const { return model().corridorId; }
     const RvcIxCorridorRegionData& getCorridorRegionData() const { return model().corridorRegions; }
-    /// With every change of the junction, not only when the corridor is to be rebuilt.
+    /// Whether the regions follow every change of the junction, not only when the corridor is to be rebuilt.
     bool getRegionUpdate() const { return model().updatesRegions; }
     void setRegionUpdate(bool always);
     bool isRegionUpdateInProgress() const { return model().isRegionUpdateInProgress; }
@@ -102,35 +102,35 @@ public:
     /// forced, and the regions do not follow every change.
     Crvx::ErrorStatus updateCorridorRegions(bool force);
 
-    /// Lets the intersection hear of all that it is made from: after its records name other objects.
+    /// Lets the intersection hear of all that it is made from. Needed after its records name other objects.
     void provideActions();
 
-    /// Of a road the context names the alignment, of an edge road and side, of a quadrant its number.
+    /// Gives an attribute: of the road whose alignment the context names, of an edge by road and side, of a quadrant.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
-    /// Its name and style, and the two roads that make it.
+    /// Lists the name, the style and the two roads that make the intersection.
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
-    /// Also its edges, each as a part of a road.
+    /// Lists the edges too, each as a part of a road.
     void listProperties(std::vector<ObjectProperty>& properties) const override;
-    /// What it says about its roads.
+    /// Whether an attribute only tells: that is so for all that the intersection says about its roads.
     bool isReadOnly(uint32_t id, const RvcAttributeContext& context = {}) const override;
     void listTemplateFields(uint32_t nameTemplate, std::vector<uint32_t>& fields,
                             const RvcAttributeContext& context = {}) const override;
     void listLabelFields(uint32_t labelKind, std::vector<uint32_t>& fields) const override;
-    /// Marks what does not apply: the edge itself while it is made for the junction, its distance while it is assigned.
+    /// Marks attributes that do not apply: the edge while it is made for the junction, its distance while assigned.
     std::optional<AttributeDefinition> getAttributeDefinition(uint32_t id,
                                                               const RvcAttributeContext& context = {}) const override;
-    /// Other edges and profiles are connected at once; an edge that is to be made again is made, or found.
+    /// Changes a property. Other edges and profiles are connected at once; an edge to be made again is made, or found.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
 
-    /// The junction.
+    /// Places an anchor at the junction.
     std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const override;
 
     // ---- Host
     int counterGroup() const override;
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
-    /// The copy gets a free name: "Market Square (1)".
+    /// Copies the intersection under a free name: "Market Square (1)".
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
-    /// Of its curb returns.
+    /// The box around all curb returns.
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
@@ -146,11 +146,11 @@ private:
 
 // ---- Asked by corridors and by the land library. These open the intersections of the drawing
 
-/// The one that manages the region of a corridor; of several the first by handle. Null: the region is the user's own.
+/// The intersection that manages a region; of several the first by handle. Null: the region is the user's own.
 CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region);
 bool IsIntersectionOfCorridor(CxDbObjectId intersection, CxDbObjectId corridor);
-/// It is managed, and follows every change of its intersection.
+/// Whether a region is managed, and follows every change of its intersection.
 bool IsRegionUpdateOnForCorridorRegion(const Guid& baseline, const Guid& region, CxDbObjectId corridor);
-/// One alignment must not be made from another when the junctions already let that one follow it: a side road follows
-/// the main road, and the edges of that when only the main road keeps its crown.
+/// Whether an alignment that is made from another would close a circle: junctions already let a side road follow the
+/// main road, and the edges of the main road when only that one keeps its crown.
 bool IsIntersectionDependencyCyclic(CxDbObjectId from, CxDbObjectId to);

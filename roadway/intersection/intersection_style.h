@@ -23,11 +23,11 @@ class RvcDbIntersectionStyle : public RvcDbIntersectionBaseStyle {
 public:
     RvcDbIntersectionStyle() : RvcDbIntersectionBaseStyle(1431, 1012) {}
 
-    /// Null: the style has none.
+    /// The style of the marker; null when there is none.
     CxDbObjectId markerStyle() const;
 
     std::string displayComponentName(int component) const override;
-    /// Size and symbol are those of the marker.
+    /// Answers for size and symbol what the marker has.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
@@ -42,7 +42,7 @@ private:
 struct RvcDispRepTDataIntersBase : TesDispRepTData {};
 struct RvcDispRepTDataIntersection : RvcDispRepTDataIntersBase {};
 
-/// Of intersections that have no look of their own nothing is drawn.
+/// Draws nothing, for intersections that have no look of their own.
 class RvcDbDispRepIntersectionBase : public RvcDbDispRepOf<RvcDbIntersectionBase, RvcDispRepTDataIntersBase> {
 protected:
     void drawPrepared(RvcDispRepTDataIntersBase&, RvcDbIntersectionBase&) override {}

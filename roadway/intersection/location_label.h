@@ -8,22 +8,22 @@
 
 class RvcImpIntersectionLocationLabel : public RvcImpFeatureLabel {
 public:
-    /// The roads too: their names and stations stand in the label.
+    /// Collects the roads too: their names and stations stand in the label.
     void collectReferences(ReferenceCollector& references) const override;
 };
 
 class RvcDbIntersectionLocationLabel : public RvcDbBridgeImpl<RvcDbFeatureLabel, RvcImpIntersectionLocationLabel> {
 public:
-    /// False: it labels no intersection.
+    /// Gives the name of the intersection. False: the label belongs to none.
     bool getFeatureName(std::string& name) const override;
-    /// Which intersection it labels may be told by name.
+    /// Answers which intersection the label belongs to; that may be told by name.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
-    /// All that depend on an object: of one intersection, or with `feature` only its own. Unless `append` in place of
-    /// what the set holds. False: there are none, or no object was given.
+    /// Finds the labels that depend on an object, or with `feature` only those of one intersection. They replace what
+    /// the set holds unless `append` is set. False: there are none, or no object was given.
     static bool FindLabels(std::set<CxDbObjectId>& labels, CxDbObjectId object, bool append = false);
     static bool FindLabelsOfFeature(std::set<CxDbObjectId>& labels, CxDbObjectId feature, CxDbObjectId object,
                                     bool append = false);
@@ -34,7 +34,7 @@ public:
     CxRxClass* drawnClass() const override { return desc<RvcDbIntersectionLocationLabel>(); }
 };
 
-/// Null: there is no such intersection or style.
+/// Makes a label for an intersection; null when there is no such intersection or style.
 CxDbObjectId createIntersectionLocationLabel(CxDbObjectId style, CxDbObjectId intersection);
 /// What a new label style of this kind shows; nothing for other kinds.
 void fillIntersectionLabelStyle(CxDbObjectId style, uint32_t labelKind);

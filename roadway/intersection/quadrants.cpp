@@ -12,7 +12,7 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 
-/// From 0 up to, but not including, 2 pi.
+/// Brings an angle into the range from 0 up to, but not including, 2 pi.
 double wholeTurn(double angle) {
     angle = std::fmod(angle, 2 * pi);
     return angle < 0 ? angle + 2 * pi : angle;
@@ -62,7 +62,7 @@ int32_t cornerPosition(double from, double to) {
 
 namespace {
 
-/// Clockwise from the north-east, from 1.
+/// The place of a corner, clockwise from the north-east and from 1.
 size_t rankOf(int32_t position) {
     constexpr size_t ranks[]{0, 4, 1, 3, 2};
     return ranks[position % 240];
@@ -146,7 +146,7 @@ std::optional<PlanVector> getRoadArmDirection(CxDbObjectId id, double station, b
 
 namespace {
 
-/// Roads that touch have arms in one direction: where they have come apart shows which lies on which side.
+/// Turns the arms of roads that touch, and so point in one direction, to where the roads have come apart.
 void tellApart(std::vector<RvcRoadArm>& arms, const std::vector<RvcImpIntersection::ROAD>& roads) {
     std::vector<RvcRoadArm> apart = arms;
     for (size_t i = 0; i < arms.size(); ++i)

@@ -23,24 +23,24 @@ struct JunctionCorner {
     double angle = 0;
 };
 
-/// 1 north-west, 2 north-east, 3 south-west, 4 south-east: where the corner lies that opens clockwise from one
-/// direction to another. Angles are from 0 to 2 pi.
+/// The place of the corner that opens clockwise from one direction to another: 1 north-west, 2 north-east, 3
+/// south-west, 4 south-east. Angles are from 0 to 2 pi.
 int32_t cornerPosition(double from, double to);
 
-/// Clockwise, from the north-east on. Sorts the arms.
+/// Finds the corners between arms, clockwise from the north-east on. Sorts the arms.
 std::vector<JunctionCorner> cornersBetween(std::vector<RvcRoadArm>& arms, IntersectionType type);
 
-/// The side of a road on which the curb return of a corner has its edge.
+/// Whether the curb return of a corner has its edge on the right side of a road.
 bool joinsRightEdge(IntersectionType type, bool isIncoming, bool isForward);
 
 /// How the roads of a corner run, seen from there.
 struct RvcQuadrantOrientation {
     bool isIncomingAgainstAxis = false, isOutgoingAlongAxis = false; // the curb return runs the same way as its axes
     bool joinsRightIncoming = false, joinsRightOutgoing = false;     // the edges that it joins lie on the right
-    double incomingStation = 0, outgoingStation = 0;                 // of the junction; given by who asks
+    double incomingStation = 0, outgoingStation = 0;                 // of the junction; the caller sets it
     CxDbObjectId incomingId, outgoingId;
 };
-/// For directions of rising stations. All false for a position that is none.
+/// Tells how the roads run, from the directions in which their stations rise. All false for a position that is none.
 RvcQuadrantOrientation orientationOf(int32_t position, const PlanVector& incoming, const PlanVector& outgoing);
 
 struct BuiltQuadrants {
@@ -48,12 +48,12 @@ struct BuiltQuadrants {
     std::vector<RvcImpIntersection::QUADRANT> quadrants;
     QuadrantLayout layout = QuadrantLayout::crossing;
 };
-/// Those of roads that are in a drawing. None when a road does not open.
+/// Builds the quadrants between roads that are in a drawing; none when a road does not open.
 BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<RvcImpIntersection::ROAD>& roads);
 Crvx::ErrorStatus collectRoadArms(const std::vector<RvcImpIntersection::ROAD>& roads, std::vector<RvcRoadArm>& arms);
 
-/// Equal names in a row are numbered from the second one on.
+/// Numbers equal names in a row, from the second one on.
 void numberEqualNames(std::span<RvcImpIntersection::QUADRANT> quadrants);
 
-/// Where a road goes, a quarter of its element beyond the station: away from the junction.
+/// The direction in which a road leaves the junction, measured a quarter of its element beyond the station.
 std::optional<PlanVector> getRoadArmDirection(CxDbObjectId alignment, double station, bool forward);

@@ -155,7 +155,7 @@ std::vector<TesObjectReference> referencesTo(const std::vector<RvcObjectReferenc
     return {lines.begin(), lines.end()};
 }
 
-/// None: the subassembly does not say.
+/// Whether a subassembly lies on the left; none when it does not say.
 std::optional<bool> isOnTheLeft(CxDbObjectId id) {
     const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
     if (!subassembly) return true;

@@ -6,13 +6,13 @@
 
 class RvcDbCorridor;
 
-/// Lays out an intersection. One lives for one layout.
+/// Lays out the regions of an intersection. One builder serves one layout.
 class RvcIxCorridorRegionBuilder {
 public:
     explicit RvcIxCorridorRegionBuilder(const RvcImpIntersection& intersection) : intersection_(intersection) {}
 
     RvcIxCorridorRegionData build();
-    /// See RoadLayout.
+    /// Whether the junction has no region on the main road, see RoadLayout.
     bool lacksThroughRoad() const { return lacksThroughRoad_; }
 
     /// Hands the targets of a region, which is in the corridor already, to the subassemblies of its assembly. Of all on

@@ -31,7 +31,7 @@ struct Leg {
         frame.direction = frame.direction * sense;
         return frame;
     }
-    /// Beside the leg, towards the other one.
+    /// The point at a distance beside the leg, on the side towards the other leg.
     CxGePoint3d besideAt(double beyond, double distance, const CxGeVector3d& towards) const {
         const AlignmentFrame frame = frameAt(beyond);
         const CxGeVector3d left{-frame.direction.y, frame.direction.x, 0};

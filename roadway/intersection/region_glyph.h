@@ -4,8 +4,8 @@
 #include "platform/base/glyph.h"
 #include "roadway/intersection/intersection.h"
 
-/// A circle at the junction, an arrow along each leg of the quadrant, a larger one into the corner, and an arc across
-/// it. All keep their size on the screen. Nothing is drawn where a quadrant or its roads are gone.
+/// Draws a circle at the junction, an arrow along each leg of the quadrant, a larger one into the corner, and an arc
+/// across it. All keep their size on the screen. Nothing is drawn where a quadrant or its roads are gone.
 class RvcIntersectionRegionGlyph : public RvcGlyph {
 public:
     enum DrawMode : int32_t {

@@ -14,8 +14,8 @@ using CurbReturnInfo = RvcIntersectionCorridorRegionInfo;
 
 constexpr double sameStation = 1e-6;
 
-/// The daylight of half and full sections lies on the side of the longer curve. The types come in pairs, left and
-/// right.
+/// The type of a half or full section whose daylight lies on a side, that of the longer curve. Types come in pairs,
+/// left and right.
 RegionType onSide(RegionType left, bool isRight) {
     return static_cast<RegionType>(static_cast<uint32_t>(left) + isRight);
 }
@@ -48,7 +48,7 @@ private:
     bool hasLeftTraffic() const { return info_.type == IntersectionType::trafficOnTheLeft; }
 
     enum class Where { before, after };
-    /// Which of the sides aim at the curb returns beside their edges too.
+    /// The sides on which a region aims at the curb returns beside the edge too.
     struct AtCurbReturns {
         bool right = false, left = false;
     };
@@ -67,7 +67,7 @@ private:
         layout_.regions.push_back({onMainRoad, std::move(region)});
     }
 
-    /// The regions of one leg, which a curb return runs into and the next one comes from.
+    /// Adds the regions of one leg, which a curb return runs into and the next one comes from.
     void addLeg(const CurbReturnInfo& from, const CurbReturnInfo& into) {
         const bool onMainRoad = isMain(from.outgoingLegId), isAfter = from.isOutgoingForward;
         if (!onMainRoad && from.outgoingLegId != info_.side.middle.alignmentId) return; // a third road gets no regions
@@ -99,8 +99,8 @@ private:
         add(onMainRoad, typical, isAfter ? high : farthest, isAfter ? farthest : low, {true, true}, !isAfter, where);
     }
 
-    /// A main road that passes a side road on one side only: past the curb return into it, the junction, and the curb
-    /// return out of it.
+    /// Adds the regions of a main road that passes a side road on one side only: past the curb return into it, the
+    /// junction, and the curb return out of it.
     void addBesideTee() {
         const auto out = std::ranges::find_if(curbReturns_, [&](auto&each) { return isMain(each.outgoingLegId); }),
                    in = std::ranges::find_if(curbReturns_, [&](auto&each) { return isMain(each.incomingLegId); });

@@ -8,12 +8,12 @@
 
 #include "roadway/intersection/imp_intersection.h"
 
-/// Alignment and profile of something that runs along a road.
+/// The alignment and the profile of something that runs along a road.
 struct LineIds {
     CxDbObjectId alignmentId, profileId;
     bool isEmpty() const { return alignmentId.isNull(); }
 };
-/// At the alignment and at the profile, as far as the line has them.
+/// Adds the alignment and the profile of a line, as far as it has them, to the targets.
 void aimAt(RvcIxRegionInfo::Targets& targets, const LineIds& line);
 
 /// A road as it passes through the junction, with all that lies along it.
@@ -42,10 +42,10 @@ struct RoadRegion {
 
 struct RoadLayout {
     std::vector<RoadRegion> regions;
-    /// The junction has no region there: a main road that ends at it, or a corner without curb return.
+    /// Whether the junction has no region there: a main road that ends at it, or a corner without curb return.
     bool lacksThroughRoad = false;
 };
 
-/// No region is empty, and none overlaps another one.
+/// Lays out the regions along the roads. No region is empty, and none overlaps another one.
 RoadLayout layOutRoads(const RvcIntersectionInfo& info,
                        const std::vector<RvcIntersectionCorridorRegionInfo>& curbReturns);

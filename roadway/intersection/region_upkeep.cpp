@@ -36,7 +36,7 @@ public:
         const Baseline* baseline = nullptr;
         const Region* region = nullptr;
     };
-    /// The first one that is for the same thing.
+    /// Takes out the first old region that is for the same thing; null when there is none.
     const Region* take(const Baseline& baseline, const Region& wanted) {
         const auto found = std::ranges::find_if(left_, [&](const Place& old) {
             return old.baseline->alignmentId == baseline.alignmentId && old.region->type == wanted.type &&
@@ -71,7 +71,7 @@ public:
         if (const auto r = corridor_.regionIndexFromGuid(*b, region.guid)) corridor_.deleteRegion(*b, *r);
     }
 
-    /// The place of the baseline in the corridor; makes it when it is not there.
+    /// Gives the place of the baseline in the corridor; makes the baseline when it is not there.
     uint32_t provideBaseline(Baseline& baseline) {
         const auto known = baseline.guid.isNull() ? std::nullopt : corridor_.baselineIndexFromGuid(baseline.guid);
         const uint32_t b = known ? *known : corridor_.addBaseline(baseline.alignmentId);
@@ -102,12 +102,12 @@ public:
         }
     }
 
-    /// Moves a region that was there before. False: a user has deleted it.
+    /// Moves a region that was there before; false when a user has deleted it.
     bool moveRegion(uint32_t b, const Region& wanted, const Region& old) {
         const auto r = corridor_.regionIndexFromGuid(b, wanted.guid);
         if (!r) return false;
         auto added = corridor_.regionAddedStations(b, *r).value_or(std::vector<AddedStation>());
-        // They have moved with the corridor since: their description tells which they are.
+        // Old stations have moved with the corridor since: their description tells which they are.
         for (size_t i = 0; i < old.addedStations.size(); ++i)
             if (const auto known = std::ranges::find(added, roadwayText(1037), &AddedStation::description);
                 known != added.end())
@@ -138,7 +138,7 @@ public:
         RvcIxCorridorRegionBuilder::setRegionTargets(intersection_.imp(), corridor_, b, r, wanted, isCurbReturn);
     }
 
-    /// The junction may have moved past other regions.
+    /// Sorts the regions of a baseline: the junction may have moved past other regions.
     void sortRegions(uint32_t b) {
         const auto startOf = [](const CorridorRegion& region) { return region.stations.range.start(); };
         if (std::ranges::is_sorted(corridor_.imp().baselines[b].regions, {}, startOf)) return;

@@ -73,7 +73,7 @@ std::optional<CxGePoint3d> nearestCrossing(const CxDbObjectIdArray& alignments, 
 
 bool isAmong(const CxDbObjectIdArray& ids, CxDbObjectId id) { return std::ranges::find(ids, id) != ids.end(); }
 
-/// None: the alignment does not pass there.
+/// The station at which an alignment passes a place; none when it does not pass there.
 std::optional<double> stationAt(CxDbObjectId id, const CxGePoint3d& place) {
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     return alignment ? alignment->stationOf(place, 1e-5) : std::nullopt;
@@ -135,7 +135,7 @@ Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) 
     std::vector<double> stations;
     for (const CxDbObjectId id : alignments) {
         const auto station = stationAt(id, *junction);
-        if (!station) return Crvx::eInvalidInput; // all stay: half of them would say where no junction is
+        if (!station) return Crvx::eInvalidInput; // all stay: a mix would say where no junction is
         stations.push_back(*station);
     }
     for (size_t i = 0; i < roads.size(); ++i)

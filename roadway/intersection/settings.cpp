@@ -63,7 +63,7 @@ AttributeDefinition nameTemplate(uint32_t id, std::string_view name, int32_t tex
     definition.counterGroup = CounterGroup::intersections;
     return definition;
 }
-/// The others apply only while this one is true.
+/// Defines an attribute that governs others: they apply only while it is true.
 AttributeDefinition governing(uint32_t id, std::string_view name, int32_t text, int heading,
                               std::vector<uint32_t> dependents) {
     AttributeDefinition definition = row(id, name, text, ValueKind::yesNo, heading);

@@ -100,7 +100,7 @@ Crvx::ErrorStatus repairIntersectionOffsetProfiles(CxDbObjectId id, bool create,
     return repairEdges(
         id, create, count,
         [](const Road& road, const Road::OffsetLine& edge) {
-            // One that was made for an edge that is gone is of no use to the new edge.
+            // A profile that was made for an edge that is gone is of no use to the new edge.
             const auto profile = open<RvcDbVAlignment>(edge.profileId, Access::read);
             return opens<RvcDbVAlignment>(road.profileId) && (!profile || profile->alignmentId() != edge.alignmentId);
         },

@@ -15,9 +15,9 @@ Crvx::ErrorStatus repairIntersectionOffsetProfiles(CxDbObjectId intersection, bo
 Crvx::ErrorStatus repairIntersectionCurbReturns(CxDbObjectId intersection, bool create, RepairCount& count);
 Crvx::ErrorStatus repairIntersectionCurbReturnProfiles(CxDbObjectId intersection, bool create, RepairCount& count);
 
-/// The curb return of one quadrant, not yet kept by the intersection. 3: there is no such quadrant, or no room.
+/// Makes the curb return of one quadrant; the intersection does not keep it yet. 3: no such quadrant, or no room.
 Crvx::ErrorStatus createIntersectionEntryAlignment(CxDbObjectId intersection, int32_t quadrant, CxDbObjectId& made);
-/// All other curb returns get the form of this one. Gives how many could not.
+/// Gives all other curb returns the form of this one; answers how many could not take it.
 int32_t copyCurbReturnToOtherQuadrants(CxDbObjectId intersection, int32_t quadrant);
 /// Lets an edge end with the junction, or run along the whole road, as the drawing's settings say. 3: they say neither,
 /// it is no edge, or there is no junction for it.
@@ -25,29 +25,29 @@ Crvx::ErrorStatus applyOffsetLengthOption(const RvcDbIntersection* intersection,
 
 // ---- The lock that leads the side road over the main road
 
-/// Null: there is none.
+/// The lock of an intersection; null when there is none.
 CxDbObjectId findIntersectionPviLocking(CxDbObjectId intersection);
 bool unlockIntersectionPvis(CxDbObjectId intersection);
-/// `reapply`: locked points that have been moved go back.
+/// Whether the side road's profile is locked. With `reapply` locked points that have been moved go back.
 bool queryIntersectionPviLocking(CxDbObjectId intersection, bool reapply = false);
-/// Once, without a lock that keeps them there. False: a road has no profile, or refuses the points.
+/// Leads the side road over the main road once, without a lock. False: a road has no profile, or refuses the points.
 bool lockSideRoadProfileToMainRoad(CxDbObjectId intersection);
 
 // ---- Questions
 
-/// How many of the first two roads lack a profile. None: that is no intersection.
+/// How many of the first two roads lack a profile; none when there is no such intersection.
 std::optional<uint32_t> countRoadsWithoutProfile(CxDbObjectId intersection);
 struct IntersectionPlace {
-    CxDbObjectId intersection; // null: the object belongs to none
-    int32_t quadrant = 0;      // of a curb return
+    CxDbObjectId intersection; // null when the object belongs to no intersection
+    int32_t quadrant = 0;      // set for a curb return
 };
-/// Of an edge, a curb return, one of their profiles, a corridor, or the intersection itself.
+/// Finds the place of an edge, a curb return, one of their profiles, a corridor, or the intersection itself.
 IntersectionPlace findIntersectionOfObject(CxDbObjectId object);
-/// 0: the object is no curb return of the intersection.
+/// The number of the quadrant whose curb return an object is; 0 when it is none of the intersection.
 int32_t findCurbReturnQuadrant(CxDbObjectId intersection, CxDbObjectId object);
-/// An edge of one of the first two roads, or its profile.
+/// Whether an object is an edge of one of the first two roads, or the profile of such an edge.
 bool isIntersectionOffsetObject(CxDbObjectId intersection, CxDbObjectId object);
-/// 1: the profile of the side road may not be changed. None: there is no side road.
+/// The number of side road profiles that may not be changed, 0 or 1; none when there is no side road.
 std::optional<int32_t> countFlaggedSideRoadProfiles(CxDbObjectId intersection);
 /// How the roads of a quadrant run at the junction. None: there is no such quadrant, or a leg of it is gone.
 std::optional<RvcQuadrantOrientation> getQuadrantOrientation(const RvcDbIntersection& intersection, int32_t quadrant);

@@ -64,7 +64,7 @@ const CxGePoint3d* nearestTo(const CxGePoint3d& place, const CxGePoint3dArray& p
     return found == points.end() ? nullptr : &*found;
 }
 
-/// With the elevations of the first.
+/// The points at which two objects cross in plan, with the elevations of the first.
 CxGePoint3dArray planCrossings(const RvcMeasuredObject& first, const RvcMeasuredObject& second) {
     return crossings({first.path()}, {second.path()}, Plane());
 }

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Of these the host offers a choice for each display set.
+// The display representations that the host offers as a choice for each display set.
 constexpr std::string_view displayRepresentations[] = {
     "RvcDbViewSubassembly",
     "RvcDbViewAssembly",

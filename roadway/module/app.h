@@ -10,8 +10,8 @@
 
 class RvcRoadwayServices;
 
-/// One a process, from the moment the module comes in until it leaves. The framework turns the host's messages into
-/// calls of the steps below.
+/// The application object: one a process, from the moment the module comes in until it leaves. The framework turns the
+/// host's messages into calls of the steps below.
 class RvcRoadwayApp : public RvcAppDbx {
 public:
     RvcRoadwayApp();
@@ -24,7 +24,7 @@ public:
     /// Names the module's representations in the registry, for each display set; entries that are there stay. Does
     /// without where the installation cannot be written: drawing does not need them.
     Crvx::ErrorStatus registerDisplayRepresentations() override;
-    /// eMissingRecord when the services of the base or land library, or the module's own, are missing.
+    /// Starts the module's services. eMissingRecord when these, or those of the base or land library, are missing.
     Crvx::ErrorStatus startServices() override;
     void initDatabase(CxDbDatabase* database, CxDbObjectIdArray& touched) override;
     Crvx::ErrorStatus stopServices() override;
@@ -36,5 +36,5 @@ private:
     mutable RvcRoadwayEdInputContextReactor drags_;
 };
 
-/// Null while the module is not in the process.
+/// The application object; null while the module is not in the process.
 RvcRoadwayApp* roadwayApp();

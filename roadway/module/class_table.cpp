@@ -34,9 +34,9 @@ namespace {
 
 using Factory = decltype(ClassRecord::create);
 
-/// Stands in the rows of classes that are still to be built.
+/// The factory in the rows of classes that are still to be built.
 std::unique_ptr<CxRxObject> toCome() { return nullptr; }
-/// Of classes that nobody makes by name: the module has their one object, or they only stand for a protocol.
+/// The factory of classes that nobody makes by name: the module has their one object, or they stand for a protocol.
 constexpr Factory noFactory = nullptr;
 
 // What users may still do with an object when the module is missing. Drawings keep these numbers; their bits 2, 1024

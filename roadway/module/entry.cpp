@@ -11,7 +11,7 @@ std::unique_ptr<RvcRoadwayApp> application;
 
 RvcRoadwayApp* roadwayApp() { return application.get(); }
 
-/// The module comes into the process or leaves it. 0: it cannot be used.
+/// Takes the module into the process or out of it; 0 when the module cannot be used.
 extern "C" int32_t DllMain(void* /*library*/, uint32_t reason, void* /*reserved*/) {
     constexpr uint32_t processDetach = 0, processAttach = 1;
     try {

@@ -12,8 +12,8 @@ public:
     RvcRoadwayEventReactor(const RvcRoadwayEventReactor&) = delete;
     RvcRoadwayEventReactor& operator=(const RvcRoadwayEventReactor&) = delete;
 
-    /// Subassemblies note where their code files lie, seen from the drawing and from known folders, so that files which
-    /// move together still find each other. What is missing keeps its old note.
+    /// Lets subassemblies note where their code files lie, seen from the drawing and from known folders, so that files
+    /// which move together still find each other. What is missing keeps its old note.
     void drawingSaving(CxDbDatabase& drawing, const std::string& path) override;
 };
 

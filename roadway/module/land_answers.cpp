@@ -29,7 +29,7 @@ bool corridorSurfaceSignature(CxDbObjectId id, const Guid& surface, uint64_t& si
     return found.has_value();
 }
 
-/// For a surface that is out of date.
+/// Fills a surface object that is out of date with the triangles of its corridor surface.
 bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definition) {
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
     RvcSurfaceTin triangles = surface.surface();
@@ -45,7 +45,7 @@ Crvx::ErrorStatus codeSetStyles(CxDbObjectIdArray& styles, CxDbDatabase* drawing
     return Crvx::eOk;
 }
 
-/// With an object in the filter those that use it.
+/// Appends the corridors of a drawing; with an object in the filter only those that use it.
 bool corridors(CxDbObjectIdArray& ids, CxDbDatabase* drawing, const RvcAttributeContext& filter) {
     CxDbObjectIdArray all = RvcDbCorridor::getAllCorridorIds(drawing);
     if (!filter.object.isNull() && !all.empty()) {

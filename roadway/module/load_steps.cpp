@@ -30,7 +30,7 @@ namespace {
 
 void joinDynamicLinker() { CxRxDynamicLinker::host().registerApplication(roadwayAppName()); }
 
-/// Stock subassemblies, code tables and assembly sets lie below the content folder, which the installation sets.
+/// Publishes the content folder of the installation: stock subassemblies, code tables and assembly sets lie there.
 void publishContentFolder() {
     constexpr std::string_view contentFolder = "RvcContent_Dir";
     const std::string folder = RegistryKey(RegistryKey::Root::machine).text(contentFolder);
@@ -43,7 +43,7 @@ void defineAttributes() {
         RvcAttributeInitializer::run(owner);
 }
 
-/// Panels ask it which properties of these entities they show.
+/// The classes for which panels ask the module which properties they show.
 std::array<CxRxClass*, 3> classesInPanels() {
     return {desc<RvcDbSubassembly>(), desc<RvcDbAssembly>(), desc<RvcDbIntersection>()};
 }
@@ -61,7 +61,7 @@ void removeExtensions() {
     withdrawApplication(roadwayAppName());
 }
 
-/// What becomes of corridors and their solids is told to the object that keeps these in step.
+/// Lets the object that keeps corridors and their solids in step hear of changes to either.
 void followCorridorsWithSolids() {
     desc<RvcDbCorridorSolidMgr>()->addX(desc<TesObjRelGraphNotificationProtocol>(),
                                         std::make_unique<TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr>());
@@ -82,7 +82,7 @@ void offerPoints() {
 }
 void withdrawPoints() { desc<RvcDbCorridor>()->delX(desc<RvcProtExtCreatePointsBase>()); }
 
-/// The number under which the land library knows them.
+/// Registers automatic feature lines under the number by which the land library knows them.
 void registerAutomaticLines() { registerFeatureLineKind(desc<RvcDbAutoCorridorFeatureLine>(), 4); }
 
 struct Step {
@@ -125,7 +125,7 @@ void findRegionsOfSolids(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     if (const auto solids = open<RvcDbCorridorSolidMgr>(manager, Access::write)) solids->resolveGuids();
 }
 
-/// A drawing that was saved while the editor was open.
+/// Closes the section editor of a drawing that was saved while the editor was open.
 void closeOldSectionEditor(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     const UndoPause unrecorded(drawing);
     closeSectionEditor(drawing);

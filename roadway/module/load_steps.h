@@ -9,5 +9,5 @@ void loadModule();
 /// loaded again afterwards.
 void unloadModule();
 
-/// For a drawing that was read. Appends the objects that have to be drawn again.
+/// Prepares a drawing that was just read. Appends the objects that have to be drawn again.
 void prepareDrawing(CxDbDatabase& drawing, CxDbObjectIdArray& touched);

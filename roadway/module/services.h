@@ -19,7 +19,7 @@ public:
     RvcRoadwayServices(const RvcRoadwayServices&) = delete;
     RvcRoadwayServices& operator=(const RvcRoadwayServices&) = delete;
 
-    /// What has to be caught up on once a drawing is read.
+    /// The record of what has to be caught up on once a drawing is read.
     LandRecord& landDatabaseRecord(CxDbDatabase& database) const;
     /// Appends the reactor of the module, when it has one.
     void collectInputContextReactors(std::vector<RvcEdInputContextReactor*>& reactors) const;
@@ -29,5 +29,5 @@ private:
     RvcRoadwayEventReactor events_;
 };
 
-/// Null while the module's services are not started.
+/// The module's services; null while they are not started.
 RvcRoadwayServices* getRoadwayServices();

@@ -7,27 +7,27 @@
 #include <functional>
 #include <set>
 
-/// Collects between `startTracking` and `stopTracking`, which nest.
+/// Collects what happens to subassembly code between `startTracking` and `stopTracking`, which nest.
 class RvcSAChangeTracker {
 public:
-    /// The one of the process.
+    /// The tracker of the process.
     static RvcSAChangeTracker& Instance();
 
     void startTracking();
-    /// The outermost stop hands over what was collected and forgets it. Without anybody to take it, it stays for a
-    /// later stop.
+    /// Ends tracking: the outermost stop hands over what was collected and forgets it. Without anybody to take it, it
+    /// stays for a later stop.
     void stopTracking(const std::function<void(const RvcSAChangeTracker&)>& report);
     bool isTracking() const { return depth_ > 0; }
 
-    // Nothing while nobody tracks
+    // Subassemblies are only noted while somebody tracks
     void addMissingSA(CxDbObjectId subassembly) { add(missing_, subassembly); }
     void addAutoUpgradedSA(CxDbObjectId subassembly) { add(upgraded_, subassembly); }
-    /// Counts at any time.
+    /// Notes, also while nobody tracks, that code lies on a network.
     void markNetworkLocationDetected() { isOnNetwork_ = true; }
 
-    /// Their code file was not found.
+    /// The subassemblies whose code file was not found.
     const std::set<CxDbObjectId>& missing() const { return missing_; }
-    /// Their code file was another one than at the last run.
+    /// The subassemblies whose code file was another one than at their last run.
     const std::set<CxDbObjectId>& autoUpgraded() const { return upgraded_; }
     bool isNetworkLocationDetected() const { return isOnNetwork_; }
 

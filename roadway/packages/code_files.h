@@ -17,7 +17,7 @@ class XmlDocument;
 
 namespace RvcZBRSubassemblyPathUtils {
 
-/// With the texts of the stock library.
+/// The module with the texts of the stock library.
 constexpr std::string_view stockTexts = "RvcStockSubassemblyScriptsRC.dll";
 
 // ---- By name alone
@@ -25,20 +25,20 @@ bool IsPKTFile(const RvcFilename& file);
 bool IsXamlFile(const RvcFilename& file);
 bool IsDllFile(const RvcFilename& file);
 bool IsXamlOrDllFile(const RvcFilename& file);
-/// 32 hexadecimal digits and nothing else.
+/// Whether a title is 32 hexadecimal digits and nothing else.
 bool IsGuid(std::string_view title);
-/// One of the files of a code pair.
+/// Whether a file is one of those of a code pair.
 bool isCodePair(const RvcFilename& file);
-/// Of a generated subassembly: a package or a code pair.
+/// Whether a file is the code of a generated subassembly: a package or a code pair.
 bool IsZBRSubassemblyFilePattern(const RvcFilename& file);
 bool IsVTRStockSubassemblyFilePattern(const RvcFilename& file);
-/// "Road" for "Road.pkt" and for a code pair in the folder "Road"; "" for other files.
+/// The name of a package: "Road" for "Road.pkt" and for a code pair in the folder "Road"; "" for other files.
 std::string ParsePktName(const RvcFilename& file);
 /// The ".xaml" of the same title beside a ".dll"; empty for other files.
 RvcFilename GetXamlFileName(const RvcFilename& file);
 
 // ---- By content
-/// Says whether the code is still the same: of a package the package, of a code pair its definition and its catalogue.
+/// A hash that tells whether the code is still the same: of the package, or of a code pair's definition and catalogue.
 /// Drawings keep this text; empty when there is no such file.
 std::string CalculateMD5Hash(const RvcFilename& file);
 
@@ -55,7 +55,7 @@ struct PackagedSubassembly {
     std::string version;
     explicit operator bool() const { return !assembly.empty() && !className.empty(); }
 };
-/// The first subassembly of the catalogue.
+/// The first subassembly in the catalogue of a package.
 PackagedSubassembly GetSAInfoFromPKTFile(const RvcFilename& package);
 
 } // namespace RvcZBRSubassemblyPathUtils

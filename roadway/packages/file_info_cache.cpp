@@ -12,7 +12,7 @@ using namespace RvcZBRSubassemblyPathUtils;
 
 namespace {
 
-/// Goes with the content of a drawing.
+/// Ends the watches of a drawing when the content of the drawing goes.
 struct CodeFileUser {
     explicit CodeFileUser(CxDbDatabase& drawing) : drawing(drawing) {}
     ~CodeFileUser() { RvcSAFileInfoCache::Instance().unwatchSubassemblies(drawing); }
@@ -122,7 +122,7 @@ uint64_t RvcSAFileInfoCache::lastWriteTime(const RvcFilename& name) {
     return *record.written;
 }
 
-/// Of a code pair the catalogue counts too.
+/// The time at which the code was last written; of a code pair the catalogue counts too.
 uint64_t RvcSAFileInfoCache::codeWritten(const RvcFilename& actual) {
     const uint64_t written = lastWriteTime(actual);
     return isCodePair(actual) ? std::max(written, lastWriteTime(actual.withExtension(".atc"))) : written;
@@ -140,7 +140,7 @@ const RvcFilename& RvcSAFileInfoCache::actualFile(Record& record) {
     return *record.actual;
 }
 
-/// Once between two synchronisations: whether the disk still is as it was when the name was resolved.
+/// Looks, once between two synchronisations, whether the disk still is as it was when the name was resolved.
 void RvcSAFileInfoCache::examine(Record& record) {
     if (std::exchange(record.isExamined, true)) return;
     const RvcFilename known = actualFile(record);
@@ -159,7 +159,7 @@ void RvcSAFileInfoCache::examine(Record& record) {
     if (!record.actual->empty()) record.version = codeWritten(*record.actual);
 }
 
-/// Another file runs for the name from now on, or none. Where nothing is left the next resolution searches again.
+/// Lets another file run for the name, or none. Where nothing is left the next resolution searches again.
 void RvcSAFileInfoCache::replaceActual(Record& record, const RvcFilename& found) {
     if (!found.empty()) RvcDotNetUtils::InvalidateZBRSubassembly(found);
     if (record.callback) record.callback = found.empty() ? std::nullopt : std::optional(record.name);

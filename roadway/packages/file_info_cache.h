@@ -15,30 +15,30 @@
 
 class CxDbDatabase;
 
-/// Subassemblies name their code by paths that may be stale. This remembers where each name leads, so that a run at a
-/// station costs a look-up in memory and no file is touched.
+/// Remembers where the paths by which subassemblies name their code lead, for they may be stale. So a run at a station
+/// costs a look-up in memory and no file is touched.
 ///
 /// Letter case does not count in names. The disk is looked at again after `clearCacheToSyncManualChanges`, and for a
 /// watched file once it was written; the loader of the code then hears of it and loads it anew.
 class RvcSAFileInfoCache : RvcWin32Utils::RvcFileEventSink {
 public:
-    /// The one of the process.
+    /// The cache of the process.
     static RvcSAFileInfoCache& Instance();
 
     /// The file that runs for a name: the ".xaml" of the same title for a ".dll" that has one, else the file itself.
     /// Empty: there is none. References stay good until everything is cleared.
     const RvcFilename& getActualSAFilenameForRunScript(const RvcFilename& name);
-    /// Tells two versions of the code apart; empty when there is none.
+    /// The hash of the code under a name, which tells two versions apart; empty when there is no code.
     std::string getHashForFile(const RvcFilename& name);
 
     // Where the code of a stored name was found in the end
     void cacheCallbackPath(const RvcFilename& name, const RvcFilename& path) { of(name).callback = path; }
-    /// Null: nobody has looked yet. Empty: nothing was found.
+    /// Where the code of a name was found. Null: nobody has looked yet. Empty: nothing was found.
     const RvcFilename* findCallbackPath(const RvcFilename& name);
 
-    /// True at the first time: for those who tell the user that the file is missing.
+    /// Notes that a file is missing; true at the first time, when the user has to be told.
     bool noteMissing(const RvcFilename& name) { return !std::exchange(of(name).isNotedMissing, true); }
-    /// True unless the user was told already that the code of a name runs from this place.
+    /// Notes from where the code of a name runs; true unless the user was told of this place already.
     bool noteFound(const RvcFilename& name, const RvcFilename& place) {
         return std::exchange(of(name).notedPlace, place) != place;
     }
@@ -47,11 +47,11 @@ public:
     void watchCodeFile(const RvcFilename& name, CxDbDatabase& drawing);
     void unwatchSubassemblies(const CxDbDatabase& drawing);
 
-    /// With `force` everything that is known, watches included; else only when the user's documents folder has moved.
+    /// Forgets everything, watches included; without `force` only when the user's documents folder has moved.
     void clearAllCache(bool force);
-    /// For users who have copied, changed or removed files by hand.
+    /// Looks at the disk again, for users who have copied, changed or removed files by hand.
     void clearCacheToSyncManualChanges();
-    /// Files of this name in any folder.
+    /// Forgets the files of this name in any folder.
     void clearCache(std::string_view fileName);
 
     void OnFileChangeLastWrite(uint64_t cookie) override;

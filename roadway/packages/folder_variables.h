@@ -10,6 +10,6 @@
 /// network; 66 none, it lies on this computer. The forms are those of `RvcWin32Utils::express`.
 void recordPathVariableUsage(const std::vector<std::string>& forms, const RvcFilename& file);
 
-/// For paths that belong to a drawing file; without a name for those that belong to none. Only files that are called
-/// ".dwg" have such paths: for others the list is empty.
+/// Lists the named folders for paths that belong to a drawing file; without a name for those that belong to none. Only
+/// files that are called ".dwg" have such paths: for others the list is empty.
 RvcWin32Utils::FolderVariables makeFolderVariableList(const std::string& drawingFile = {});

@@ -67,7 +67,7 @@ const AttributeDefinition definitions[] = {
 };
 const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
 
-/// Null: the attribute is no factor.
+/// The factor of a material that an attribute means; null when it is no factor.
 double Material::*factor(uint32_t id) {
     switch (id) {
     case attr::cutFactor: return &Material::cutFactor;

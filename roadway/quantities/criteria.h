@@ -13,24 +13,24 @@ public:
     RvcDbQuantityTakeoffCriteria() : RvcRoadwayStyle(1416, 1003) {}
 
     const RvcDbQuantityTakeoffCriteriaData& data() const { return data_; }
-    /// For a change, open for write.
+    /// The same data for a change; needs the style open for write.
     RvcDbQuantityTakeoffCriteriaData& editData();
 
     bool hasSurfaceGroups(int32_t material) const;
-    /// See RvcDbQuantityTakeoffCriteriaData::condition.
+    /// The condition of a surface in a material, see RvcDbQuantityTakeoffCriteriaData::condition.
     std::optional<int32_t> queryCriteriaData(int32_t material, int32_t group, int32_t entry) const;
     Crvx::ErrorStatus removeSurfaceName(int32_t material, int32_t group, int32_t name);
     Crvx::ErrorStatus removeCorridorSurfaceName(int32_t material, int32_t name);
     Crvx::ErrorStatus removeCorridorShapeName(int32_t material, int32_t name);
 
-    /// Factors belong to the material that the context names first.
+    /// Answers for the style and its materials; a factor belongs to the material that the context names first.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
-    /// Which attribute counts the names that a template makes.
+    /// The attribute that counts the names which a template makes.
     uint32_t getNameCounterAttribute(uint32_t nameTemplate) const;
 
-    /// The drawing's, else the working one.
+    /// The drawing of the style; without one the working drawing.
     CxDbDatabase* criteriaDatabase() const;
     void initStyleDefaults() override;
     void collectStyleReferences(ReferenceCollector& references) const override;
@@ -38,7 +38,7 @@ public:
 
     static CxDbObjectId getCriteriaCollection(CxDbDatabase* database, bool create);
     static CxDbObjectId getDefaultCriteriaId(CxDbDatabase* database, bool create);
-    /// Null: there is none of this name. Makes nothing.
+    /// Finds a style by its name, and makes none; null when there is none of this name.
     static CxDbObjectId lookupInCriteriaCollection(std::string_view name, CxDbDatabase* database);
 
 private:

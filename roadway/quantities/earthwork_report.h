@@ -8,12 +8,12 @@
 
 class RvcEarthworkXmlReport {
 public:
-    /// Complete when it is made. The style sheet is what the document refers to; "": none. Throws std::runtime_error
+    /// Makes the complete report. The document refers to the style sheet, unless that is "". Throws std::runtime_error
     /// "Open object error: " with the status when the object is no sample line group.
     RvcEarthworkXmlReport(CxDbObjectId sampleLineGroup, size_t materialList, const std::string& styleSheet);
 
     void removeStylesheet();
-    /// Throws when the file cannot be written.
+    /// Writes the document; throws when the file cannot be written.
     void save(const std::string& path) const;
 
     const XmlDocument& document() const { return document_; }

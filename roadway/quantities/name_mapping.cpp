@@ -34,7 +34,7 @@ bool hasShape(const RvcSampledObjectInfo& source, std::string_view code) {
     return corridor && corridor->usesShapeCode(code);
 }
 
-/// Names and values of the entries of a list.
+/// Collects one member of each entry of a list.
 template <class Entries, class Member> std::vector<std::string> each(const Entries& entries, Member name) {
     std::vector<std::string> names;
     for (const auto& entry : entries)

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Measures one baseline after the other.
+/// Measures a pay item on one baseline after the other.
 class Takeoff {
 public:
     Takeoff(const RvcImpCorridor& corridor, const PayItemQuery& query, std::set<std::string> codes,
@@ -78,7 +78,7 @@ private:
         addAreas(areas.endRegion());
     }
 
-    /// Where the span begins or ends between two results.
+    /// Computes the cross-sections at which the span begins or ends between two results.
     SectionWalk::Results sectionsAtEnds(const CorridorBaseline& baseline, const CorridorRegion& region) const {
         SectionWalk::Results sections;
         const auto& stored = region.stationData();
@@ -92,7 +92,7 @@ private:
         return sections;
     }
 
-    /// Not when it belongs to an alignment that is gone.
+    /// Whether a feature line has its place: not when it belongs to an alignment that is gone.
     static bool isInPlace(const SectionWalk::Line& line) {
         return line.owner.isMain || line.owner.alignmentId.isNull() || line.placement.hasOwnAlignment();
     }

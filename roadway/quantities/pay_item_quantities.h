@@ -16,12 +16,12 @@ enum class PayItemMeasure : uint32_t { length = 2, area = 17 };
 
 struct PayItemQuery {
     RvcPayItemId item;
-    /// Only baselines along this alignment, and only between two stations. Null: the whole corridor.
+    /// The alignment whose baselines count, and only between two stations. Null: the whole corridor.
     CxDbObjectId alignment;
     StationSpan span;
     bool inPlan = false;
     CxGePoint2dArray boundary; // of lengths only what lies inside; empty: there is none
-    /// Records of areas get those that their subassembly has a parameter for, numbers with its value.
+    /// The attributes of area records whose subassembly has a parameter for them; numbers get the value of that.
     RvcAttributeBucket attributes;
 };
 
@@ -30,7 +30,7 @@ struct RvcPayItemQuantity {
     RvcPayItemId item;
     std::string code, description;
     double quantity = 0;
-    // On the alignment of the baseline: where a line begins and ends, or twice the centroid of an area
+    // Places on the alignment of the baseline: where a line begins and ends, or twice the centroid of an area
     StationOffset start, end;
     double depth = 0; // of an area: the parameter "Depth" of its subassembly
     RvcAttributeBucket attributes;

@@ -11,7 +11,7 @@ using Items = std::vector<RvcPayItemId>;
 
 namespace {
 
-/// Null: the code has none. Points have theirs in the corridor, links and shapes in its code set style.
+/// The pay items of a code, or null: for points from the corridor, for links and shapes from its code set style.
 const Items* payItemsOf(const RvcDbCorridor& corridor, const RvcDbRoadwayStyleSet* styles, ElementKind kind,
                         const std::string& code) {
     if (kind == ElementKind::point) {
@@ -22,7 +22,7 @@ const Items* payItemsOf(const RvcDbCorridor& corridor, const RvcDbRoadwayStyleSe
     return entry ? &entry->payItems : nullptr;
 }
 
-/// Calls `use(code, items)` for each code that the cross-sections have.
+/// Calls `use(code, items)` for each code of the cross-sections that has pay items.
 template <class Use>
 void forEachPaidCode(const RvcDbCorridor& corridor, std::initializer_list<ElementKind> kinds, Use use) {
     const auto styles = open<RvcDbRoadwayStyleSet>(corridor.codeSetStyleId(), Access::read);

@@ -12,8 +12,8 @@ struct CodeFeatureLine {
     std::string code;
     const RvcCorridorFeatureLine* line; // good until the next rebuild
 };
-/// Those of all codes that are drawn and have a style of their own, baseline by baseline.
+/// Collects the feature lines of all codes that are drawn and have a style of their own, baseline by baseline.
 std::vector<CodeFeatureLine> collectCodeFeatureLines(const RvcDbCorridor& corridor);
-/// Only those of one assembly baseline.
+/// Collects only the feature lines of one assembly baseline.
 std::vector<CodeFeatureLine> collectCodeFeatureLines(const RvcDbCorridor& corridor, uint32_t baseline,
                                                      const FeatureLineOwner& owner);

@@ -8,8 +8,8 @@
 class CxDbDatabase;
 
 struct RvcCsiQuantityTakeoff {
-    /// Which command's settings hold an attribute of reports and pay items, by its path.
+    /// Tells, by its path, which command's settings hold an attribute of reports and pay items.
     static std::map<uint32_t, std::string> attributeCommandMap();
-    /// The drawing has the styles of quantity tables afterwards.
+    /// Sees to it that the drawing has the styles of quantity tables.
     static void ensureTableStyleKind(CxDbDatabase* database);
 };

@@ -25,7 +25,7 @@ constexpr std::pair<std::string_view, Type> classes[] = {
     {"Subassembly.Overlay_Mill_Level_Crown", Type::millAndLevelCrown},
 };
 
-/// The variants of a name, in the order of their keys.
+/// The sides for which a parameter has variants of its name, in the order of their keys.
 constexpr std::array<std::string_view, 3> sides{"", "Left", "Right"};
 std::string variant(std::string_view side, std::string_view name, bool parted = true) {
     return std::string(side) + (parted && !side.empty() ? " " : "") + std::string(name);
@@ -42,7 +42,7 @@ std::optional<int32_t> integer(const RvcSubassemblyData& section, std::string_vi
 
 constexpr std::string_view corrected = "Corrected Cross Slope";
 
-/// That of a single lane, else that of one side of a crown.
+/// The corrected slope of a single lane, else that of one side of a crown.
 std::optional<double> correctedSlope(const RvcSubassemblyData& section, std::string_view side) {
     const auto own = real(section, corrected);
     return own ? own : real(section, variant(side, corrected));

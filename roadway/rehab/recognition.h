@@ -31,11 +31,11 @@ inline bool isRehabSubassembly(const RvcDbSubassembly& subassembly) {
     return rehabTypeOf(subassembly) != RvcRehabSubassemblyType::none;
 }
 
-/// The break of the corrected cross slopes between two lanes, or across the crown when both are the same section. None:
-/// they do not tell.
+/// The break of the corrected cross slopes between two lanes, or across the crown when both are the same section; none
+/// when the sections do not tell.
 std::optional<double> getCrossSlopeBreak(const RvcSubassemblyData& section, const RvcSubassemblyData& other);
-/// How much the corrected cross slope changes per unit of length since an earlier section of the same subassembly;
-/// `left` chooses the side of a crown. None: one of them does not tell, or the other is not earlier.
+/// The change of the corrected cross slope per unit of length since an earlier section of the same subassembly; `left`
+/// chooses the side of a crown. None: one of them does not tell, or the other is not earlier.
 std::optional<double> getCrossSlopeChangeRate(const RvcSubassemblyData& section, const RvcSubassemblyData& earlier,
                                               bool left);
 
@@ -43,18 +43,18 @@ std::optional<double> getCrossSlopeChangeRate(const RvcSubassemblyData& section,
 /// for left and right.
 using RehabValues = std::map<int32_t, double>;
 namespace RehabKey {
-// Of getLevelingParameters
+// Keys of getLevelingParameters
 constexpr int32_t controlPoint = 0, levelDepth = 3, clearance = 6;
-// Of getSlopeCorrections; the first two alternate
+// Keys of getSlopeCorrections; the first two alternate
 constexpr int32_t correction = 0, tolerance = 1, correctedSlope = 6, defaultSlope = 9;
 } // namespace RehabKey
 RehabValues getLevelingParameters(const RvcSubassemblyData& section);
-/// Only what is off: existing ground beyond the tolerance, and a slope that was not corrected to the default.
+/// Collects the slopes that are off: existing ground beyond the tolerance, and a slope not corrected to the default.
 RehabValues getSlopeCorrections(const RvcSubassemblyData& section);
 
-/// That of a crown that renews a pavement, else the highest of all subassemblies. None without a crown.
+/// The elevation of a crown that renews a pavement, else the highest crown of all subassemblies; none without a crown.
 std::optional<double> findRehabCrownElevation(const RvcRoadwayStateData& result);
 
-/// For each shown region of a baseline that renews a pavement: the baselines of its assembly that do, "" for the main
-/// one.
+/// Lists, for each shown region of a baseline that renews a pavement, the baselines of its assembly that do so; "" is
+/// the main one.
 std::map<uint32_t, std::vector<std::string>> rehabBaselineNamesByRegion(CxDbObjectId corridor, uint32_t baseline);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t slopeFormat = 0x0204D204; // carries the format of slopes in the settings of subassemblies
 
-/// The texts of the product's user interface, by their numbers.
+/// The texts of one warning in the product's user interface, by their numbers.
 struct WarningText {
     int32_t title, sentence;
 };
@@ -47,7 +47,7 @@ private:
 
 bool exceeds(double value, double limit) { return std::abs(value) - limit > CxGeContext::gTol.equalPoint; }
 
-/// What a user interface shows by itself. Null: nothing.
+/// The object that a user interface shows by itself; null when there is none.
 CxDbObjectId filteredObject(CxDbDatabase* drawing) {
     const auto filter = drawing && displayFilter() ? displayFilter()(*drawing) : std::nullopt;
     return filter && filter->active ? filter->object : CxDbObjectId();
@@ -94,7 +94,7 @@ void RvcDbDispRepRehabWarningMarker::drawPrepared(TesDispRepTData& data, RvcDbRe
         item.draw(*data.stream);
 }
 
-/// A note that is part of something stands at that.
+/// The object at which the note stands: the one that it is part of, if there is one.
 CxDbObjectId RvcImpRehabNoteLabel::anchorId() const {
     const CxDbObjectId owner = ownerId();
     return owner.isNull() ? RvcImpNoteLabel::anchorId() : owner;

@@ -17,8 +17,8 @@ public:
     CxGePoint3d location;   // of the text
     CxGeMatrix3d transform; // of all that it draws
 
-    /// Says what is off beyond the limits of the drawing; says nothing when all is well. Without a subassembly it stays
-    /// as it is.
+    /// Says what is off beyond the limits of the drawing; says nothing when all is well. Without a subassembly the note
+    /// stays as it is.
     void updateWarningNote(CxDbObjectId subassembly, const RehabValues& slopeCorrections, bool isRight,
                            std::optional<double> relativeGradient, std::optional<double> laneBreak);
 
@@ -39,7 +39,7 @@ class RvcImpRehabNoteLabel : public RvcImpNoteLabel {
 public:
     CxDbObjectId anchorId() const override;
 };
-/// Stays where it was put.
+/// A note of a user beside a cross-section, which stays where it was put.
 class RvcDbRehabNoteLabel : public RvcDbBridgeImpl<RvcDbNoteLabel, RvcImpRehabNoteLabel> {
 public:
     bool excludesFilterObject = true; // else it is shown for that object only, see DisplayFilter

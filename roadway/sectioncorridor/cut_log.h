@@ -9,15 +9,15 @@
 class CxCStdioFile;
 struct SolidProblems;
 
-/// Appends to the file that the user's settings name, when they switch the trace on; else nothing is written.
+/// Appends to the trace file that the user's settings name, when they switch the trace on; else nothing is written.
 class RvcSectionCutLog {
 public:
-    /// Begins with a line and the text.
+    /// Begins an entry with a line of stars and the text.
     explicit RvcSectionCutLog(std::string_view text);
     ~RvcSectionCutLog();
 
     void writeIntersection(const RvcDbCorridor& corridor, const RvcSectionHitRecord& hit);
-    /// Of the solids that it was cut out of.
+    /// Writes what was wrong with the solids that a section was cut out of.
     void writeProblems(const SolidProblems& problems);
 
 private:

@@ -59,7 +59,7 @@ void SectionLabelDrawing::add(ElementLabel label, CxDbObjectId style) {
     (isPoint ? points_ : isLink ? links_ : shapes_).push_back({std::move(ofElement), style, isPoint && isOutOfDate_});
 }
 
-/// Those of one view give way to each other.
+/// Draws the labels; those in one view give way to each other.
 void SectionLabelDrawing::drawAll(std::vector<Waiting>& labels) {
     const double scale = section_.drawingScale(out_);
     for (auto next = labels.begin(); next != labels.end();) {

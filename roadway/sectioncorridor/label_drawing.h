@@ -5,20 +5,20 @@
 
 class TesStreamCxGi;
 
-/// For those who check a code set: every point and link in section views also says all codes that it has, in letters of
-/// these heights. Holds for all drawings until it is set again; off at first.
+/// Lets every point and link in section views also say all codes that it has, in letters of these heights, for those
+/// who check a code set. Holds for all drawings until it is set again; off at first.
 void setCodeListLabelOptions(bool isOn, double pointTextHeight, double linkTextHeight);
 
-/// Whoever draws the elements hands their labels over. They are drawn at the end, over everything else and apart from
-/// each other: first those of shapes, then of points, then of links.
+/// Collects the labels of elements and draws them at the end, over everything else and apart from each other: first
+/// those of shapes, then of points, then of links.
 class SectionLabelDrawing {
 public:
     SectionLabelDrawing(TesStreamCxGi& out, RvcDbSectionCorridor& section);
 
-    // Whose elements come next
+    // These say whose elements come next
     void enterView(const RvcDbSectionView& view, const GraphFrame& frame);
     void enterSubassembly(uint32_t baseline, const TesObjectReference& subassembly, const RvcRoadwayStateData& piece);
-    /// As ElementDrawing gives it.
+    /// Takes the label of an element, as ElementDrawing gives it.
     void add(ElementLabel label, CxDbObjectId styleOfCode);
 
     void draw();
@@ -27,7 +27,7 @@ private:
     struct Waiting {
         SectionLabel label;
         CxDbObjectId style;
-        bool isOutOfDate = false; // and says so
+        bool isOutOfDate = false; // then the label says so
     };
     void drawAll(std::vector<Waiting>& labels);
     void drawCodeLists(const std::vector<Waiting>& labels, double textHeight) const;

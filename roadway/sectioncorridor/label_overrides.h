@@ -10,14 +10,14 @@
 
 class ReferenceCollector;
 
-/// Of a label, within its subassembly. A code is labelled by itself.
+/// Names a label of a point or shape within its subassembly. Each code of the element has a label.
 struct ElementLabelKey {
     uint32_t index = 0;
     std::string code;
     auto operator<=>(const ElementLabelKey&) const = default;
     void fields(FieldList& file);
 };
-/// Links have a label for each piece that is seen.
+/// Names a label of a link within its subassembly: links have one for each piece that is seen.
 struct LinkLabelKey {
     uint32_t index = 0, piece = 0;
     std::string code;
@@ -25,7 +25,7 @@ struct LinkLabelKey {
     void fields(FieldList& file);
 };
 
-/// Whose labels they are.
+/// Names a group of labels: those of one subassembly in one section view.
 struct LabelGroupIdentity {
     uint32_t baselineIndex = 0;
     CxDbObjectId sectionView;
@@ -45,7 +45,7 @@ public:
 
     bool empty() const { return groups_.empty(); }
     size_t groupCount() const { return groups_.size(); }
-    /// In the first group of the identity that has any labels. Null: there is none.
+    /// The changed label in the first group of the identity that has any labels; null when there is none.
     const RvcLabel* find(const LabelGroupIdentity& identity, const Key& key) const {
         const Group* group = const_cast<LabelOverrides*>(this)->groupOf(identity);
         const auto found = group ? group->labels.find(key) : decltype(group->labels.find(key)){};
@@ -56,7 +56,7 @@ public:
         if (!group) group = &groups_.emplace_back(Group{identity, {}});
         group->labels.insert_or_assign(key, label);
     }
-    /// A group that loses its last label goes. False: there was none.
+    /// Removes a label; a group that loses its last one goes. False: there was none.
     bool remove(const LabelGroupIdentity& identity, const Key& key) {
         const auto group = std::ranges::find_if(
             groups_, [&](const Group& each) { return each.identity == identity && each.labels.contains(key); });
@@ -69,16 +69,16 @@ public:
         std::erase_if(groups_, [&](const Group& each) { return each.identity.sectionView == sectionView; });
     }
     void clear() { groups_.clear(); }
-    /// The section views and label styles that they name.
+    /// Collects the section views and label styles that the groups name.
     void collectReferences(ReferenceCollector& references) const;
 
     void fields(FieldList& file);
-    /// Drawings before version 1032 keep the subassemblies of all groups in one list: takes as many as there are
-    /// groups.
+    /// Takes the subassembly of each group from the front of a list: drawings before version 1032 keep those of all
+    /// groups together.
     void takeSubassemblies(std::vector<TesObjectReference>& list);
 
 private:
-    /// The first one that has labels, else the last one.
+    /// The first group of an identity that has labels, else the last one.
     Group* groupOf(const LabelGroupIdentity& identity) {
         Group* found = nullptr;
         for (Group& each : groups_)

@@ -14,6 +14,6 @@ void placeOffsetBaselineResultsInSection(const RvcDbCorridor& corridor, const Rv
                                          RvcRoadwayStateData& section, std::string_view offsetName, uint32_t baseline,
                                          uint32_t region);
 
-/// After a drawing was read: completes its cross-sections of corridors. Those whose corridor lies in another drawing
+/// Completes the cross-sections of corridors after a drawing was read. Those whose corridor lies in another drawing
 /// that was saved later are cut anew. Appends them to `touched`.
 void updateLoadedSections(CxDbDatabase& drawing, CxDbObjectIdArray& touched);

@@ -6,15 +6,15 @@
 
 class RvcImpSectionCorridorPointLabeling : public RvcImpSectionLabeling {
 public:
-    /// The points with codes between the limits in force. 16: there is no section; 374: it was lost; 46: it is none of
-    /// a corridor.
+    /// Lists the points with codes between the limits in force. 16: there is no section; 374: it was lost; 46: it is
+    /// none of a corridor.
     Crvx::ErrorStatus anchors(std::vector<RvcFeatureAnchorDefinition>& all) const override;
 };
 
 class RvcDbSectionCorridorPointLabeling
     : public RvcDbBridgeImpl<RvcDbSectionLabeling, RvcImpSectionCorridorPointLabeling> {
 public:
-    /// attr::sectionPointLabel is the label style: of the group, or of the label that the context names by index.
+    /// Gives as attr::sectionPointLabel the label style: of the group, or of the label that the context names by index.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
@@ -26,19 +26,19 @@ public:
     CxRxClass* drawnClass() const override { return desc<RvcDbSectionCorridorPointLabeling>(); }
 
 protected:
-    /// Says so where a point was cut from what may be out of date.
+    /// Draws a label, which says so where its point was cut from what may be out of date.
     void drawPrepared(TesDispRepTData& data, RvcDbLabeling& label) override;
 };
 
-/// How the labels of a new group stand: attr::labelSpacing, placeMode and placeDistance, and the style under
+/// Makes the settings of a new group: attr::labelSpacing, placeMode and placeDistance, and the style under
 /// attr::groupLabelStyle. A null style becomes the drawing's default one. Null: there is none.
 std::shared_ptr<const RvcAttributeBucket> defaultPointLabelSettings(CxDbObjectId& style, CxDbDatabase* drawing);
-/// Null: one of the three is missing. Settings may be null: the defaults hold.
+/// Makes a label group; null when one of the three objects is missing. Settings may be null: the defaults hold.
 CxDbObjectId createSectionCorridorPointLabeling(const IRvcAttributeBin* settings, CxDbObjectId style,
                                                 CxDbObjectId section, CxDbObjectId view);
 
-/// What a new label style for such groups shows: above a line on the point its code, beside the line offset and
-/// elevation. Nothing for other kinds.
+/// Fills a new label style for such groups: above a line on the point its code, beside the line offset and elevation.
+/// Nothing for other kinds.
 void fillSectionPointLabelStyle(CxDbObjectId style, uint32_t labelKind);
 TesULongList sectionPointLabelAnchors(uint32_t labelKind);
 void appendSectionPointLabelSettings(uint32_t labelKind, TesULongList& ids);

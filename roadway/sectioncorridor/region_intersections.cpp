@@ -25,7 +25,7 @@ namespace {
 
 using Key = RvcSectionCorridorDataKey;
 
-/// A crossing with an alignment, straight and at right angles.
+/// The place where a line crosses an alignment, straight and at right angles.
 struct SquareCrossing {
     CxGePoint3d point;
     double station = 0;
@@ -38,8 +38,8 @@ bool isStraight(const std::vector<CxGePoint2d>& vertices) {
     });
 }
 
-/// What overrules parameters at the next station counts up to the one before it: the road goes over from the one shape
-/// into the other, which no assembly gives. Those that change along the road have their own values in between.
+/// Whether parameters are overruled at the next station: up to there the road goes over from one shape into another,
+/// which no assembly gives. Parameters that change along the road have their own values in between.
 bool isOverruledBehind(const CorridorRegion& region, double station) {
     const auto next = region.stationData().upper_bound(station + corridorTolerance);
     if (region.dataAtStation(station) || next == region.stationData().end() ||
@@ -50,7 +50,7 @@ bool isOverruledBehind(const CorridorRegion& region, double station) {
     return own.hasRunParameters();
 }
 
-/// A station of its own alignment.
+/// Whether the offset baseline has a result at a station of its own alignment.
 bool hasStation(const OffsetBaseline& offset, double station) {
     return std::ranges::any_of(offset.stationValues,
                                [&](const auto& pair) { return std::abs(pair.second - station) <= corridorTolerance; });
@@ -78,8 +78,8 @@ public:
     }
 
 private:
-    /// None: the line meets the alignment nowhere, more than once, or not at right angles; or it does so where the
-    /// cross-sections of a corner are bent.
+    /// The place where the line crosses an alignment. None: it does so nowhere, more than once, or not at right angles,
+    /// or where the cross-sections of a corner are bent.
     std::optional<SquareCrossing> squareCrossing(CxDbObjectId id, bool takesNearest) {
         const auto [known, isNew] = crossings_.try_emplace({id, takesNearest});
         if (isNew && isStraight_) known->second = findSquareCrossing(id, takesNearest);
@@ -125,7 +125,7 @@ private:
         for (const std::string& name : region.offsetBaselineNames()) {
             key.offsetBaselineName = name;
             const OffsetBaseline& offset = *region.findOffsetBaseline(name);
-            // One beside the main baseline belongs to the cross-section of that.
+            // An offset baseline without an alignment belongs to the cross-section of the main baseline.
             if (offset.offsetAlignmentId.isNull() && isCutSquare) continue;
             if (offset.offsetAlignmentId.isNull() || !findOnOffset(baseline, region, key, offset)) {
                 std::vector<double> stations;
@@ -136,7 +136,7 @@ private:
         }
     }
 
-    /// False: the line does not meet the offset baseline at right angles.
+    /// Adds what the assembly gives on an offset baseline. False: the line does not meet that at right angles.
     bool findOnOffset(const CorridorBaseline& baseline, const CorridorRegion& region, const Key& key,
                       const OffsetBaseline& offset) {
         const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
@@ -154,11 +154,11 @@ private:
     static bool lies(double station, const StationSpan& range) {
         return station >= range.start - corridorTolerance && station <= range.end + corridorTolerance;
     }
-    /// Its cross-section is known there, or may be computed.
+    /// Whether the cross-section at a station is known, or may be computed.
     bool hasAssemblyAt(const CorridorRegion& region, double station, bool isStored) const {
         return hasOnlyResults_ ? isStored : !isOverruledBehind(region, station);
     }
-    /// Where two regions meet, the earlier one has the cross-section.
+    /// Adds a cross-section of the assembly. Where two regions meet, the earlier one has it.
     void add(RvcSectionHitRecord hit) {
         hit.kind = RvcSectionHitRecord::fromCorridorAssembly;
         hit.isStraightCrossing = true;

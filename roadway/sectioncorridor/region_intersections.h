@@ -27,16 +27,16 @@ struct RvcSectionCorridorDataKey {
 struct RvcSectionCutLine {
     std::vector<CxGePoint2d> vertices;
     double startOffset = 0;    // of the first vertex; offsets count on along the line
-    CxDbObjectId alignmentId;  // from which they are measured, or null
+    CxDbObjectId alignmentId;  // the alignment from which they are measured, or null
     bool takesNearest = false; // of several crossings with a baseline the one next to the middle of the line
 
     bool operator==(const RvcSectionCutLine&) const = default;
 };
 
-/// A piece that the line cuts out.
+/// A piece of the corridor's cross-section that the line cuts out.
 struct RvcSectionHitRecord {
-    /// At right angles to its alignment, the cross-section is what the assembly gives there. At any other angle the
-    /// line cuts what the assembly sweeps.
+    /// How the piece is had: at right angles to its alignment it is what the assembly gives there, at any other angle
+    /// the line cuts what the assembly sweeps.
     enum Kind : uint32_t { none = 0, fromCorridorAssembly = 1, fromSolidModel = 2 };
 
     Kind kind = none;
@@ -49,8 +49,8 @@ struct RvcSectionHitRecord {
     bool operator==(const RvcSectionHitRecord&) const = default;
 };
 
-/// By baseline, region and offset baseline; those that are hidden or have no results are passed over. The corridor is
-/// open for read. Nothing for a line with fewer than two vertices.
+/// Finds the pieces by baseline, region and offset baseline; those that are hidden or have no results are passed over.
+/// The corridor is open for read. Nothing for a line with fewer than two vertices.
 std::vector<RvcSectionHitRecord> findRegionIntersections(const RvcDbCorridor& corridor, const RvcSectionCutLine& line);
 /// Whether the piece has results at the station, which counts along the alignment of an offset baseline.
 bool findOffsetBaselineStationEntry(const RvcDbCorridor& corridor, const RvcSectionCorridorDataKey& piece,

@@ -3,7 +3,7 @@
 
 #include "roadway/roadwaystate/region_search.h"
 
-/// Touching is enough. False with fewer than two vertices.
+/// Whether a line in plan crosses or touches a box; false for a line with fewer than two vertices.
 bool boxCrossesPolyline(const CxDbExtents& box, std::span<const CxGePoint2d> line);
 
 /// The leaves whose ground the line meets, in the order of their stations.
@@ -13,7 +13,7 @@ std::vector<const RvcCorridorRegionSearch::Node*> collectHits(const RvcCorridorR
 std::vector<const RvcCorridorRegionSearch::Node*> collectLeavesAtPoint(const RvcCorridorRegionSearch::Node* node,
                                                                        const CxGePoint2d& point);
 
-/// Those that a leaf covers, of the list that the tree was made from.
+/// The stations that a leaf covers, out of the list that the tree was made from.
 std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tree, std::span<const double> stations,
                                         int32_t leaf);
 

@@ -26,7 +26,7 @@ bool getAttributeOfPoint(const RvcDbSectionCorridor& section, const RvcFeatureAn
     return contents.getAttribute(attribute);
 }
 
-/// The end of the sample line where that is smaller.
+/// The offset up to which the section reaches on one side, or the end of the sample line where that is smaller.
 double offsetLimit(const RvcDbSectionCorridor& section, double ValueRange::*limit, uint32_t endOfLine) {
     const auto range = section.offsetRange();
     if (!range) return 0;

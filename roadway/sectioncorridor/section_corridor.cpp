@@ -177,7 +177,7 @@ bool RvcDbSectionCorridor::describeCorridor(SectionContext& context) const {
     context.corridor = sourceId();
     const auto corridor = open<RvcDbCorridor>(context.corridor, Access::read);
     if (!corridor || dataMap().empty()) return true;
-    /// What runs along the alignment of the line comes first.
+    /// The alignment of a piece; a piece along the alignment of the line is shown before others.
     const auto alignmentOf = [&](const RvcSectionCorridorDataKey& key) {
         const auto& [baseline, region, kind, name] = key;
         return (name.empty() ? corridor->baselineAlignmentId(baseline)

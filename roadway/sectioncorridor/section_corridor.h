@@ -20,16 +20,16 @@ public:
     RvcImpSectionCorridor();
 
     // ---- The data
-    /// For each piece its cross-sections, with all points in place: (along, offset, elevation) as the line sees them. A
+    /// The cross-sections of each piece, with all points in place: (along, offset, elevation) as the line sees them. A
     /// piece has one, or several where the line meets it more than once.
     using DataMap = std::map<RvcSectionCorridorDataKey, std::vector<RvcRoadwayStateData>>;
     DataMap dataMap;
-    /// The next update cuts anew.
+    /// Forgets the cross-sections, so that the next update cuts anew.
     void clearData() {
         dataMap.clear();
         basis_.reset();
     }
-    // Those of the line at the last update
+    // What the line had at the last update
     bool isLineLocked = false;
     double upperOffsetLimit = 0, lowerOffsetLimit = 0;
     RvcLabel labelSettings; // of all labels that have none of their own
@@ -38,23 +38,23 @@ public:
     MarkerTables<SectionLabel> drawnLabels{3}; // not filed
 
     // ---- Labels, see section_labels.cpp
-    /// Its own settings; null: those of all labels hold.
+    /// The settings that a label has of its own; null when those of all labels hold.
     const RvcLabel* ownSettingsOf(const SectionLabel& label) const;
-    /// Which the user has chosen for this label; null: that of its code.
+    /// The style that the user has chosen for a label; null when that of its code holds.
     CxDbObjectId labelStyleOf(const SectionLabel& label) const;
-    /// It loses its own when these are those of all labels.
+    /// Gives a label its own settings. It loses them when they are those of all labels.
     void setSettingsOf(const SectionLabel& label, RvcLabel settings);
     void dropMarkers(int64_t viewKey) override { drawnLabels.drop(viewKey); }
     bool hasLabelItem(int64_t marker) const override { return drawnLabels.find(marker); }
 
-    /// Null without one.
+    /// The entity of the section; null without one.
     RvcDbSectionCorridor* section() const;
 
     /// Cuts the corridor anew, unless the line still meets the same pieces and these have the same results: then the
     /// entity is not even recorded for undo. Needs write access.
     Crvx::ErrorStatus update(RvcDbSampleLine* line) override;
 
-    /// After loading, see old_sections.cpp: drawings before version 912 lack what stands on offset baselines.
+    /// Completes old data, see old_sections.cpp: before version 912 it lacks what stands on offset baselines.
     void afterLoad(uint16_t version);
 
     void collectReferences(ReferenceCollector& references) const override;
@@ -63,7 +63,7 @@ public:
     void fields(FieldList& file) override;
 
 private:
-    /// Tells whether a cut would give the same again.
+    /// What a cut was made from: while that is the same, another cut would give the same again.
     struct Basis {
         CxDbObjectId corridor;
         RvcSectionCutLine line;
@@ -80,10 +80,10 @@ private:
 
 class RvcDbSectionCorridor : public RvcDbBridgeImpl<RvcDbSection, RvcImpSectionCorridor>, public RvcIDbLabelProperties {
 public:
-    /// The corridor.
+    /// The corridor that is cut.
     CxDbObjectId sourceId() const;
     void setSourceId(CxDbObjectId corridor);
-    /// The corridor stands for one of another drawing.
+    /// Whether the corridor stands for one of another drawing.
     bool isOfReference() const;
     const RvcImpSectionCorridor::DataMap& dataMap() const;
     void clearSectionData();
@@ -93,20 +93,20 @@ public:
             for (const RvcRoadwayStateData& section : sections)
                 visit(key, section);
     }
-    /// Each once, in the order in which they are met.
+    /// The codes of all elements of a kind, each once and in the order in which they are met.
     std::vector<std::string> codes(ElementKind kind) const;
-    // Elements count once for each of their codes.
+    // Counts in which an element counts once for each of its codes.
     uint32_t codedPointCount() const;
     uint32_t codedShapeCount() const;
 
-    // None while the limits are frozen
+    // What the sample line had at the last update; none while the limits are frozen
     std::optional<bool> isSampleLineLocked() const;
     std::optional<double> upperOffsetLimit() const;
     std::optional<double> lowerOffsetLimit() const;
-    /// Of all points, whether they are seen or not. None: it has no points.
+    /// The offsets between which all points lie, whether they are seen or not; none when there are no points.
     std::optional<ValueRange> offsetRange() const;
     std::optional<ValueRange> elevationRange() const override;
-    /// The part of a view's frame that it fills at most. None: it shows nothing there.
+    /// The part of a view's frame that the section fills at most; none when it shows nothing there.
     std::optional<GraphFrame> frameIn(const RvcDbSectionView& view) const;
 
     // Changed labels
@@ -117,40 +117,40 @@ public:
     void clearAllLabelOverrides();
 
     // ---- Single labels, see RvcIDbLabelProperties
-    /// 0: nobody looks who could pick it.
+    /// Registers a label that can be picked; 0 when nobody looks who could pick it.
     int64_t addLabelMarker(int64_t viewKey, SectionLabel label);
     bool isLabelMarker(int64_t marker) const override;
     bool hasLabelOverride(int64_t marker) const override;
-    /// For a marker without a label those of all labels.
+    /// The settings of a label; for a marker without a label those of all labels.
     Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const override;
     Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
     bool resetLabel(int64_t marker) override;
 
-    /// At the end of the running command; without one now.
+    /// Updates the section at the end of the running command, or at once when none runs.
     Crvx::ErrorStatus requestUpdate(RvcDbSampleLine& line);
-    /// Now, if anything has changed.
+    /// Updates the section at once, if anything has changed.
     void updateIfNeeded();
     bool commandEnded(std::string_view command) override;
     void onRelated(const RelatedChange& change) override;
 
-    /// Of a label when the context names one by its marker or, for labels in groups, as the asking anchor.
+    /// Answers for a label when the context names one by its marker or, for labels in groups, as the asking anchor.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
-    /// Of a point, see section_points.h.
+    /// The place of a point that an anchor names, see section_points.h.
     std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const override;
-    /// 3 for anything but a code set style.
+    /// Sets the code set style; 3 for any other style.
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
     std::optional<double> elevationAt(double) const override { return {}; }
     std::optional<CxGeVector3d> directionAt(double) const override { return {}; }
     bool describeCorridor(SectionContext& context) const override;
 
-    /// Of what is seen of its links in the section views.
+    /// The box around what is seen of the section's links in the section views.
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    /// It stands where its views show it, and so stays there. 136: the transform distorts.
+    /// Moves nothing: the section stands where its views show it. 136: the transform distorts.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
-    /// Those of picked labels.
+    /// The grips of picked labels.
     Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
     Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
@@ -162,5 +162,5 @@ protected:
 private:
     bool getAttributeOfLabel(const SectionLabel& label, RvcAttribute& attribute) const;
 
-    bool waitsForCorridor_ = false; // its rebuild comes first; not filed
+    bool waitsForCorridor_ = false; // whose rebuild comes first; not filed
 };

@@ -77,7 +77,7 @@ Crvx::ErrorStatus createSectionsForSampleLine(RvcDbSampleLine& line, const RvcDb
 
 namespace {
 
-/// Lines with their groups.
+/// Changed sample lines that wait for their sections, with their groups.
 struct PendingSections {
     std::set<std::pair<CxDbObjectId, CxDbObjectId>> places;
 };
@@ -93,7 +93,7 @@ void sectionCorridorModifiedHook(CxDbObject& watching, CxDbObject& notifying, Re
     const auto* group = dynamic_cast<RvcDbSampleLineGroup*>(&watching);
     const auto* line = dynamic_cast<RvcDbSampleLine*>(&notifying);
     if (!group || !line || kind != RelatedChange::Kind::modified || group->isUndoing() || line->isUndoing()) return;
-    // One of them works at the end of the command.
+    // One of the sections does the work at the end of the command.
     CxDbObjectId worker = firstSectionCorridor(line->sections());
     if (worker.isNull()) worker = firstSectionCorridor(group->sections());
     if (worker.isNull()) return;

@@ -10,13 +10,13 @@ class RvcDbSampleLine;
 class RvcDbSampleLineGroup;
 struct RvcSampledObjectInfo;
 
-/// Those that a line lacks. Sources that do not open are passed over. Gives the last status that any of them had.
+/// Makes the sections that a line lacks; sources that do not open are passed over. Gives the last status of all.
 Crvx::ErrorStatus createSectionsForSampleLine(RvcDbSampleLine& line, const RvcDbSampleLineGroup& group, bool updateNow);
-/// 260: the line has it already; 3: the source is no corridor and no surface of one, or does not open.
+/// Makes a section. 260: the line has it; 3: the source is no corridor and no surface of one, or does not open.
 Crvx::ErrorStatus createSection(RvcDbSampleLine& line, const RvcDbSampleLineGroup& group,
                                 const RvcSampledObjectInfo& source);
 
-/// A line of a group has changed: at the end of the command it gets what it lacks.
+/// Gives a line of a group that has changed, at the end of the command, the sections that it lacks.
 void sectionCorridorModifiedHook(CxDbObject& group, CxDbObject& line, RelatedChange::Kind kind);
-/// The command that makes section views does so by itself.
+/// Makes the sections that wait. The command that makes section views does so by itself.
 void createPendingSections(CxDbDatabase& drawing, std::string_view command);

@@ -15,7 +15,7 @@
 
 namespace {
 
-/// Of UsageGroup::sections; times are in nanoseconds.
+/// The counters of UsageGroup::sections; times are in nanoseconds.
 enum Counter { runs = 4, runsWithSolids = 5, timeForAll = 6, timeForSolids = 7 };
 
 } // namespace
@@ -74,7 +74,7 @@ void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord
     RvcRoadwayStateData section;
     section.setAssemblyData(applied->getAssemblyData());
 
-    /// What hangs from one baseline of the assembly, in place beside an alignment.
+    /// Puts what hangs from one baseline of the assembly in place beside an alignment.
     const auto take = [&](const std::string& assemblyBaseline, CxDbObjectId alignmentId, CxDbObjectId profileId,
                           double station, bool isBeside) {
         const CxDbObjectIdArray ids = section.getBaselineSubassemblyIds(assemblyBaseline);

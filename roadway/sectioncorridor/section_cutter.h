@@ -9,28 +9,28 @@ struct RvcSectionCutResult {
 
     Source source = assembly;
     RvcSectionCorridorDataKey key;
-    double station = 0; // on the baseline; only of an assembly
-    /// In place: points are (along, offset, elevation), offsets those of the line, elevations those of the drawing.
+    double station = 0; // on the baseline; only set for a section of an assembly
+    /// The section in place: points are (along, offset, elevation), with offsets of the line and drawing elevations.
     RvcRoadwayStateData data;
 };
 
-/// Where the line runs straight across a baseline, the cross-section has the very points that the corridor has at that
-/// station, or those that its assembly gives between two of them. Elsewhere it is cut out of what the cross-sections of
-/// the region sweep.
+/// Cuts a corridor along a line. Where the line runs straight across a baseline, the cross-section has the very points
+/// that the corridor has at that station, or those that its assembly gives between two of them. Elsewhere it is cut out
+/// of what the cross-sections of the region sweep.
 class RvcCorridorSectionCutter {
 public:
-    /// The corridor stays open for read while this lives.
+    /// Prepares a cut. The corridor stays open for read while the cutter lives.
     RvcCorridorSectionCutter(const RvcDbCorridor& corridor, RvcSectionCutLine line);
 
-    /// For those who look for a fault: says in the log what is cut.
+    /// Sets the text that says in the log what is cut, for those who look for a fault.
     void setLogText(std::string text) { logText_ = std::move(text); }
 
-    /// False: the line has fewer than two vertices. A line that meets nothing gives no results.
+    /// Cuts the corridor. False: the line has fewer than two vertices. A line that meets nothing gives no results.
     bool run();
-    /// The same for intersections that are known already.
+    /// Cuts at intersections that are known already.
     void cutIntersections(std::span<const RvcSectionHitRecord> hits);
 
-    /// In the order of the intersections.
+    /// The sections that were cut, in the order of the intersections.
     std::vector<RvcSectionCutResult>& results() { return results_; }
 
 private:

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// In one view.
+/// Draws a cross-section in one section view.
 class ViewDrawing : public ElementDrawing {
 public:
     ViewDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, const GraphFrame& frame,

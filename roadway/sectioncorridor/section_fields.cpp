@@ -6,7 +6,7 @@
 #include "platform/land/record.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 
-/// Once there was one cross-section for each baseline.
+/// Files the sections as old drawings have them, one for each baseline.
 static void fileByBaseline(FieldList& file, RvcImpSectionCorridor::DataMap& map) {
     std::vector<std::pair<uint32_t, RvcRoadwayStateData>> sections;
     for (const auto& [key, pieces] : map)

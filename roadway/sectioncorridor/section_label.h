@@ -5,13 +5,13 @@
 #include "roadway/sectioncorridor/label_overrides.h"
 #include "roadway/subassembly/label_contents.h"
 
-/// As it stands in one section view.
+/// A label as it stands in one section view.
 struct SectionLabel {
-    /// In the drawing. Segments of a link that are not seen do not count.
+    /// The label in the drawing. Segments of a link that are not seen do not count.
     ElementLabel drawn;
     LabelGroupIdentity group;
     GraphFrame frame; // of the view, when it was drawn
-    // Of the whole element
+    // Both ends of the whole element
     LabelContents::Place start, end;
     std::optional<double> area;
 

@@ -93,8 +93,8 @@ constexpr ViewEdge edges[] = {
     {attr::linkEndTop, ElementKind::link, 1, true},      {attr::linkEndBottom, ElementKind::link, 1, false},
 };
 
-/// Above or below the element, on the edge of the view. None: the attribute asks for no such place, or the element
-/// lies beside the view.
+/// The place above or below the element, on the edge of the view. None: the attribute asks for no such place, or the
+/// element lies beside the view.
 std::optional<CxGePoint3d> placeOnEdge(const SectionLabel& label, uint32_t attribute) {
     const auto edge = std::ranges::find(edges, attribute, &ViewEdge::attribute);
     if (edge == std::end(edges) || edge->kind != label.drawn.kind) return {};

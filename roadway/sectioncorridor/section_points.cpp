@@ -10,11 +10,11 @@
 
 namespace {
 
-// Beside attr::pointNumber, pointView, pointCode and storedLabelFlag
+// Attributes of an anchor beside attr::pointNumber, pointView, pointCode and storedLabelFlag
 constexpr uint32_t baselineIndex = 0x0104A608, regionIndex = 0x0104A609, pieceIndex = 0x0104A61D;
 constexpr uint32_t subassemblyOfPoint = 0x0F04D215;
 
-/// The code has a label style where the view shows the section.
+/// Whether a code has a label style where the view shows the section.
 bool isLabelled(const RvcDbSectionCorridor& section, const RvcDbSectionView& view, const std::string& code) {
     const SectionDisplay display = view.displayOf(section.objectId());
     if (!display.draw) return false;

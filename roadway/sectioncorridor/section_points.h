@@ -26,8 +26,8 @@ struct SectionPointAddress {
 void buildSectionPointAnchors(std::vector<RvcFeatureAnchorDefinition>& anchors, const SectionPointAddress& address,
                               const RvcSubassemblyPointData& point, CxDbObjectId section);
 
-/// All points with codes between two offsets; without these as far as the sample line reaches. Where the section was
-/// cut for itself, equal points of a subassembly count once.
+/// Collects the points with codes between two offsets; without these as far as the sample line reaches. Where the
+/// section was cut for itself, equal points of a subassembly count once.
 std::vector<RvcFeatureAnchorDefinition> collectPointReferences(const RvcDbSectionCorridor& section,
                                                                const TesObjectReference& view,
                                                                std::optional<double> lowOffset = {},
@@ -38,6 +38,6 @@ struct ResolvedSectionPoint {
     double offset = 0, elevation = 0;
     ViewPoint drawn;
 };
-/// None: there is no such point any more, or its view does not label its code.
+/// Finds a point again; none when there is no such point any more, or its view does not label its code.
 std::optional<ResolvedSectionPoint> resolvePointReference(const RvcDbSectionCorridor& section,
                                                           const RvcFeatureAnchorDefinition& reference);

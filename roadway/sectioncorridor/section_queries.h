@@ -7,26 +7,26 @@
 #include "roadway/sectioncorridor/region_intersections.h"
 #include "roadway/sections/subassembly_data.h"
 
-/// All that carry the code, numbered from 0. Boundaries: a line for each link, as the outline goes through it;
-/// outlines: the polygon around the shape, then those around its holes.
+/// Collects all shapes that carry the code, numbered from 0. Boundaries: a line for each link, as the outline goes
+/// through it; outlines: the polygon around the shape, then those around its holes.
 Crvx::ErrorStatus collectSectionCorridorShapes(CxDbObjectId section, const std::string& code, ShapeLines& boundaries,
                                                ShapeLines& outlines);
-/// The corridor, and the codes of the shapes.
+/// Gives the corridor of a section, and the codes of its shapes.
 Crvx::ErrorStatus sectionCorridorSourceQuery(CxDbObjectId section, CxDbObjectId& source,
                                              std::vector<std::string>& shapeCodes);
-/// 3: it is a section of something else.
+/// Tells whether a section is one of the corridor. 3: it is a section of something else.
 Crvx::ErrorStatus isSectionOfCorridor(CxDbObjectId section, CxDbObjectId corridor);
 
-// What a section view shows of points in a cross-section: (along, offset, elevation) becomes a place in the drawing.
-/// Both ends of a segment as far as it is seen. None: it lies outside.
+// These turn (along, offset, elevation) into what a section view shows of it in the drawing.
+/// Both ends of a segment as far as the view shows it; none when it lies outside.
 std::optional<std::pair<CxGePoint2d, CxGePoint2d>> clipSegmentToRange(const GraphFrame& frame, const CxGePoint3d& from,
                                                                       const CxGePoint3d& to);
 /// Continues one chain: from where a line leaves the view it goes on to where the line comes back.
 void appendClippedSectionSegments(const GraphFrame& frame, std::span<const CxGePoint3d> line, CxGePoint3dArray& chain);
-/// The side to which all points lie from the first one. None: they lie on both, or less than a centimetre away.
+/// The side to which all points lie from the first one; none when they lie on both, or less than a centimetre away.
 std::optional<AlignmentSide> allPointsOnOneSide(const RvcSubassemblyData& section);
 
-// What reports call the baselines of a section: by their alignments. "" when the corridor does not open.
+// The names by which reports call the baselines of a section: "" when the corridor does not open.
 std::string getSectionBaselineDisplayName(CxDbObjectId corridor, uint32_t baseline);
 /// The name of the offset baseline when it has no alignment of its own; "" for a piece of a main baseline.
 std::string getOffsetBaselineDisplayName(CxDbObjectId corridor, const RvcSectionCorridorDataKey& piece);

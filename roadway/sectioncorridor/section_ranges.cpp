@@ -24,7 +24,7 @@ std::vector<double> getSectionStations(const RvcDbCorridor& corridor, uint32_t b
 
 namespace {
 
-/// Asks the alignments and profiles of one baseline.
+/// Measures sections beside the alignment and profile of one baseline.
 class Measure {
 public:
     Measure(const CorridorBaseline& baseline, std::string_view offsetName)
@@ -32,7 +32,7 @@ public:
           profile_(open<RvcDbVAlignment>(baseline.profileId, Access::read)),
           offsetName_(offsetName) {}
 
-    /// None: the section has no place.
+    /// The range of one section; none when the section has no place.
     std::optional<RvcCorridorSectionRange> rangeOf(RvcRoadwayStateData section, const CorridorRegion& region,
                                                    double station) const {
         if (!alignment_ || !place(section, region)) return {};
@@ -72,7 +72,7 @@ private:
     const std::string_view offsetName_;
 };
 
-/// Where two regions meet both count.
+/// Widens the range at a station: where two regions meet both count.
 void widen(SectionRanges& ranges, double station, const RvcCorridorSectionRange& range) {
     const auto [known, isNew] = ranges.try_emplace(station, range);
     if (isNew) return;

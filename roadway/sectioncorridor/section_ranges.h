@@ -11,7 +11,7 @@
 
 class RvcDbCorridor;
 
-/// Offsets and elevations beside an alignment. A side on which nothing lies reaches to 0.
+/// How far a section reaches beside an alignment, in offsets and elevations. A side on which nothing lies reaches to 0.
 struct RvcCorridorSectionRange {
     double left = 0, right = 0, top = 0, bottom = 0;
     double profileElevation = 0, profileGrade = 0; // of the baseline's profile; 0 without one
@@ -19,18 +19,18 @@ struct RvcCorridorSectionRange {
 };
 using SectionRanges = std::map<double, RvcCorridorSectionRange>;
 
-/// At which a baseline has results, ascending; with `sampleGaps` also those that new regions would have where there is
-/// none.
+/// The stations at which a baseline has results, ascending; with `sampleGaps` also those that new regions would have
+/// where there is none.
 std::vector<double> getSectionStations(const RvcDbCorridor& corridor, uint32_t baseline, bool sampleGaps);
 
-/// Of all results, or only of those at one station. With `compute` a result that is missing there is computed. The name
-/// is that of an assembly offset; empty: the main baseline.
+/// Measures all results, or only those at one station. With `compute` a result that is missing there is computed. The
+/// name is that of an assembly offset; empty: the main baseline.
 SectionRanges getSectionRanges(const RvcDbCorridor& corridor, uint32_t baseline, std::string_view offsetName = {},
                                std::optional<double> station = {}, bool compute = false);
-/// Of the assembly offset that runs along the alignment, else of the main baseline.
+/// Measures the results of the assembly offset that runs along the alignment, else of the main baseline.
 SectionRanges getSectionRangesForAlignment(const RvcDbCorridor& corridor, uint32_t baseline, CxDbObjectId alignment,
                                            std::optional<double> station = {}, bool compute = false);
 
-/// Where the cross-section at a station begins and ends in plan, left first. Without a result there: where the line
-/// across the baseline meets the outline of its region. Empty: nowhere.
+/// The places in plan where the cross-section at a station begins and ends, left first. Without a result there: where
+/// the line across the baseline meets the outline of its region. Empty: nowhere.
 std::vector<CxGePoint3d> sectionPointsAtStation(CxDbObjectId corridor, uint32_t baseline, double station);

@@ -29,7 +29,7 @@ RvcSectionCutLine cutLineOf(const RvcDbSampleLine& line) {
     return cut;
 }
 
-/// Once for a corridor, until its extents change.
+/// Warns that the results of a corridor are old: once for each corridor, until its extents change.
 void warnOfOldResults(const RvcDbCorridor& corridor, CxDbDatabase* drawing) {
     constexpr uint32_t outOfDate = 0x80040012;
     constexpr int32_t corridorSection = 1352;

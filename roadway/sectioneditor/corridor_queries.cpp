@@ -101,7 +101,7 @@ Stations stationsWithin(const Stations& stations, const std::vector<StationSpan>
     return within;
 }
 
-/// What was chosen along one alignment says nothing about another one.
+/// Turns to the alignment of the baseline: what was chosen along another one says nothing about it.
 void followAlignment(const RvcDbCorridor& corridor, State& state) {
     if (state.baselineIndex >= corridor.baselineCount()) state.baselineIndex = 0;
     const CxDbObjectId alignment = corridor.baselineAlignmentId(state.baselineIndex).value_or(CxDbObjectId());
@@ -117,7 +117,7 @@ void readRegions(const RvcDbCorridor& corridor, State& state) {
         state.regionRanges.push_back(region.span);
 }
 
-/// On an offset baseline there are only its own sections, and of the regions what it covers.
+/// Keeps for an offset baseline only its own sections, and of the regions what it covers.
 void narrowToOffsetBaseline(const RvcDbCorridor& corridor, State& state) {
     if (state.offsetBaselineName.empty()) return;
     const std::set<double> own = corridor.getBaselineSectionStations(state.baselineIndex, state.offsetBaselineName);

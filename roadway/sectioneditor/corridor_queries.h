@@ -6,18 +6,18 @@
 class RvcDbCorridor;
 struct RvcStationRangeRecord;
 
-/// The baselines with an alignment and a name. Offset baselines that have sections stand behind their own one: those of
-/// the region at the station for the given baseline, those of the first region for all others.
+/// Lists the baselines with an alignment and a name. Offset baselines that have sections stand behind their own one:
+/// those of the region at the station for the given baseline, those of the first region for all others.
 std::vector<RvcCSVBaselineChoice> getBaselineChoices(const RvcDbCorridor& corridor, uint32_t baseline, double station);
 
-/// Where users have changed results, or overruled parameters; ascending.
+/// The stations where users have changed results, or overruled parameters; ascending.
 std::vector<double> getFlaggedStations(const RvcDbCorridor& corridor, uint32_t baseline);
 
-/// Of the regions that renew a pavement.
+/// The station ranges of the regions that renew a pavement.
 std::vector<StationSpan> collectRehabRegionRanges(const RvcDbCorridor& corridor, uint32_t baseline);
 
-/// The first section that belongs to the region: one at a boundary that it shares belongs to the region before. None:
-/// there is no such region.
+/// The station of the first section that belongs to a region: one at a shared boundary belongs to the region before.
+/// None: there is no such region.
 std::optional<double> regionRangeStart(const RvcDbCorridor& corridor, const RvcStationRangeRecord& region);
 
 /// The ground that a region covers along one of its lines (the empty name means the main baseline): a closed polygon in

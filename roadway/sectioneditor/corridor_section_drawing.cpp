@@ -18,7 +18,7 @@ namespace {
 
 using Data = RvcDispRepTDataCorridorSection;
 
-/// Where a cross-section stands, and of what it is.
+/// The place of a cross-section, and what it is a section of.
 struct Place {
     uint32_t baseline = 0, region = 0;
     double station = 0;
@@ -69,7 +69,7 @@ private:
     CxDbObjectId subassembly_;
 };
 
-/// At the level of the profile where there is no road.
+/// Draws a circle at the level of the profile, where there is no road.
 void drawGradePoint(TesStreamCxGi& out, const AlignmentFrame& frame, CxDbObjectId profileId, double station) {
     const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
     const auto elevation = profile ? profile->elevationAt(station) : std::nullopt;
@@ -80,7 +80,7 @@ void drawGradePoint(TesStreamCxGi& out, const AlignmentFrame& frame, CxDbObjectI
     out.circle({frame.point.x, frame.point.y, *elevation}, 1, frame.direction);
 }
 
-/// The alignment that the view runs across, and where.
+/// The alignment that the view runs across, and the place on it.
 struct Crossing {
     CxDbObjectId alignment;
     double station = 0;
@@ -98,7 +98,7 @@ std::optional<Crossing> crossingOf(const SectionContext& section) {
     return there ? std::optional(Crossing{section.offsetAlignment, place->station, *there}) : std::nullopt;
 }
 
-/// Where the view meets the alignment from which a piece counts its offsets, else the middle of the view.
+/// The point where the view meets the alignment from which a piece counts its offsets, else the middle of the view.
 CxGePoint3d originOf(const RvcDbCorridor& corridor, const RvcSectionCorridorDataKey& piece,
                      const AlignmentFrame& middle) {
     const auto& [b, r, kind, name] = piece;
@@ -146,7 +146,7 @@ void drawCut(const Data& data) {
     }
 }
 
-/// What an assembly that no region applies gives on a baseline.
+/// Places the result of an assembly that no region applies on a baseline.
 RvcRoadwayStateDataReader placedBesideRegions(const RvcRoadwayStateData& result, const CorridorBaseline& baseline) {
     RvcRoadwayStateDataReader reader(result);
     reader.place({{"", baseline.alignmentId, baseline.profileId}}, false);
@@ -190,7 +190,7 @@ void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
 
 // ---- Feature lines
 
-/// On the alignment along which the lines run. None: they do not pass the station of the baseline.
+/// The station on the alignment along which the lines run; none when they do not pass the station of the baseline.
 std::optional<double> stationAlong(const CorridorBaseline& baseline, const FeatureLineOwner& owner, double station) {
     if (owner.isMain || owner.alignmentId.isNull()) return station;
     for (const CorridorRegion& region : baseline.regions)

@@ -7,7 +7,7 @@
 #include "roadway/corridor/display/corridor_drawing.h"
 
 struct RvcDispRepTDataCorridorSection : RvcDispRepTDataCorridor {
-    /// None: the view shows another corridor, and this one is drawn as a whole.
+    /// The section that the view shows. None: the view shows another corridor, and this one is drawn as a whole.
     std::optional<SectionContext> section;
 };
 

@@ -40,7 +40,7 @@ Stations::const_iterator firstNotBefore(const Stations& stations, double station
     return std::ranges::partition_point(
         stations, [&](double each) { return RvcGeUtils::fuzzyLessThan(each, station, tolerance()); });
 }
-/// The start of the first region that lies beyond the station. None also when nothing stands at its end.
+/// The start of the first region that lies beyond the station; none also when no station stands at the region's end.
 template <class Regions, class Comparison>
 Station regionStart(Regions&& regions, double station, Comparison isBeyond, const Stations& ends) {
     const auto found = std::ranges::find_if(
@@ -48,7 +48,7 @@ Station regionStart(Regions&& regions, double station, Comparison isBeyond, cons
     return found != regions.end() && holdsStation(ends, found->end) ? Station(found->start) : Station();
 }
 
-/// False: the offset baseline that is shown does not run beside the station.
+/// Whether the offset baseline that is shown, if there is one, runs beside the station.
 bool reachesStation(const RvcDbCorridor& corridor, const State& state, double station) {
     if (state.offsetBaselineName.empty()) return true;
     const auto region = corridor.regionIndexAtStation(state.baselineIndex, station);
@@ -64,7 +64,7 @@ uint32_t regionOf(const State& state, double station) {
     return std::ranges::find_if(state.regionRanges, contains) - state.regionRanges.begin();
 }
 
-/// What one state announces that takes the place of another.
+/// The kinds of changes to announce when one state takes the place of another.
 uint32_t changesBetween(const State& old, const State& now) {
     uint32_t kinds = 0;
     const auto compare = [&](uint32_t kind, auto... members) {

@@ -13,7 +13,7 @@
 
 class RvcDbCorridor;
 
-/// What the windows of the editor do not show.
+/// The objects that the windows of the editor do not show.
 struct RvcCSVVisibilityFilter {
     std::set<std::string> classNames;
     std::set<int32_t> keys; // kept for others
@@ -73,17 +73,17 @@ class RvcCSVEditorData : public RvcViewportEditorData {
 public:
     using RvcViewportEditorData::RvcViewportEditorData;
 
-    /// In the drawing of the corridor. Null: that has one.
+    /// Makes the data in the drawing of the corridor; null when that has one already.
     static CxDbObjectId create(CxDbObjectId corridor);
-    /// Null: there is none. Without a drawing: that of the working one.
+    /// Finds the data in a drawing, or without one in the working drawing; null when there is none.
     static CxDbObjectId find(CxDbDatabase* database);
 
     const RvcCSVEditorState& state() const;
     void setState(RvcCSVEditorState state);
-    /// Of the watched assembly: where its subassemblies aim.
+    /// The parameters of the watched assembly, which say where its subassemblies aim.
     const RvcParameterTable& parameters() const;
     void setParameters(RvcParameterTable parameters);
-    /// What is hidden and the parameters stay.
+    /// Takes the data back to its beginnings; what is hidden and the parameters stay.
     void reset() override;
 
     /// Takes over what has changed in the corridor. A station that is gone gives way to the first one; on another
@@ -91,16 +91,16 @@ public:
     void sync();
 
     // ---- Moving on
-    /// An offset baseline that does not reach there gives way to the baseline itself.
+    /// Goes to a station. An offset baseline that does not reach there gives way to the baseline itself.
     void moveToStation(double station);
-    /// Where the chosen line has no section at the current station it goes to its first one.
+    /// Chooses a line; where that has no section at the current station the editor goes to its first one.
     void setBaseline(uint32_t index, std::string offsetName);
-    /// Both at once; the status of opening the corridor, without which nothing changes.
+    /// Sets baseline and station at once. Gives the status of opening the corridor, without which nothing changes.
     Crvx::ErrorStatus setCurrentStation(uint32_t baseline, double station);
-    /// Goes to the first station of the list when the current one is not in it. False and unchanged: none is flagged.
+    /// Steps through the flagged stations or all, beginning at the first unless one is shown. False: none is flagged.
     bool setUseFlaggedStations(bool use);
 
-    /// The sections, or those that are flagged.
+    /// The stations to step through: those of the sections, or those that are flagged.
     const std::vector<double>& getActiveStations() const;
 
     // ---- Where the user can go. None: there is no such station, or it is the current one
@@ -108,20 +108,20 @@ public:
     std::optional<double> getLastStation() const;
     std::optional<double> getNextStation() const;
     std::optional<double> getPreviousStation() const;
-    /// To the given one. Of two the lower one; without stations the given one.
+    /// The station nearest to the given one: of two the lower one; without stations the given one.
     double getNearestStation(double station) const;
-    /// Where the next region starts. None also when its end is no station to step to.
+    /// The start of the next region; none also when the region's end is no station to step to.
     std::optional<double> getNextRegionStart() const;
     std::optional<double> getPreviousRegionStart() const;
 
     // ---- What can be seen
     const RvcCSVVisibilityFilter& hidden() const;
     void setHidden(RvcCSVVisibilityFilter hidden);
-    /// Surfaces are hidden one by one, all others with their class.
+    /// Whether an object is shown. Surfaces are hidden one by one, all others with their class.
     bool isObjectVisible(CxDbObjectId object) const;
 
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
-    /// Takes what the user can choose, and nothing else.
+    /// Changes what the user can choose, and nothing else.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
 
@@ -134,8 +134,8 @@ public:
 
 private:
     void announce(uint32_t kinds);
-    /// True: the results of the corridor are old, and new ones come before the user looks at them. Asks for them where
-    /// the corridor does not rebuild itself and the editor shows each edit at once.
+    /// Whether the results of the corridor are old, and new ones come before the user looks at them. Asks for them
+    /// where the corridor does not rebuild itself and the editor shows each edit at once.
     bool waitsForResults(RvcDbCorridor& corridor);
     std::optional<double> unlessCurrent(std::optional<double> station) const;
     std::vector<double> stops() const;
@@ -144,7 +144,7 @@ private:
     RvcParameterTable parameters_;
     RvcCSVVisibilityFilter hidden_;
     ChangeList changes_;
-    bool waitsForCorridor_ = false; // that is rebuilt at the end of this command; not filed
+    bool waitsForCorridor_ = false; // which is rebuilt at the end of this command; not filed
 };
 
 /// Lets the data of the editor hear of its corridor, and others of its changes.

@@ -11,9 +11,9 @@
 
 class CxDbDatabase;
 
-/// Begins at the first section of the first baseline, and leaves the corridor that was edited before. Shows the grid in
-/// the window of the host with this number. Gives the data of the editor; null: this is no corridor.
+/// Opens the editor at the first section of the first baseline, and leaves the corridor that was edited before. Shows
+/// the grid in the window of the host with this number. Gives the data of the editor; null: this is no corridor.
 CxDbObjectId openSectionEditor(CxDbObjectId corridor, std::optional<int32_t> window = {});
 
-/// Nothing of the editor stays in the drawing, except what its user has hidden from its windows.
+/// Closes the editor. Only what its user has hidden from its windows stays in the drawing.
 void closeSectionEditor(CxDbDatabase& drawing);

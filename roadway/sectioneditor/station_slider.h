@@ -18,16 +18,16 @@ public:
     void fields(FieldList& file) override;
 };
 
-/// Goes with the data of the editor, and cannot be erased or moved while the editor is open.
+/// The line that shows the station. It goes with the editor data, and cannot be erased or moved while that is there.
 class RvcDbCSVStationSlider : public RvcDbBridgeImpl<RvcDbEntity, RvcImpCSVStationSlider> {
 public:
     explicit RvcDbCSVStationSlider(CxDbObjectId editorData = {}) { imp().editorDataId = editorData; }
 
-    /// The first one of the drawing. Null: there is none, and `editorData` is null or the drawing takes no new one.
+    /// Gives the first slider of the drawing, or a new one; null without `editorData`, or when the drawing takes none.
     static CxDbObjectId findOrCreate(CxDbDatabase& drawing, CxDbObjectId editorData = {});
 
     CxDbObjectId editorDataId() const;
-    /// By profile view the line in it, its upper end first. Views that are hidden, or do not reach the station, have
+    /// The line in each profile view, its upper end first. Views that are hidden, or do not reach the station, have
     /// none.
     using Segment = std::pair<CxGePoint2d, CxGePoint2d>;
     std::map<CxDbObjectId, Segment> getProfileViewSegments() const;
@@ -37,7 +37,7 @@ public:
     void onRelated(const RelatedChange& change) override;
 };
 
-/// Of one draw.
+/// The data of one draw of the slider.
 struct RvcDispRepTDataCSVStationSlider : TesDispRepTData {
     CxCmColor planColour = CxCmColor::index(7), profileColour = CxCmColor::index(7);
     double left = -200, right = 200; // ends of the line in plan, beside the alignment

@@ -23,7 +23,7 @@ constexpr Viewport viewports[] = {
     {0x0D07F023, "CSVViewportVP4Type", 1729, 8516, Config::model},
 };
 
-/// Null: there is no viewport with this number.
+/// The viewport with a number; null when there is none.
 const Viewport* findViewport(uint32_t number) {
     return number >= 1 && number <= std::size(viewports) ? &viewports[number - 1] : nullptr;
 }
@@ -47,7 +47,7 @@ const std::vector<AttributeDefinition> definitions = [] {
 }();
 const RvcAttributeInitializer initializer("RvcRoadway130", definitions);
 
-/// Kinds had other numbers up to object version 920.
+/// Gives the number that a kind of view has today: kinds had other numbers up to object version 920.
 int32_t presentKind(int32_t old) {
     switch (old) {
     case 4: return Config::profile;

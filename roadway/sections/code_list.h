@@ -16,13 +16,13 @@ class FieldList;
 class CodeList {
 public:
     CodeList() = default;
-    /// Empty and repeated names are left out.
+    /// Takes the names in their order; empty and repeated ones are left out.
     explicit CodeList(const std::vector<std::string>& names);
     CodeList(std::initializer_list<std::string> names) : CodeList(std::vector<std::string>(names)) {}
 
-    /// False, and nothing is added, when the code is empty or there already.
+    /// Adds a code. False, and nothing is added, when the code is empty or there already.
     bool add(std::string_view code);
-    /// False when the list has no such code.
+    /// Removes a code; false when the list has no such code.
     bool remove(std::string_view code);
     void clear() { list_ = nullptr; }
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-/// What the settings of the user or the machine say; empty: nothing.
+/// The code file that the settings of the user or the machine name; empty when they name none.
 std::string configuredFile(RegistryKey::Root root) {
     constexpr std::string_view contentRoot = "%TESCONTENTROOT%";
     const std::string profile = cxedGetVar("CPROFILE").value_or("");

@@ -15,7 +15,7 @@ class FieldList;
 struct CodeNameTable {
     std::unordered_map<std::string, std::string> working, stored; // by the other name; the first line of a name counts
 
-    /// Lines that name no code are passed over. The bytes may begin with the mark of their encoding.
+    /// Reads a code file; lines that name no code are passed over. The bytes may begin with the mark of their encoding.
     static CodeNameTable parse(std::string_view bytes);
 };
 
@@ -23,12 +23,12 @@ struct CodeNameTable {
 /// the latest with the first look-up; without a code file every name stays as it is.
 void loadCodeNameTable();
 
-/// The name itself when the table does not have it. The reference may be to the argument.
+/// The working name for a stored one, or that itself when the table lacks it. The reference may be to the argument.
 const std::string& mapCodeNameOnLoad(const std::string& stored);
 const std::string& mapCodeNameForSave(const std::string& working);
 
-/// One name in a drawing. Copies and undo records keep the working name, so that they give back exactly what they got:
-/// several working names may share a stored one.
+/// Files one name in a drawing. Copies and undo records keep the working name, so that they give back exactly what they
+/// got: several working names may share a stored one.
 void fileCodeName(FieldList& file, std::string& name);
-/// The same for what is only written.
+/// Files a name that is only written.
 void fileCodeName(FieldList& file, const std::string& name);

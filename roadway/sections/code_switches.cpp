@@ -5,7 +5,7 @@
 
 namespace {
 
-/// Null for a kind that does not exist.
+/// The codes of one kind of elements that are off; null for a kind that does not exist.
 template <class Switches> auto* codesOff(Switches& switches, ElementKind kind) {
     switch (kind) {
     case ElementKind::point: return &switches.pointsOff;

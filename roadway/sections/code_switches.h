@@ -7,7 +7,7 @@
 #include <string>
 #include <string_view>
 
-/// All codes are on but those listed here. Without such a kind of elements the answer is false, and nothing changes.
+/// The codes that are off; all others are on. For an unknown kind of elements no code is on, and nothing changes.
 struct CodeSwitches {
     using Codes = std::set<std::string, std::less<>>;
     Codes pointsOff, linksOff, shapesOff;

@@ -50,8 +50,8 @@ struct RvcSubassemblyElementData {
     void fields(FieldList& file);
 };
 
-/// x runs along the baseline, y is the offset and z the elevation, from the origin of the subassembly. What subassembly
-/// code reports has x = 0.
+/// A point: x runs along the baseline, y is the offset and z the elevation, from the origin of the subassembly. What
+/// subassembly code reports has x = 0.
 struct RvcSubassemblyPointData : RvcSubassemblyElementData {
     double x = 0, y = 0, z = 0;
 
@@ -60,12 +60,12 @@ struct RvcSubassemblyPointData : RvcSubassemblyElementData {
 
     CxGePoint3d position() const { return {x, y, z}; }
     void setLocation(const CxGePoint3d& location);
-    /// The elevation offset is added after the transform.
+    /// Transforms the point, then adds the elevation offset.
     void transformBy(const CxGeMatrix3d& matrix, double elevationOffset = 0);
 
-    /// Coordinates compare within the point tolerance in force, codes and flags exactly.
+    /// Compares coordinates within the point tolerance in force, codes and flags exactly.
     bool operator==(const RvcSubassemblyPointData& other) const;
-    /// Drawings from before version 811 hold the normal of the section with each of its points.
+    /// Files the point. Drawings from before version 811 hold the normal of the section with each of its points.
     void fields(FieldList& file, CxGeVector3d& normal);
 };
 
@@ -82,9 +82,9 @@ struct RvcSubassemblyShapeData : RvcSubassemblyElementData {
     IndexList linkIndices;                 // the outer boundary, in its order
     std::vector<IndexList> innerLinkLists; // the boundary of each hole
 
-    /// Appends to the hole at the position, or begins the next one, and gives its new length; -1 further on.
+    /// Appends a link to the hole at the position, or begins the next hole. Gives the hole's new length; -1 further on.
     uint32_t addLinkToInnerList(uint32_t position, uint32_t link);
-    /// A new hole; gives its length, -1 without links.
+    /// Adds a hole and gives its length; -1 without links.
     uint32_t addInnerList(std::span<const uint32_t> links);
 
     bool operator==(const RvcSubassemblyShapeData&) const = default;

@@ -8,7 +8,7 @@
 #include <map>
 #include <string>
 
-/// `fileValue` writes or reads one value. Of names that mean the same in here the first one counts.
+/// Files values by code; `fileValue` writes or reads one. Of names that mean the same in here the first one counts.
 template <class V, class FileValue>
 void fileByCode(FieldList& file, std::map<std::string, V, std::less<>>& values, FileValue fileValue) {
     const uint32_t count = file.count(values.size());

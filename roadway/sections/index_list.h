@@ -46,7 +46,7 @@ public:
     operator std::span<const uint32_t>() const { return {data(), size()}; }
 
     void clear() { items_.size = 0; }
-    /// New ones are 0.
+    /// Changes the number of entries; new ones are 0.
     void resize(size_t size);
     void push_back(uint32_t index) {
         resize(size() + size_t{1});

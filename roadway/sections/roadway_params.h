@@ -18,22 +18,22 @@ public:
     bool isEmpty(uint32_t selector = Usage::both) const { return values_->isEmpty(selector); }
     size_t paramCount(uint32_t selector = Usage::both) const { return values_->count(selector); }
     const RvcVantrelScriptParamMap& map(ParamKind kind) const { return values_->map(kind); }
-    /// One of them aims at the object.
+    /// Whether any of the parameters aims at the object.
     bool refersTo(CxDbObjectId object) const {
         return std::ranges::any_of(targetKinds, [&](ParamKind kind) { return map(kind).refersTo(object); });
     }
 
-    /// Null when there is no such value.
+    /// The value with a name and kind; null when there is none.
     const RvcVantrelParamValue* findParam(std::string_view name, ParamKind kind) const {
         return values_->find(name, kind);
     }
     RvcVantrelParamValue* getParam(std::string_view name, ParamKind kind);
-    /// The value that is there, or a new one; null for a kind that does not exist.
+    /// Gives the value that is there, or a new one; null for a kind that does not exist.
     RvcVantrelParamValue* addParam(std::string_view name, ParamKind kind);
     bool deleteParam(std::string_view name, ParamKind kind);
 
     void clear(uint32_t selector = Usage::both);
-    /// The admitted values of the other set replace or add.
+    /// Takes over the admitted values of the other set: they replace values of the same name, or are added.
     void mergeParams(const RvcVantrelRoadwayParams& other, uint32_t selector = Usage::both);
 
     // The lists of objects to aim at: the primary ones for elevations, the secondary ones for offsets
@@ -45,7 +45,7 @@ public:
     void clearSecondaryParams(uint32_t selector) { clear(ParamKind::offsetTargets, selector); }
     void clear(ParamKind kind, uint32_t selector);
 
-    /// See CopyOnWrite.
+    /// Shares the values with equal sets, see CopyOnWrite.
     void shareRepeated() { values_.shareRepeated(); }
 
     bool operator==(const RvcVantrelRoadwayParams&) const = default;

@@ -6,7 +6,7 @@
 
 struct RvcSubassemblyRunStatus {
     enum Code : uint32_t {
-        // Of the module, when code cannot be run
+        // Codes of the module, when code cannot be run
         macroFailed = 0x80040007, // also for COM classes
         noMacroName = 0x80040008,
         noRoadwayState = 0x80040009,
@@ -18,7 +18,7 @@ struct RvcSubassemblyRunStatus {
         codeVerified = 0x80040000,
         layoutScheme = 0x80040002, // of code: a scheme is to explain the layout
 
-        // Of subassembly code. The higher a stop code, the more it stops.
+        // Codes of subassembly code. The higher a stop code, the more it stops.
         stopGroup = 0x8004000B, // the rest of its group, and what hangs from it
         stopGroupToo = 0x8004000C,
         stopStation = 0x8004000D,  // the assembly offsets at the station too
@@ -36,15 +36,15 @@ struct RvcSubassemblyRunStatus {
     std::string message, detail;
     bool reported = false; // to the event log
 
-    /// Holds one of the five stop codes, `lowest` or a higher one.
+    /// Whether the code is one of the five stop codes, `lowest` or a higher one.
     bool stops(Code lowest) const { return code >= lowest && code <= stopBaselineToo; }
     bool stopsDependents() const { return code == stopDependents || stops(stopGroup); }
 
-    /// The cross-section is not to be shown.
+    /// Whether the run has failed, so that its cross-section is not to be shown.
     bool hasFailed() const { return code != 0 && code != codeVerified && code != codeFound && code != layoutScheme; }
 
-    /// Several runs have one status together: that of the run which asks the most of the rebuild, or of the first one
-    /// among equals. A run that asks for nothing does not take back what an earlier one asked for.
+    /// Adds another run. Several runs have one status together: that of the run which asks the most of the rebuild, or
+    /// of the first one among equals. A run that asks for nothing does not take back what an earlier one asked for.
     void add(const RvcSubassemblyRunStatus& other) {
         if (other.reach() > reach()) *this = other;
     }
@@ -52,7 +52,7 @@ struct RvcSubassemblyRunStatus {
     bool operator==(const RvcSubassemblyRunStatus&) const = default;
 
 private:
-    /// How far the rebuild has to follow.
+    /// How far the rebuild has to follow what the code asks for.
     int reach() const {
         switch (code) {
         case 0: return 0;

@@ -32,13 +32,13 @@ template <class Elements> std::vector<std::string> codesOf(const Elements& eleme
     return codes;
 }
 
-/// Sections have a handful of elements: they get their place at once. What is kept gives the rest back.
+/// Appends an element. Sections have a handful of them: they get their place at once. What is kept gives the rest back.
 template <class Element> Element& append(std::vector<Element>& elements) {
     if (elements.capacity() == 0) elements.reserve(16);
     return elements.emplace_back();
 }
 
-/// What a list of positions looks like once the element at `removed` is gone.
+/// Takes a removed element out of a list of positions, and moves up those behind it.
 void renumber(IndexList& indices, uint32_t removed) {
     indices.resize(std::ranges::remove(indices, removed).begin() - indices.begin());
     for (uint32_t& index : indices) {
@@ -385,7 +385,7 @@ void RvcSubassemblyData::fields(FieldList& file) {
     }
 }
 
-/// Drawings keep the code alone; copies and undo records all of it.
+/// Files the status of the last run: drawings keep the code alone, copies and undo records all of it.
 void RvcSubassemblyData::fileRunStatus(FieldList& file) {
     RvcSubassemblyRunStatus status{.code = runStatus_->code};
     file.value(status.code);

@@ -13,9 +13,9 @@
 
 class StationEvaluation;
 
-/// Points, links through points, and shapes bounded by links. Elements are named by their position in one of three
-/// lists; the operations keep these positions right when elements go. Out of range they answer null, false or `noIndex`
-/// and change nothing.
+/// The cross-section of one subassembly: points, links through points, and shapes bounded by links. Elements are named
+/// by their position in one of three lists; the operations keep these positions right when elements go. Out of range
+/// they answer null, false or `noIndex` and change nothing.
 ///
 /// A corridor holds one of these for every subassembly at every station: a copy copies the points and shares the rest,
 /// since links and shapes are the same at nearly all of them. Pointers to elements are good until elements of that kind
@@ -43,7 +43,7 @@ public:
     bool setLink(uint32_t index, const Link& value) { return replace(outline_.write().links, index, value); }
     bool setShape(uint32_t index, const Shape& value) { return replace(outline_.write().shapes, index, value); }
 
-    // Each adds one element at the end and gives its position. An empty code adds none.
+    // These add one element each at the end and give its position. An empty code adds none.
     uint32_t addPoint(double x, double y, double z, std::string_view code);
     uint32_t addPoint(double offset, double elevation, std::string_view code = {}) {
         return addPoint(0, offset, elevation, code);
@@ -55,18 +55,18 @@ public:
     uint32_t addShape(std::string_view code = {});
     uint32_t addShape(uint32_t link, std::string_view code = {});
 
-    /// The new number of points of the link, and of outer links of the shape.
+    /// Appends to the link or to the outer boundary of the shape, and gives its new number of points or links.
     uint32_t addPointToLink(uint32_t link, uint32_t point);
     uint32_t addLinkToShape(uint32_t shape, uint32_t link);
-    /// Into the outer boundary, before a link that stands there. Gives the new link.
+    /// Puts a link into the outer boundary of a shape, before a link that stands there. Gives the new link.
     uint32_t insertLinkInShape(uint32_t shape, uint32_t existing, uint32_t link);
     uint32_t linkPointIndex(uint32_t link, uint32_t position) const;
 
-    /// With `dropEmpty`, links that are left without points go too, and shapes that are left without outer links.
+    /// Removes a point. With `dropEmpty`, links that are left without points go too, and shapes without outer links.
     bool removePoint(uint32_t index, bool dropEmpty);
     bool removeLink(uint32_t index, bool dropEmpty);
     bool removeShape(uint32_t index);
-    /// Clearing the points also resets attach point, normal and elevation offset.
+    /// Removes all points, and resets attach point, normal and elevation offset.
     void clearPoints();
     void clearLinks() { outline_.write().links.clear(); }
     void clearShapes() { outline_.write().shapes.clear(); }
@@ -82,36 +82,36 @@ public:
     std::vector<uint32_t> getPointsWithCode(std::string_view code) const;
     std::vector<uint32_t> getLinksWithCode(std::string_view code) const;
     std::vector<uint32_t> getShapesWithCode(std::string_view code) const;
-    /// Elements with any code at all, and without one.
+    /// Lists the elements that have any code at all, or that have none.
     std::vector<uint32_t> getPointsWithCodes() const;
     std::vector<uint32_t> getLinksWithCodes() const;
     std::vector<uint32_t> getShapesWithCodes() const;
     std::vector<uint32_t> getPointsWithoutCodes() const;
     std::vector<uint32_t> getLinksWithoutCodes() const;
     std::vector<uint32_t> getShapesWithoutCodes() const;
-    /// Shapes whose outer boundary has the link.
+    /// Lists the shapes whose outer boundary has the link.
     std::vector<uint32_t> getShapesWithLink(uint32_t link) const;
-    /// Each code once, in the order of its first use.
+    /// Lists each code once, in the order of its first use.
     std::vector<std::string> getAllPointCodes() const;
     std::vector<std::string> getAllLinkCodes() const;
     std::vector<std::string> getAllShapeCodes() const;
 
     // ---- Place
-    /// Null: the subassembly was never in a drawing.
+    /// The subassembly that ran; null when it was never in a drawing.
     CxDbObjectId subassemblyId() const { return subassembly_.id(); }
     void setSubassemblyId(CxDbObjectId id) { subassembly_ = RvcObjectReference(id); }
     CxGeVector3d normal() const { return normal_; }
     void setNormal(const CxGeVector3d& normal) { normal_ = normal; }
-    /// Added to the elevation of each point at every transform.
+    /// The height that every transform adds to the elevation of each point.
     double elevationOffset() const { return elevationOffset_; }
     void setElevationOffset(double offset) { elevationOffset_ = offset; }
-    /// Which annotation a layout shows.
+    /// The kind of annotation that a layout shows.
     uint32_t layoutKind() const { return layoutKind_; }
     void setLayoutKind(uint32_t kind) { layoutKind_ = kind; }
     std::optional<double> firstPointX() const;
     void setAllPointsX(double x);
 
-    /// Where following subassemblies hang unless they say otherwise. The index has a meaning only while it is set.
+    /// The point where following subassemblies hang unless they say otherwise. The index has a meaning only while set.
     struct AttachPoint {
         bool isSet;
         uint32_t index;
@@ -133,7 +133,7 @@ public:
     void setFlagBit1(bool on) { setFlag(2, on); }
     void setFlagBit2(bool on) { setFlag(4, on); }
     void setFlagBit3(bool on) { setFlag(8, on); }
-    /// Changed by hand as a whole. `hasMarks` also finds marked points and links.
+    /// Marks the section as changed by hand as a whole. `hasMarks` also finds marked points and links.
     void setMarked(bool on) { setFlag(marked, on); }
     bool hasMarks() const;
     void clearMarks();
@@ -143,18 +143,18 @@ public:
     /// stored the other way round is walked backwards. Nothing for an empty list; missing links and points are passed
     /// over.
     CxGePoint3dArray linkChainToPoints(std::span<const uint32_t> links, bool keepRepeats = false) const;
-    /// For each link of the chain whether it is walked from its last point to its first.
+    /// Tells for each link of the chain whether it is walked from its last point to its first.
     std::vector<bool> linkChainDirections(std::span<const uint32_t> links) const;
     CxGePoint3dArray linkPointLocations(uint32_t link) const;
     CxGePoint3dArray getOuterOutline(uint32_t shape) const;
     CxGePoint3dArray getInnerLoopOutline(uint32_t shape, uint32_t loop) const;
     std::vector<CxGePoint3dArray> getInnerLoopOutlines(uint32_t shape) const;
-    /// No link of the list touches the outer boundary of the shape.
+    /// Whether no link of the list touches the outer boundary of the shape.
     bool isInnerLoopClear(uint32_t shape, std::span<const uint32_t> links) const;
-    /// Without the holes that stay clear of the boundary. 0 out of range.
+    /// The area of a shape without the holes that stay clear of its boundary; 0 out of range.
     double shapeArea(uint32_t shape) const;
     double innerLoopsArea(uint32_t shape) const;
-    /// Of all points, as the transform sees them.
+    /// The box around all points, as the transform sees them.
     CxDbExtents getExtents(const CxGeMatrix3d& transform = {}) const;
 
     /// Tilts each upright segment a little, so that its offset decreases from its first point to its second.
@@ -167,19 +167,19 @@ public:
     uint32_t splitLink(uint32_t link, std::string_view code);
 
     void transformBy(const CxGeMatrix3d& matrix, bool keepNormal);
-    /// Into the drawing: x of the transformed points is the station, y the offset. The normal becomes the direction of
-    /// the alignment. With elevationOnly x, y and normal stay, and the elevations become those of the drawing.
-    /// False, and nothing moves: the alignment does not reach there.
+    /// Moves the section into the drawing: x of the transformed points is the station, y the offset. The normal becomes
+    /// the direction of the alignment. With elevationOnly x, y and normal stay, and the elevations become those of the
+    /// drawing. False, and nothing moves: the alignment does not reach there.
     bool transformByStationFrame(const CxGeMatrix3d& matrix, const StationEvaluation& frame, bool elevationOnly);
 
     // ---- Last run
     const RvcSubassemblyRunStatus& getRunStatus() const { return *runStatus_; }
-    /// Code 0 takes the other values back to their defaults.
+    /// Sets the status of the last run. Code 0 takes the other values back to their defaults.
     void setRunStatus(const RvcSubassemblyRunStatus& status);
 
-    /// Takes the place of what was there by the result of a new run. Of the own parameters only those are taken that
-    /// are asked for, inputs, outputs or both; the others stay. So does the old status, unless the new one is asked
-    /// for.
+    /// What the result of a new run replaces beside the elements, which it always replaces. Of the own parameters only
+    /// those are taken that are asked for, inputs, outputs or both; the others stay. So does the old status, unless the
+    /// new one is asked for.
     struct TakeOver {
         bool inputs = false, outputs = false, status = false;
     };
@@ -189,7 +189,7 @@ public:
     enum class ParamSource { own = 1, run = 2, merged = 3 };
     const RvcVantrelRoadwayParams& params() const { return params_; }
     bool hasRunParams() const { return runParams_ && !runParams_->isEmpty(0); }
-    /// The entry of that name and kind, made when it is missing; null for an unknown kind.
+    /// Gives the entry of that name and kind, made when it is missing; null for an unknown kind.
     RvcVantrelParamValue* setRunParam(std::string_view name, ParamKind kind, bool forRun);
     struct FoundParam {
         const RvcVantrelParamValue* value = nullptr;
@@ -202,7 +202,7 @@ public:
     void clearParams(bool forRun);
     /// Clears what the first selector admits, then takes over what the second one admits.
     void setParams(const RvcVantrelRoadwayParams& params, uint32_t clearSelector, uint32_t mergeSelector, bool forRun);
-    /// False, and the target stays as it was, when there are no run parameters to copy.
+    /// Copies parameters. False, and the target stays as it was, when there are no run parameters to copy.
     bool copyParams(RvcVantrelRoadwayParams& target, ParamSource source) const;
     void getParams(RvcVantrelScriptParamMap& target, ParamKind kind, ParamSource source) const;
 

@@ -18,7 +18,7 @@ bool areInOnePlace(const Point* a, const Point* b) {
            RvcGeUtils::fuzzyEqual(a->z, b->z, tolerance);
 }
 
-/// A point and an end of a link that follows it are the same point, or lie in one place.
+/// Whether a point and an end of a link that follows it are the same point, or lie in one place.
 bool meets(const RvcSubassemblyData& data, uint32_t point, const Link& link) {
     return std::ranges::any_of(
         std::initializer_list{link.pointIndices.front(), link.pointIndices.back()},

@@ -1,5 +1,5 @@
-// For people who look for a fault in solids and sections: draws into the working drawing what is worked with, and
-// writes it down.
+// Draws into the working drawing what solids and sections are worked out with, and writes it down, for people who look
+// for a fault.
 #pragma once
 
 #include "platform/host/db/object_id.h"
@@ -10,21 +10,21 @@
 
 class RvcDbCorridor;
 
-/// Notes what the solid kernel is asked to do, as long as the answer lives. Null: nobody wants that.
+/// Notes what the solid kernel is asked to do, as long as the answer lives. Null: the notes are not wanted.
 std::unique_ptr<Kgm::Journal> kernelJournal(bool isWanted, const std::string& folder);
 
-/// Null: there is no body, or no drawing.
+/// Adds a body to the working drawing; null when there is no body, or no drawing.
 CxDbObjectId addBodyToDatabase(const Kgm::Body& body);
-/// An upright wall, 100 high, over the line between two points, as sections are cut along it.
+/// Adds an upright wall, 100 high, over the line between two points, as sections are cut along it.
 void addCuttingPlaneSheet(const CxGePoint3d& from, const CxGePoint3d& to);
 /// Sweeps a box of 10 by 2 by 20 with a code on each edge: who sees it knows that the solid kernel works.
 void runLoftSelfTest();
 
-/// Which ground the leaves of a region's search tree cover, and what is swept between the stations of each. Of an
-/// assembly offset by its name.
+/// Draws the ground that the leaves of a region's search tree cover, and what is swept between the stations of each. A
+/// name chooses an assembly offset.
 void drawSearchTree(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, std::string_view offset = {});
 
-/// Where its edges run. The separator stands behind each of them.
+/// Says where an edge runs. The separator stands behind each edge.
 std::string describe(const Kgm::Edge& edge);
 std::string describe(const Kgm::Wire& wire, std::string_view separator);
 std::string describe(const Kgm::Face& face, std::string_view separator);

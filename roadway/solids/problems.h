@@ -26,7 +26,7 @@ struct BoundaryDefect {
     bool operator==(const BoundaryDefect&) const = default;
 };
 
-/// A shape, link or point that is left out at one station: what it belongs to ends there.
+/// A shape, link or point that is left out at one station: the solid or sheet that it belongs to ends there.
 struct SectionProblem {
     CxDbObjectId subassembly;
     uint32_t element = 0;
@@ -38,7 +38,7 @@ struct SectionProblem {
 struct SweepProblem {
     CxDbObjectId subassembly;
     CodeList codes;
-    double station = 0; // where it begins
+    double station = 0; // where the stretch begins
     std::string reason; // one sentence
 };
 
@@ -50,7 +50,7 @@ struct SolidProblems {
     bool empty() const { return !hasNoSections && sections.empty() && sweeps.empty(); }
 };
 
-/// For users, a line for each: what is missing, from which station on, and why.
+/// Says for users, a line for each problem, what is missing, from which station on, and why.
 std::vector<std::string> sentencesOf(const SolidProblems& problems);
-/// For people who look for a fault: a block in "<" and ">" for each problem.
+/// Says for people who look for a fault what is wrong: a block in "<" and ">" for each problem.
 std::string reportOf(const SolidProblems& problems);

@@ -27,7 +27,7 @@ CodeList CodeNumbers::codesOf(const Kgm::Tags& numbers) const {
 
 namespace {
 
-/// The positions that none of the lists names.
+/// The positions, below a count, that none of the lists names.
 template <class Lists> std::vector<uint32_t> unused(uint32_t count, Lists forEachList) {
     std::vector<bool> isUsed(count);
     forEachList([&](const IndexList& indices) {
@@ -106,8 +106,8 @@ private:
         return Outline{std::move(*wire), {}};
     }
 
-    /// A link without length keeps its place among the edges, so that corners are joined to the same corners where a
-    /// shape gets narrow and ends.
+    /// Makes the outline of a closed chain of links. One without length keeps its place among the edges, so that
+    /// corners are joined to the same corners where a shape gets narrow and ends.
     std::optional<Kgm::Wire> closedWire(const IndexList& links, std::vector<BoundaryDefect>& defects) const {
         const std::vector<uint32_t> indices(links.begin(), links.end());
         const std::vector<BoundaryLink> chain = chainShapeLinks(data_, indices, defects);
@@ -126,7 +126,7 @@ private:
         return makeWire(std::move(edges));
     }
 
-    /// A point that does not exist leaves a gap.
+    /// Appends the edges of a link. A point that does not exist leaves a gap.
     void addEdges(std::vector<Kgm::Edge>& edges, const RvcSubassemblyLinkData& link,
                   const std::vector<uint32_t>& points) const {
         const Kgm::Tags tags = tagsOf(link.codes);
@@ -157,10 +157,10 @@ struct Run {
 /// All runs of the elements of one subassembly with the same codes.
 struct Track {
     uint32_t line = 0; // of the assembly baseline
-    SweptBody element; // what all of them have in common
+    SweptBody element; // what all runs have in common
     std::vector<Run> runs;
-    size_t open = 0;            // so many of the last runs go on
-    size_t lastStation = 0;     // by number
+    size_t open = 0;            // the number of runs at the end that go on
+    size_t lastStation = 0;     // its number
     std::vector<Outline> found; // at the present station
 };
 
@@ -262,7 +262,7 @@ private:
         swept.body = std::move(body);
     }
 
-    /// As shapes, the holes go on from station to station as long as their number stays.
+    /// Takes the holes out of the body: they go on from station to station as long as their number stays.
     static void takeOutHoles(Kgm::Body& body, const Run& run) {
         for (size_t first = 0; first < run.outlines.size();) {
             const size_t count = run.outlines[first].holes.size();

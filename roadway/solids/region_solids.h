@@ -11,7 +11,7 @@
 
 #include <memory>
 
-/// What has been swept, and by what.
+/// One body that was swept, and the element that swept it.
 struct SweptBody {
     FeatureLineOwner owner; // the assembly baseline
     CxDbObjectId subassembly;
@@ -25,7 +25,7 @@ struct SweptBody {
     Kgm::Body body; // in the drawing
 };
 
-/// The main assembly baseline comes first; along each, bodies are ordered by subassembly.
+/// The bodies of a region. The main assembly baseline comes first; along each, bodies are ordered by subassembly.
 struct RegionSolids {
     std::vector<SweptBody> bodies;
     std::vector<SweptBody> failed; // what should be there too; the empty body says why it is not
@@ -36,7 +36,7 @@ struct RegionSolids {
 class CodeNumbers {
 public:
     Kgm::Tags of(const CodeList& codes);
-    /// Of numbers that it has given.
+    /// The codes behind numbers that this object has given.
     CodeList codesOf(const Kgm::Tags& numbers) const;
 
 private:
@@ -46,9 +46,9 @@ private:
 struct SweepOptions {
     StationSpan span = everywhere;
     SectionWalk::Results further; // at stations where the region has no results
-    /// Tags all edges and vertices with the codes of their links and points.
+    /// The numbers with which edges and vertices are tagged: the codes of their links and points. Null: no tags.
     CodeNumbers* codes = nullptr;
-    /// Points on no link sweep a strip that hangs one unit down.
+    /// Whether points on no link sweep a strip that hangs one unit down.
     bool withPoints = false;
     bool withoutHoles = false;
 };
@@ -57,6 +57,6 @@ RegionSolids sweepRegion(const CorridorBaseline& baseline, uint32_t region, cons
 /// All solids of a region, kept until its results or its place change.
 std::shared_ptr<const RegionSolids> solidsOfRegion(const CorridorBaseline& baseline, uint32_t region);
 
-/// The places of links that bound no shape, neither its outside nor a hole, and of points that lie on no link.
+/// Lists the links that bound no shape, neither its outside nor a hole, and the points that lie on no link.
 std::vector<uint32_t> collectFreeLinkIndices(const RvcSubassemblyData& section);
 std::vector<uint32_t> collectFreePointIndices(const RvcSubassemblyData& section);

@@ -10,7 +10,7 @@ public:
         : section_(section),
           defects_(defects) {}
 
-    /// False: the link does not go on where the chain ends.
+    /// Appends a link to the chain. False: the link does not go on where the chain ends.
     bool add(uint32_t index, bool isFirst) {
         const auto* link = std::as_const(section_).link(index);
         if (!link) return note(BoundaryDefect::linkMissing, index);
@@ -44,7 +44,7 @@ public:
     }
 
 private:
-    /// True, because the chain goes on.
+    /// Notes a defect; true, because the chain goes on.
     bool note(BoundaryDefect::Code code, uint32_t link = BoundaryDefect::noLink) {
         defects_.push_back({code, link});
         return true;

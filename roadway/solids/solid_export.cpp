@@ -60,7 +60,7 @@ bool RvcCorridorSolidExportRequest::selectBaseline(uint32_t baseline, const Soli
 
 namespace {
 
-/// Whether anything is left of the region.
+/// Leaves in a region what the filter admits. Tells whether anything is left.
 bool narrow(RvcCorridorSolidRegionEntry& region, const SolidFilter& filter) {
     const auto holds = [](const RvcCorridorSolidStyle& style, const std::string& code) {
         return !code.empty() && style.codesKey.find(code) != std::string::npos;

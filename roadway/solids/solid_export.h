@@ -14,7 +14,7 @@
 struct SolidFilter {
     std::optional<StationSpan> span = {};
     CxDbObjectId subassembly = {};                      // null: all
-    std::set<std::string> required = {}, excluded = {}; // all of the first, none of the second
+    std::set<std::string> required = {}, excluded = {}; // an element has all of the first, none of the second
 };
 
 /// What is to be exported, and how it is to look. Nothing is selected at first.
@@ -23,13 +23,13 @@ public:
     explicit RvcCorridorSolidExportRequest(CxDbObjectId corridor);
 
     void selectAll(const SolidFilter& filter = {});
-    // False, and nothing is selected: there is no such place, or the filter leaves nothing.
+    // These answer false, and select nothing, when there is no such place or the filter leaves nothing.
     bool selectBaseline(uint32_t baseline, const SolidFilter& filter = {});
-    /// A region that has results, counted among these. Whole it takes the place of what was selected of the region;
-    /// with a filter it comes to that.
+    /// Selects a region, counted among those that have results. Whole it takes the place of what was selected of the
+    /// region; with a filter it comes to that.
     bool selectGroup(uint32_t baseline, uint32_t group, const SolidFilter& filter = {});
 
-    // For all that is selected
+    // These hold for all that is selected
     void useNamedLayer(const std::string& layer);
     void useLayerTemplate(const std::string& layerTemplate);
 
@@ -40,12 +40,12 @@ public:
 
 private:
     const RvcCorridorSolidBaselineEntry* fullBaselineEntry(uint32_t baseline);
-    /// Of a baseline that exists. An export removes entries in which nothing is selected.
+    /// The entry of a baseline that exists. An export removes entries in which nothing is selected.
     RvcCorridorSolidBaselineEntry& selectedEntry(uint32_t baseline);
 
     std::map<uint32_t, RvcCorridorSolidBaselineEntry> fullEntries_;
 };
 
-/// Gives the new entities in the order of the results. Without a drawing they go to that of the corridor. They do not
-/// follow the corridor: see `RvcDbCorridorSolidMgr::keep`.
+/// Makes the solids, and gives the new entities in the order of the results. Without a drawing they go to that of the
+/// corridor. They do not follow the corridor: see `RvcDbCorridorSolidMgr::keep`.
 CxDbObjectIdArray exportSolids(RvcCorridorSolidExportRequest& request, CxDbDatabase* drawing = nullptr);

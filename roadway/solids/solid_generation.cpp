@@ -50,7 +50,7 @@ bool GeneratedSolid::addTo(CxDbDatabase& drawing) {
 
 namespace {
 
-/// That of a style's fill or line; one that follows its layer has the layer's.
+/// The colour of a style's fill or line; one that follows its layer has the layer's.
 std::optional<CxCmColor> colourOf(CxDbObjectId styleId, int component) {
     const auto style = open<RvcDbStyle>(styleId, Access::read);
     const DisplayStyle* look = style ? std::as_const(*style).displayComponent(component, StyleView::model) : nullptr;
@@ -60,7 +60,7 @@ std::optional<CxCmColor> colourOf(CxDbObjectId styleId, int component) {
     return layer ? std::optional(layer->colour) : std::nullopt;
 }
 
-/// By the first code that has one.
+/// The colour of an element, by the first of its codes that has one.
 std::optional<CxCmColor> codeColour(const RvcRoadwayStyleSetData& styles, ElementKind kind, const CodeList& codes) {
     const int component = kind == ElementKind::shape ? int(RvcDbRoadwayShapeStyle::fill) : 0;
     for (const std::string& code : codes)
@@ -166,7 +166,7 @@ RvcCorridorSolidBaselineEntry buildBaselineEntry(const RvcDbCorridor& corridor, 
 
 namespace {
 
-/// What the names of layers can be made of.
+/// The fields that the names of layers can be made of.
 RvcAttributeBin layerFields(const RvcCorridorSolidStyle& style, const RvcCorridorSolidRegionGroup& group,
                             uint32_t index) {
     RvcAttributeBin fields;
@@ -204,7 +204,7 @@ public:
     }
 
 private:
-    /// All of it, or a part with sections at both ends.
+    /// Sweeps all of a region, or a part with sections at both ends.
     std::shared_ptr<const RegionSolids> sweep(uint32_t baselineIndex, const RvcCorridorSolidRegionEntry& entry) const {
         const CorridorBaseline& baseline = corridor_.imp().baselines[baselineIndex];
         const StationSpan whole = baseline.regionRanges()[entry.regionIndex];

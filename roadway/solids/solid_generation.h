@@ -17,21 +17,21 @@ struct GeneratedSolid {
     std::string layer;
     bool isSolid = false; // shown by a CxDb3dSolid, else by a CxDbBody
 
-    /// Adds its entity, and notes it in the record. False: there is none.
+    /// Adds the entity of the solid to a drawing, and notes it in the record. False: there is none.
     bool addTo(CxDbDatabase& drawing);
 };
 
 struct GeneratedSolids {
     std::vector<GeneratedSolid> solids;
-    /// The regions for which all was made that can be made: what else was made from them before is made no more.
+    /// The regions for which all was made that can be made: earlier solids that are missing now are to go.
     std::set<Guid> regions;
-    /// What failed this time: the same solids of an earlier time are to stay.
+    /// The solids that failed this time: those of an earlier time are to stay.
     std::vector<RvcCorridorSolidRecord> failed;
 };
 GeneratedSolids generateSolids(const RvcDbCorridor& corridor, const RvcCorridorSolidSettings& settings);
 
-/// All that a baseline can give, as an entry in which everything is selected. Regions without results are left out.
-/// Looks are taken over from old entries for the same things, else from the code set style.
+/// Makes an entry in which all that a baseline can give is selected. Regions without results are left out. Looks are
+/// taken over from old entries for the same things, else from the code set style.
 RvcCorridorSolidBaselineEntry buildBaselineEntry(const RvcDbCorridor& corridor, uint32_t baseline,
                                                  const RvcCorridorSolidStyle& defaultStyle,
                                                  const SolidBaselines& oldEntries = {});

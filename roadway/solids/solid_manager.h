@@ -7,26 +7,26 @@
 
 #include <map>
 
-/// One a drawing, made when solids are first kept. When a corridor has been rebuilt its solids get their new shape and
-/// stay the same entities, with their layers and property sets; those that it gives no more are erased, new ones are
-/// added. What could not be made this time stays as it is.
+/// Keeps the solids of a drawing, which has one manager at most. When a corridor has been rebuilt its solids get their
+/// new shape and stay the same entities, with their layers and property sets; those that it gives no more are erased,
+/// new ones are added. What could not be made this time stays as it is.
 class RvcDbCorridorSolidMgr : public CxDbObject {
 public:
-    /// Null: there is none, and `create` is false.
+    /// Finds the manager of a drawing; null when there is none and `create` is false.
     static CxDbObjectId getManagerId(CxDbDatabase& drawing, bool create);
-    /// The solids stay, and follow nothing any more.
+    /// Removes the manager. The solids stay, and follow nothing any more.
     static void removeManager(CxDbDatabase& drawing);
 
-    /// From now on the solids of an export follow their corridor. Needs write access, as what follows.
+    /// Lets the solids of an export follow their corridor. This, and what follows, needs write access.
     void keep(CxDbObjectId corridor, const RvcCorridorSolidSettings& settings,
               std::vector<RvcCorridorSolidRecord> solids);
-    /// In the order of making. Empty: none is kept.
+    /// The solids of a corridor in the order of making; empty when none is kept.
     const std::vector<RvcCorridorSolidRecord>& solidsOf(CxDbObjectId corridor) const;
 
     void corridorChanged(CxDbObjectId corridor);
-    /// Forgets it; with the last solid of a corridor also what had been selected.
+    /// Forgets a solid that was erased; with the last one of a corridor also what had been selected.
     void solidErased(CxDbObjectId solid);
-    /// After reading a drawing, before anything changes: files name baselines and regions by their places only.
+    /// Finds baselines and regions after reading, before anything changes: files name them by their places only.
     void resolveGuids();
 
     void collectReferences(ReferenceCollector& references) const;

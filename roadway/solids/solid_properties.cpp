@@ -16,7 +16,7 @@
 
 namespace {
 
-/// Numbers of texts.
+/// A property set definition, by the numbers of its texts.
 struct DefinitionRow {
     int32_t name;
     std::vector<int32_t> properties;
@@ -45,7 +45,7 @@ void addOnce(std::vector<std::string>& texts, const std::string& text) {
 
 std::string handleOf(CxDbObjectId id) { return id.handle().getIntoAsciiBuffer(); }
 
-/// By the text that names the property.
+/// The values of a solid's properties, by the texts that name these.
 std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const RvcCorridorSolidRecord& record,
                                         CxDbDatabase& drawing) {
     const auto station = [&](double value) { return textOf(RvcAttribute(attr::solidRegionStart, value), &drawing); };

@@ -7,12 +7,12 @@
 
 class CxDbDatabase;
 
-/// The property set definitions of corridor solids, made or completed. What users have added stays.
+/// Makes or completes the property set definitions of corridor solids. What users have added stays.
 CxDbObjectIdArray ensureCorridorSolidPropertySetDefs(CxDbDatabase& drawing);
-/// A dictionary of the module's own for such definitions; made when it is missing.
+/// The module's own dictionary for such definitions; made when it is missing.
 CxDbObjectId getPropertySetDefsDictionary(CxDbDatabase& drawing);
-/// Gives the solids their property sets, and writes what is true of them now.
+/// Gives the solids their property sets, and writes the present values into them.
 void applyCorridorSolidProperties(const RvcDbCorridor& corridor, std::span<const RvcCorridorSolidRecord> records,
                                   CxDbDatabase& drawing);
-/// The values of all other property sets.
+/// Copies the values of all other property sets from one solid to another.
 void copyCorridorSolidPropertyValues(CxDbObjectId source, CxDbObjectId target);

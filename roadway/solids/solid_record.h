@@ -9,24 +9,24 @@ class RvcDbCorridor;
 struct RvcCorridorSolidRecord {
     CodeList codes;
     uint32_t baselineIndex = 0, regionIndex = 0;
-    /// Counts the solids of one assembly baseline in its region that have the same codes; shapes and links by
-    /// themselves.
+    /// The number of the solid among those of one assembly baseline in its region that have the same codes; shapes and
+    /// links count by themselves.
     uint32_t occurrenceIndex = 0;
     bool onMainBaseline = false;
-    // Of an assembly offset its alignment, if it has one, and its own GUID
+    // What an assembly offset is known by: its alignment, if it has one, and its own GUID
     CxDbObjectId keyObjectId;
     Guid keyGuid;
-    bool isLink = false; // else it is made from a shape
+    bool isLink = false; // false: made from a shape
     CxDbObjectId assemblyId, subassemblyId, solidId;
     CxDbObjectId corridorId;
     Guid baselineGuid, regionGuid; // null after reading a drawing, until `resolveGuids`
     StationSpan span;              // not filed
 
-    /// Made from the same thing: which entity shows it, and between which stations, does not count.
+    /// Whether two solids are made from the same thing; which entity shows it, between which stations, does not count.
     bool sameSolid(const RvcCorridorSolidRecord& other) const;
-    /// Takes from the indices which baseline and region it belongs to, unless that is known.
+    /// Takes from the indices which baseline and region the solid belongs to, unless that is known.
     void resolveGuids(const RvcDbCorridor& corridor);
-    /// Finds these again after a change. When one of them is gone the indices stay.
+    /// Finds the baseline and region again after a change. When one of them is gone the indices stay.
     void resolveIndices(const RvcDbCorridor& corridor);
 
     void fields(FieldList& file);

@@ -30,7 +30,7 @@ public:
     explicit SectionMaker(const CodeNumbers& codes) : codes_(codes) {}
 
     RvcSubassemblyData& section() { return section_; }
-    /// All that a piece of the line cuts out of a body.
+    /// Adds all that a piece of the line cuts out of a body.
     void add(const SweptBody& swept, const std::vector<Kgm::Wire>& cuts, const CutLinePiece& line) {
         std::vector<Loop> outlines, holes;
         for (const Kgm::Wire& cut : cuts) {
@@ -71,7 +71,7 @@ private:
         }
         return loop;
     }
-    /// One for each place.
+    /// Gives the point at a place, one for each place, with the codes of the vertex.
     uint32_t pointOf(const Kgm::Vertex& vertex, const CutLinePiece& line) {
         const PlanVector along = (line.end - line.start) * (1 / line.start.distanceTo(line.end));
         const double offset = line.offset + along.dot(vertex.position.inPlan() - line.start);

@@ -9,13 +9,13 @@
 /// A straight piece of a line in plan.
 struct CutLinePiece {
     CxGePoint2d start, end;
-    double offset = 0; // along the whole line, of the start
+    double offset = 0; // of the start, along the whole line
 };
-/// Vertices on a straight way become one piece. Empty with fewer than two.
+/// Splits a line into straight pieces; vertices on a straight way become one piece. Empty with fewer than two.
 std::vector<CutLinePiece> cutLinePieces(std::span<const CxGePoint2d> vertices, double startOffset = 0);
 
-/// The section of what one assembly baseline of a region sweeps between two stations, ends included; the empty name is
-/// the main one. Both ends are to lie beyond the line.
+/// The section of what one assembly baseline of a region sweeps between two stations, ends included; the empty name
+/// means the main one. Both ends are to lie beyond the line.
 ///
 /// Each subassembly has the points, links and shapes that the line cuts, with their codes, as if the assembly had been
 /// applied there: offsets count along the line, elevations are those of the drawing.

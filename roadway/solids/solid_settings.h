@@ -56,7 +56,7 @@ struct RvcCorridorSolidRegionEntry {
     void fields(FieldList& file);
 };
 
-/// One region each, as they are made here; drawings may hold more.
+/// A group of regions. Those that are made here have one region each; drawings may hold more.
 struct RvcCorridorSolidRegionGroup {
     StationSpan span;
     std::string name;
@@ -71,7 +71,7 @@ struct RvcCorridorSolidRegionGroup {
 
 struct RvcCorridorSolidBaselineEntry {
     uint32_t baselineIndex = 0;
-    Guid baselineGuid; // as that of a region
+    Guid baselineGuid; // null as long as that of a region
     std::vector<RvcCorridorSolidRegionGroup> groups;
     SolidChoice state = SolidChoice::full;
 
@@ -85,13 +85,13 @@ struct RvcCorridorSolidSelection {
     std::vector<CxDbObjectId> extraIds; // kept for others
     bool takesShapes = true, takesLinks = true; // also of what comes new
 
-    /// Removes the styles of what it does not take.
+    /// Removes the styles of kinds that the corridor's solids do not take.
     void dropOtherKinds(std::vector<RvcCorridorSolidSubassemblyEntry>& entries) const;
     void dropOtherKinds();
     void fields(FieldList& file);
 };
 
-/// The switches in front are for looking for faults; the user's registry sets them.
+/// How solids are made. The switches in front are for looking for faults; the user's registry sets them.
 struct RvcCorridorSolidSettings {
     RvcCorridorSolidSettings();
 
@@ -111,15 +111,15 @@ struct RvcCorridorSolidSettings {
 
 using SolidBaselines = std::vector<RvcCorridorSolidBaselineEntry>;
 
-/// Removes what is not selected, and styles that are not exported.
+/// Removes entries that are not selected, and styles that are not exported.
 void pruneUnselectedEntries(SolidBaselines& baselines);
-/// Removes what the corridor has no more.
+/// Removes the entries of what the corridor has no more.
 void dropStaleEntries(SolidBaselines& baselines, const RvcDbCorridor& corridor);
 /// Notes by their GUIDs which baselines and regions the entries mean. Those that are known already stay.
 void resolveEntryGuids(SolidBaselines& baselines, const RvcDbCorridor& corridor);
-/// Finds these again after a change. What is gone gets a place that no baseline and no region has.
+/// Finds the baselines and regions of entries again after a change. What is gone gets a place that none has.
 void resolveEntryIndices(SolidBaselines& baselines, const RvcDbCorridor& corridor);
-/// All baselines and all regions.
+/// Whether all baselines and all their regions are selected in full.
 bool allEntriesFullySelected(const SolidBaselines& baselines);
 
 /// Calls with every style of a region entry.

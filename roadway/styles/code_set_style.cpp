@@ -18,7 +18,7 @@ CxDbObjectId defaultOf(ElementKind kind, const RvcDbStyle& style) {
     return defaultStyle(classOf(kind), style.database(), true);
 }
 
-/// The collection of these styles is one itself, but nothing is drawn with it.
+/// Whether a style is the collection of these styles, which is one itself but draws nothing.
 bool isCollection(const RvcDbStyle& style) {
     const CxRxClass* owner = style.ownerId().runtimeClass();
     return owner && !owner->derivesFrom(desc<RvcDbStyle>());

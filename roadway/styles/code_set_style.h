@@ -12,24 +12,24 @@ public:
         assertReadEnabled();
         return styles_;
     }
-    /// For a change, open for write: whoever is drawn with the style hears of it.
+    /// The styles for a change; needs write access. Whoever is drawn with the style hears of it.
     RvcRoadwayStyleSetData& editStyles();
 
-    /// The attributes that set all styles or labels of one kind at once.
+    /// Sets an attribute; some set all styles or labels of one kind at once.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
 
     void initStyleDefaults() override;
     void collectStyleReferences(ReferenceCollector& references) const override;
-    /// Codes whose style is missing or of another class get the default one.
+    /// Checks the styles: codes whose style is missing or of another class get the default one.
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void fields(FieldList& file) override;
 
 private:
-    /// What a file left open.
+    /// Fills in the styles that a file left open.
     void completeStyles(uint16_t version);
 
     RvcRoadwayStyleSetData styles_;
 };
 
-/// "" when the style has no such code, or does not open.
+/// The description of a code; "" when the style has no such code, or does not open.
 std::string codeDescription(CxDbObjectId codeSetStyle, ElementKind kind, std::string_view code);

@@ -11,13 +11,13 @@
 
 class ReferenceCollector;
 
-/// What belongs to one code. An id that is null is not set.
+/// The description and the styles of one code. An id that is null is not set.
 struct RvcCodeStyleEntry {
     std::string description;
     std::string extraText; // goes with solids that are exported
     CxDbObjectId styleId, labelStyleId;
-    CxDbObjectId featureLineStyleId; // of points
-    // Of links: what fills the areas that they form from station to station, and their material in shaded views
+    CxDbObjectId featureLineStyleId; // for points
+    // For links: what fills the areas that they form from station to station, and their material in shaded views
     CxDbObjectId areaStyleId, areaMaterialId;
     std::vector<RvcPayItemId> payItems;
     std::map<uint32_t, CxDbObjectId> keyedIds; // kept for others
@@ -32,35 +32,35 @@ struct RvcCodeStyles {
     RvcCodeStyleEntry unmatched; // for codes that are not listed
     std::map<std::string, RvcCodeStyleEntry, std::less<>> codes;
 
-    /// Null when it is not listed.
+    /// The entry of a code; null when it is not listed.
     const RvcCodeStyleEntry* find(std::string_view code) const;
-    /// For drawing: an element looks like each of its codes.
+    /// The entry that a code is drawn with: an element looks like each of its codes.
     const RvcCodeStyleEntry& styleOf(std::string_view code) const;
-    /// The same for all codes of an element, or for having none.
+    /// The styles that an element is drawn with, for all its codes or for having none.
     std::vector<CxDbObjectId> styleIdsOf(const CodeList& elementCodes) const;
-    /// False for an empty code and for one that is listed.
+    /// Adds a code; false for an empty code and for one that is listed.
     bool add(std::string_view code, RvcCodeStyleEntry entry);
     bool rename(std::string_view oldCode, std::string_view newCode);
 
     using Id = CxDbObjectId RvcCodeStyleEntry::*;
-    /// Of listed codes.
+    /// The listed codes that have such a style.
     std::set<std::string> codesWith(Id field) const;
-    /// For codes that are listed and for all others.
+    /// Sets a style for codes that are listed and for all others.
     void setAll(Id field, CxDbObjectId id);
 
     bool operator==(const RvcCodeStyles&) const = default;
 };
 
-/// A value: copies have entries of their own.
+/// The styles of a code set, as a value: copies have entries of their own.
 class RvcRoadwayStyleSetData {
 public:
     RvcCodeStyles& of(ElementKind kind) { return kinds_[static_cast<uint32_t>(kind) - 1]; }
     const RvcCodeStyles& of(ElementKind kind) const { return kinds_[static_cast<uint32_t>(kind) - 1]; }
     static constexpr std::array allKinds{ElementKind::point, ElementKind::link, ElementKind::shape};
 
-    /// Takes over what the other has more. With overwrite also its defaults and its entries for common codes.
+    /// Takes over codes that only the other has. With overwrite also its defaults and its entries for common codes.
     void merge(const RvcRoadwayStyleSetData& other, bool overwrite);
-    /// The styles that elements and feature lines are drawn with.
+    /// Collects the styles that elements and feature lines are drawn with.
     void collectStyleReferences(ReferenceCollector& references) const;
 
     bool operator==(const RvcRoadwayStyleSetData&) const = default;
@@ -70,6 +70,6 @@ private:
     std::array<RvcCodeStyles, 3> kinds_;
 };
 
-/// Before version 180 corridors and assemblies had a style of their own in place of one of the drawing. Nobody needs
-/// it.
+/// Reads past the style of their own that corridors and assemblies had before version 180, in place of one of the
+/// drawing.
 void passOverOwnStyle(FieldList& file);

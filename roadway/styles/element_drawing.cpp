@@ -11,8 +11,8 @@
 
 namespace {
 
-/// At right angles to the plane in which a loop lies, on the same side as the cross-section's own normal: at a corner
-/// of the alignment the sides of a cross-section turn towards each other.
+/// The normal of the plane in which a loop lies, on the same side as the cross-section's own normal: at a corner of the
+/// alignment the sides of a cross-section turn towards each other.
 CxGeVector3d normalOf(const CxGePoint3dArray& loop, const CxGeVector3d& ofSection) {
     CxGeVector3d normal;
     for (size_t i = 2; i < loop.size(); ++i)
@@ -32,8 +32,8 @@ ElementDrawing::ElementDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData&
 
 ElementDrawing::~ElementDrawing() = default;
 
-/// What there is to draw for all codes that are switched on: their styles, each once and as far as they show anything
-/// here, and their labels.
+/// Gives what there is to draw for all codes that are switched on: their styles, each once and as far as they show
+/// anything here, and their labels.
 template <class Style>
 auto ElementDrawing::lookOf(const CodeList& codes, ElementKind kind, Looks<Style>& looks) -> const Look<Style>& {
     const auto [known, isNew] = looks.byCodes.try_emplace(codes);

@@ -15,41 +15,41 @@ class RvcDbRoadwayShapeStyle;
 class RvcSubassemblyData;
 class TesStreamCxGi;
 
-/// For those who show cross-sections: they say where these lie and what can be picked. Few lists of codes are
-/// different, and each is looked up once, so one of these should draw all cross-sections of an entity.
+/// Draws cross-sections; derived classes say where these lie and what can be picked. Few lists of codes are different,
+/// and each is looked up once, so one of these should draw all cross-sections of an entity.
 class ElementDrawing {
 public:
     ElementDrawing(const ElementDrawing&) = delete;
     ElementDrawing& operator=(const ElementDrawing&) = delete;
     virtual ~ElementDrawing();
 
-    /// One of the shapes needed a hatch that cannot be drawn.
+    /// Whether one of the shapes needed a hatch that cannot be drawn.
     bool lacksHatch() const { return lacksHatch_; }
 
 protected:
-    /// The code styles stay the caller's. view: whose components of styles count. window: only what lies in it is
-    /// drawn, and labelled where it is seen; cross-sections lie level then.
+    /// Prepares the drawing. The code styles stay the caller's. view: whose components of styles count. window: only
+    /// what lies in it is drawn, and labelled where it is seen; cross-sections lie level then.
     ElementDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, int view,
                    std::optional<PlanBox> window = {});
 
-    // Each element under a marker of its own, once for each style of its codes. One that no style shows has no marker.
+    // These draw each element under a marker of its own, once for each style of its codes. Without a style it has none.
     void drawShapes(const RvcSubassemblyData& section);
     void drawPoints(const RvcSubassemblyData& section);
     void drawLinks(const RvcSubassemblyData& section);
 
-    /// "" stands for elements without codes.
+    /// Whether elements with a code are shown; "" stands for elements without codes.
     virtual bool isCodeOn(ElementKind kind, std::string_view code) const = 0;
-    /// 0: the element cannot be picked.
+    /// Registers an element that can be picked, and gives its marker; 0 when it cannot be picked.
     virtual int64_t addMarker(ElementKind kind, uint32_t index) = 0;
     virtual CxGePoint3d locationOf(const RvcSubassemblyPointData& point) const = 0;
-    /// At right angles to the plane of the cross-section.
+    /// The direction at right angles to the plane of the cross-section.
     virtual CxGeVector3d normal() const = 0;
 
     // ---- Labels; by default there are none
     virtual bool hasLabels() const { return false; }
-    /// The style is that of the code, or null. Comes after the element has been drawn, also when no style shows that.
+    /// Draws a label in the style of its code, or null. Comes after the element, also when no style shows that.
     virtual void drawLabel(ElementLabel, CxDbObjectId /*style*/) {}
-    /// How far right of the middle of the road a place lies that `locationOf` has given.
+    /// The distance to the right from the middle of the road to a place that `locationOf` has given.
     virtual double offsetOf(const CxGePoint3d&) const { return 0; }
 
 private:
@@ -57,7 +57,7 @@ private:
         std::string code;
         CxDbObjectId style;
     };
-    /// What elements with the same codes have in common.
+    /// The styles and labels that elements with the same codes have in common.
     template <class Style> struct Look {
         std::vector<const Style*> styles;
         std::vector<CodeLabel> labels;

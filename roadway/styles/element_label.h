@@ -11,7 +11,7 @@
 #include <map>
 #include <string>
 
-/// An element has a label for each of its codes, a link one at each of its segments.
+/// A label of an element, which has one for each of its codes, a link one at each of its segments.
 struct ElementLabel {
     ElementKind kind = ElementKind::point;
     uint32_t index = 0;   // of the element
@@ -19,31 +19,31 @@ struct ElementLabel {
     std::string code;     // "": the element has none
     int32_t side = 0;     // of a link, see SegmentRun
 
-    // As far as it is seen. The label of a link runs from start to end; every other one stands at the start.
+    // The part that is seen. The label of a link runs from start to end; every other one stands at the start.
     CxGePoint3d start, end;
-    // Of the whole element, also where nobody sees it
-    CxGePoint3d wholeStart = start, wholeEnd = end; // of a link
-    CxGePoint3dArray outline;                       // of a shape
+    // The whole element, also where nobody sees it
+    CxGePoint3d wholeStart = start, wholeEnd = end; // for a link
+    CxGePoint3dArray outline;                       // for a shape
 
     LabelPlace place() const {
         return kind == ElementKind::link ? LabelPlace::along(start, end) : LabelPlace::at(start);
     }
 };
 
-/// Which way the label of a link's segment runs: from the middle of the road outwards, whichever way the link leads.
+/// The direction of the label of a link's segment: from the middle of the road outwards, whichever way the link leads.
 struct SegmentRun {
     int32_t side = 0;        // 1 right of the middle, -1 left of it; 0: the segment crosses it or lies on it
     bool isReversed = false; // from the second end to the first one; never when the side is 0
 
-    /// By the offsets of the two ends from the middle. An upright segment on the right is reversed, on the left not.
+    /// Finds the direction from the offsets of both ends. An upright segment on the right is reversed, on the left not.
     static SegmentRun between(double first, double second);
 };
 
-/// What the label of a link gives as its grade: the rise over a level run. 1e8 when the link is upright or so steep
-/// that nobody would take the slope for a number.
+/// The grade that the label of a link gives: the rise over a level run. 1e8 when the link is upright or so steep that
+/// nobody would take the slope for a number.
 double labelledGrade(double run, double rise);
 
-/// The kind of label styles that elements of this kind take, like attr::pointLabel.
+/// The kind of label styles that elements of a kind take, like attr::pointLabel.
 uint32_t labelKindOf(ElementKind kind);
 
 /// Gives one label settings of its own. It loses them again when they are those that all labels share.

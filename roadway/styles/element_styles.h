@@ -15,7 +15,7 @@ public:
     void createDisplayComponents() override;
 };
 
-/// A new one shows nothing: what corridors draw comes from the styles of codes until users switch on more.
+/// The style of corridors. A new one shows nothing: codes have styles of their own, until users switch on more.
 class RvcDbCorridorStyle : public RvcRoadwayStyle {
 public:
     enum Component { regionOutline = 0, changedStations = 1, problemStations = 2, allStations = 3 };
@@ -45,17 +45,17 @@ public:
     void fields(FieldList& file) override;
 
 private:
-    /// Views that older styles do not have look like the plan.
+    /// Adds a view that older styles do not have; it looks like the plan.
     void addView(int view);
 };
 
-/// Where the point with this index lies; nothing: there is none.
+/// Gives the place of the point with an index; none when there is no such point.
 using PointLookup = std::function<std::optional<CxGePoint3d>(uint32_t)>;
-// Nothing is drawn with a style that hides such elements in the view.
-/// Where there is a window, only what lies in it.
+// Nothing is drawn with a style that hides such elements in the view
+/// Draws a link; where there is a window, only what lies in it.
 void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, const PointLookup& pointAt,
                        const RvcDbRoadwayLinkStyle& style, int view, const PlanBox* window = nullptr);
-/// The first loop is the boundary, the others are holes. The shape lies level, or stands upright and is seen along the
-/// normal. Only the boundary has an outline, as far as its points go. For the status see `fillArea`.
+/// Draws a shape. The first loop is the boundary, the others are holes. The shape lies level, or stands upright and is
+/// seen along the normal. Only the boundary has an outline, as far as its points go. For the status see `fillArea`.
 Crvx::ErrorStatus drawShapeWithStyle(TesStreamCxGi& out, std::span<const CxGePoint3dArray> loops,
                                      const CxGeVector3d& normal, const RvcDbRoadwayShapeStyle& style, int view);

@@ -14,12 +14,12 @@ struct ComponentLook {
 
 class RvcRoadwayStyle : public RvcDbStyle {
 public:
-    /// Answers for itself what this class of styles is called.
+    /// Answers what this class of styles is called; all else as other styles do.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
 protected:
-    /// The numbers of the texts for the name of the class and for its automation id.
+    /// Takes the numbers of the texts for the name of the class and for its automation id.
     RvcRoadwayStyle(int32_t typeText, int32_t classIdText) : typeText_(typeText), classIdText_(classIdText) {}
     void addComponents(std::initializer_list<ComponentLook> looks);
 

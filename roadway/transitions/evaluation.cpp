@@ -13,13 +13,13 @@ namespace {
 double square(double x) { return x * x; }
 double cube(double x) { return x * x * x; }
 
-/// Cut off towards zero, but not for the sake of a rounding error of the curve.
+/// Cuts a value off towards zero, but not for the sake of a rounding error of the curve.
 int32_t wholeNumber(double value) {
     const double nearest = std::round(value);
     return static_cast<int32_t>(fuzzyEqual(value, nearest, 1e-6) ? nearest : std::trunc(value));
 }
 
-/// For the subassemblies that the group drives in the region.
+/// Stores a value for the subassemblies that the group drives in the region.
 void store(ValuesBySubassembly& values, const RvcCorridorTransitionGroup& group, const Guid& region,
            const std::string& parameter, const RvcCorridorTransitionValue& value) {
     const auto [begin, end] = group.saByRegion.equal_range(region);
@@ -27,8 +27,8 @@ void store(ValuesBySubassembly& values, const RvcCorridorTransitionGroup& group,
         if (!binding->second.isNull()) values[binding->second].insert_or_assign(parameter, value);
 }
 
-/// Goes down through regions, stations and subassemblies to the values. What a level has in only one of the maps goes
-/// over as a whole.
+/// Finds the differences, down through regions, stations and subassemblies to the values. What a level has in only one
+/// of the maps goes over as a whole.
 template <class Values>
 void compare(const Values& old, const Values& now, Values& added, Values& removed, Values& changed) {
     for (const auto& [key, value] : now)

@@ -20,21 +20,21 @@ using RvcCorridorTransitionStationValues = std::map<double, ValuesBySubassembly>
 std::optional<double> evaluateCurve(const StationSpan& span, double station, double startValue, double endValue,
                                     RvcTransitionType type);
 
-/// Of a complete transition, up to 0.0001 beyond its ends. Whole numbers are cut off towards zero.
+/// The value of a complete transition, up to 0.0001 beyond its ends. Whole numbers are cut off towards zero.
 std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransition& transition, double station);
 
-/// For the region that is being built. Empty: no transition has a say there.
+/// The values in the region that is being built; empty when no transition has a say there.
 ValuesBySubassembly valuesAtStation(double station, const Guid& region, const RvcCorridorTransitionGroupVector& groups);
 
-/// By the GUID of the region. A station that regions share has the values of each.
+/// Values by the GUID of the region. A station that regions share has the values of each.
 using ValuesByRegion = std::map<Guid, RvcCorridorTransitionStationValues>;
 
-/// At many stations, each in the regions that `regionsAt` tells. With `addEnds` also at the ends of each transition.
+/// Finds values at many stations, each in the regions that `regionsAt` tells. With `addEnds` also at transition ends.
 ValuesByRegion evaluateGroups(const std::set<double>& stations, bool addEnds,
                               const std::function<std::vector<Guid>(double)>& regionsAt,
                               const RvcCorridorTransitionGroupVector& groups);
 
-/// At many stations of one region.
+/// Finds the values at many stations of one region.
 inline RvcCorridorTransitionStationValues evaluateGroupsInRegion(const std::set<double>& stations, const Guid& region,
                                                                  const RvcCorridorTransitionGroupVector& groups) {
     return evaluateGroups(
@@ -44,7 +44,7 @@ inline RvcCorridorTransitionStationValues evaluateGroupsInRegion(const std::set<
 /// How two evaluations differ.
 struct RvcCorridorTransitionChange {
     ValuesByRegion added, removed;
-    ValuesByRegion changed; // the old values of those that are others now
+    ValuesByRegion changed; // the old values of those that differ
 
     std::set<Guid> regions() const;
 };

@@ -39,8 +39,8 @@ std::set<uint32_t> RvcCorridorTransitionEvaluator::leftOut(const RegionBindings&
     return regions;
 }
 
-/// From a bound region on, in both directions, as far as all of its subassemblies go on and no region is closed to
-/// them.
+/// Finds where bound subassemblies go on: from a region in both directions, as far as all of its subassemblies do and
+/// no region is closed to them.
 auto RvcCorridorTransitionEvaluator::propagate(const IdsByRegion& bound, const std::set<uint32_t>& closed,
                                                uint32_t start, bool byCode) const -> IdsByRegion {
     RvcTransitionContinuity::Regions regions;
@@ -136,7 +136,7 @@ std::optional<uint32_t> RvcCorridorTransitionEvaluator::regionAt(std::optional<d
     return {};
 }
 
-/// Of the first region in an interval of places that has any.
+/// The subassemblies that match in the first region, in an interval of places, that has any.
 auto RvcCorridorTransitionEvaluator::firstCandidates(uint32_t from, uint32_t to, const SubassemblyKey& key,
                                                      std::string_view parameter) const -> IdsByRegion {
     if (from >= to) return {};

@@ -11,7 +11,7 @@
 /// and applies an assembly with the subassembly.
 class RvcCorridorTransitionEvaluator {
 public:
-    /// See RvcTransitionContinuity for the two options, which are those of the corridor.
+    /// Takes the regions and the two options of the corridor, for which see RvcTransitionContinuity.
     RvcCorridorTransitionEvaluator(RvcCorridorRegionTable regions, RvcTransitionContinuity::Order order,
                                    bool shareLast);
 
@@ -22,13 +22,13 @@ public:
     bool rebindGroup(RvcCorridorTransitionGroup& group) const;
     bool extendBindings(const SubassemblyKey& key, std::string_view parameter, RegionBindings& bindings) const;
 
-    /// In place of all bindings: by name, side and parameter in the regions where the transitions begin and end; where
+    /// Replaces all bindings: by name, side and parameter in the regions where the transitions begin and end; where
     /// there are none, in the first region that has such a subassembly.
     void resolveSubassemblies(RvcCorridorTransitionGroup& group) const;
     /// The one subassembly that the group drives at a station; without a station, or where it drives none there, the
     /// one that stands for all. Null: it drives nothing.
     CxDbObjectId subassemblyAtStation(const RvcCorridorTransitionGroup& group, std::optional<double> station) const;
-    /// From the first to the last region that the group is bound in.
+    /// The stretch from the first to the last region that the group is bound in.
     std::optional<StationSpan> stationRange(const RvcCorridorTransitionGroup& group) const;
 
     /// The stretches of a transition along which each subassembly is driven.
@@ -36,7 +36,7 @@ public:
                                                                           const StationSpan& transition) const;
     /// The stretches of a transition that lie in no bound region.
     std::vector<StationSpan> uncoveredRanges(const RegionBindings& bindings, const StationSpan& transition) const;
-    /// No region without a binding lies between two that have one.
+    /// Whether no region without a binding lies between two that have one.
     bool boundRegionsContiguous(const RegionBindings& bindings) const;
 
 private:

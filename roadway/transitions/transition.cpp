@@ -15,7 +15,7 @@ bool areEqual(const std::optional<Value>& a, const std::optional<Value>& b, Equa
     return a && b ? equal(*a, *b) : a.has_value() == b.has_value();
 }
 
-/// In one group for each parameter, in the order in which the parameters first occur.
+/// Splits a group into one for each parameter, in the order in which the parameters first occur.
 RvcCorridorTransitionGroupVector splitByParameter(RvcCorridorTransitionGroup group) {
     RvcCorridorTransitionGroupVector split;
     for (RvcCorridorTransition& transition : std::exchange(group.transitions, {})) {

@@ -18,7 +18,7 @@
 #include <variant>
 #include <vector>
 
-/// Drawings and exchange files have these numbers.
+/// The curve along which a value changes. Drawings and exchange files have these numbers.
 enum class RvcTransitionType : int32_t {
     linear = 0,
     bayTaper = 1, // parabola, line, parabola, a third each
@@ -38,22 +38,22 @@ public:
 
     /// `integer` or `real`.
     ParamType type() const { return std::holds_alternative<int32_t>(value_) ? ParamType::integer : ParamType::real; }
-    /// Of both.
+    /// The value as a double, also when it is an integer.
     double asDouble() const {
         return std::visit([](auto value) { return static_cast<double>(value); }, value_);
     }
-    /// False and unchanged: the parameter holds another type.
+    /// Gives the parameter this value. False and unchanged: the parameter holds another type.
     bool applyToParamValue(RvcVantrelParamValue& parameter) const {
         return std::visit([&](auto value) { return parameter.set(value); }, value_);
     }
-    /// Real numbers within the point tolerance. Values of different types are never equal.
+    /// Compares real numbers within the point tolerance. Values of different types are never equal.
     bool isEqualTo(const RvcCorridorTransitionValue& other) const;
 
 private:
     std::variant<int32_t, double> value_;
 };
 
-/// By the GUID of a region the subassemblies of its assembly that are driven there; null where none is to be driven.
+/// The subassemblies that are driven in each region, by its GUID; null where none is to be driven.
 using RegionBindings = std::multimap<Guid, CxDbObjectId>;
 
 struct RvcCorridorTransition {
@@ -65,21 +65,21 @@ struct RvcCorridorTransition {
     RvcTransitionType transitionType = RvcTransitionType::linear;
     RvcTransitionSide saSide = RvcTransitionSide::none;
 
-    /// Only then it has an effect: from a station to a later one, from a value to another of the same type.
+    /// Whether it has an effect: it leads from a station to a later one, from a value to another of the same type.
     bool isComplete() const;
-    /// Does not look at the order of the stations and the types of the values.
+    /// Whether the parameter, a station or a value is missing, whatever order and types the others have.
     bool hasMissingFields() const;
-    /// None unless the end lies behind the start.
+    /// The stretch from start to end; none unless the end lies behind the start.
     std::optional<StationSpan> span() const;
 
-    /// The stretch that both cover; none when they only touch.
+    /// The stretch that both transitions cover; none when they only touch.
     std::optional<StationSpan> overlapWith(const RvcCorridorTransition& other) const;
-    /// What the others cover of this one, joined and in order.
+    /// The stretches of this transition that others cover, joined and in order.
     std::vector<StationSpan> overlapsWithTransitions(std::span<const RvcCorridorTransition> others) const;
-    /// What the spans, in the order of their starts, leave of this one.
+    /// The stretches of this transition that the spans, which are in the order of their starts, leave free.
     std::vector<StationSpan> uncoveredRanges(std::span<const StationSpan> covered) const;
 
-    /// Stations and real values within the point tolerance.
+    /// Compares two transitions: stations and real values within the point tolerance.
     bool isEqual(const RvcCorridorTransition& other, bool withBindings) const;
     bool operator==(const RvcCorridorTransition& other) const { return isEqual(other, true); }
 };
@@ -87,7 +87,7 @@ struct RvcCorridorTransition {
 struct RvcCorridorTransitionGroup {
     enum class NameType : int32_t {
         subassembly = 0, // `saName` is the name of the subassembly
-        code = 1,        // that of the class or macro of its code
+        code = 1,        // `saName` is the name of its code's class or macro
     };
 
     Guid id = Guid::create();
@@ -99,9 +99,9 @@ struct RvcCorridorTransitionGroup {
     NameType nameType = NameType::subassembly;
     std::vector<RvcCorridorTransition> transitions;
 
-    /// "" for a place without a transition.
+    /// The parameter of a transition; "" for a place without a transition.
     const std::string& parameterAt(size_t transition) const;
-    /// Moves every station that is given.
+    /// Moves every station that is set.
     void shiftStations(double distance);
     /// Gives one of the transitions another start or end. Under the station lock all stations move as far as this one.
     void setTransitionStart(size_t transition, std::optional<double> station) {
@@ -119,11 +119,11 @@ private:
 };
 using RvcCorridorTransitionGroupVector = std::vector<RvcCorridorTransitionGroup>;
 
-/// Every group then drives one parameter: the transitions of others go into groups of their own behind it, "Name(1)",
+/// Leaves each group with one parameter: the transitions of others go into groups of their own behind it, "Name(1)",
 /// "Name(2)" and so on.
 void normalizeTransitionGroups(RvcCorridorTransitionGroupVector& groups);
 
-/// Of the exchange formats. Read is what lies from `current` on, below `limit`.
+/// The version of an exchange format. Read is what lies from `current` on, below `limit`.
 struct RvcTransitionCodecVersion {
     int32_t major = 0, minor = 0;
 
@@ -131,7 +131,7 @@ struct RvcTransitionCodecVersion {
     bool isReadable() const { return *this >= current && *this < limit; }
 
     std::string toString() const;
-    /// 0.0 for any text but two numbers with a full stop between them.
+    /// Reads a version; 0.0 for any text but two numbers with a full stop between them.
     static RvcTransitionCodecVersion fromString(std::string_view text);
     auto operator<=>(const RvcTransitionCodecVersion&) const = default;
 };

@@ -39,13 +39,13 @@ template <class Names, class Value> std::string_view nameOf(const Names& names, 
     const auto place = static_cast<size_t>(value);
     return place < std::size(names) ? names[place] : std::string_view();
 }
-/// Letter case does not count.
+/// The place of a name in a list; letter case does not count.
 template <class Names> std::optional<size_t> placeOf(const Names& names, std::string_view name) {
     const auto found = std::ranges::find_if(names, [&](std::string_view each) { return sameText(each, name); });
     return found == std::end(names) ? std::nullopt : std::optional<size_t>(found - std::begin(names));
 }
 
-/// Digits with at most one full stop among them, and a sign in front.
+/// Reads a number: digits with at most one full stop among them, and a sign in front.
 std::optional<double> numberFrom(std::string_view text) {
     const bool isNegative = text.starts_with('-');
     if (isNegative || text.starts_with('+')) text.remove_prefix(1);
@@ -103,7 +103,7 @@ public:
         places_.fill(noPlace);
     }
 
-    /// The error that stopped it.
+    /// Reads the table into groups; gives the error that stopped it.
     Error read(std::string_view text, RvcCorridorTransitionGroupVector& groups) {
         constexpr int32_t mostRows = 100'000; // more than any road has; a corridor of so many stations is never built
         Rows rows(text);
@@ -201,7 +201,7 @@ private:
         return group;
     }
 
-    /// A further one for the present group.
+    /// Adds a further transition to the present group.
     void addTransition() {
         if (isShort()) return void(refuse(Error::shortRow, setName));
         for (const Column column : {comment, subassembly})
@@ -252,7 +252,7 @@ private:
         return transition;
     }
 
-    /// Every group has a transition, be it an empty one.
+    /// Ends a group, which gets an empty transition when it has none.
     void endGroup() {
         if (group_ && group_->transitions.empty()) group_->transitions.emplace_back().param = groupParameter_;
     }
@@ -265,7 +265,7 @@ private:
     bool isAtStart_ = true;
     Group* group_ = nullptr; // null: its first row was refused
     const Parameters::mapped_type* driven_ = nullptr;
-    std::string groupParameter_; // of its first row
+    std::string groupParameter_; // of the group's first row
 };
 
 constexpr int32_t fewestDecimals = 6; // with fewer, a table that nobody has edited would move transitions
@@ -278,7 +278,7 @@ void writeNumber(std::string& text, std::optional<double> number, int32_t decima
     text += ',';
 }
 
-/// In quotes; a line break becomes a blank, for a row is a line.
+/// Writes a field in quotes; a line break becomes a blank, for a row is a line.
 void writeText(std::string& text, std::string_view field) {
     text += '"';
     for (const char c : field) {

@@ -36,7 +36,7 @@ struct RvcTransitionCsvError {
     int32_t line = 0, column = 0; // from 1; as they stand in the file
     int32_t code = none;
 
-    /// For people.
+    /// The error as a text for people.
     std::string message() const;
     explicit operator bool() const { return code != none; }
     bool operator==(const RvcTransitionCsvError&) const = default;
@@ -51,17 +51,17 @@ public:
 
     int32_t stationPrecision = -1, valuePrecision = -1; // decimals; -1: six
 
-    /// In UTF-8, or in the encoding that a mark at the beginning names; what is neither counts as ANSI. The groups are
-    /// replaced unless there is a fatal error.
+    /// Reads a table in UTF-8, or in the encoding that a mark at the beginning names; what is neither counts as ANSI.
+    /// The groups are replaced unless there is a fatal error.
     void decode(std::string_view text) override;
     RvcTransitionCsvError fatalError;
-    std::vector<RvcTransitionCsvError> errors; // by their lines
+    std::vector<RvcTransitionCsvError> errors; // ordered by their lines
 
     std::string encode(bool pretty = false) const override;
-    /// The same as a file, with a mark at the beginning.
+    /// The table as the bytes of a file, with a mark at the beginning.
     std::string writeUtf8() const;
 
-    /// By the name of a subassembly, or of its code, the parameters that can be driven.
+    /// The parameters that can be driven, by the name of a subassembly or of its code.
     using Parameters = std::map<std::string, std::map<std::string, ParamType, std::less<>>, std::less<>>;
 
 private:

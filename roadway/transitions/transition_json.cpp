@@ -29,7 +29,7 @@ Dom writeBindings(const RegionBindings& bindings) {
     return list;
 }
 
-/// Without those to objects that the drawing does not have: a null id has a meaning of its own.
+/// Reads bindings, without those to objects that the drawing does not have: a null id has a meaning of its own.
 RegionBindings readBindings(const Dom& list, const CxDbDatabase* drawing) {
     RegionBindings bindings;
     for (const Dom& entry : list) {

@@ -15,18 +15,18 @@ public:
     virtual ~RvcCorridorTransitionDataCodec() = default;
 
     RvcCorridorTransitionGroupVector groups;
-    /// In place of the groups; a text that is refused changes nothing.
+    /// Reads a text in place of the groups; one that is refused changes nothing.
     virtual void decode(std::string_view text) = 0;
     virtual std::string encode(bool pretty) const = 0;
 };
 
 class RvcCorridorTransitionDataCodecJson : public RvcCorridorTransitionDataCodec {
 public:
-    /// Handles are looked up in the drawing; bindings to what it does not have are left out. Without a drawing all of
-    /// them are there, and name nothing.
+    /// Reads and writes with the handles of a drawing; bindings to what it does not have are left out. Without a
+    /// drawing all of them are there, and name nothing.
     explicit RvcCorridorTransitionDataCodecJson(const CxDbDatabase* drawing) : drawing_(drawing) {}
 
-    /// Refuses what is no object and what has no version that can be read.
+    /// Reads a text; refuses what is no object and what has no version that can be read.
     void decode(std::string_view text) override;
     std::string encode(bool pretty) const override;
 
@@ -37,5 +37,5 @@ private:
 qjx::Dom writeTransitionJson(const RvcCorridorTransition& transition);
 RvcCorridorTransition readTransitionJson(const qjx::Dom& object);
 qjx::Dom writeTransitionValueJson(const RvcCorridorTransitionValue& value);
-/// None for a value of another type than a whole or a real number.
+/// Reads a value; none for another type than a whole or a real number.
 std::optional<RvcCorridorTransitionValue> readTransitionValueJson(const qjx::Dom& object);

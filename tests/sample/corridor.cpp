@@ -38,7 +38,7 @@ struct SampleRoadTest : testing::Test {
         for (const RvcEvent& event : eventLog(&drawing))
             EXPECT_EQ(event.kind, RvcEvent::information) << event.message;
     }
-    /// In the drawing, of the country region.
+    /// The place in the drawing of a point of the country region.
     CxGePoint3d pointAt(double station, CxDbObjectId subassembly, std::string_view code) const {
         const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::read);
         const RvcRoadwayStateData* result = corridor->imp().baselines[0].regions[0].dataAtStation(station);
@@ -80,7 +80,7 @@ double groundLevel(double x) { return x < 250 ? 112 - 22.0 / 400 * (250 - x) : 1
 
 constexpr double tenthOfAMillimetre = 1e-4;
 
-/// By code where the lines run.
+/// The places where the lines run, by their codes.
 std::multimap<std::string, CxGePoint3dArray> placesOf(const BaselineFeatureLines& set) {
     std::multimap<std::string, CxGePoint3dArray> places;
     for (const auto& [code, lines] : set.linesByCode)
@@ -94,7 +94,7 @@ std::multimap<std::string, CxGePoint3dArray> placesOf(const BaselineFeatureLines
 
 } // namespace
 
-// On the tangent, on the clothoid and on the arc; the road lies in a cut at all three.
+// The three stations lie on the tangent, on the clothoid and on the arc; the road lies in a cut at all three.
 TEST_F(SampleRoadTest, CrossSectionsAgreeWithHandCalculation) {
     build();
     const RvcAssemblyData structure =
@@ -108,8 +108,8 @@ TEST_F(SampleRoadTest, CrossSectionsAgreeWithHandCalculation) {
         const CxGePoint3d edge = pointAt(station, sample.countryLane, "ETW");
         EXPECT_LT(edge.distanceTo(frame.at(width, level - 0.025 * width)), tenthOfAMillimetre) << station;
 
-        // Left: lane 3.5, shoulder 1.5, its slope of 1 : 4 down to the sub-base, and a ditch 2.5 wide that ends as high
-        // as it begins. From there 1 : 2 up to the ground.
+        // The left side has a lane of 3.5, a shoulder of 1.5, its slope of 1 : 4 down to the sub-base, and a ditch 2.5
+        // wide that ends as high as it begins. From there it goes 1 : 2 up to the ground.
         const double foot = 5 + 0.62 / 0.21, hinge = foot + 2.5;
         const double hingeLevel = level - 0.0875 - 0.04 * (foot - 3.5) - 0.62;
         const double groundAtHinge = groundLevel(frame.at(-hinge, 0).x);
@@ -121,7 +121,7 @@ TEST_F(SampleRoadTest, CrossSectionsAgreeWithHandCalculation) {
     }
 }
 
-// In the open country and between the curbs of the village it leads from daylight to daylight.
+// In the open country and between the curbs of the village the formation leads from daylight to daylight.
 TEST_F(SampleRoadTest, FormationIsOneLine) {
     build();
     const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::read);
@@ -265,7 +265,7 @@ TEST_F(SampleRoadTest, ItsSurfacesFollowTheRoad) {
     check(0.5);
 }
 
-// A shoulder on one side of the village sign at station 360, gutter, curb and sidewalk on the other.
+// At the village sign, station 360, a shoulder on one side meets gutter, curb and sidewalk on the other.
 TEST_F(SampleRoadTest, ItsSurfaceChangesWhereTheRegionsMeet) {
     {
         const CommandScope command(drawing, "REBUILD");
@@ -282,7 +282,7 @@ TEST_F(SampleRoadTest, ItsSurfaceChangesWhereTheRegionsMeet) {
             << station;
 }
 
-// Whatever draws itself there must do so without changing its drawing.
+// Objects in an attached drawing must draw themselves without changing it.
 TEST_F(SampleRoadTest, LooksTheSameWhereItsDrawingIsAttached) {
     {
         const CommandScope command(drawing, "REBUILD");
@@ -313,7 +313,7 @@ TEST_F(SampleRoadTest, TheBusBayWidensTheLane) {
     EXPECT_NEAR(widthAt(500), 3.5, 1e-9);
 }
 
-// Open country up to station 360, the village behind it.
+// The road has open country up to station 360, and the village behind it.
 TEST_F(SampleRoadTest, FollowsEditsOnceItIsOpenedAgain) {
     build();
     const auto read = reopened(drawing);

@@ -32,7 +32,7 @@ struct SampleEarthwork : testing::Test {
 
     SampleEarthwork() { open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(false); }
 
-    /// Between two stations. Sums up small prisms that stand side by side between the two surfaces.
+    /// The cut and fill between two stations: sums up small prisms that stand side by side between the two surfaces.
     std::pair<double, double> cutAndFill(double from, double to) const {
         const auto alignment = open<RvcDbAlignment>(sample.road.alignment, Access::read);
         const auto ground = open<RvcDbSurfaceTin>(sample.road.ground, Access::read);
@@ -59,7 +59,7 @@ struct SampleEarthwork : testing::Test {
 } // namespace
 
 TEST_F(SampleEarthwork, AgreeWithTheirSurfacesAndSolids) {
-    // Every ten metres through fill, cut and bend
+    // Lines every ten metres lead through fill, cut and bend
     for (double station = 10; station < 360; station += 20)
         drawing.add(std::make_unique<RvcDbSampleLine>(group, station, 25, 20));
     const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, false);

@@ -24,7 +24,7 @@ struct SampleJunctionsTest : testing::Test {
     const SampleJunctions sample = addSampleJunctions(drawing, addSampleCorridor(drawing));
 };
 
-/// How far a point lies beside a line, and above its profile there.
+/// The distance of a point beside a line, and its height above the profile there.
 struct Beside {
     double inPlan, above;
 };

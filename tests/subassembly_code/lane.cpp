@@ -7,7 +7,7 @@
 
 namespace {
 
-/// A new version of a file must not see the variables of the old one.
+/// Counts calls in a variable of its own: a new version of a file must not see the variables of the old one.
 template <class T> struct Counter { static inline int calls = 0; };
 
 struct Lane : SubassemblyCode {

@@ -8,8 +8,8 @@
 #include <string>
 #include <string_view>
 
-/// What is missing in the data of an object gives a status; what is wrong in it neither a crash nor a huge allocation.
-/// Damages every byte, of large objects every few bytes.
+/// Damages every byte of an object's data, of large objects every few bytes. What is missing must give a status; what
+/// is wrong neither a crash nor a huge allocation.
 template <class Object> void expectDamageIsSurvived(const Object& object, size_t step = 1) {
     std::string bytes;
     FieldList out(bytes, FilerKind::file);

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// Every test finds the platform as the program started it.
+/// Resets the platform after each test: every test finds it as the program started it.
 class ResetAfterEachTest : public testing::EmptyTestEventListener {
     void OnTestProgramStart(const testing::UnitTest&) override { resetPlatform(); }
     void OnTestEnd(const testing::TestInfo&) override { resetPlatform(); }

@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-/// A subassembly package with these files, in place of the one that was there.
+/// Writes a subassembly package with these files, in place of the one that was there.
 inline RvcFilename writePackage(const ScratchFolder& folder,
                                 const std::vector<std::pair<std::string, std::string>>& files,
                                 std::string_view fileName = "Road.pkt") {

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-/// The same drawing after saving and opening it again.
+/// Saves a drawing and opens it again.
 inline std::unique_ptr<CxDbDatabase> reopened(CxDbDatabase& drawing) {
     const ScratchFolder folder;
     const std::string file = folder.path() / "test.drawing";
@@ -19,7 +19,7 @@ inline std::unique_ptr<CxDbDatabase> reopened(CxDbDatabase& drawing) {
     return read;
 }
 
-/// All that files have of an object, ids as handles.
+/// The bytes that a file has of an object, with ids as handles.
 inline std::string filedBytes(CxDbObjectId id) {
     std::string bytes;
     std::vector<ObjectReference> references;

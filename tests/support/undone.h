@@ -7,7 +7,7 @@
 #include <span>
 #include <string>
 
-/// Everything of an object that undo has to bring back.
+/// The bytes of all that undo has to bring back of an object.
 inline std::string undoBytes(const CxDbObject& object) {
     std::string bytes;
     FieldList file(bytes, FilerKind::undo);
@@ -16,7 +16,7 @@ inline std::string undoBytes(const CxDbObject& object) {
 }
 inline std::string undoBytes(CxDbObjectId id) { return undoBytes(*open<CxDbObject>(id, Access::read)); }
 
-/// The object came from each of these `undoBytes` to the next one in a command: undo and redo go through them exactly.
+/// Expects that undo and redo go exactly through these `undoBytes`, from each of which a command led to the next.
 inline void expectStates(CxDbObjectId id, std::span<const std::string> states) {
     UndoStack& undo = id.database()->undo();
     for (int round = 0; round < 2; ++round) {

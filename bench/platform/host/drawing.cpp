@@ -7,7 +7,7 @@
 
 namespace {
 
-/// As much as a plain drawing object holds.
+/// An entity that holds as much as a plain drawing object.
 class BenchPole : public CxDbEntity {
 public:
     std::string name = "Pole 4711";
@@ -37,7 +37,7 @@ CxDbObjectIdArray addPoles(CxDbDatabase& drawing, int64_t count) {
     return ids;
 }
 
-/// With a step of 1 the objects are opened one after the other; a large one also measures how far away memory is.
+/// Opens objects, with a step of 1 one after the other; a large step also measures how far away memory is.
 void openAndClose(benchmark::State& state) {
     CxDbDatabase drawing;
     const auto ids = addPoles(drawing, state.range(0));

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Bends to both sides, each with its clothoids.
+/// Makes a road that bends to both sides, each time with clothoids.
 AlignmentCurve longRoad(int64_t bends) {
     AlignmentPath path{{4'500'000, 5'300'000}, 0.3, 0, {}};
     for (int64_t i = 0; i < bends; ++i) {

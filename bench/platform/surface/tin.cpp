@@ -51,7 +51,7 @@ void triangulateWithBoundary(benchmark::State& state) {
 }
 BENCHMARK(triangulateWithBoundary)->Arg(100000)->Unit(benchmark::kMillisecond);
 
-/// Along a road through the surface, as the stations of a corridor ask.
+/// Asks along a road through the surface, as the stations of a corridor do.
 template <class Ask> void askAlongARoad(benchmark::State& state, Ask ask) {
     const auto surface = ground(state.range(0));
     benchmark::DoNotOptimize(surface.isValid());

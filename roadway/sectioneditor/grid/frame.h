@@ -11,7 +11,7 @@
 #include <utility>
 #include <vector>
 
-/// By its centre. Its right and upper edge do not belong to it.
+/// A rectangle by its centre. Its right and upper edge do not belong to it.
 struct RvcCSVRectangle {
     CxGePoint3d centre;
     double width = 0, height = 0;
@@ -31,7 +31,7 @@ struct RvcCSVRectangle {
     bool contains(const CxGePoint3d& point) const {
         return left() <= point.x && point.x < right() && bottom() <= point.y && point.y < top();
     }
-    /// None: they only touch.
+    /// The part that two rectangles share; none when they only touch.
     std::optional<RvcCSVRectangle> commonWith(const RvcCSVRectangle& other) const;
 };
 
@@ -48,23 +48,23 @@ struct RvcCSVGridFrame {
     double up = 0;         // distance between horizontal lines; 0: there are none
     Line lowestHorizontal; // in the area, or above it
 
-    /// From the axis to the right, then from the axis to the left. When the axis lies outside the area the lines stand
-    /// at whole multiples of their distance, from left to right.
+    /// Lists the vertical lines from the axis to the right, then from the axis to the left. When the axis lies outside
+    /// the area the lines stand at whole multiples of their distance, from left to right.
     std::vector<Line> verticalLines() const;
-    /// Upwards.
+    /// Lists the horizontal lines upwards.
     std::vector<Line> horizontalLines() const;
 
     Segment vertical(double x) const { return {{x, area.top(), area.centre.z}, {x, area.bottom(), area.centre.z}}; }
     Segment horizontal(double y) const { return {{area.left(), y, area.centre.z}, {area.right(), y, area.centre.z}}; }
 
-    /// None: lines of one direction are missing.
+    /// The crossing of lines nearest to the pick; none when lines of one direction are missing.
     std::optional<CxGePoint3d> nearestNode(const CxGePoint3d& pick) const;
-    /// The edges of the area count too. Of two lines at the same distance the vertical one.
+    /// The line nearest to the pick; the edges of the area count too. Of two at the same distance the vertical one.
     Segment nearestSegment(const CxGePoint3d& pick) const;
 };
 
-/// What the distances between lines are multiplied by, a power of `majorEvery`, so that lines come as near to each
-/// other as `leastPixels` allows, but not nearer than `finest`, which labels can still tell apart.
+/// The distance of lines: an interval times a power of `majorEvery`, so that lines come as near to each other as
+/// `leastPixels` allows, but not nearer than `finest`, which labels can still tell apart.
 struct GridSpacing {
     double interval = 0, pixelsPerUnit = 1, finest = 0;
 };

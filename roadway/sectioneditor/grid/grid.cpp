@@ -72,7 +72,7 @@ double Grid::getTextHeight() const {
     return RvcCSVGridSetting(settings_).getTextHeightPercentage() * window_.rectangle.height;
 }
 
-// Which point of a label lies at its place
+// The points of a label of which one lies at its place
 constexpr int topCentre = 2, middleLeft = 4, middleCentre = 5, middleRight = 6, bottomCentre = 8;
 
 std::shared_ptr<CxDbMText> Grid::makeLabel(std::string words, const CxGePoint3d& place, int attachment,
@@ -139,7 +139,7 @@ std::optional<std::pair<CxGePoint3d, CxGePoint3d>> Grid::getGridCorners() const 
                      window_.eyeToWorld * CxGePoint3d{ranges->right, ranges->top - base, 0}};
 }
 
-/// The smallest multiple of the interval that lies in the area, or above it.
+/// The horizontal line at the smallest multiple of the interval that lies in the area, or above it.
 static Line lowestHorizontal(const Rectangle& area, double interval, const CxGeMatrix3d& eyeToWorld) {
     constexpr double rounding = 1e-9; // a line on the lower edge is one
     const auto toEye = eyeToWorld.inverse();
@@ -178,7 +178,7 @@ void Grid::layOut(const RvcCSVGridSetting& settings, const CxGePoint2d& pixelsPe
 
 // ---- Drawing
 
-/// Of so many lines one gets a label, so that labels don't lie on each other. The size includes what keeps them apart.
+/// How many lines share one label, so that labels don't lie on each other. The size includes what keeps them apart.
 static int64_t labelEvery(double size, double interval) {
     return std::max<int64_t>(1, static_cast<int64_t>(std::ceil(size / interval)));
 }

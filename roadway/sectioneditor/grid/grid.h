@@ -18,14 +18,14 @@ class RvcDbCSVGrid : public CxDbEntity {
 public:
     RvcDbCSVGrid();
 
-    /// The one in model space. Null: there is none, and `create` is false.
+    /// Finds the grid in model space; null when there is none and `create` is false.
     static CxDbObjectId find(CxDbDatabase* drawing, bool create);
     static uint16_t objectVersion() { return currentObjectVersion; }
 
-    /// From now on the window with this number shows it, with these settings of the section editor.
+    /// Shows the grid in the window with this number, with these settings of the section editor.
     void showIn(int32_t window, CxDbObjectId settings);
     void setVisible(bool visible);
-    /// Else users cannot erase it.
+    /// Lets the grid be erased, which users cannot do otherwise.
     void allowErase() { isErasable_ = true; }
 
     // ---- As it was drawn last; empty before the first draw
@@ -35,40 +35,40 @@ public:
         CxGePoint3d origin;
     };
     const Window& window() const { return window_; }
-    /// Until the next draw.
+    /// Gives the grid another window until the next draw.
     void setWindow(const Window& window);
-    /// What the labels leave of the window.
+    /// The part of the window that the labels leave free.
     RvcCSVRectangle getGridArea() const { return getGridAreaOf(window_.rectangle); }
     RvcCSVRectangle getGridAreaOf(const RvcCSVRectangle& view) const;
     /// The window around a grid area.
     RvcCSVRectangle getViewRectOf(const RvcCSVRectangle& area, double textHeight) const;
     double getCenterAxisX() const;
     double getTextHeight() const;
-    /// Offsets and elevations that it covers; empty: it was never drawn.
+    /// The offsets and elevations that the grid covers; empty when it was never drawn.
     struct Ranges {
         double left, right, bottom, top;
     };
     std::optional<Ranges> getVisibleRanges() const;
-    /// Lower left and upper right, in the drawing.
+    /// The lower left and the upper right corner in the drawing.
     std::optional<std::pair<CxGePoint3d, CxGePoint3d>> getGridCorners() const;
 
-    /// Each draw makes new ones; whoever copies the list keeps those that it holds.
+    /// The labels. Each draw makes new ones; whoever copies the list keeps those that it holds.
     using Labels = std::vector<std::shared_ptr<CxDbMText>>;
     const Labels& getLeftLabels() const { return left_; }
     const Labels& getRightLabels() const { return right_; }
 
-    // In the formats of the drawing. "" without settings
+    // Texts in the formats of the drawing; "" without settings
     std::string getOffsetText(double x) const;
     std::string getElevationText(const CxGePoint3d& point) const;
 
     bool subWorldDraw(CxGiWorldDraw&) override { return false; }
     void subViewportDraw(CxGiViewportDraw& out) override;
     Crvx::ErrorStatus subErase(bool erasing) override;
-    /// It stays where the window is.
+    /// Moves nothing: the grid stays where the window is.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d&) override { return Crvx::eOk; }
-    /// Ends, middles and nearest points of its lines, and their crossings as nodes.
+    /// Offers ends, middles and nearest points of the lines, and their crossings as nodes.
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
-    /// Of the piece that was drawn under the marker.
+    /// Crosses another entity with the piece of the grid that was drawn under the marker.
     Crossings subIntersectWith(const CxDbEntity& other, Extend extend, const std::optional<Plane>& projection,
                                int64_t thisMarker, int64_t otherMarker) const override;
 

@@ -24,7 +24,7 @@ public:
     double getViewScale() const { return read(attr::sectionViewScale, 1.25); }
     CxDbObjectId getCodeSetStyleId() const { return read(attr::sectionViewCodeSetStyle, CxDbObjectId()); }
     CxDbObjectId getTextStyleId() const { return read(attr::gridTextStyle, CxDbObjectId()); }
-    // By layer when nothing is said
+    // Colours are by layer when the settings say nothing
     CxCmColor getGridColor() const { return read(attr::gridColour, CxCmColor()); }
     CxCmColor getMajorGridColor() const { return read(attr::majorGridColour, CxCmColor()); }
     CxCmColor getCenterAxisColor() const { return read(attr::centreAxisColour, CxCmColor()); }

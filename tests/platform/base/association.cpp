@@ -9,7 +9,7 @@ namespace {
 
 std::string evaluated;
 
-/// Notes that it was evaluated, and renames the object that it works for.
+/// An action that notes its evaluation, and renames the object that it works for.
 class NotingAction : public RvcDbAssocActionBody {
 public:
     Crvx::ErrorStatus onEvaluate() override {
@@ -39,7 +39,7 @@ TEST(Association, DueActionsRunByRankAtTheEndOfTheCommand) {
     for (const int32_t kind : {1, 2, 3}) {
         actions.push_back(RvcDbAssocActionBody::create(desc<NotingAction>(), owner, kind));
         const auto action = open<RvcDbAssocActionBody>(actions.back(), Access::write);
-        // The first hears only of what the others do to their owner.
+        // The first action hears only of what the others do to their owner
         action->dependOn(kind == 1 ? owner : source, 3 - static_cast<uint32_t>(kind));
     }
     EXPECT_EQ(RvcDbAssocActionBody::find(owner, desc<NotingAction>(), 2), actions[1]);

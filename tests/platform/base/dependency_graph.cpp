@@ -34,7 +34,7 @@ TEST_F(DependencyGraphTest, SourcesComeFirstAlsoAcrossOtherClasses) {
     EXPECT_EQ(graph.dependents({a, CxDbObjectId(5)}, {layers}), CxDbObjectIdArray());
 }
 
-// What is built from one of them is built from all.
+// What is built from one object of a circle is built from all of them.
 TEST_F(DependencyGraphTest, CirclesOfOtherClassesDoNotMatter) {
     const auto a = layer("a"), b = layer("b"), first = linetype("first"), second = linetype("second");
     graph.addNode(a);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t width = 0x02047001, target = 0x0F047002; // ids of no class of the platform
 
-/// Takes one attribute itself.
+/// An entity that takes one attribute itself.
 struct Beam : RvcDbGeo {
     double length = 1;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override {
@@ -80,7 +80,7 @@ TEST_F(BaseEntityTest, DependsOnWhatItsAttributesName) {
     EXPECT_FALSE(hasChange(heard, Change::geometry));
 }
 
-/// Draws a line and a tilted circle and half circle.
+/// An entity that draws a line and a tilted circle and half circle.
 struct Wheel : RvcDbEntity {
     static constexpr CxGeVector3d axis{0.6, 0, 0.8};
     bool subWorldDraw(CxGiWorldDraw& out) override {

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Half a drawing unit a pixel.
+/// A view with half a drawing unit for each pixel.
 View halfUnits() {
     View view;
     view.upperRight = {100, 50};

@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Each stands at its place, with a line to the ground and a text on each side of that.
+/// Labels like poles, each with a line to the ground and a text on each side of that.
 struct LabelLayout : testing::Test {
     CxDbDatabase drawing;
     const WorkingDatabase working{&drawing};
@@ -67,7 +67,7 @@ TEST_F(LabelLayout, SpreadsWhatStandsTooClose) {
     EXPECT_NEAR(xOf(2), 31, 1e-9);
     EXPECT_NEAR(xOf(3), 11.2, 1e-9);
 
-    // Their lines still start at what they name, and run straight along the texts.
+    // The lines of labels that gave way still start at what they name, and run straight along the texts
     const Picture lines = draw(GiveWay::sideways, Primitive::Kind::polyline);
     const CxGePoint3dArray& bent = lines[0].points;
     ASSERT_EQ(bent.size(), 4u);

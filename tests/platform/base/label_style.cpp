@@ -15,7 +15,7 @@ namespace {
 
 constexpr int64_t marker = 77;
 
-/// Answers places and texts for one marker only.
+/// An object that answers places and texts for one marker only.
 class Labelled : public RvcAttributeBin {
 public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override {

@@ -130,7 +130,7 @@ TEST(Settings, DefaultsNeverOverwriteAndMendWhatIsBroken) {
         setValue(*settings, old, 1);
         setValue(*settings, layerId, CxDbObjectId());
     }
-    // completed again at the first use after it came from a file
+    // Settings are completed again at the first use after they came from a file
     const auto read = reopened(drawing);
     const auto settings = open<RvcDbSettings>(commandSettings(read.get(), "TestFolder"), Access::read);
     ASSERT_TRUE(settings);

@@ -109,7 +109,7 @@ TEST(Styles, FileAndUndoWithTheirContent) {
 }
 
 namespace {
-/// Names a style, and makes one when it reads that it has none.
+/// An object that names a style, and makes one when it reads that it has none.
 class StyleUser : public CxDbObject {
 public:
     CxDbObjectId style;

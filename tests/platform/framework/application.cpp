@@ -8,7 +8,7 @@ namespace {
 
 struct ModuleObject : CxDbObject {};
 
-/// Notes its steps.
+/// A module that notes its steps.
 struct Module : TesAppDbx {
     Module() : TesAppDbx("RvcSample130", "RvcSample") {}
 

@@ -15,7 +15,7 @@ struct ImpShape : TesImpEnt {
 struct Shape : RvcDbBridgeImpl<TesDbEntity, ImpShape> {};
 struct RoundShape : RvcDbBridgeImpl<Shape, ImpShape> {};
 
-/// Draws a line with a marker; its length tells which representation drew it.
+/// A representation that draws a line with a marker; the length tells which one drew it.
 template <class Drawn, int length, ViewKind kind = ViewKind::plan> struct Drawing : TesDbDispRep {
     CxRxClass* drawnClass() const override { return desc<Drawn>(); }
     ViewKind viewKind() const override { return kind; }

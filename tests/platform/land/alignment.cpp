@@ -19,7 +19,7 @@ const AlignmentPath ramp{{0, 0}, 0, 0, {{100}, {50, 0, -0.005}, {80, -0.005, -0.
 
 AlignmentPath straight(CxGePoint2d from, double direction, double length) { return {from, direction, 0, {{length}}}; }
 
-/// Remembers what it heard of the alignment.
+/// An entity that remembers what it heard of the alignment.
 struct Follower : RvcDbEntity {
     CxDbObjectId source;
     std::vector<ChangeList> heard;

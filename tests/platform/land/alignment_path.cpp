@@ -52,7 +52,7 @@ TEST(AlignmentCurve, FollowsTangentClothoidAndArc) {
 
     const auto clothoid = summedEnd(50, 0, -0.005);
     EXPECT_LT(gap(curve.pointAt(150), {100 + clothoid.x, clothoid.y, 0}), 1e-9);
-    // The arc goes on from there, about a centre 200 to the right.
+    // The arc goes on from the end of the clothoid, about a centre 200 to the right.
     const double turned = -0.125, turn = -80 / 200.0;
     const CxGePoint2d centre{100 + clothoid.x + 200 * std::sin(turned), clothoid.y - 200 * std::cos(turned)};
     EXPECT_LT(gap(curve.pointAt(230, 200), {centre.x, centre.y, 0}), 1e-9);
@@ -78,7 +78,7 @@ TEST(AlignmentCurve, BeyondTheEnds) {
     const auto before = curve.stationOffsetOf({-30, 4, 77});
     EXPECT_NEAR(before->station, 470, 1e-12);
     EXPECT_NEAR(before->offset, -4, 1e-12);
-    // The end: 100 along an arc of radius 100 about (100, 100).
+    // The end of the curve lies 100 along an arc of radius 100 about (100, 100).
     const AlignmentFrame end = *curve.frameAt(700);
     const auto beyond =
         curve.stationOffsetOf(AlignmentCurve::offsetPoint({end.point + end.direction * 25, end.direction}, 7));
@@ -135,7 +135,7 @@ TEST(AlignmentCurve, OutsideACornerTheStationIsTheCorners) {
     EXPECT_NEAR(inside->station, 103, 1e-12);
     EXPECT_NEAR(inside->offset, -2, 1e-12);
     EXPECT_NEAR(curve.frameAt(100)->direction.y, 1, 1e-12);
-    // Equally near to both arms: the lower station.
+    // A place that is equally near to both arms has the lower station
     EXPECT_NEAR(curve.stationOffsetOf({90, 10, 0})->station, 90, 1e-9);
 }
 
@@ -174,13 +174,13 @@ TEST(AlignmentCurve, HitsTheNearestPlaceOfARay) {
     EXPECT_FALSE(curve.hit(from, across, false));
     EXPECT_NEAR(curve.hit(from, across, true)->station, 130, 1e-8);
     EXPECT_NEAR(curve.hit(*curve.pointAt(130), across, false)->station, 130, 1e-8);
-    // A ray along the tangent: the nearest place of it, and of the whole line the one it starts at.
+    // A ray along the tangent meets its nearest place, and the whole line the one where the ray starts
     EXPECT_EQ(curve.hit({-5, 0, 0}, {1, 0, 0}, false)->station, 0);
     EXPECT_NEAR(curve.hit({30, 0, 0}, {1, 0, 0}, false)->station, 30, 1e-12);
-    // An end that misses by a hair.
+    // An end that misses by a hair counts
     EXPECT_TRUE(curve.hit({-0.000009, 5, 0}, {0, -1, 0}, false));
     EXPECT_FALSE(curve.hit({-0.00002, 5, 0}, {0, -1, 0}, false));
-    // An arc is met twice, and touched.
+    // A line across an arc meets it twice, or touches it
     const AlignmentCurve circle({{0, 0}, 0, 0, {{6.2 * 100, 0.01, 0.01}}});
     EXPECT_NEAR(circle.hit({-500, 100, 0}, {1, 0, 0}, false)->point.x, -100, 1e-9);
     EXPECT_NEAR(circle.hit({50, 100, 0}, {1, 0, 0}, true)->point.x, 100, 1e-9);
@@ -211,7 +211,7 @@ TEST(AlignmentCurve, StationStraightAcross) {
 
 TEST(AlignmentCurve, CrossesAndTouchesOthers) {
     const AlignmentCurve road(ramp);
-    // Two roads across its clothoid and its arc, the second one backwards.
+    // Two roads cross this one at its clothoid and its arc, the second one backwards
     for (const double station : {131.0, 197.0}) {
         const auto across = *road.pointAt(station, 30);
         const AlignmentCurve other({across.inPlan(), station < 150 ? 1.2 : 0.9, 0, {{200, 0, 0.002}}});
@@ -223,7 +223,7 @@ TEST(AlignmentCurve, CrossesAndTouchesOthers) {
     const auto sideRoad = [&](double miss) { return AlignmentCurve({{50, miss}, pi / 2, 0, {{40}}}); };
     EXPECT_EQ(road.crossings(sideRoad(0.000009)).size(), 1);
     EXPECT_EQ(road.crossings(sideRoad(0.00002)).size(), 0);
-    // Circles that touch from outside, and that cross twice: in order along the first.
+    // Circles touch from outside, or cross twice: in order along the first
     const AlignmentCurve circle({{0, 0}, 0, 0, {{200 * pi, 0.01, 0.01}}});
     const auto touching = circle.crossings(AlignmentCurve({{0, 200}, 0, 0, {{200 * pi, 0.01, 0.01}}}));
     ASSERT_EQ(touching.size(), 1);

@@ -63,7 +63,7 @@ TEST(CurbReturn, TouchesBothEdgesInEveryCorner) {
                         EXPECT_LT(end.gap, 1e-6);
                         EXPECT_LT(start_.angle, 1e-6);
                         EXPECT_LT(end.angle, 1e-6);
-                        // It lies outside both roads.
+                        // The curb return lies outside both roads
                         const CxGePoint3d middle = *curve.pointAt(curve.endStation() / 2);
                         const auto besideMain = *main.stationOffsetOf(middle),
                                    besideSide = *side.stationOffsetOf(middle);

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Has a place for labels of the kind 7, so many units behind its own as the anchor says.
+/// An entity with a place for labels of the kind 7, so many units behind its own as the anchor says.
 class Tower : public RvcDbGeo {
 public:
     std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const override {
@@ -22,7 +22,7 @@ public:
 
 class TowerLabel : public RvcDbFeatureLabel {};
 
-/// One label for each floor.
+/// A label group with one label for each floor.
 struct ImpTowerLabels : RvcImpSectionLabeling {
     Crvx::ErrorStatus anchors(std::vector<RvcFeatureAnchorDefinition>& all) const override {
         for (const double offset : {1.0, 2.0}) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Straight, clothoid, arc; over a crest.
+/// A road with a straight, a clothoid and an arc; it leads over a crest.
 struct Road {
     CxDbDatabase drawing;
     CxDbObjectId line, profile;
@@ -67,7 +67,7 @@ TEST(OffsetLine, KeepsItsPlaceWhenTheRoadIsTurnedAround) {
     EXPECT_TRUE(pointAt(0).isEqualTo(end, 1e-6));
     EXPECT_EQ(open<RvcDbAlignment>(edge, Access::read)->offsetData()->offset, -5);
 
-    // And it goes on following.
+    // The edge goes on following the road that was turned around
     open<RvcDbAlignment>(road.line, Access::write)->setPath({{0, 0}, 0, 100, {{300}}});
     EXPECT_NEAR(pointAt(0.5).y, 5, 1e-9);
 }

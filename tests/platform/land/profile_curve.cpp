@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Up 4 %, over a crest of length 80, down 2 %, through a kink, up 1 %.
+/// A profile that goes up 4 %, over a crest of length 80, down 2 %, through a kink, up 1 %.
 const std::vector<ProfilePoint> hill{{100, 50}, {200, 54, 80}, {300, 52}, {400, 53}};
 
 } // namespace

@@ -14,7 +14,7 @@
 
 namespace {
 
-/// Of the second baseline of a corridor.
+/// A section of the second baseline of a corridor.
 struct RoadSection : RvcDbSection {
     bool describeCorridor(SectionContext& context) const override {
         context.corridor = imp().source.objectId();

@@ -33,7 +33,7 @@ TEST_F(StationReferenceTest, KeepsItsPlaceOnTheAlignment) {
     EXPECT_EQ(followed(fixed), 125);
     EXPECT_EQ(followed(beyond), -5) << "it was never on the alignment";
 
-    // Fewer elements: the nearest place in plan counts.
+    // With fewer elements the nearest place in plan counts
     setPath({{-50, 3}, 0, 0, {{300}}});
     EXPECT_NEAR(followed(onTangent), 1 / 3.0 + 77 + 50, 1e-9);
     setPath({{90, 3}, 0, 0, {{100}, {100}}});

@@ -18,6 +18,6 @@ TEST(Superelevation, RunsStraightBetweenCriticalStations) {
     EXPECT_EQ(axis.around.size(), 2);
     EXPECT_DOUBLE_EQ(axis.rightSlope, -0.03);
     EXPECT_EQ(leaning.axisOfRotationAt(150)->around.size(), 1);
-    // Left edge 3 away rises by 0.12, the right one falls by 0.12.
+    // The left edge, 3 away, rises by 0.12, and the right one falls by 0.12
     EXPECT_DOUBLE_EQ(leaning.elevationAdjustment(150, -3, 3), 0.24);
 }

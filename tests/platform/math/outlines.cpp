@@ -14,7 +14,7 @@ Outline square(double x, double y, double size = 10) {
     return {{x, y}, {x + size, y}, {x + size, y + size}, {x, y + size}};
 }
 
-/// Of the rings in their order; negative for holes.
+/// The areas of the rings in their order; negative for holes.
 std::vector<double> areasOf(std::vector<Outline> outlines) {
     std::vector<double> areas;
     for (const auto& [ring, isHole] : RvcGeUtils::uniteOutlines(outlines)) {

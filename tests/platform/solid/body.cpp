@@ -9,7 +9,7 @@ using namespace Kgm;
 
 namespace {
 
-/// An upright closed section across the y axis: offset and elevation.
+/// An upright closed section across the y axis. Corners are offset and elevation.
 Wire section(double station, std::vector<CxGePoint2d> corners) {
     CxGePoint3dArray points;
     for (const CxGePoint2d& corner : corners)
@@ -30,7 +30,7 @@ double areaOf(const Wire& wire) {
     return twice.length() / 2;
 }
 
-/// Between two sections with equally many edges: Simpson's rule is exact for what ruled faces enclose.
+/// The volume between two sections with equally many edges: Simpson's rule is exact for what ruled faces enclose.
 double prismatoid(const Wire& a, const Wire& b) {
     std::vector<Edge> middle;
     CxGeVector3d travel;

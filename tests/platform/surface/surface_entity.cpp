@@ -10,7 +10,7 @@ namespace {
 
 const std::vector<CxGePoint3d> slope{{0, 0, 0}, {100, 0, 10}, {100, 100, 10}, {0, 100, 0}};
 
-/// Stands for a corridor with one surface: its description is the elevation of a level square.
+/// An entity that stands for a corridor with one surface: its description is the elevation of a level square.
 struct Source : RvcDbEntity {};
 
 struct SurfaceEntityTest : testing::Test {

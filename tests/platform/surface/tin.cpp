@@ -12,12 +12,12 @@ namespace {
 
 using Points = std::vector<CxGePoint3d>;
 
-/// Far from the origin, as drawings are.
+/// The place of the surfaces, far from the origin as in real drawings.
 constexpr double east = 4'500'000, north = 5'300'000;
 
 CxGePoint3d at(double x, double y, double z = 0) { return {east + x, north + y, z}; }
 
-/// A plane over a lattice: every four neighbours lie on one circle.
+/// The elevations of a plane, whose points make a lattice: every four neighbours lie on one circle.
 double plane(double x, double y) { return 100 + x / 50 - y / 20; }
 
 RvcSurfaceTin slope(int size, double step = 10) {

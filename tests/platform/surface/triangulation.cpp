@@ -12,7 +12,7 @@ int64_t side(const GridPoint& a, const GridPoint& b, const GridPoint& c) {
     return int64_t{b.x - a.x} * (c.y - a.y) - int64_t{b.y - a.y} * (c.x - a.x);
 }
 
-/// The circle test in another form, and in 64 bits: only for small numbers.
+/// Whether a point lies in the circle through three others: the test in another form, in 64 bits, for small numbers.
 bool isInCircle(GridPoint a, GridPoint b, GridPoint c, GridPoint p) {
     const auto square = [&](GridPoint q) {
         return int64_t{q.x - p.x} * (q.x - p.x) + int64_t{q.y - p.y} * (q.y - p.y);
@@ -20,7 +20,7 @@ bool isInCircle(GridPoint a, GridPoint b, GridPoint c, GridPoint p) {
     return square(a) * side(p, b, c) - square(b) * side(p, a, c) + square(c) * side(p, a, b) > 0;
 }
 
-/// Triangles fill the hull without overlap, have their neighbours beside them, and free edges are Delaunay's.
+/// Expects triangles that fill the hull without overlap, with their neighbours beside them, and Delaunay's free edges.
 void expectSound(const Triangulation& mesh) {
     const auto& points = mesh.points();
     int64_t area = 0, hull = 0;

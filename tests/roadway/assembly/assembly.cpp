@@ -110,7 +110,7 @@ TEST_F(AssemblyTest, LayoutsAreBroughtUpToDateOnceACommandEnds) {
     EXPECT_EQ(CodedSubassembly::layoutRuns.size(), 2);
     EXPECT_FALSE(open<RvcDbAssembly>(assemblyId, Access::read)->isLayoutOutOfDate());
 
-    // Outside of commands nobody runs the code, but who is built from the assembly still hears of the change.
+    // Outside of commands nobody runs the code, but an object that follows the assembly still hears of the change
     Note::registerClass();
     int heard = 0;
     const ValueScope counting(Note::reaction(), {[&](Note&, const RelatedChange&) { ++heard; }});

@@ -8,14 +8,14 @@
 
 #include <functional>
 
-/// Runs a function of the test in place of a code file.
+/// A subassembly that runs a function of the test in place of a code file.
 class CodedSubassembly : public RvcDbSubassembly {
 public:
-    /// Draws into the record. Null: the subassembly does nothing.
+    /// Draws into the record of the subassembly. Null: the subassembly does nothing.
     using Code = std::function<void(RvcImpRoadwayState& state, RvcSubassemblyData& section)>;
     Code code;
 
-    /// Each run in a layout changes the subassembly.
+    /// The subassemblies that ran in a layout. Each such run changes the subassembly.
     static inline CxDbObjectIdArray layoutRuns;
     Crvx::ErrorStatus runInLayout() override {
         layoutRuns.push_back(objectId());

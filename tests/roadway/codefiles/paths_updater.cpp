@@ -25,7 +25,7 @@ const SubassemblyClass classes[] = {{"Subassembly.Kerb", makeCode<Point>},
                                     {"Subassembly.Walk", makeCode<Point>}};
 enum Class { kerb, lane, walk };
 
-/// What lies in the package of a class.
+/// The files in the package of a class.
 std::vector<std::pair<std::string, std::string>> contentOf(Class number, const std::string& definition = "x") {
     const std::string name = classes[number].name;
     return {{"a.atc", "<ToolCatalog><Tools><Tool><Data><RvcDbSubassembly><DotNetClass Assembly=\"Code.dll\">" + name +

@@ -27,7 +27,7 @@ struct Targets : testing::Test {
     CxDbObjectId alignment(const AlignmentPath& path) {
         return drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
     }
-    /// Along the road, at this offset; ends at x = 50.
+    /// Adds a line along the road, at this offset; it ends at x = 50.
     CxDbObjectId line(double offset, double elevation) {
         return drawing
             .add(std::make_unique<CxDb3dPolyline>(CxGePoint3dArray{{0, -offset, elevation}, {50, -offset, elevation}}))
@@ -93,7 +93,7 @@ TEST_F(Targets, AreRememberedForTheLengthOfARebuild) {
     EXPECT_FALSE(getTemporaryAlignment(road)) << "an alignment needs none";
 }
 
-// It runs beside the road only as it is inserted: against the road, and at half its size.
+// The profile runs beside the road only as it is inserted: against the road, and at half its size.
 TEST_F(Targets, ProfilesInAttachedDrawingsAreMetWhereTheyAreShown) {
     const ScratchFolder folder;
     const std::string plan = (folder / "Plan.dwg").text();
@@ -136,7 +136,7 @@ TEST_F(Targets, OneOfSeveralIsChosenByDistance) {
     EXPECT_EQ(choose({middle, near, left}, false, TargetSelection::nearest), left);
     EXPECT_EQ(choose({middle, near, left}, true, TargetSelection::nearest), near);
     EXPECT_EQ(choose({middle, near, left}, true, TargetSelection::nearest, SubassemblySide::left), left);
-    // Around the others, and back near the road
+    // A hook leads around the other lines, and back near the road
     const CxDbObjectId hook = drawing
                                   .add(std::make_unique<CxDb3dPolyline>(
                                       CxGePoint3dArray{{0, -12, 0}, {60, -12, 0}, {60, -1.5, 0}, {0, -1.5, 0}}))
@@ -170,7 +170,7 @@ TEST_F(Targets, OneOfSeveralIsChosenByTheSlopeThatLeadsThere) {
     EXPECT_EQ(choose(TargetSelection::nearest), steep);
     EXPECT_EQ(choose(TargetSelection::farthest), flat);
 
-    // Around the road: low and near on the left, high and far on the right
+    // One line leads around the road: low and near on the left, high and far on the right
     const CxDbObjectId around =
         drawing.add(std::make_unique<CxDb3dPolyline>(CxGePoint3dArray{{0, 1, 1}, {50, 1, 1}, {50, -9, 9}, {0, -9, 9}}))
             ->objectId();

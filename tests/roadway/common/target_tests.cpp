@@ -9,13 +9,13 @@
 
 namespace {
 
-/// Around a road to the east from the origin, 100 long.
+/// Targets around a road to the east from the origin, 100 long.
 struct TargetTests : testing::Test {
     const LoadedModule module;
     CxDbDatabase drawing;
     const CxDbObjectId road = alignment(0, 0, 100);
 
-    /// To the east.
+    /// Adds a straight alignment, which runs to the east unless a direction is given.
     CxDbObjectId alignment(double x, double y, double length, double direction = 0) {
         return drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{x, y}, direction, 0, {{length}}}))
             ->objectId();

@@ -12,7 +12,7 @@ struct StationXml : SectionTest {
         const RvcCorridorStationXmlWriter writer{id, road.alignment, station, file, "it's.xsl"};
         return writer.write() ? *RvcWin32Utils::readFile(file) : "";
     }
-    /// Reads what a stranger has put into a file.
+    /// Reads a file as a stranger may have written it.
     static std::vector<RvcRoadwayStateData> readFrom(const RvcFilename& file) {
         RvcCorridorStationXmlReader reader;
         reader.setFileName(file);

@@ -2,7 +2,7 @@
 
 #include "tests/roadway/intersection/creation_fixture.h"
 
-/// Each line that is bent away from its rule is found, and nothing else.
+/// The check finds each line that is bent away from its rule, and nothing else.
 TEST_F(IntersectionCreation, IsCheckedForLinesThatLeftTheirRoads) {
     auto wanted = request(addStraight("Main", 0), addStraight("Side", 70));
     for (auto& curbReturn : wanted.curbReturns) {

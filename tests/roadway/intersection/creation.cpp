@@ -235,7 +235,7 @@ TEST_F(IntersectionCreation, LeavesRegionsOfUsersBesideTheJunction) {
         uint32_t line = 0;
         while (corridor->baselineAlignmentId(line) != main)
             ++line;
-        // Beside the junction, and far away: what the junction comes to, and what it stays away from.
+        // One region lies beside the junction, which comes to it, and one far away, where the junction stays away
         corridor->insertRegionWithRange(line, {}, {}, {320, 400});
         corridor->insertRegionWithRange(line, {}, {}, {450, 500});
     }

@@ -33,7 +33,7 @@ struct IntersectionCreation : testing::Test {
             road->objectId(), std::vector<ProfilePoint>{{start, from}, {(start + end) / 2, 52, 40}, {end, to}}));
         return road->objectId();
     }
-    /// Through the origin, 300 to each side.
+    /// Adds a straight road through the origin, 300 to each side.
     CxDbObjectId addStraight(std::string_view name, double degrees) {
         const CxGePoint2d start{-300 * std::cos(degrees * degree), -300 * std::sin(degrees * degree)};
         return addRoad(name, {start, degrees * degree, 0, {{600}}}, 50, 49);
@@ -52,7 +52,7 @@ struct IntersectionCreation : testing::Test {
     }
     CxDbObjectId intersectionId() { return RvcDbIntersection::getIntersectionIds(&drawing).at(0); }
 
-    /// How far the curb returns miss the edges that they join, in plan and in elevation.
+    /// The distances by which curb returns miss the edges that they join, in plan and in elevation.
     struct Miss {
         double inPlan = 0, inElevation = 0;
     };

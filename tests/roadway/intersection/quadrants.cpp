@@ -14,7 +14,7 @@ PlanVector towards(double degrees) { return {std::cos(degrees * degree), std::si
 
 const CxDbObjectId mainRoad(1, CxDbHandle{1}), sideRoad(1, CxDbHandle{2});
 
-/// A road that leaves in one direction and, unless it ends here, in the opposite one.
+/// Adds a road that leaves in one direction and, unless it ends here, in the opposite one.
 void addRoad(std::vector<RvcRoadArm>& arms, CxDbObjectId id, double degrees, bool isForward = true, bool ends = false) {
     arms.push_back({id, towards(degrees), isForward});
     if (!ends) arms.push_back({id, towards(degrees + 180), !isForward});

@@ -28,8 +28,8 @@ std::vector<Expected> shortOf(const RoadLayout& layout) {
     return all;
 }
 
-/// The main road runs east and has the junction at 100, the side road runs north and has it at 200. Traffic keeps to
-/// the right.
+/// A crossing: the main road runs east and has the junction at 100, the side road runs north and has it at 200. Traffic
+/// keeps to the right.
 const RvcIntersectionInfo crossing{.main = {.middle = {mainRoad}, .station = 100},
                                    .side = {.middle = {sideRoad}, .station = 200}};
 

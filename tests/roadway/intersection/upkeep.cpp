@@ -68,7 +68,7 @@ TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
     EXPECT_EQ(get(attr::ixOffsetProfileSlope, 0.0, rightOfSide), 0.01);
     expectJoined("steeper");
 
-    // Another edge, and back.
+    // The road gets another edge, and the old one back
     const CxDbObjectId before = road(0).left.alignmentId,
                        other = createOffsetAlignment({{.name = "Kerb"}, {main, -7, {0, 0, true, true}}});
     createOffsetProfile(
@@ -123,7 +123,7 @@ TEST_F(IntersectionUpkeep, LocksAndFreesTheSideRoad) {
     };
     const double locked = levelAt(300);
     EXPECT_TRUE(queryIntersectionPviLocking(id));
-    // What a user pulls away from the main road goes back.
+    // Points that a user pulls away from the main road go back
     open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::write)->setPoints({{0, 70}, {300, 75}, {600, 70}});
     EXPECT_NEAR(levelAt(300), locked, 1e-9);
     EXPECT_TRUE(unlockIntersectionPvis(id));

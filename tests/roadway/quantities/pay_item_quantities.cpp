@@ -17,7 +17,7 @@ void payFor(RvcDbCorridor& corridor, std::string_view pointCode, const std::stri
     style->editStyles().of(ElementKind::link).codes[linkCode].payItems = {pavement};
 }
 
-/// Lanes of 4, that fall by 2 % to the right of a straight road along the x axis, which climbs by 3 %.
+/// A straight road along the x axis, which climbs by 3 %. Its lanes are 4 wide and fall by 2 % to the right.
 struct Quantities : RebuildTest {
     void build(const CxDbObjectIdArray& assemblies) {
         addRoad(assemblies);
@@ -106,7 +106,7 @@ TEST_F(Quantities, OfAreasSayWhatTheirSubassemblyIsLike) {
     EXPECT_EQ(records(query).at(0).attributes.find(0x02FFF001)->get<double>(), 4) << "9 is switched off";
 }
 
-/// "EPS" is the edge of the shoulders; lanes and shoulders have a "Pave1".
+/// The code "EPS" is the edge of the shoulders; lanes and shoulders have a "Pave1".
 TEST(SampleQuantities, AgreeWithHandWorkOnTheTangentAndOnTheArc) {
     useProgramFolder();
     const LoadedModule module;
@@ -119,7 +119,7 @@ TEST(SampleQuantities, AgreeWithHandWorkOnTheTangentAndOnTheArc) {
     PayItemQuery line{.item = kerb, .alignment = sample.road.alignment, .span = {12, 47}};
     PayItemQuery area{.item = pavement, .alignment = sample.road.alignment, .span = {12, 47}};
 
-    // It climbs by 4 %; lanes of 3.5 fall by 2.5 % and shoulders of 1.5 by 4 %.
+    // The road climbs by 4 %; lanes of 3.5 fall by 2.5 % and shoulders of 1.5 by 4 %
     EXPECT_NEAR(corridor->getPayItemQuantityTotal(line), 2 * 35 * std::hypot(1, 0.04), 1e-6);
     EXPECT_NEAR(corridor->getPayItemQuantityTotal(area),
                 2 * 35 * (3.5 * std::hypot(1, 0.04, 0.025) + 1.5 * std::hypot(1, 0.04, 0.04)), 1e-6);

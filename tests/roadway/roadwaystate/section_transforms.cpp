@@ -9,7 +9,7 @@ TEST(SectionSideTransforms, BendTheSideOfTheOffset) {
         const auto found = sides.moved({10, std::abs(offset), 7}, offset, centre);
         return found ? found->point : CxGePoint3d();
     };
-    // To the double length, and lowered by 2 at its end, which lies 4 away
+    // The left side is stretched to the double length, and lowered by 2 at its end, which lies 4 away
     RvcSectionSideTransforms sides{
         .left = RvcSectionTransform{.matrix = CxGeMatrix2d::scaling(2, centre), .point = {10, 8, 2}}};
     EXPECT_EQ(moved(sides, 3), CxGePoint3d());
@@ -20,7 +20,7 @@ TEST(SectionSideTransforms, BendTheSideOfTheOffset) {
     EXPECT_EQ(moved(sides, -4), (CxGePoint3d{10, 8, 2}));
     EXPECT_EQ(moved(sides, -1), (CxGePoint3d{10, 2, 7}));
 
-    // Only what lies more than 3 away, where it begins: the road stays.
+    // The transform holds only for what lies more than 3 away, where the slope begins: the road stays
     sides.excludes = true;
     sides.excludedLow = -3;
     sides.left->matrix = CxGeMatrix2d::scaling(2, {10, 3});

@@ -21,7 +21,7 @@ namespace {
 
 using SectionCorridor = SectionTest;
 
-/// How many sections were cut anew meanwhile.
+/// The number of sections that some work cuts anew.
 template <class Work> int64_t cutsOf(Work work) {
     const int64_t before = usageOf(UsageGroup::sections, 4);
     work();
@@ -212,7 +212,7 @@ TEST_F(SectionCorridor, IsMadeForEverySourceThatItsLineLacks) {
         EXPECT_EQ(landHooks().createSection(*opened, *sources, {{id}, RvcSampledObjectInfo::surface}),
                   Crvx::eInvalidInput);
     }
-    // Another line is there, so that somebody notices.
+    // Another line has a section, which notices the change
     addLine(20);
     sectionOf(line, Access::write)->erase();
     {

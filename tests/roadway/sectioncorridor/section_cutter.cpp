@@ -49,7 +49,7 @@ TEST_F(SectionCutter, CutsSolidsWhereTheAssemblyGivesNoAnswer) {
     EXPECT_TRUE(pointWithCode(skewed[0].data, "Edge").isEqualTo({4 * std::sqrt(2), roadAt(14) - 0.08}, 1e-9));
     EXPECT_EQ(cut({{5, 10}, {5, -1}, {15, -5}}).at(0).source, RvcSectionCutResult::solid) << "a bent line";
 
-    // The lane goes over into one that was made wider by hand: that is no work of the assembly.
+    // The lane goes over into one that was made wider by hand: no assembly gives that
     {
         const auto edited = open<RvcDbCorridor>(id, Access::write);
         edited->overrideSubassemblyParamAtStation({baseline, 10, laneOf(0)}, "Width", ParamKind::real)->set(6.0);

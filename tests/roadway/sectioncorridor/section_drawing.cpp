@@ -17,7 +17,7 @@ struct SectionDrawing : SectionTest {
     CxDbObjectId addView(const CxGePoint2d& place) {
         return drawing.add(std::make_unique<RvcDbSectionView>(line, place))->objectId();
     }
-    /// Those that look like links do.
+    /// The drawn lines that look like links do.
     std::vector<CxGePoint3dArray> links(uint16_t colour = 153) {
         std::vector<CxGePoint3dArray> found;
         for (const Primitive& each : drawOne(*sectionOf(line, Access::write)))

@@ -5,7 +5,7 @@
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
-/// Two regions of 20 each, with a lane of 4 to the right and results every 10. The road runs to the east.
+/// A road to the east with two regions of 20 each, a lane of 4 to the right and results every 10.
 struct SectionTest : RebuildTest {
     const uint32_t baseline = addRoad({addAssembly(), addAssembly()});
     const CxDbObjectId group = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road.alignment))->objectId();
@@ -23,7 +23,7 @@ struct SectionTest : RebuildTest {
     Opened<RvcDbSectionCorridor> sectionOf(CxDbObjectId line, Access access = Access::read) {
         return open<RvcDbSectionCorridor>(open<RvcDbSampleLine>(line, Access::read)->sections().at(0), access);
     }
-    /// Offset and elevation of the first point with the code.
+    /// The offset and elevation of the first point with the code.
     static CxGePoint2d pointWithCode(const RvcRoadwayStateData& section, const char* code) {
         for (const auto& [subassembly, data] : section.records())
             for (const uint32_t i : data.getPointsWithCode(code))

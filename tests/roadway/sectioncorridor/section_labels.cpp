@@ -39,7 +39,7 @@ struct SectionLabels : SectionTest {
         label(ElementKind::point, "Edge");
         label(ElementKind::link, "Top");
     }
-    /// By what they say. The next draw gives them other markers.
+    /// The labels by what they say. The next draw gives them other markers.
     std::map<std::string, Label> labels() const {
         std::map<std::string, Label> all;
         for (const Primitive& piece : drawDrawing(*section.database(), View()))

@@ -12,7 +12,7 @@
 namespace {
 
 struct CorridorSectionDrawing : SectionTest {
-    /// What the corridor draws into the section view of a sample line.
+    /// The picture that the corridor draws into the section view of a sample line.
     Picture draw(double station) {
         const CxDbObjectId view = drawing.add(std::make_unique<RvcDbSectionView>(addLine(station)))->objectId();
         Recording recording;

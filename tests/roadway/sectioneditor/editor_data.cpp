@@ -13,7 +13,7 @@ using Stations = std::vector<double>;
 struct SectionEditor : CorridorTest {
     Opened<RvcCSVEditorData> editor = open<RvcCSVEditorData>(RvcCSVEditorData::create(id), Access::write);
 
-    /// Without a corridor, which knows of other sections.
+    /// Gives the editor sections, and takes its corridor away, which knows of others.
     void setSections(Stations sections, Stations flagged = {}) {
         editor->setEditedObjectId({});
         RvcCSVEditorState state;

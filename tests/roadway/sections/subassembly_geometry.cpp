@@ -4,7 +4,7 @@
 
 namespace {
 
-/// Points as (offset, elevation).
+/// A section with these points, given as (offset, elevation).
 RvcSubassemblyData withPoints(std::initializer_list<CxGePoint2d> points) {
     RvcSubassemblyData data;
     for (const CxGePoint2d& point : points)

@@ -36,7 +36,7 @@ struct SolidExport : RebuildTest {
         corridor.close();
     }
 
-    /// As a command would: all that depends on the corridor hears of it.
+    /// Rebuilds the road as a command would: all that depends on the corridor hears of it.
     void rebuildWith(double depth, bool hasSlope) {
         Pavement::depth = depth;
         Pavement::hasSlope = hasSlope;

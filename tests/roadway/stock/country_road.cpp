@@ -38,7 +38,7 @@ struct CountryRoad : AssemblyTest {
         open<RvcDbSubassembly>(id, Access::write)->setSide(SubassemblySide(side));
         return id;
     }
-    /// In the coordinates of the assembly.
+    /// The section that the assembly gives, in the coordinates of the assembly.
     RvcRoadwayStateData applied() {
         RvcImpRoadwayState& state = prepareState();
         state.context.alignmentId = state.context.baselineAlignmentId = alignment;

@@ -19,7 +19,7 @@ TEST(CrownedLane, FallsFromTheCrownToBothSides) {
     ASSERT_EQ(bottoms.size(), 2u);
     EXPECT_NEAR(lane.point(bottoms[1])->z, -0.76, 1e-9) << "the base falls by its own slope";
 
-    // one layer has no depth
+    // One layer has no depth
     EXPECT_EQ(lane.getAllShapeCodes(), (std::vector<std::string>{"Pave1", "Base", "SubBase"}));
     EXPECT_NEAR(lane.shapeArea(lane.getShapesWithCode("Pave1")[1]), 0.4, 1e-9);
     EXPECT_EQ(lane.getLinksWithCode("Datum"), lane.getLinksWithCode("SubBase"));

@@ -7,7 +7,7 @@ TEST_F(CutOrFill, BranchesFollowTheGround) {
         const auto branch = beside("Subassembly.ConditionalCutOrFill", 0, elevation, std::move(inputs));
         return !branch.getRunStatus().stopsDependents();
     };
-    // the ground lies at 100.5
+    // The ground lies at 100.5
     EXPECT_TRUE(following(99, {{"Type", 0}}));
     EXPECT_FALSE(following(99, {{"Type", 1}}));
     EXPECT_TRUE(following(102, {{"Type", 1}}));
@@ -41,11 +41,11 @@ TEST_F(CutOrFill, RockIsCutSteeperThanSoil) {
 }
 
 TEST_F(CutOrFill, TrenchesReachTheGround) {
-    // Upright walls in all but name: 100 on each unit; bottom 1 + 2 between the pipes
+    // The trench has upright walls in all but name: 100 on each unit; bottom 1 + 2 between the pipes
     const auto trench = beside("Subassembly.TrenchPipe2", 0, 98.5, {{"PipeNetworkOffset2", 2.0}, {"Sideslope", 1e6}});
     EXPECT_EQ(trench.getPointsWithCode("Trench_Daylight").size(), 2u);
     EXPECT_NEAR(trench.shapeArea(trench.getShapesWithCode("Trench_Bedding")[0]), 3 * 0.55, 1e-3);
-    // From 0.7 above the pipes to the ground, in the middle 2.1 above them
+    // The backfill reaches from 0.7 above the pipes to the ground, in the middle 2.1 above them
     EXPECT_NEAR(trench.shapeArea(trench.getShapesWithCode("Trench_Backfill")[0]), 3 * 1.4, 1e-3);
 
     const auto inRock = beside("Subassembly.TrenchPipe3", 1, 98, {{"Rock", ground}, {"SideslopeRock", 1e6}});

@@ -1,7 +1,7 @@
 #include "tests/roadway/stock/on_ground.h"
 
 TEST_F(OnGround, DaylightSlopesMeetTheGroundInCutAndFill) {
-    // Ground at the hinge: 100.5 on the right, 99.5 on the left
+    // The ground at the hinge lies at 100.5 on the right and at 99.5 on the left
     const auto cut = beside("Subassembly.DaylightSlope", 0, 98.5);
     EXPECT_TRUE(liesAt(cut, "Daylight_Cut", 5, 2.5)) << "2 below, and 0.5 - 0.1 nearer on each unit";
     const auto fill = beside("Subassembly.DaylightSlope", 0, 103.5);

@@ -7,7 +7,7 @@
 
 #include <variant>
 
-/// With the declared values but for those that are given.
+/// An input with another value than the declared one.
 struct GivenInput {
     std::string_view name;
     std::variant<int32_t, double, CxDbObjectId, std::vector<TesObjectReference>> value; // surface, offset targets
@@ -35,7 +35,7 @@ inline RvcSubassemblyData drawn(std::string_view className, const std::vector<Gi
     return record;
 }
 
-/// The section has one point with the code, and there it is.
+/// Whether the section has one point with the code, at this place.
 inline testing::AssertionResult liesAt(const RvcSubassemblyData& section, std::string_view code, double offset,
                                        double elevation) {
     const auto found = section.getPointsWithCode(code);

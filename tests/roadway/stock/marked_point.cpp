@@ -3,7 +3,7 @@
 #include "roadway/roadwaystate/roadway_state.h"
 #include "tests/roadway/stock/drawn.h"
 
-// Through the roadway state: the mark is found in the result of another subassembly.
+// The roadway state leads to the mark, which lies in the result of another subassembly.
 TEST(LinkToMarkedPoint, LeadsToTheMarkOfAnotherSubassembly) {
     CxDbDatabase drawing;
     RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(&drawing);
@@ -20,7 +20,7 @@ TEST(LinkToMarkedPoint, LeadsToTheMarkOfAnotherSubassembly) {
         EXPECT_TRUE(offered->create()->run("Draw", state));
     };
     EXPECT_THROW(run("Subassembly.LinkToMarkedPoint2", drawing.materials(), 3, 100), std::runtime_error);
-    // On a line of its own, which runs 5 to the right of the other one and has other stations
+    // The link runs on a line of its own, which lies 5 to the right of the other one and has other stations
     const CxDbObjectId road = context.alignmentId;
     context.alignmentId =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-50, -5}, 0, 0, {{200}}}))->objectId();

@@ -15,7 +15,7 @@ protected:
         const std::vector<CxGePoint3d> corners{{0, -50, 105}, {100, -50, 105}, {100, 50, 95}, {0, 50, 95}};
         open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(corners);
     }
-    /// Hanging at the edge of a road, 5 to the right or left of the alignment.
+    /// What a subassembly draws at the edge of a road, 5 to the right or left of the alignment.
     RvcSubassemblyData beside(std::string_view className, int side, double elevation,
                               std::vector<GivenInput> inputs = {}) {
         inputs.insert(inputs.end(), {{"Side", side}, {"Ground", ground}});

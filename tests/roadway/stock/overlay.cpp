@@ -8,7 +8,7 @@ TEST_F(Overlay, LevelCoursesFillUpToTheRightSlope) {
     const auto lane =
         beside("Subassembly.Overlay_Level_1Lane_1Side", 0, 100,
                {{"Existing Pavement", ground}, {"Width", 4.0}, {"OverlayDepth", 0.1}, {"LevelDepth", 0.05}});
-    // Old: 0.5 and 0.9. The outer edge controls: 0.9 + 0.05 + 0.1, and 4 x 0.02 more at the crown
+    // The old pavement lies at 0.5 and 0.9. The outer edge controls: 0.9 + 0.05 + 0.1, and 4 x 0.02 more at the crown
     EXPECT_TRUE(liesAt(lane, "ETW", 4, 1.05));
     EXPECT_TRUE(liesAt(lane, "Crown", 0, 1.13));
     EXPECT_NEAR(lane.shapeArea(lane.getShapesWithCode("Level")[0]), 4 * (0.53 + 0.05) / 2, 1e-7);

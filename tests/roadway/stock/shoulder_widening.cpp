@@ -12,10 +12,10 @@ TEST(ShoulderWidening, SlopesDownToTheBottomOfTheSubBase) {
     const auto left = drawn("Subassembly.ShoulderWidening", shoulder);
     EXPECT_TRUE(liesAt(left, "ETW", 0, 0));
     EXPECT_TRUE(liesAt(left, "EPS", -2, -0.1));
-    // 0.8 above the bottom, which it approaches by 0.2 on each unit
+    // The edge lies 0.8 above the bottom, which the slope approaches by 0.2 on each unit
     EXPECT_TRUE(liesAt(left, "Daylight_Sub", -6, -1.1));
     EXPECT_NEAR(*left.findParam("Daylight Slope", ParamKind::real).value->get<double>(), -0.25, 1e-9);
 
-    // 2 x 0.4 below the shoulder, and the triangle beside it: 4 x 0.8 / 2
+    // The sub-base has 2 x 0.4 below the shoulder, and the triangle beside it: 4 x 0.8 / 2
     EXPECT_NEAR(left.shapeArea(left.getShapesWithCode("SubBase")[0]), 2.4, 1e-9);
 }

@@ -8,7 +8,7 @@ TEST(CurbAndGutter, StandsBehindItsGutter) {
     EXPECT_TRUE(liesAt(curb, "Flowline_Gutter", -0.3, -0.018));
     EXPECT_TRUE(liesAt(curb, "Top_Curb", -0.32, 0.102));
     EXPECT_TRUE(liesAt(curb, "Back_Curb", -0.47, 0.102));
-    // 0.47 x 0.3, less 0.3 x 0.018 / 2 of the gutter, and above: 0.02 x (0.102 - 0.018) / 2 + 0.15 x 0.102
+    // The area is 0.47 x 0.3, less 0.3 x 0.018 / 2 of the gutter, and above: 0.02 x (0.102 - 0.018) / 2 + 0.15 x 0.102
     EXPECT_NEAR(curb.shapeArea(0), 0.141 - 0.0027 + 0.00084 + 0.0153, 1e-9);
 }
 
@@ -22,7 +22,7 @@ TEST(OffsetTargets, WidenLanesWhereTheyReach) {
     CxDbDatabase drawing;
     const auto add = [&](auto object) { return drawing.add(std::move(object))->objectId(); };
     const auto alignment = add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{100}}}));
-    // To the right, from 4 to 6 wide between stations 0 and 50; to the left 3 wide everywhere
+    // The street is 4 to 6 wide to the right between stations 0 and 50; to the left it is 3 wide everywhere
     const auto right = add(std::make_unique<RvcDbFeatureLine>(std::vector<CxGePoint3d>{{0, -4, 0}, {50, -6, 0}}));
     const auto left = add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 3}, 0, 0, {{100}}}));
     const auto aimingAt = [](CxDbObjectId id) { return std::vector{TesObjectReference(id)}; };
@@ -46,7 +46,7 @@ TEST(OffsetTargets, WidenLanesWhereTheyReach) {
         EXPECT_NEAR(lane.point(1)->y, width, 1e-9);
     }
 
-    // The edge lies 5 away, inside of where these begin
+    // The edge lies 5 away, inside of where these subassemblies begin
     for (const auto& [name, target] : {std::pair("Subassembly.Lane", "Lane Edge"),
                                        {"Subassembly.ShoulderWidening", "Shoulder Edge"},
                                        {"Subassembly.Sidewalk", "Sidewalk Edge"}}) {

@@ -18,7 +18,7 @@ void addParam(RvcDbSubassembly& subassembly, std::string_view name, ParamKind ki
     subassembly.imp().addParam(name, kind);
 }
 
-/// Each changes something else of a lane.
+/// Edits, each of which changes something else of a lane.
 const std::pair<const char*, void (*)(RvcDbSubassembly&)> edits[] = {
     {"name", [](auto& lane) { lane.setSubassemblyName("Shoulder"); }},
     {"local name", [](auto& lane) { lane.setLocalName("Bankett"); }},

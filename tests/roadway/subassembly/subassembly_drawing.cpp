@@ -9,7 +9,7 @@ struct SubassemblyDrawing : SubassemblyTest {
     const Opened<RvcDbSubassembly> lane = addLane("Lane", {100, 50, 0});
 
     Picture draw() { return drawOne(*lane, View()); }
-    /// How many pieces stand for each kind of element.
+    /// The number of drawn pieces for each kind of element.
     std::map<std::string, int> drawnElements() {
         std::map<std::string, int> kinds;
         for (const Primitive& piece : draw()) {

@@ -6,13 +6,13 @@ namespace {
 
 using SubassemblyFields = SubassemblyTest;
 
-/// In no drawing.
+/// A subassembly that is in no drawing.
 struct Filed {
     RvcDbSubassembly subassembly;
     RvcImpSubassembly* operator->() { return &subassembly.imp(); }
 };
 
-/// What a file of that version makes of it.
+/// The subassembly that a file of that version gives back.
 std::unique_ptr<Filed> refiled(Filed& source, uint16_t version, FilerKind kind = FilerKind::file) {
     std::string bytes;
     FieldList out(bytes, false, version, kind);

@@ -36,7 +36,7 @@ struct SubassemblyLabels : SubassemblyTest {
         }
     }
 
-    /// By what they say. The next draw gives them other markers.
+    /// The labels by what they say. The next draw gives them other markers.
     std::map<std::string, Label> labelsOf(CxDbObjectId subassembly) const {
         std::map<std::string, Label> labels;
         for (const Primitive& piece : drawDrawing(*subassembly.database(), View()))
@@ -178,7 +178,7 @@ TEST_F(SubassemblyLabels, StayWithTheirElementWhenItGetsAnotherNumber) {
     drag(layer);
     const auto expectDragged = [&](const char* words) { EXPECT_GT(label(words).place.y, 54) << words; };
 
-    // A run that draws a kerb in front of everything
+    // Another run draws a kerb in front of everything
     RvcSubassemblyData other;
     const RvcSubassemblyData old = opened->subassemblyData();
     other.addPoint(0, 0.5, "Kerb");
@@ -200,7 +200,7 @@ TEST_F(SubassemblyLabels, StayWithTheirElementWhenItGetsAnotherNumber) {
     expectDragged(slope);
     expectDragged(layer);
 
-    // Away with the kerb: its link and its shape go too
+    // The kerb goes away: its link and its shape too
     opened->removePoint(0, true);
     opened->removeShape(0);
     expectDragged(edge);

@@ -22,7 +22,7 @@ RvcCorridorTransition between(double start, double end, RvcCorridorTransitionVal
 
 } // namespace
 
-// From 2 at station 100 to 10 at station 180: worked out by hand at the ends, in the middle and at a quarter.
+// The value goes from 2 at station 100 to 10 at station 180: worked out by hand at ends, middle and a quarter.
 TEST(TransitionCurve, LeadsFromOneValueToTheOther) {
     const struct {
         RvcTransitionType type;
@@ -40,7 +40,7 @@ TEST(TransitionCurve, LeadsFromOneValueToTheOther) {
         EXPECT_DOUBLE_EQ(at(140), middle) << static_cast<int>(type);
         EXPECT_DOUBLE_EQ(at(160), threeQuarters) << static_cast<int>(type);
         EXPECT_DOUBLE_EQ(at(180), 10) << static_cast<int>(type);
-        // No step where the pieces of a curve meet
+        // A curve has no step where its pieces meet
         for (const double joint : {100 + 80 / 3.0, 140.0, 100 + 160 / 3.0})
             EXPECT_NEAR(at(joint - 1e-6), at(joint + 1e-6), 1e-5) << static_cast<int>(type);
     }

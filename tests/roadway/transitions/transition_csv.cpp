@@ -9,7 +9,7 @@ namespace {
 using Error = RvcTransitionCsvError;
 using Groups = RvcCorridorTransitionGroupVector;
 
-/// With stairs beside the lane, for a parameter that is a whole number.
+/// A road with stairs beside the lane, for a parameter that is a whole number.
 struct TransitionCsv : RebuildTest {
     struct Stairs : Subassembly::Code {
         static constexpr Subassembly::Input<int32_t> steps{"Steps", 3};
@@ -41,7 +41,7 @@ struct TransitionCsv : RebuildTest {
     }
 };
 
-/// What the table does not have.
+/// Clears what the table does not have.
 Groups withoutIds(Groups groups) {
     for (RvcCorridorTransitionGroup& group : groups) {
         group.id = group.baseline = {};

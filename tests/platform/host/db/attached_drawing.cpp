@@ -35,7 +35,7 @@ struct Attached : testing::Test {
         open<CxDbLine>(line, Access::write)->end = end;
         source.save();
     }
-    /// Of all that the drawing shows.
+    /// The far corner of all that the drawing shows.
     static CxGePoint3d farCorner(const CxDbDatabase& shown) { return shown.extents().maxPoint(); }
     std::string save() {
         const std::string file = (folder / "Site.dwg").text();

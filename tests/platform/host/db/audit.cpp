@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Must have a text; in the second pass only says that it was there.
+/// A sign that must have a text; in the second pass of a check it only says that it was there.
 class AuditedSign : public TestSign {
 public:
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override {

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Draws one line.
+/// An entity that draws one line.
 struct Line : CxDbEntity {
     bool subWorldDraw(CxGiWorldDraw& out) override {
         out.line({0, 0, 0}, {1, 0, 0});

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// A straight, a half circle to the left and back again.
+/// A polyline with a straight, a half circle to the left and a way back.
 struct Hairpin : CxDbPolyline {
     Hairpin() {
         vertices = {{{0, 0}}, {{10, 0}, 1}, {{10, 4}}, {{0, 4}}};

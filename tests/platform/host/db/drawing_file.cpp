@@ -205,7 +205,7 @@ TEST_F(DrawingFile, AFailedSaveLeavesTheOldFile) {
 
 namespace {
 
-/// Asks its neighbour for its text while it is read.
+/// A sign that asks its neighbour for its text while it is read.
 class Curious : public TestSign {
 public:
     std::string seen;

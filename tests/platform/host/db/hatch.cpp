@@ -8,7 +8,7 @@
 
 namespace {
 
-/// A square with a hole that leaves two units all around.
+/// The hatch of a square with a hole that leaves two units all around.
 struct Frame : HatchEntity {
     Frame() {
         loops = {{true, {{0, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}}, {}},

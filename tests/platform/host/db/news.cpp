@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Writes down what it hears, and may react.
+/// A listener that writes down what it hears, and may react.
 class Listener : public CxRxEventReactor {
 public:
     Listener() { CxRxEvent::host().add(this); }
@@ -119,7 +119,7 @@ TEST_F(News, OfAnUndoComeAtItsEndOnceAnObject) {
 
 namespace {
 
-/// Rebuilds itself, and perhaps others, when the command has ended.
+/// A sign that rebuilds itself, and perhaps others, when the command has ended.
 class Deferred : public TestSign {
 public:
     std::vector<CxDbObjectId> defersNext;

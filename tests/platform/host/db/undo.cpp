@@ -9,7 +9,7 @@
 
 #include <map>
 
-/// Counts how often it is filed.
+/// A sign that counts how often it is filed.
 struct CountedSign : TestSign {
     int filings = 0;
     void fields(FieldList& file) override {

@@ -95,7 +95,7 @@ TEST(Crossings, OpenEndsReachOnAlongTheirTangents) {
     const CurvePath upright = lines({{-300, 9, 0}, {-300, 8, 0}}), level = lines({{7, -300, 0}, {8, -300, 0}});
     expectCrossings("beyond the end", crossings({arc, false, true}, {upright, false, true}), {{-300, 5, 0}});
     expectCrossings("before both starts", crossings({arc, true}, {level, true}), {{5, -300, 0}});
-    // Precise also where the ends are far away.
+    // Crossings are precise also where the ends are far away
     const auto far = crossings({line}, {{LineSegment{{4e6 + 0.5, -1e6, 0}, {4e6 + 0.5, -1e6 + 1, 0}}}, false, true});
     ASSERT_EQ(far.size(), 1u);
     EXPECT_NEAR(far[0].x, 4e6 + 0.5, 1e-8);

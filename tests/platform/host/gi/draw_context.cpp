@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Draws with whatever a test gives it.
+/// A drawable that draws with whatever a test gives it.
 class Sketch : public CxGiDrawable {
 public:
     std::function<void(DrawContext&)> world, viewport;

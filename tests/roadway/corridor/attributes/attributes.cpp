@@ -44,7 +44,7 @@ struct CorridorAttributes : RebuildTest {
     std::string nameBy(uint32_t templateId, const Context& about) {
         return expandTemplate(setting(&drawing, "RvcCorridor", templateId, std::string()), *corridor, about);
     }
-    /// An assembly offset of the region, along lines of its own.
+    /// Adds an assembly offset to the region, along lines of its own.
     void addPath(uint32_t baseline, uint32_t region, CxDbObjectId alignment, CxDbObjectId profile) {
         RvcAssemblyData& structure = model.baselines[baseline].regions[region].assemblyData;
         const std::string name = structure.addOffsetBaseline("Path", 8, 0);

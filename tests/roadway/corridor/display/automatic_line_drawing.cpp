@@ -6,7 +6,7 @@
 #include "platform/land/section_view.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 
-/// The edge of a road to the east, 4 to the right.
+/// A feature line at the edge of a road to the east, 4 to the right.
 struct AutomaticLines : SectionTest {
     static constexpr uint16_t colour = 201;
     const CxDbObjectId style = findStyle(styles::featureLine, "In views", &drawing, true);

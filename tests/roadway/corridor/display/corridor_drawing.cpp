@@ -22,7 +22,7 @@ struct CorridorDrawing : RebuildTest {
     }
 
     Picture draw(const View& view = {}) { return drawOne(*corridor, view); }
-    /// Pieces whose marker stands for one of this kind.
+    /// The drawn pieces whose marker stands for one of this kind.
     template <class Piece> std::vector<std::pair<Piece, Primitive>> drawn(const View& view = {}) {
         std::vector<std::pair<Piece, Primitive>> pieces;
         for (const Primitive& piece : draw(view)) {

@@ -31,7 +31,7 @@ struct CorridorHighlight : TargetParameters {
         corridor->rebuildAll(true);
     }
 
-    /// Numbers of pieces by colour.
+    /// The numbers of highlighted pieces, by their colour.
     static std::map<int, int> coloursOf(CxGiDrawable& highlight) {
         std::map<int, int> colours;
         for (const Primitive& piece : drawOne(highlight))

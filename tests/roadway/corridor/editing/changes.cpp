@@ -55,7 +55,7 @@ struct CorridorChanges : CorridorTest {
     }
 };
 
-/// Counts as others record it.
+/// The counts of all recorded changes, by their codes.
 std::vector<int64_t> recordedChanges() {
     std::vector<int64_t> counts;
     for (int code = 0; code < 128; ++code)

@@ -8,7 +8,7 @@ namespace {
 
 constexpr double tolerance = 0.01;
 
-/// East for 30, then a quarter circle to the left with radius 50, then north for 30; it climbs by 1 in 10.
+/// A line east for 30, then a quarter circle to the left with radius 50, then north for 30; it climbs by 1 in 10.
 std::vector<CxGePoint3d> bend(double step) {
     constexpr double radius = 50, length = radius * std::numbers::pi / 2;
     std::vector<CxGePoint3d> points;

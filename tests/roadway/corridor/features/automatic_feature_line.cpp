@@ -34,7 +34,7 @@ struct AutomaticLine : RebuildTest {
         line->updateFromCorridor();
         return line->objectId();
     }
-    /// Follows the edge, and everything is closed.
+    /// Adds a line that follows the edge, and closes everything.
     void follow() {
         lineId = addLine(edge());
         corridor.close();
@@ -46,9 +46,9 @@ struct AutomaticLine : RebuildTest {
         open<RvcDbCorridor>(id, Access::write)->markForRebuild();
     }
     Opened<Line> line() const { return open<Line>(lineId, Access::read); }
-    /// How far it lies to the right of the road, which runs east.
+    /// The distance of a line to the right of the road, which runs east.
     double offsetOf(CxDbObjectId of) const { return -open<Line>(of, Access::read)->imp().vertices().at(1).point.y; }
-    /// From where to where it runs.
+    /// The stations from where to where a line runs.
     StationSpan reach(CxDbObjectId of) const {
         const auto& vertices = open<Line>(of, Access::read)->imp().vertices();
         return vertices.empty() ? StationSpan() : StationSpan{vertices.front().point.x, vertices.back().point.x};

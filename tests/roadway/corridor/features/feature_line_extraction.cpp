@@ -7,7 +7,7 @@ namespace {
 
 using Line = RvcCorridorFeatureLine;
 
-/// Along the x axis: a ditch with a gap between stations 30 and 50, and the edge of the road above it.
+/// Two lines along the x axis: a ditch with a gap between stations 30 and 50, and the edge of the road above it.
 struct FeatureLineExtraction : CorridorTest {
     const FeatureLineAddress ditch{.code = "Ditch"}, edge{.code = "Edge"}, none{.code = "Wall"};
 

@@ -105,7 +105,7 @@ TEST_F(FeatureLines, OfAssemblyOffsetsFollowTheirAlignment) {
     EXPECT_FALSE(baseline().featureLines[0].owner.isMain);
     EXPECT_TRUE(beside.points[1].location.isEqualTo(onRoad(60, 6, -1.5)));
 
-    // Against the road, 10 to its right, without a profile
+    // The alignment runs against the road, 10 to its right, without a profile
     const CxDbObjectId own =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{100, -10}, std::numbers::pi, 0, {{100}}}))
             ->objectId();

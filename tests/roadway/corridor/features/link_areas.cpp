@@ -8,7 +8,7 @@ SectionLink linkBetween(double left, double right, CodeList codes = {"Top"}, uin
     return {.index = index, .codes = codes, .left = {left}, .right = {right}};
 }
 
-/// By their left offsets.
+/// Pairs of links, by their left offsets.
 using Pairs = std::vector<std::pair<double, double>>;
 Pairs pairsOf(std::vector<SectionLink> from, std::vector<SectionLink> to, bool bySubassembly = false) {
     Pairs pairs;
@@ -39,7 +39,7 @@ TEST(SectionLinks, GoOnAsThemselvesWhenLinesMayCrossTheBaseline) {
 }
 
 TEST(SectionLinks, HaveOneOrder) {
-    // Each of these overlaps the others.
+    // Each of these links overlaps the others
     std::vector<SectionLink> links{linkBetween(-7, 3), linkBetween(-5, -2), linkBetween(-10, -1), linkBetween(0, 2)};
     std::ranges::sort(links, SectionLink::comesBefore);
     EXPECT_EQ(links[0].left.offset, -5);

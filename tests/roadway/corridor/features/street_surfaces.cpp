@@ -79,7 +79,7 @@ private:
         links_.clear();
     }
 
-    /// None: several links lie there, and the surface does not say which of them it takes.
+    /// The elevation of the links at a place. None: several lie there, and the surface does not say which it takes.
     std::optional<double> elevationAt(const CxGePoint3d& place) const {
         double low = place.z, high = place.z;
         for (const PlacedLink& link : links_) {
@@ -96,7 +96,7 @@ private:
     std::vector<PlacedLink> links_;
 };
 
-/// Open country that goes over into a village street: ditches, gutters, curbs, sidewalks, and a border between them.
+/// Open country goes over into a village street: ditches, gutters, curbs, sidewalks, and a border between them.
 TEST(StreetSurfaces, AreTheSectionsWhateverWayTheRoadRuns) {
     useProgramFolder();
     const LoadedModule module;

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Lanes fall by 2 % to the right of a road that runs along the x axis.
+/// A road along the x axis, whose lanes fall by 2 % to the right.
 struct SurfaceBuild : RebuildTest {
     using enum Imp::SurfaceCodes;
 
@@ -23,7 +23,7 @@ struct SurfaceBuild : RebuildTest {
         EXPECT_TRUE(corridor->addSurfaceCode(0, ofLinks, "Top", true));
         corridor.close();
     }
-    /// Changes of the corridor reach the surface at the end of the command.
+    /// Edits the corridor in a command: its changes reach the surface at the end of that.
     template <class Work> void edit(Work work) {
         const CommandScope command(drawing, "EDIT");
         corridor = open<RvcDbCorridor>(id, Access::write);
@@ -230,7 +230,7 @@ TEST(SectionEnvelope, KeepsWhatIsSeenFromOneSide) {
     }
 }
 
-// The same view.
+// Cross-sections are seen along the road: x is the offset, z the elevation.
 TEST(SectionSteps, HaveAWidth) {
     constexpr double half = 0.0005;
     const CxGePoint3dArray drop{{0, 0, 0}, {4, 0, 0.4}}, behind{{4, 0, -1}, {6, 0, -1}};

@@ -21,7 +21,7 @@ struct CorridorTest : testing::Test {
     Opened<RvcDbCorridor> corridor = open<RvcDbCorridor>(id, Access::write);
     Imp& model = corridor->imp();
 
-    /// On the road.
+    /// Adds a baseline on the road, with these regions.
     uint32_t addBaseline(std::vector<StationSpan> regions = {}) {
         const uint32_t baseline = corridor->addBaseline(road.alignment);
         model.baselines[baseline].profileId = road.profile;
@@ -30,7 +30,7 @@ struct CorridorTest : testing::Test {
                                                            span);
         return baseline;
     }
-    /// As after a rebuild.
+    /// Lets the corridor be up to date, as after a rebuild.
     void settle() {
         model.build.settle();
         for (CorridorBaseline& baseline : model.baselines) {
@@ -46,7 +46,7 @@ struct CorridorTest : testing::Test {
         return open<RvcDbAlignment>(road.alignment, Access::read)->isReleased(key);
     }
 
-    /// A change, see expectUndone.
+    /// Expects that undo takes a change back, see expectUndone.
     template <class Change>
     void isUndone(Change change, const char* file = __builtin_FILE(), int line = __builtin_LINE()) {
         const testing::ScopedTrace trace(file, line, "this change");

@@ -17,7 +17,7 @@ struct CorridorDefinition : RebuildTest {
         corridor->setRegionName(0, 0, "Bend");
         corridor->rebuildAll(false);
     }
-    /// That takes regions without assemblies.
+    /// Adds a corridor that takes regions without assemblies.
     Opened<RvcDbCorridor> addCopy() {
         auto copy = drawing.add(std::make_unique<RvcDbCorridor>());
         copy->imp().setAttributeValue({attr::withoutResults, true});

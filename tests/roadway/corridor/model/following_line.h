@@ -5,7 +5,7 @@
 #include "platform/land/feature_line.h"
 #include "roadway/corridor/model/corridor_follower.h"
 
-/// Its class is to be registered first: `registerClass({"FollowingLine", "RvcDbFeatureLine"})`.
+/// Follows a baseline. Its class is to be registered first: `registerClass({"FollowingLine", "RvcDbFeatureLine"})`.
 struct FollowingLine : RvcDbFeatureLine, CorridorFollower {
     FollowingLine(CxDbObjectId corridor, uint32_t baseline) : corridor(corridor), baseline(baseline) {}
     CxDbObjectId getCorridorId() const override { return corridor; }

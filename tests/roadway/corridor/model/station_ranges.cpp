@@ -6,7 +6,7 @@ namespace {
 
 using Record = RvcStationRangeRecord;
 
-/// R0 from 0 to 100, gap 0 from 100 to 120, and so on.
+/// Lists ranges as text: R0 from 0 to 100, gap 0 from 100 to 120, and so on.
 std::string textOf(const std::vector<Record>& ranges) {
     std::ostringstream text;
     for (const Record& each : ranges)

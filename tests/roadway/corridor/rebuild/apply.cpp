@@ -25,7 +25,7 @@ struct ApplyTest : AssemblyTest {
         const std::vector<ProfilePoint> points{{0, elevation}, {200, elevation + 2}};
         return drawing.add(std::make_unique<RvcDbVAlignment>(of, points))->objectId();
     }
-    /// Of the given width; a negative one runs to the left.
+    /// Code for a lane of the given width; a negative one runs to the left.
     static CodedSubassembly::Code lane(double width, double slope = 0) {
         return [=](RvcImpRoadwayState&, RvcSubassemblyData& section) {
             section.addPoint(0, 0);
@@ -79,7 +79,7 @@ TEST_F(ApplyTest, EachSubassemblyFindsItsPlaceBehindThoseBeforeIt) {
 }
 
 TEST_F(ApplyTest, ResultCodesSkipAndRepeat) {
-    // A lane with a curb, another lane in the same group, and one in a second group
+    // The assembly has a lane with a curb, another lane in the same group, and one in a second group
     const struct {
         uint32_t code;
         std::string runs;
@@ -192,7 +192,7 @@ TEST_F(ApplyTest, AssemblyOffsetsRunAlongTheirOwnAlignment) {
     EXPECT_EQ(applyAt(50), 50);
     EXPECT_EQ(seen, CxGePoint3d(50, 12, 11.5)) << "without an alignment beside the main one";
 
-    // One that begins 30 further on, 5 to the right
+    // The offset alignment begins 30 further on, 5 to the right
     offset.offsetAlignmentId = addAlignment({30, -5});
     offset.offsetProfileId = addProfile(offset.offsetAlignmentId, 20);
     EXPECT_EQ(applyAt(130), 100);

@@ -35,11 +35,11 @@ struct AssemblyOffsets : RebuildTest {
         const std::vector<ProfilePoint> points{{start, 50}, {end, 50}};
         return drawing.add(std::make_unique<RvcDbVAlignment>(pathAlignment, points))->objectId();
     }
-    /// The inner edge of the path at a station of the road, as those see it who draw cross-sections.
+    /// The inner edge of the path at a station of the road, as it is placed for drawing cross-sections.
     CxGePoint3d pathAt(double station) const {
         return corridor->makeStateDataReader(0, 0, station)->pointPositionAt(pathLane, 0).value_or(CxGePoint3d());
     }
-    /// The places of its feature line.
+    /// The places of the path's feature line.
     CxGePoint3dArray pathLine() const {
         for (const auto& lines : model.baselines[0].featureLines)
             if (!lines.owner.isMain && lines.linesByCode.contains("Crown"))

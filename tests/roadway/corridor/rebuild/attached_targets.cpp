@@ -25,7 +25,7 @@ struct AttachedTargets : TargetParameters {
         corridor->setRegionFrequencyOptionB(0, 0, TargetStations::geometry);
         corridor->setRebuildAutomatic(true);
     }
-    /// Where this place of the road lies in the other drawing.
+    /// The place in the other drawing that lies at this place of the road.
     CxGePoint3d inPlan(const CxGePoint3d& place) const { return *placement.inverse() * place; }
     CxDbObjectId draw(std::unique_ptr<CxDbEntity> line) {
         const CxDbObjectId id = source.add(std::move(line))->objectId();
@@ -45,7 +45,7 @@ struct AttachedTargets : TargetParameters {
         target.set(std::vector{line});
         ASSERT_TRUE(corridor->setRegionTarget({0, 0, laneOf(0), ParamKind::offsetTargets}, "Edge", target));
     }
-    /// Builds the corridor and closes it: now it hears of changes.
+    /// Builds the corridor and closes it, so that it hears of changes.
     void finish() {
         ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
         corridor.close();

@@ -30,14 +30,14 @@ struct ChangedInputs : RebuildTest {
         const CxDbObjectId lane = region(baseline, index).assemblyData.getSubassemblyIds().front();
         ASSERT_TRUE(corridor->setRegionTarget({baseline, index, lane, kind}, name, target));
     }
-    /// Builds the corridor and closes it: now it hears of changes.
+    /// Builds the corridor and closes it, so that it hears of changes.
     void finish() {
         ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
         corridor.close();
         drawing.undo().clear();
         Lane::runs = 0;
     }
-    /// What has to be built again: of each baseline, and in brackets of its regions.
+    /// Tells what has to be built again: of each baseline, and in brackets of its regions.
     std::string marks() const {
         std::string text;
         const auto add = [&](BuildState state) { text += static_cast<char>('0' + static_cast<int>(state)); };
@@ -54,7 +54,7 @@ struct ChangedInputs : RebuildTest {
         const CommandScope command(drawing, "EDIT");
         change(*open<T>(object, Access::write));
     }
-    /// From station 45 on, so that the last region ends a little earlier.
+    /// Bends the road from station 45 on, so that the last region ends a little earlier.
     void bend() {
         edit<RvcDbAlignment>(road.alignment, [](auto& alignment) {
             alignment.setPath({{0, 0}, 0, 0, {{45}, {30, 0.01, 0.01}, {60}, {90}}});
@@ -277,7 +277,7 @@ TEST_F(ChangedInputs, ShiftStationsUnderARegionThatBeginsBeforeItsAlignment) {
     EXPECT_EQ(marks(), "0(000)1(1)");
 }
 
-// Its stations cut the whole arc into equal parts.
+// The stations of the region cut the whole arc into equal parts.
 TEST_F(ChangedInputs, MarkARegionWhenItsArcGrowsBehindIt) {
     const auto bend = [&](double length) {
         edit<RvcDbAlignment>(beside, [&](auto& line) { line.setPath({{0, 50}, 0, 0, {{length, 0.01, 0.01}}}); });
@@ -358,7 +358,7 @@ TEST_F(ChangedInputs, CountWhileTheSubassemblyIsThereThatAimsAtThem) {
     EXPECT_EQ(marks(), "2(000)0(0)");
 }
 
-// With the lines that users gave them.
+// Offset baselines come back with the lines that users gave them.
 TEST_F(ChangedInputs, BringOffsetBaselinesBackWithUndo) {
     edit<RvcDbAssembly>(second, [](auto& assembly) { assembly.addOffsetBaseline("Path", 8, 0); });
     corridor = open<RvcDbCorridor>(id, Access::write);
@@ -391,7 +391,7 @@ TEST_F(ChangedInputs, RebuildOnceAtTheEndOfACommand) {
     EXPECT_EQ(Lane::runs, 0);
 }
 
-// Its own layout changes with it, and tells of that too.
+// The layout of the subassembly changes with it, and tells of that too.
 TEST_F(ChangedInputs, RebuildOnceWhenASubassemblyChangesInNoCommand) {
     open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
     const CxDbObjectId lane = region(0, 2).assemblyData.getSubassemblyIds().front();

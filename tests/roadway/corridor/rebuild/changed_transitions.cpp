@@ -20,7 +20,7 @@ struct ChangedTransitions : RebuildTest {
         open<RvcDbSubassembly>(track, Access::write)->setSubassemblyName("Track");
         corridor->rebuildAll(true);
     }
-    /// From 4 to 8 wide.
+    /// Makes a transition from 4 to 8 wide.
     RvcCorridorTransitionGroup widening(double start, double end) const {
         RvcCorridorTransitionGroup group{.name = "Widening", .baseline = guid, .saName = "Lane"};
         group.transitions = {{.param = "Width",
@@ -34,7 +34,7 @@ struct ChangedTransitions : RebuildTest {
     double widthAt(uint32_t index, double station) {
         return region(line, index).dataAtStation(station)->getSubassemblyData(lane)->point(1)->y;
     }
-    /// How many cross-sections a change of the transitions builds.
+    /// Counts the cross-sections that a change of the transitions builds.
     int sectionsBuilt(const RvcCorridorTransitionGroupVector& groups) {
         Lane::runs = 0;
         EXPECT_TRUE(applyTransitionGroups(*corridor, guid, groups));

@@ -35,7 +35,7 @@ struct CorridorReferences : SectionTest {
         std::filesystem::last_write_time(file.local(),
                                          std::filesystem::file_time_type::clock::now() + std::chrono::seconds(++saves));
     }
-    /// Of the road's edge at station 10.
+    /// The offset of the road's edge at station 10.
     double edge() {
         const auto corridor = open<RvcDbCorridor>(reference, Access::read);
         const auto& lines = corridor->getFeatureLines(0, corridor->getFeatureLineOwners(0).at(0))->linesByCode;

@@ -108,7 +108,7 @@ struct EditedRoad : RebuildTest {
     }
     bool isOutOfDate() const { return open<RvcDbCorridor>(id, Access::read, {.acceptErased = true})->isOutOfDate(); }
 
-    /// What a user sees of the road, and what he has entered, by what it is.
+    /// The state of the road: what a user sees of it, and what he has entered, by what it is.
     Marked state() {
         const auto road = open<RvcDbCorridor>(id, Access::read, {.acceptErased = true});
         Marked all;
@@ -185,7 +185,7 @@ std::function<void(EditedRoad&)> inAlignment(AlignmentPath path) {
         if (const auto alignment = open<RvcDbAlignment>(road.road.alignment, Access::write)) alignment->setPath(path);
     };
 }
-/// An object that the road names, asked for while nobody else needs the road; null once it is erased.
+/// An object that the road names; asked for while nobody else needs the road. Null once the road is erased.
 template <class Question> CxDbObjectId objectOf(const EditedRoad& road, Question question) {
     const auto corridor = open<RvcDbCorridor>(road.id, Access::read);
     return corridor ? question(*corridor) : CxDbObjectId();
@@ -345,7 +345,7 @@ TEST(Edits, AreUndoneWhateverWasBuiltSince) {
         }
 }
 
-/// Does both, builds, takes both back and builds again. Says what is not as it was; "" is as it should be.
+/// Makes both edits, builds, takes both back and builds again. Says what is not as it was; "" is as it should be.
 std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const Edit& first, const Edit& second,
                       bool inOneCommand) {
     road.drawing.undo().clear();
@@ -366,13 +366,13 @@ std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const 
     return wrong;
 }
 
-/// These were not undone once. They are always tried, of the others one for each edit, and another one in each round.
+/// Pairs of edits that always are tried, for they broke before. Of the others each round tries one for each edit.
 constexpr std::pair<std::string_view, std::string_view> onceBroken[] = {
     {"code set style", "point moved"},   {"station built", "code set style"}, {"baseline deleted", "road erased"},
     {"region cut", "alignment bent"},    {"alignment erased", "road erased"}, {"baseline deleted", "baseline added"},
     {"profile raised", "surface erased"}};
 
-/// The environment variable EDIT names an edit that is paired with all others, or is "all": that takes many minutes.
+/// Whether a pair is tried. The variable EDIT names an edit that is paired with all others, or "all": many minutes.
 bool isTried(size_t first, size_t second, size_t round) {
     if (const char* wanted = std::getenv("EDIT"))
         return std::string_view(wanted) == "all" || std::string_view(wanted) == edits[first].what;

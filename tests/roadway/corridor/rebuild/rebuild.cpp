@@ -157,7 +157,7 @@ TEST_F(Rebuild, UndoLeavesItsResultsOutOfDate) {
     EXPECT_FALSE(corridor->isOutOfDate());
 }
 
-// What is gone, and comes back at the next rebuild.
+// The road loses something that comes back at the next rebuild.
 TEST_F(Rebuild, KeepsOldResultsAndSaysWhatFailed) {
     addRoad({addAssembly()});
     corridor->rebuildAll(false);
@@ -299,7 +299,7 @@ TEST_F(Rebuild, EndsWithTheBaselinesThatRunAlongItsOwnLines) {
     corridor->rebuildRegion(0, 0, true);
     EXPECT_TRUE(corridor->isOutOfDate()) << "the other baseline has not followed yet";
 
-    // Nothing is built by itself but these, and only when the properties of the corridor are edited.
+    // Only baselines along own lines are built by themselves, and only when the corridor's properties are edited
     corridor->setRegionTangentFrequency(0, 0, 10);
     corridor = {};
     double offset = 8;
@@ -361,7 +361,7 @@ TEST_F(Rebuild, AppliesAssemblyOffsetsOnTheirOwnAlignment) {
     EXPECT_EQ(region(0, 0).dataAtStation(0)->getPointCount(path), corridor->noIndex) << "it has not begun";
     EXPECT_NEAR(corridor->getGeomExtents()->minPoint().y, -24, 1e-9);
 
-    // Stations that were changed by hand have it too.
+    // Stations that were changed by hand have the path too
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
     corridor->addCodeAtStation(ElementKind::point, {0, 20, lane, 1}, "Mine");
     corridor->rebuildAll(true);

@@ -11,7 +11,7 @@
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 struct RebuildTest : CorridorTest {
-    /// Runs to the right of where it hangs, with a slope of 2 % downwards.
+    /// Code for a lane that runs to the right of where it hangs, with a slope of 2 % downwards.
     struct Lane : Subassembly::Code {
         static constexpr Subassembly::Input<double> width{"Width", 4};
         void inputs(Subassembly::Declaration& declare) const override { declare(width); }
@@ -44,7 +44,7 @@ struct RebuildTest : CorridorTest {
         lane->upgradeSubassemblyParams();
         return lane->objectId();
     }
-    /// Of some lanes side by side.
+    /// Adds an assembly of some lanes side by side.
     CxDbObjectId addAssembly(int lanes = 1) {
         RvcAssemblyData structure;
         structure.addGroup("Right");
@@ -56,7 +56,7 @@ struct RebuildTest : CorridorTest {
         assembly->setAssemblyData(structure);
         return assembly->objectId();
     }
-    /// A baseline with a region for each assembly, 20 long from station 0 on, with stations every 10.
+    /// Adds a baseline with a region for each assembly, 20 long from station 0 on, with stations every 10.
     uint32_t addRoad(const CxDbObjectIdArray& assemblies) {
         const uint32_t baseline = addBaseline();
         RvcRegionFrequency frequency;

@@ -43,7 +43,7 @@ TEST_F(RegionInsertion, CompletesTheOptionsAsTheirSetterDoes) {
     EXPECT_EQ(corridor->regionFrequency(0, 0)->frequencyOptions, uint32_t{StationKind::arcIncrements});
 }
 
-// For corridors that have no assemblies to name: those in no drawing.
+// Corridors that are in no drawing have no assemblies to name.
 TEST_F(RegionInsertion, TakesAStructureInPlaceOfAnAssembly) {
     RvcAssemblyData structure;
     structure.addOffsetBaseline("Path", 8, 0);

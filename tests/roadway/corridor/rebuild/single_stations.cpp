@@ -6,7 +6,7 @@
 
 namespace {
 
-/// With results at 0, 10 and 20.
+/// A corridor with results at 0, 10 and 20.
 struct SingleStations : RebuildTest {
     const uint32_t baseline = addRoad({addAssembly()});
     const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds().front();
@@ -15,14 +15,14 @@ struct SingleStations : RebuildTest {
         corridor->rebuildAll(false);
         drawing.undo().clear();
     }
-    /// Between the edges of the cross-section.
+    /// The width between the edges of the cross-section.
     double widthAt(double station) {
         auto applied = corridor->getAppliedAssemblyAtStation(0, station, true);
         applied->result.transformAllSubassemblies();
         const auto reach = applied->result.getExtremePoints();
         return reach.right.x - reach.left.x;
     }
-    /// Overrules it at one station.
+    /// Overrules the width of the lane at one station.
     void setWidth(double station, double width) {
         corridor->overrideSubassemblyParamAtStation({0, station, lane}, "Width", ParamKind::real)->set(width);
     }

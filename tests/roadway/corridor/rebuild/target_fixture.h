@@ -6,7 +6,7 @@
 #include "roadway/corridor/rebuild/target_parameters.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
-/// Its lanes reach to what they are aimed at: an edge of the road, and the ground at that edge.
+/// A corridor whose lanes reach to what they are aimed at: an edge of the road, and the ground at that edge.
 struct TargetParameters : RebuildTest {
     struct WideLane : Subassembly::Code {
         static constexpr Subassembly::Target edge{"Edge", Subassembly::Target::offset},
@@ -45,7 +45,7 @@ struct TargetParameters : RebuildTest {
     CxDbObjectId laneOf(uint32_t region, size_t lane = 0) {
         return this->region(0, region).assemblyData.getSubassemblyIds().at(lane);
     }
-    /// Beside the road, on the layer of edges.
+    /// Draws an edge beside the road, on the layer of edges.
     CxDbObjectId drawEdge(double from, double to, double offset) {
         const auto edge = drawing.add(std::make_unique<CxDbPolyline>());
         edge->vertices = {{{from, -offset}}, {{to, -offset}}};

@@ -24,7 +24,7 @@ namespace {
 constexpr Input<double> width{"Width", 3};
 constexpr Output<double> area{"Area"};
 
-/// Does what its input "Fault" says.
+/// Code that does what its input "Fault" says.
 struct Lane : Code {
     static constexpr Choice fault{"Fault", {"None", "NoPoint", "NoNumber", "NoLink"}};
 
@@ -40,12 +40,12 @@ struct Lane : Code {
     }
 };
 
-/// Of code that knows no std::exception.
+/// Code that throws something else than a std::exception.
 struct Thrower : Code {
     void draw(CrossSection&) const override { throw 7; }
 };
 
-/// Changes the drawing and its parameters before it fails.
+/// Code that changes the drawing and its parameters before it fails.
 struct Vandal : Code {
     static inline CxDbObjectId left;
     void draw(CrossSection& section) const override {
@@ -55,7 +55,7 @@ struct Vandal : Code {
     }
 };
 
-/// Uses the roadway state for something else while it draws.
+/// Code that uses the roadway state for something else while it draws.
 struct Intruder : Code {
     static inline std::function<void()> intrude;
     void draw(CrossSection& section) const override {
