@@ -13,6 +13,7 @@
 
 #include <chrono>
 #include <cstdio>
+#include <unistd.h>
 
 namespace {
 
@@ -21,7 +22,8 @@ class RegionTimes {
 public:
     RegionTimes() {
         RvcProgress::setDisplay([this](const std::string& title, size_t k, size_t count) {
-            std::fprintf(stderr, "\r%s: %zu of %zu%s", title.c_str(), k, count, k == count ? "\n" : "");
+            if (isatty(STDERR_FILENO))
+                std::fprintf(stderr, "\r%s: %zu of %zu%s", title.c_str(), k, count, k == count ? "\n" : "");
             if (k == 0) begin_ = Clock::now();
             if (k == count)
                 milliseconds_.push_back(std::chrono::duration<double, std::milli>(Clock::now() - begin_).count());
