@@ -1,5 +1,6 @@
 #include "roadway/intersection/location_label.h"
 
+#include "platform/base/application.h"
 #include "platform/base/attribute_ids.h"
 #include "platform/base/label_style.h"
 #include "platform/base/name_templates.h"
@@ -9,6 +10,10 @@
 #include "roadway/common/texts.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection.h"
+
+static RvcProtocolExtensionManagerT<RvcBaseProtocols, RvcBaseProtocolsRvcDbIntersectionLocationLabeling,
+                                    RvcDbIntersectionLocationLabel>
+    protocolManager("RvcRoadway130");
 
 void RvcImpIntersectionLocationLabel::collectReferences(ReferenceCollector& references) const {
     RvcImpFeatureLabel::collectReferences(references);

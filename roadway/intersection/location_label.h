@@ -1,6 +1,7 @@
 // The label that says where an intersection lies: its name, and the stations of its roads.
 #pragma once
 
+#include "platform/base/protocols.h"
 #include "platform/framework/texts.h"
 #include "platform/land/labels.h"
 
@@ -33,6 +34,8 @@ class RvcDbViewIntersectionLocationLabel : public RvcDbViewLabeling {
 public:
     CxRxClass* drawnClass() const override { return desc<RvcDbIntersectionLocationLabel>(); }
 };
+
+class RvcBaseProtocolsRvcDbIntersectionLocationLabeling : public RvcBaseProtocolsRvcDbLabeling {};
 
 /// Makes a label for an intersection; null when there is no such intersection or style.
 CxDbObjectId createIntersectionLocationLabel(CxDbObjectId style, CxDbObjectId intersection);

@@ -27,15 +27,10 @@
 #include "roadway/subassembly/subassembly.h"
 #include "roadway/subassembly/subassembly_drawing.h"
 
-#include <algorithm>
-#include <vector>
-
 namespace {
 
 using Factory = decltype(ClassRecord::create);
 
-/// The factory in the rows of classes that are still to be built.
-std::unique_ptr<CxRxObject> toCome() { return nullptr; }
 /// The factory of classes that nobody makes by name: the module has their one object, or they stand for a protocol.
 constexpr Factory noFactory = nullptr;
 
@@ -173,7 +168,8 @@ constexpr ClassRecord table[] = {
     internal("RvcImpIntersectionLocationLabel", "RvcImpFeatureLabel", make<RvcImpIntersectionLocationLabel>),
     stored("RvcDbViewIntersectionLocationLabel", "RvcDbViewLabeling", "RVC_DISP_REP_INTERSECTION_LOCATION_LABELING",
            none, make<RvcDbViewIntersectionLocationLabel>, 1425),
-    internal("RvcBaseProtocolsRvcDbIntersectionLocationLabeling", "RvcBaseProtocolsRvcDbLabeling", toCome),
+    internal("RvcBaseProtocolsRvcDbIntersectionLocationLabeling", "RvcBaseProtocolsRvcDbLabeling",
+             make<RvcBaseProtocolsRvcDbIntersectionLocationLabeling>),
     stored("RvcDbAssocIntersection", "RvcDbAssocActionBody", "RVC_ASSOC_INTERSECTION_ACTION_BODY", ofStyles,
            make<RvcDbAssocIntersection>),
     stored("RvcDbAssocIxCorridor", "RvcDbAssocActionBody", "RVC_ASSOC_INTERSECTIONCORRIDOR_ACTION_BODY", ofStyles,
@@ -197,15 +193,6 @@ constexpr ClassRecord table[] = {
            make<RvcDbViewRehabNoteLabel>),
 };
 
-bool exists(const ClassRecord& row) { return row.create != toCome; }
-
 } // namespace
 
-std::span<const ClassRecord> roadwayClasses() {
-    static const std::vector<ClassRecord> classes = [] {
-        std::vector<ClassRecord> present;
-        std::copy_if(std::begin(table), std::end(table), std::back_inserter(present), exists);
-        return present;
-    }();
-    return classes;
-}
+std::span<const ClassRecord> roadwayClasses() { return table; }

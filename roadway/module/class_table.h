@@ -5,6 +5,5 @@
 
 #include <span>
 
-/// The classes that the module has today; the framework registers them when the module is loaded. The table has a row
-/// for all that it will have: a class that lands gives its factory there, in place of `toCome`.
+/// The classes that the framework registers when the module is loaded.
 std::span<const ClassRecord> roadwayClasses();
