@@ -31,9 +31,8 @@ size_t vertexAt(const Line& line, const CxGePoint3d& place) {
 
 /// Whether one line begins on the other behind its vertex, or ends there before it.
 bool runsInto(const Line& line, const Line& other, size_t vertex) {
-    return (vertexAt(other, line.points.front().location) >= vertex &&
-            vertexAt(other, line.points.front().location) < other.points.size()) ||
-           vertexAt(other, line.points.back().location) <= vertex;
+    const size_t start = vertexAt(other, line.points.front().location);
+    return (start >= vertex && start < other.points.size()) || vertexAt(other, line.points.back().location) <= vertex;
 }
 
 } // namespace
@@ -44,10 +43,12 @@ const RvcSubassemblyMatcher::CodePoints& RvcSubassemblyMatcher::codePointsAt(uin
     if (!isNew) return entry->second;
     const double station = workingStation(baseline_.regions[region]);
     for (SectionWalk walk(baseline_, region, {station, station}); walk.nextStation();)
-        while (const PlacedSection* section = walk.nextSection())
+        while (const PlacedSection* section = walk.nextSection()) {
+            if (section->subassembly != subassembly) continue;
             for (const RvcSubassemblyPointData& point : section->data->points())
                 for (const std::string& code : point.codes)
-                    if (section->subassembly == subassembly) entry->second.emplace(code, section->locationOf(point));
+                    entry->second.emplace(code, section->locationOf(point));
+        }
     return entry->second;
 }
 

@@ -59,10 +59,11 @@ CxDbExtents getSubassemblyExtents(const RvcDbCorridor& corridor, uint32_t baseli
     const auto stations = record ? bracketingStations(record->stationData(), span) : std::nullopt;
     if (!stations) return extents;
     for (SectionWalk walk(*corridor.imp().baselineAt(baseline), region, *stations); walk.nextStation();)
-        while (const PlacedSection* section = walk.nextSection())
+        while (const PlacedSection* section = walk.nextSection()) {
+            if (section->subassembly != subassembly) continue;
             for (const RvcSubassemblyPointData& point : section->data->points())
-                if (section->subassembly == subassembly && isShown(corridor.imp().codeSwitches, point))
-                    extents.addPoint(section->locationOf(point));
+                if (isShown(corridor.imp().codeSwitches, point)) extents.addPoint(section->locationOf(point));
+        }
     return extents;
 }
 
