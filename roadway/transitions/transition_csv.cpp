@@ -298,10 +298,12 @@ std::string Error::message() const {
 RvcCorridorTransitionDataCodecCsv::RvcCorridorTransitionDataCodecCsv(const CxDbObjectIdArray& subassemblies) {
     for (const CxDbObjectId id : subassemblies) {
         const auto parameters = getTransitionParameters(id);
-        if (!parameters) continue;
+        if (!parameters || parameters->empty()) continue;
+        auto& byName = paramsBySaName_[describeSubassembly(id, false).name];
+        auto& byClassName = paramsBySaClassName_[describeSubassembly(id, true).name];
         for (const auto& [name, parameter] : *parameters) {
-            paramsBySaName_[describeSubassembly(id, false).name].emplace(name, parameter.type);
-            paramsBySaClassName_[describeSubassembly(id, true).name].emplace(name, parameter.type);
+            byName.emplace(name, parameter.type);
+            byClassName.emplace(name, parameter.type);
         }
     }
 }

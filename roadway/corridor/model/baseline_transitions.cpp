@@ -70,7 +70,8 @@ RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corri
     const auto index = corridor.baselineIndexFromGuid(guid);
     for (uint32_t region = 0; index && region < corridor.regionCount(*index); ++region)
         if (const auto assembly = open<RvcDbAssembly>(*corridor.regionAssembly(*index, region), Access::read))
-            std::ranges::copy(assembly->getSubassemblyIdsByGroup(), std::back_inserter(subassemblies));
+            for (const CxDbObjectId id : assembly->getSubassemblyIdsByGroup())
+                if (!std::ranges::count(subassemblies, id)) subassemblies.push_back(id);
     RvcCorridorTransitionDataCodecCsv codec(subassemblies);
     codec.decode(file);
     for (RvcCorridorTransitionGroup& group : codec.groups)
