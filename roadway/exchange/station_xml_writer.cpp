@@ -1,19 +1,13 @@
+#include "platform/base/name_templates.h"
 #include "platform/framework/texts.h"
-#include "platform/land/alignment.h"
 #include "platform/land/sample_line.h"
 #include "roadway/corridor/attributes/queries.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/exchange/station_xml.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioncorridor/section_queries.h"
-#include "roadway/subassembly/subassembly.h"
 
 namespace {
-
-template <class Object> std::string nameOf(CxDbObjectId id) {
-    const auto object = open<Object>(id, Access::read);
-    return object ? object->name() : std::string();
-}
 
 std::string threeDecimals(double value) { return formatText("%.3lf", value); }
 
@@ -92,7 +86,7 @@ bool RvcCorridorStationXmlWriter::write() const {
     if (!found) return false;
     const StationDocument info(xslFileName, corridor->name(), threeDecimals(station));
     const XmlNode baseline = info.root.add("Baseline");
-    baseline.add("BaselineName", nameOf<RvcDbAlignment>(found->alignment));
+    baseline.add("BaselineName", nameOf(found->alignment));
     writeSubAssemblies(*found->result, baseline);
     info.save(xmlFileName, defaultFile);
     return true;
@@ -102,7 +96,7 @@ XmlNode RvcCorridorStationXmlWriter::writeSubAssemblies(const RvcRoadwayStateDat
     const XmlNode all = parent.add("SubAssemblies");
     for (const CxDbObjectId id : result.getSubassemblyIds()) {
         const XmlNode element = all.add("SubAssembly");
-        element.add("Name", nameOf<RvcDbSubassembly>(id));
+        element.add("Name", nameOf(id));
         if (const RvcSubassemblyData* section = result.getSubassemblyData(id)) writeGeometry(*section, element);
     }
     return all;
