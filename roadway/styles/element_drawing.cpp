@@ -81,6 +81,7 @@ void ElementDrawing::drawAll(ElementKind kind, const std::vector<Element>& eleme
 }
 
 void ElementDrawing::drawLinks(const RvcSubassemblyData& section) {
+    const PlanBox* window = window_ ? &*window_ : nullptr;
     const PointLookup pointAt = [&](uint32_t index) -> std::optional<CxGePoint3d> {
         const RvcSubassemblyPointData* point = section.point(index);
         return point ? std::optional(locationOf(*point)) : std::nullopt;
@@ -91,9 +92,7 @@ void ElementDrawing::drawLinks(const RvcSubassemblyData& section) {
         for (const uint32_t index : link.pointIndices) {
             const std::optional<CxGePoint3d> point = pointAt(index);
             if (!point) continue;
-            const auto seen = !previous ? std::nullopt
-                              : window_ ? RvcGeUtils::clipSegment(*window_, *previous, *point)
-                                        : std::optional(std::pair(*previous, *point));
+            const auto seen = previous ? RvcGeUtils::clipSegment(window, *previous, *point) : std::nullopt;
             if (seen) {
                 const SegmentRun run = SegmentRun::between(offsetOf(*previous), offsetOf(*point));
                 ElementLabel& label = labels.emplace_back();
@@ -110,9 +109,7 @@ void ElementDrawing::drawLinks(const RvcSubassemblyData& section) {
     };
     drawAll(
         ElementKind::link, section.links(), links_,
-        [&](auto& link, uint32_t, auto& style) {
-            drawLinkWithStyle(out_, link, pointAt, style, view_, window_ ? &*window_ : nullptr);
-        },
+        [&](auto& link, uint32_t, auto& style) { drawLinkWithStyle(out_, link, pointAt, style, view_, window); },
         labelsOf);
 }
 

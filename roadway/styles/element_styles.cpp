@@ -86,9 +86,7 @@ void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, c
     for (const uint32_t index : link.pointIndices) {
         const std::optional<CxGePoint3d> point = pointAt(index);
         if (!point) continue;
-        const auto seen = !previous ? std::nullopt
-                          : window  ? RvcGeUtils::clipSegment(*window, *previous, *point)
-                                    : std::optional(std::pair(*previous, *point));
+        const auto seen = previous ? RvcGeUtils::clipSegment(window, *previous, *point) : std::nullopt;
         if (seen && !(window && seen->first.isEqualTo(seen->second))) {
             {
                 const TraitsScope ofSegment(out);
