@@ -63,9 +63,10 @@ const CommandGroup::Command commands[] = {
     {"RvcCreateAssemblyTool"},
     {"RvcEditAssemblyProperties"},
     {"RvcEditAssemblyStyle"},
-    {"RvcInsAssemblyToMSpace"},
-    {"RvcRemAllAsmsFromMSpace"},
-    {"RvcRemAssemblyFromMSpace"},
+    // Whoever brings assemblies into the drawing, or takes them out, does not wait for roads meanwhile.
+    {.name = "RvcInsAssemblyToMSpace", .letsRoadsWait = true},
+    {.name = "RvcRemAllAsmsFromMSpace", .letsRoadsWait = true},
+    {.name = "RvcRemAssemblyFromMSpace", .letsRoadsWait = true},
     {"RvcRemoveAssemblyOffset"},
     {"RvcRenameAssemblyGroupsToSide"},
     {"RvcRenameSubassembliesToMacro"},

@@ -3,11 +3,10 @@
 #include "platform/host/db/undo.h"
 #include "platform/host/scope.h"
 #include "platform/surface/surface_entity.h"
+#include "roadway/common/command_group.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
-#include <algorithm>
-#include <array>
 #include <utility>
 
 /// Runs a rebuild that writes results in place: they are too large for undo, which makes the corridor out of date.
@@ -80,12 +79,9 @@ void RvcDbCorridor::undone() {
 
 bool RvcDbCorridor::commandEnded(std::string_view command) {
     constexpr std::string_view editProperties = "RVCEDITCORRIDORPROPERTIES";
-    // Whoever brings assemblies into the drawing, or takes them out, does not wait for roads meanwhile.
-    constexpr std::array<std::string_view, 3> moveAssemblies{"RVCINSASSEMBLYTOMSPACE", "RVCREMASSEMBLYFROMMSPACE",
-                                                             "RVCREMALLASMSFROMMSPACE"};
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
     if (request_ == Request::none && !wantsSurfaces_) return true;
-    if (std::ranges::find(moveAssemblies, command) != moveAssemblies.end()) return false;
+    if (CommandGroup::letsRoadsWait(command)) return false;
     const WriteAccess access(*this);
     if (!access) return false;
     if (request_ != Request::none) {
