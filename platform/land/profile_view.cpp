@@ -14,20 +14,9 @@ CxDbObjectIdArray RvcDbProfileView::ofAlignment(CxDbObjectId alignment) {
     return dependentsOf(alignment, desc<RvcDbProfileView>());
 }
 
-CxDbObjectId RvcDbProfileView::alignmentId() const {
-    assertReadEnabled();
-    return alignment_;
-}
-
-CxGePoint2d RvcDbProfileView::place() const {
-    assertReadEnabled();
-    return place_;
-}
-
-void RvcDbProfileView::setPlace(const CxGePoint2d& place) {
-    storeField(*this, place_, place, Change::state);
-    recordGraphicsModified();
-    if (const auto alignment = open<RvcDbAlignment>(alignment_, Access::read)) cxdbQueueForRegen(alignment->profiles());
+CxDbObjectIdArray RvcDbProfileView::content() const {
+    const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
+    return alignment ? alignment->profiles() : CxDbObjectIdArray();
 }
 
 /// Stations and elevations of a profile, close enough together for its curves to look round.
@@ -46,8 +35,7 @@ static CxGePoint2dArray lineOf(const ProfileCurve& profile) {
 }
 
 std::optional<GraphFrame> RvcDbProfileView::frame() const {
-    assertReadEnabled();
-    const auto alignment = open<RvcDbAlignment>(alignment_, Access::read);
+    const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
     const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
     if (!alignment || !style) return {};
     std::optional<ValueRange> elevations;
@@ -56,7 +44,7 @@ std::optional<GraphFrame> RvcDbProfileView::frame() const {
             if (!elevations) elevations = {point.y, point.y};
             elevations = {std::min(elevations->first, point.y), std::max(elevations->second, point.y)};
         }
-    return GraphFrame{place_,
+    return GraphFrame{place(),
                       {alignment->startStation(), alignment->endStation()},
                       roundedElevations(elevations.value_or(ValueRange()), *style),
                       style->verticalFactor()};
@@ -68,19 +56,9 @@ std::optional<ValueRange> RvcDbProfileView::elevationRangeAt(double station) con
     return shown->elevations;
 }
 
-std::optional<ViewPoint> RvcDbProfileView::toDrawing(double station, double elevation) const {
-    const auto shown = frame();
-    return shown ? std::optional(shown->toDrawing(station, elevation)) : std::nullopt;
-}
-
-std::optional<CxGePoint2d> RvcDbProfileView::fromDrawing(const CxGePoint2d& point) const {
-    const auto shown = frame();
-    return shown ? std::optional(shown->fromDrawing(point)) : std::nullopt;
-}
-
 std::string RvcDbProfileView::title() const {
     std::string own = name();
-    return own.empty() ? nameOf(alignment_) : own;
+    return own.empty() ? nameOf(alignmentId()) : own;
 }
 
 static std::string stationText(double station, CxDbDatabase*) {
@@ -92,39 +70,6 @@ void RvcDbProfileView::drawPaper(TesStreamCxGi& out) const {
     const auto shown = frame();
     const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
     if (shown && style) GraphPaper{*shown, *style, title(), {}, stationText}.draw(out);
-}
-
-Crvx::ErrorStatus RvcDbProfileView::subGetGeomExtents(CxDbExtents& extents) const {
-    const auto shown = frame();
-    if (!shown) return Crvx::eNoExtents;
-    for (const CxGePoint2d& corner : shown->corners())
-        extents.addPoint({corner.x, corner.y, 0});
-    return Crvx::eOk;
-}
-
-Crvx::ErrorStatus RvcDbProfileView::subTransformBy(const CxGeMatrix3d& transform) {
-    setPlace((transform * CxGePoint3d{place_.x, place_.y, 0}).inPlan());
-    return Crvx::eOk;
-}
-
-void RvcDbProfileView::onRelated(const RelatedChange& change) {
-    LandEntity::onRelated(change);
-    if (change.source.objectId() != alignment_) return;
-    recordGraphicsModified();
-    if (change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
-    if (const WriteAccess write(*this); write) erase();
-}
-
-void RvcDbProfileView::collectReferences(ReferenceCollector& references) const {
-    LandEntity::collectReferences(references);
-    references.add(alignment_);
-}
-
-void RvcDbProfileView::fields(FieldList& file) {
-    LandEntity::fields(file);
-    file.hardPointer(alignment_);
-    file.value(place_.x);
-    file.value(place_.y);
 }
 
 namespace {

@@ -29,23 +29,11 @@ static void fileRange(FieldList& file, std::optional<ValueRange>& range) {
     range = values;
 }
 
-CxDbObjectId RvcDbSectionView::sampleLineId() const {
-    assertReadEnabled();
-    return line_;
+CxDbObjectIdArray RvcDbSectionView::content() const {
+    const auto line = open<RvcDbSampleLine>(sampleLineId(), Access::read);
+    return line ? line->sections() : CxDbObjectIdArray();
 }
 
-CxGePoint2d RvcDbSectionView::place() const {
-    assertReadEnabled();
-    return place_;
-}
-
-template <class V> void RvcDbSectionView::change(V& field, V value) {
-    storeField(*this, field, std::move(value), Change::state);
-    recordGraphicsModified();
-    if (const auto line = open<RvcDbSampleLine>(line_, Access::read)) cxdbQueueForRegen(line->sections());
-}
-
-void RvcDbSectionView::setPlace(const CxGePoint2d& place) { change(place_, place); }
 void RvcDbSectionView::setOffsetRange(std::optional<ValueRange> range) { change(offsets_, range); }
 void RvcDbSectionView::setElevationRange(std::optional<ValueRange> range) { change(elevations_, range); }
 void RvcDbSectionView::setSections(std::vector<SectionDisplay> sections) { change(sections_, std::move(sections)); }
@@ -61,7 +49,7 @@ SectionDisplay RvcDbSectionView::displayOf(CxDbObjectId section) const {
 }
 
 std::optional<ValueRange> RvcDbSectionView::elevationsOfSections() const {
-    const auto line = open<RvcDbSampleLine>(line_, Access::read);
+    const auto line = open<RvcDbSampleLine>(sampleLineId(), Access::read);
     std::optional<ValueRange> all;
     for (const CxDbObjectId id : line->sections()) {
         const auto section = open<RvcDbSection>(id, Access::read);
@@ -73,14 +61,13 @@ std::optional<ValueRange> RvcDbSectionView::elevationsOfSections() const {
 }
 
 std::optional<GraphFrame> RvcDbSectionView::frame() const {
-    assertReadEnabled();
-    const auto line = open<RvcDbSampleLine>(line_, Access::read);
+    const auto line = open<RvcDbSampleLine>(sampleLineId(), Access::read);
     const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
     if (!line || !style || !line->isPlaced()) return {};
     const ValueRange wholeLine{-line->width(AlignmentSide::left), line->width(AlignmentSide::right)};
     const ValueRange elevations =
         elevations_ ? *elevations_ : roundedElevations(elevationsOfSections().value_or(ValueRange()), *style);
-    return GraphFrame{place_, offsets_.value_or(wholeLine), elevations, style->verticalFactor()};
+    return GraphFrame{place(), offsets_.value_or(wholeLine), elevations, style->verticalFactor()};
 }
 
 std::optional<ValueRange> RvcDbSectionView::offsetRange() const {
@@ -93,16 +80,6 @@ std::optional<ValueRange> RvcDbSectionView::elevationRange() const {
     return shown ? std::optional(shown->elevations) : std::nullopt;
 }
 
-std::optional<ViewPoint> RvcDbSectionView::toDrawing(double offset, double elevation) const {
-    const auto shown = frame();
-    return shown ? std::optional(shown->toDrawing(offset, elevation)) : std::nullopt;
-}
-
-std::optional<CxGePoint2d> RvcDbSectionView::fromDrawing(const CxGePoint2d& point) const {
-    const auto shown = frame();
-    return shown ? std::optional(shown->fromDrawing(point)) : std::nullopt;
-}
-
 std::optional<CxGeVector3d> RvcDbSectionView::parameters() const {
     const auto shown = frame();
     if (!shown) return {};
@@ -112,7 +89,7 @@ std::optional<CxGeVector3d> RvcDbSectionView::parameters() const {
 
 std::string RvcDbSectionView::title() const {
     if (std::string own = name(); !own.empty()) return own;
-    const auto line = open<RvcDbSampleLine>(line_, Access::read);
+    const auto line = open<RvcDbSampleLine>(sampleLineId(), Access::read);
     const auto alignment = open<RvcDbAlignment>(line ? line->alignmentId() : CxDbObjectId(), Access::read);
     return alignment ? alignment->stationText(line->station(), 0.01) : "";
 }
@@ -129,39 +106,14 @@ void RvcDbSectionView::drawPaper(TesStreamCxGi& out) const {
     if (shown && style) GraphPaper{*shown, *style, title(), 0.0, offsetText}.draw(out);
 }
 
-Crvx::ErrorStatus RvcDbSectionView::subGetGeomExtents(CxDbExtents& extents) const {
-    const auto shown = frame();
-    if (!shown) return Crvx::eNoExtents;
-    for (const CxGePoint2d& corner : shown->corners())
-        extents.addPoint({corner.x, corner.y, 0});
-    return Crvx::eOk;
-}
-
-Crvx::ErrorStatus RvcDbSectionView::subTransformBy(const CxGeMatrix3d& transform) {
-    setPlace((transform * CxGePoint3d{place_.x, place_.y, 0}).inPlan());
-    return Crvx::eOk;
-}
-
-void RvcDbSectionView::onRelated(const RelatedChange& change) {
-    LandEntity::onRelated(change);
-    if (change.source.objectId() != line_) return;
-    recordGraphicsModified();
-    if (change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
-    if (const WriteAccess write(*this); write) erase();
-}
-
 void RvcDbSectionView::collectReferences(ReferenceCollector& references) const {
-    LandEntity::collectReferences(references);
-    references.add(line_);
+    GraphView::collectReferences(references);
     for (const SectionDisplay& each : sections_)
         references.add(each.style);
 }
 
 void RvcDbSectionView::fields(FieldList& file) {
-    LandEntity::fields(file);
-    file.hardPointer(line_);
-    file.value(place_.x);
-    file.value(place_.y);
+    GraphView::fields(file);
     fileRange(file, offsets_);
     fileRange(file, elevations_);
     file.list(sections_);

@@ -4,7 +4,7 @@
 // every view of it (see RvcDbSection).
 #pragma once
 
-#include "platform/land/graph_frame.h"
+#include "platform/land/graph_view.h"
 #include "platform/land/sample_line.h"
 
 /// How a view shows one section.
@@ -17,28 +17,22 @@ struct SectionDisplay {
     void fields(FieldList& file);
 };
 
-class RvcDbSectionView : public LandEntity {
+class RvcDbSectionView : public GraphView {
 public:
     /// Makes a view whose lower left corner is at the place.
     explicit RvcDbSectionView(CxDbObjectId sampleLine = {}, const CxGePoint2d& place = {})
-        : line_(sampleLine),
-          place_(place) {}
+        : GraphView(sampleLine, place) {}
 
-    CxDbObjectId sampleLineId() const;
-    CxGePoint2d place() const;
-    void setPlace(const CxGePoint2d& place);
+    CxDbObjectId sampleLineId() const { return subject(); }
 
-    /// The frame, as wide as the line and as high as what its sections show, unless somebody has set a range. None: the
-    /// line has no place. Looks at all sections of the line: ask once and convert many points with the answer.
-    std::optional<GraphFrame> frame() const;
+    /// The frame, as wide as the line and as high as what its sections show, unless somebody has set a range. Looks at
+    /// all sections of the line.
+    std::optional<GraphFrame> frame() const override;
     std::optional<ValueRange> offsetRange() const;
     std::optional<ValueRange> elevationRange() const;
     /// Sets the offsets that the view shows. None: the range follows the sections again.
     void setOffsetRange(std::optional<ValueRange> range);
     void setElevationRange(std::optional<ValueRange> range);
-    std::optional<ViewPoint> toDrawing(double offset, double elevation) const;
-    /// What the view shows at a point of the drawing: (offset, elevation).
-    std::optional<CxGePoint2d> fromDrawing(const CxGePoint2d& point) const;
     /// How the view converts: an offset and an elevation are drawn at (x + offset, y + elevation * z).
     std::optional<CxGeVector3d> parameters() const;
 
@@ -51,23 +45,17 @@ public:
     std::string title() const;
     void drawPaper(TesStreamCxGi& out) const;
 
-    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
-    /// Draws the view anew when its line changes, and erases it with that.
-    void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 
 protected:
     const StyleClass* styleClass() const override { return &styles::sectionView; }
+    /// Lists all sections of the line.
+    CxDbObjectIdArray content() const override;
 
 private:
     std::optional<ValueRange> elevationsOfSections() const;
-    /// Stores a value and has the sections drawn anew.
-    template <class V> void change(V& field, V value);
 
-    CxDbObjectId line_;
-    CxGePoint2d place_;
     std::optional<ValueRange> offsets_, elevations_;
     std::vector<SectionDisplay> sections_;
 };

@@ -1,0 +1,56 @@
+#include "platform/land/graph_view.h"
+
+#include "platform/framework/relations.h"
+
+CxGePoint2d GraphView::place() const {
+    assertReadEnabled();
+    return place_;
+}
+
+CxDbObjectId GraphView::subject() const {
+    assertReadEnabled();
+    return subject_;
+}
+
+std::optional<ViewPoint> GraphView::toDrawing(double along, double elevation) const {
+    const auto shown = frame();
+    return shown ? std::optional(shown->toDrawing(along, elevation)) : std::nullopt;
+}
+
+std::optional<CxGePoint2d> GraphView::fromDrawing(const CxGePoint2d& point) const {
+    const auto shown = frame();
+    return shown ? std::optional(shown->fromDrawing(point)) : std::nullopt;
+}
+
+Crvx::ErrorStatus GraphView::subGetGeomExtents(CxDbExtents& extents) const {
+    const auto shown = frame();
+    if (!shown) return Crvx::eNoExtents;
+    for (const CxGePoint2d& corner : shown->corners())
+        extents.addPoint({corner.x, corner.y, 0});
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus GraphView::subTransformBy(const CxGeMatrix3d& transform) {
+    setPlace((transform * CxGePoint3d{place_.x, place_.y, 0}).inPlan());
+    return Crvx::eOk;
+}
+
+void GraphView::onRelated(const RelatedChange& change) {
+    LandEntity::onRelated(change);
+    if (change.source.objectId() != subject_) return;
+    recordGraphicsModified();
+    if (change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
+    if (const WriteAccess write(*this); write) erase();
+}
+
+void GraphView::collectReferences(ReferenceCollector& references) const {
+    LandEntity::collectReferences(references);
+    references.add(subject_);
+}
+
+void GraphView::fields(FieldList& file) {
+    LandEntity::fields(file);
+    file.hardPointer(subject_);
+    file.value(place_.x);
+    file.value(place_.y);
+}
