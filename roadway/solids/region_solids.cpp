@@ -190,6 +190,7 @@ public:
 
 private:
     void addSection(const PlacedSection& section) {
+        if (options_.only && walk_.lines()[section.line].owner.guid != options_.only->guid) return;
         const RvcSubassemblyData& data = *section.data;
         const OutlineMaker outlines(section, options_);
         for (uint32_t i = 0; i < data.shapeCount(); ++i) {

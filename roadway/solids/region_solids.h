@@ -45,6 +45,8 @@ private:
 
 struct SweepOptions {
     StationSpan span = everywhere;
+    /// Leaves out what hangs from other baselines of the assembly. Null: nothing is left out.
+    const RvcAssemblyBaseline* only = nullptr;
     SectionWalk::Results further; // at stations where the region has no results
     /// The numbers with which edges and vertices are tagged: the codes of their links and points. Null: no tags.
     CodeNumbers* codes = nullptr;

@@ -1,5 +1,6 @@
 #include "roadway/solids/solid_section.h"
 
+#include "platform/base/usage.h"
 #include "platform/math/polygon.h"
 #include "roadway/common/stopwatches.h"
 #include "roadway/solids/diagnostics.h"
@@ -92,7 +93,39 @@ private:
     std::map<std::pair<double, double>, uint32_t> points_;
 };
 
+/// Of UsageGroup::sections; times are in nanoseconds.
+enum Counter { sweeps = 8, sweepsSaved = 9, timeSaved = 10 };
+
 } // namespace
+
+/// What one assembly baseline sweeps between two stations, with all codes.
+struct SolidsToCut {
+    StationSpan stations;
+    CodeNumbers codes;
+    RegionSolids solids;
+    int64_t buildTime = 0;
+};
+
+/// Sample lines that follow each other along the road cut the same stretch as a rule: the last one is kept.
+static std::shared_ptr<const SolidsToCut> solidsToCut(const CorridorBaseline& baseline, uint32_t region,
+                                                      const RvcAssemblyBaseline& owner, const StationSpan& stations) {
+    auto& known = baseline.regions[region].findings().inPlan.toCut[owner.name];
+    if (known && known->stations == stations) {
+        countUsage(UsageGroup::sections, sweepsSaved);
+        countUsage(UsageGroup::sections, timeSaved, known->buildTime);
+        return known;
+    }
+    const auto made = std::make_shared<SolidsToCut>();
+    Stopwatch time;
+    time.start();
+    made->stations = stations;
+    made->solids =
+        sweepRegion(baseline, region, {.span = stations, .only = &owner, .codes = &made->codes, .withPoints = true});
+    time.stop();
+    made->buildTime = time.elapsed();
+    countUsage(UsageGroup::sections, sweeps);
+    return known = made;
+}
 
 RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::string_view assemblyBaseline,
                     const StationSpan& stations, std::span<const CutLinePiece> line) {
@@ -102,12 +135,7 @@ RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::stri
     const RvcAssemblyBaseline* owner = first->second.getAssemblyData().findBaseline(assemblyBaseline);
     if (!owner) return {};
 
-    CodeNumbers codes;
-    SweepOptions options;
-    options.span = stations;
-    options.codes = &codes;
-    options.withPoints = true;
-    RegionSolids solids = sweepRegion(baseline, region, options);
+    const auto toCut = solidsToCut(baseline, region, *owner, stations);
 
     const RvcStopwatchScope timing(&roadwayStopwatches().slicingSolids);
     const RvcCorridorSolidSettings switches;
@@ -116,20 +144,19 @@ RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::stri
     section.setAssemblyData(first->second.getAssemblyData());
     section.set(RvcRoadwayStateData::sectionCut);
     std::map<CxDbObjectId, SectionMaker> makers;
-    for (const SweptBody& swept : solids.bodies) {
-        if (swept.owner.isMain != assemblyBaseline.empty() || swept.owner.guid != owner->guid) continue;
+    for (const SweptBody& swept : toCut->solids.bodies) {
         if (switches.addLoftedSolids) addBodyToDatabase(swept.body);
         const CxDbExtents box = swept.body.extents();
         for (const CutLinePiece& piece : line) {
             const std::vector<Kgm::Wire> cuts =
                 slice(swept.body, piece.start, piece.end, box.minPoint().z - 1, box.maxPoint().z + 1);
             if (cuts.empty()) continue;
-            makers.try_emplace(swept.subassembly, codes).first->second.add(swept, cuts, piece);
+            makers.try_emplace(swept.subassembly, toCut->codes).first->second.add(swept, cuts, piece);
             if (switches.addSlicedSolids) addBodyToDatabase(Kgm::wireBody(cuts));
         }
     }
-    if (makers.empty()) return {{}, std::move(solids.problems)};
+    if (makers.empty()) return {{}, toCut->solids.problems};
     for (auto& [subassembly, maker] : makers)
         section.setSubassemblyData(subassembly, std::move(maker.section()));
-    return {std::move(section), std::move(solids.problems)};
+    return {std::move(section), toCut->solids.problems};
 }

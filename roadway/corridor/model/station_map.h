@@ -8,6 +8,7 @@
 #include <utility>
 
 struct RegionSolids;
+struct SolidsToCut;
 
 /// The outermost points of one cross-section. On a side without points it is the line that the section is drawn from.
 struct BoundaryPoints {
@@ -70,7 +71,9 @@ public:
         struct {
             std::map<std::string, RegionBoundary, std::less<>> boundaries; // by assembly baseline
             RvcCorridorRegionSearch::Trees searchTrees;
-            std::shared_ptr<const RegionSolids> solids; // see roadway/solids
+            // See roadway/solids.
+            std::shared_ptr<const RegionSolids> solids;
+            std::map<std::string, std::shared_ptr<const SolidsToCut>, std::less<>> toCut; // by assembly baseline
         } inPlan;
     };
     Findings& findings() const { return findings_; }

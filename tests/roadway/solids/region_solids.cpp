@@ -1,5 +1,6 @@
 #include "roadway/solids/region_solids.h"
 
+#include "platform/base/usage.h"
 #include "platform/host/db/polyline.h"
 #include "platform/solid/solid_entity.h"
 #include "roadway/solids/diagnostics.h"
@@ -218,6 +219,29 @@ TEST_F(RegionSolidsTest, AreCutAtAnyAngle) {
     EXPECT_FALSE(
         cutRegion(model.baselines[0], 0, "", {40, 80}, cutLinePieces(std::vector<CxGePoint2d>{{45, 10}, {55, 5}}))
             .section);
+}
+
+TEST_F(RegionSolidsTest, AreSweptOnceForLinesThatCutTheSameStretch) {
+    addRegion(addBaseline(), {0, 100},
+              [](RvcSubassemblyData& section, double) { addShape(section, layer(4), "Base"); });
+    const auto sweeps = [] { return usageOf(UsageGroup::sections, 8); };
+    const auto areaAt = [&](double station, const StationSpan& stretch) {
+        const auto line = cutLinePieces(std::vector<CxGePoint2d>{{station, 5}, {station, -5}});
+        const auto section = cutRegion(model.baselines[0], 0, "", stretch, line).section;
+        return section ? section->getSubassemblyData(lane)->shapeArea(0) : 0;
+    };
+    const int64_t before = sweeps();
+    for (const double station : {42, 45, 48})
+        EXPECT_NEAR(areaAt(station, {40, 60}), 4 * 0.3, 1e-9);
+    EXPECT_EQ(sweeps(), before + 1);
+    EXPECT_NEAR(areaAt(62, {60, 80}), 4 * 0.3, 1e-9);
+    EXPECT_EQ(sweeps(), before + 2);
+
+    RvcRoadwayStateData wider = *model.baselines[0].regions[0].dataAtStation(60);
+    for (const uint32_t corner : {1, 2})
+        wider.getSubassemblyData(lane)->point(corner)->y = 6;
+    model.baselines[0].regions[0].putStationData(60, std::move(wider));
+    EXPECT_GT(areaAt(62, {60, 80}), 5 * 0.3) << "the road has changed";
 }
 
 TEST_F(RegionSolidsTest, ShowWhatCutsSearchThrough) {
