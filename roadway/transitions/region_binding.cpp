@@ -174,6 +174,23 @@ void RvcCorridorTransitionEvaluator::resolveSubassemblies(RvcCorridorTransitionG
     addTo(group.saByRegion, found);
 }
 
+bool RvcCorridorTransitionEvaluator::bindTransitionGroupRegions(RvcCorridorTransitionGroup& group) const {
+    const size_t before = group.saByRegion.size();
+    const auto bind = [&](const RvcCorridorTransition& transition, bool isEnd) {
+        const auto station = isEnd ? transition.endStation : transition.startStation;
+        if (!station || !(isEnd ? transition.endValue : transition.startValue)) return;
+        // Where two regions meet, a transition begins in the second one and ends in the first.
+        const auto region = regionAt(*station + (isEnd ? -2 : 2) * corridorTolerance);
+        if (region && !group.saByRegion.contains(guids_.at(*region)))
+            addTo(group.saByRegion,
+                  firstCandidates(*region, *region + 1, keyOf(group, transition.saSide), transition.param));
+    };
+    for (const RvcCorridorTransition& transition : group.transitions)
+        for (const bool isEnd : {false, true})
+            bind(transition, isEnd);
+    return group.saByRegion.size() != before;
+}
+
 CxDbObjectId RvcCorridorTransitionEvaluator::subassemblyAtStation(const RvcCorridorTransitionGroup& group,
                                                                   std::optional<double> station) const {
     if (station)

@@ -12,8 +12,9 @@
 class RvcCorridorTransitionEvaluator {
 public:
     /// Takes the regions and the two options of the corridor, for which see RvcTransitionContinuity.
-    RvcCorridorTransitionEvaluator(RvcCorridorRegionTable regions, RvcTransitionContinuity::Order order,
-                                   bool shareLast);
+    explicit RvcCorridorTransitionEvaluator(
+        RvcCorridorRegionTable regions,
+        RvcTransitionContinuity::Order order = RvcTransitionContinuity::Order::fromInside, bool shareLast = false);
 
     /// Drops what no longer holds, and binds regions that have no binding: to what continues the subassemblies of the
     /// regions beside them; where nothing is bound at all, by name, side and parameter. Regions that are left out stay
@@ -25,6 +26,9 @@ public:
     /// Replaces all bindings: by name, side and parameter in the regions where the transitions begin and end; where
     /// there are none, in the first region that has such a subassembly.
     void resolveSubassemblies(RvcCorridorTransitionGroup& group) const;
+    /// Adds bindings, by name, side and parameter, in the regions where transitions begin or end with a value, unless
+    /// these have one or are left out. False: there was nothing to add.
+    bool bindTransitionGroupRegions(RvcCorridorTransitionGroup& group) const;
     /// The one subassembly that the group drives at a station; without a station, or where it drives none there, the
     /// one that stands for all. Null: it drives nothing.
     CxDbObjectId subassemblyAtStation(const RvcCorridorTransitionGroup& group, std::optional<double> station) const;

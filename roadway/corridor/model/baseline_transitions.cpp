@@ -6,6 +6,7 @@
 #include "roadway/corridor/model/continuing_subassemblies.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
+#include "roadway/transitions/region_binding.h"
 
 RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor, const Guid& guid) {
     RvcCorridorRegionTable table;
@@ -38,6 +39,17 @@ struct DrivenResults {
     std::vector<std::set<double>> stations;
 };
 
+/// Groups from a table have no bindings, and get none by themselves before one of their transitions is complete. But
+/// only to a group that drives something people can add transitions.
+void bindUnfinishedGroups(RvcDbCorridor& corridor, const Guid& baseline) {
+    const RvcCorridorTransitionEvaluator evaluator(collectBaselineRegionTable(corridor, baseline));
+    RvcCorridorTransitionGroupVector groups = corridor.getTransitionGroups(baseline);
+    bool isBound = false;
+    for (RvcCorridorTransitionGroup& group : groups)
+        isBound |= group.saByRegion.empty() && evaluator.bindTransitionGroupRegions(group);
+    if (isBound) corridor.imp().setTransitionGroupsForBaseline(baseline, std::move(groups));
+}
+
 } // namespace
 
 std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corridor, const Guid& baseline,
@@ -52,6 +64,7 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     model.record(ChangeCode::baselineBuildState, {.baseline = *index});
     model.setTransitionGroupsForBaseline(baseline, std::move(groups));
     model.refreshBaselineTransitionGroups(*index);
+    bindUnfinishedGroups(corridor, baseline);
 
     const DrivenResults now(corridor, *index);
     const auto guids = RvcCorridorTransitionUtils::compareEvaluations(old.values, now.values).regions();

@@ -1,6 +1,7 @@
 #include "roadway/transitions/region_binding.h"
 
 #include "roadway/corridor/model/baseline_transitions.h"
+#include "roadway/transitions/driven_subassemblies.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
 namespace {
@@ -10,7 +11,7 @@ struct RegionBinding : RebuildTest {
     const CxDbObjectId first = addAssembly(), other = addAssembly();
     const uint32_t line = addRoad({first, first, other});
     const RvcCorridorRegionTable regions = collectBaselineRegionTable(*corridor, model.baselines[line].guid);
-    const RvcCorridorTransitionEvaluator evaluator{regions, RvcTransitionContinuity::Order::fromInside, false};
+    const RvcCorridorTransitionEvaluator evaluator{regions};
 
     RegionBinding() {
         open<RvcDbSubassembly>(lane(0), Access::write)->setSubassemblyName("Lane");
@@ -63,6 +64,29 @@ TEST_F(RegionBinding, StaysOutOfRegionsThatWereLeftOut) {
     corridor->setTransitionGroups(model.baselines[line].guid, {group});
     model.loadTransitionGroups();
     EXPECT_EQ(corridor->getTransitionGroups(model.baselines[line].guid)[0].saByRegion, group.saByRegion);
+}
+
+TEST_F(RegionBinding, ReachesTheEndsOfTransitionsByName) {
+    auto group = widening({0});
+    EXPECT_FALSE(evaluator.bindTransitionGroupRegions(group)) << "the lane at the end has another name";
+    group.nameType = RvcCorridorTransitionGroup::NameType::code;
+    group.transitions[0].endValue.reset();
+    EXPECT_FALSE(evaluator.bindTransitionGroupRegions(group)) << "it leads to no value";
+    group.transitions[0].endValue = 7.0;
+    group.transitions[0].endStation = 40;
+    EXPECT_TRUE(evaluator.bindTransitionGroupRegions(group));
+    EXPECT_EQ(group.saByRegion, widening({0, 1}).saByRegion) << "it ends where the last region begins";
+
+    group.saByRegion.emplace(guid(2), CxDbObjectId());
+    group.transitions[0].endStation = 60;
+    EXPECT_FALSE(evaluator.bindTransitionGroupRegions(group)) << "the region is left out";
+
+    group.saByRegion.clear();
+    group.transitions[0].startStation.reset();
+    corridor->setTransitionGroups(group.baseline, {group});
+    auto stored = corridor->getTransitionGroups(group.baseline)[0];
+    EXPECT_EQ(stored.saByRegion, widening({2}).saByRegion);
+    EXPECT_TRUE(addTransition(stored, "Width"));
 }
 
 TEST_F(RegionBinding, DropsWhatIsGoneAndStartsAgainByName) {

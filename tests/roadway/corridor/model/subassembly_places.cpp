@@ -80,8 +80,7 @@ TEST_F(SubassemblyPlaces, TellWhatATransitionDrives) {
                second = region(line, 1).stations.guid;
     for (const uint32_t index : {0, 1})
         open<RvcDbAssembly>(region(line, index).assemblyId, Access::write)->updateSubassemblyLayouts();
-    const RvcCorridorTransitionEvaluator evaluator(collectBaselineRegionTable(*corridor, road),
-                                                   RvcTransitionContinuity::Order::fromInside, false);
+    const RvcCorridorTransitionEvaluator evaluator(collectBaselineRegionTable(*corridor, road));
     RvcCorridorTransitionGroup group{.saName = "Lane", .nameType = RvcCorridorTransitionGroup::NameType::code};
     group.transitions = {{.param = "Width", .startStation = 25}};
     evaluator.resolveSubassemblies(group);
