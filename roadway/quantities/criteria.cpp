@@ -6,6 +6,7 @@
 #include "platform/base/settings.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
+#include "roadway/assembly/attribute_ids.h"
 #include "roadway/quantities/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
 
@@ -166,7 +167,9 @@ void Criteria::collectStyleReferences(ReferenceCollector& references) const {
 
 void Criteria::fields(FieldList& file) {
     RvcRoadwayStyle::fields(file);
-    file.value(data_);
+    // Up to this version assembly styles could be filed under this class. They have no materials.
+    const bool wasAssemblyStyle = file.reading() && file.version() <= 583 && attributes().find(attr::markerComponent);
+    if (!wasAssemblyStyle) file.value(data_);
 }
 
 CxDbObjectId Criteria::getCriteriaCollection(CxDbDatabase* database, bool create) {

@@ -1,0 +1,28 @@
+#include "roadway/quantities/criteria.h"
+
+#include "platform/host/db/database.h"
+#include "roadway/assembly/assembly_style.h"
+#include "roadway/assembly/attribute_ids.h"
+#include "sample/host_program.h"
+
+#include <gtest/gtest.h>
+
+TEST(CriteriaStyle, HasNoMaterialsWhereItWasOnceAnAssemblyStyle) {
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const auto old = drawing.add(std::make_unique<RvcDbAssemblyStyle>());
+    old->setAttribute(RvcAttribute(attr::markerComponent, 1));
+    old->setDescription("Old");
+    std::string bytes;
+    std::vector<ObjectReference> references;
+    {
+        const ObjectVersionScope older(583);
+        FieldList file(bytes, FilerKind::file, &references);
+        ASSERT_EQ(old->dwgOutFields(file), Crvx::eOk);
+    }
+    RvcDbQuantityTakeoffCriteria read;
+    FieldList file(std::string_view(bytes), FilerKind::file, &references);
+    EXPECT_EQ(read.dwgInFields(file), Crvx::eOk);
+    EXPECT_EQ(read.description(), "Old");
+    EXPECT_TRUE(read.data().materials.empty());
+}
