@@ -58,11 +58,12 @@ double highest(const std::vector<Ends>& pieces, double place) {
     return elevation;
 }
 
-double areaWithin(const std::vector<CxGePoint2d>& loop) {
+SectionArea areaWithin(const std::vector<CxGePoint2d>& loop) {
     CxGePoint3dArray points;
     for (const CxGePoint2d& point : loop)
         points.push_back({point.x, point.y, 0});
-    return std::abs(RvcGeUtils::polygonArea(points, false));
+    const double area = std::abs(RvcGeUtils::polygonArea(points, false));
+    return {area, area > 0 ? area * RvcGeUtils::polygonCentroid(loop).x : 0};
 }
 
 /// The sections of one sample line.
@@ -80,8 +81,8 @@ public:
         return {};
     }
 
-    double shapeArea(const MaterialBoundary& boundary) const {
-        double area = 0;
+    SectionArea shapeArea(const MaterialBoundary& boundary) const {
+        SectionArea area;
         for (const auto& section : sections_) {
             if (!isOf(*section, boundary)) continue;
             ShapeLines boundaries, outlines;
@@ -89,7 +90,7 @@ public:
                 continue;
             for (const auto& [shape, loops] : outlines)
                 for (size_t i = 0; i < loops.size(); ++i)
-                    area += (i == 0 ? 1 : -1) * areaWithin(loops[i]); // holes follow the outline
+                    area.add(areaWithin(loops[i]), i == 0 ? 1 : -1); // holes follow the outline
         }
         return area;
     }
@@ -104,24 +105,31 @@ private:
 };
 
 /// The area of a material: the sum of its shapes and its groups. The surfaces of one group bound one area.
-double areaOf(const MaterialResult& result, const LineSections& sections, bool turned) {
-    double area = 0;
+SectionArea areaOf(const MaterialResult& result, const LineSections& sections, bool turned) {
+    SectionArea area;
     for (const MaterialResult::Group& group : result.groups) {
         std::vector<SectionLines> under, over;
         for (const MaterialBoundary& surface : group.surfaces)
             (isUpperBound(surface.condition) != turned ? under : over).push_back(sections.surface(surface));
-        area += areaBetween(under, over);
+        area.add(areaBetween(under, over));
     }
     if (turned) return area; // a shape is built once
     for (const MaterialBoundary& shape : result.shapes)
-        area += (isUpperBound(shape.condition) ? 1 : -1) * sections.shapeArea(shape);
+        area.add(sections.shapeArea(shape), isUpperBound(shape.condition) ? 1 : -1);
     return area;
+}
+
+/// How far the road turns to the left between two stations, by less than half a circle.
+double turnBetween(const RvcDbAlignment& alignment, double from, double to) {
+    const auto before = alignment.frameAt(from), after = alignment.frameAt(to);
+    if (!before || !after) return 0;
+    return std::atan2(before->direction.cross(after->direction).z, before->direction.dot(after->direction));
 }
 
 } // namespace
 
-double areaBetween(const std::vector<SectionLines>& under, const std::vector<SectionLines>& over) {
-    if (under.empty() || over.empty()) return 0;
+SectionArea areaBetween(const std::vector<SectionLines>& under, const std::vector<SectionLines>& over) {
+    if (under.empty() || over.empty()) return {};
     std::vector<double> corners;
     for (const auto* side : {&under, &over})
         for (const SectionLines& lines : *side)
@@ -131,7 +139,7 @@ double areaBetween(const std::vector<SectionLines>& under, const std::vector<Sec
     std::ranges::sort(corners);
     corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
 
-    double area = 0;
+    SectionArea sum;
     for (size_t i = 1; i < corners.size(); ++i) {
         std::vector<Ends> upper, lower;
         const auto collect = [&](const std::vector<SectionLines>& surfaces, std::vector<Ends>& pieces) {
@@ -147,12 +155,16 @@ double areaBetween(const std::vector<SectionLines>& under, const std::vector<Sec
         const std::vector<double> places = crossings(all);
         const double width = corners[i] - corners[i - 1];
         for (size_t k = 1; k < places.size(); ++k) {
+            // No pieces cross within, so that it is as high as this everywhere or lies the other way round.
             const auto height = [&](double place) { return lowest(upper, place) - highest(lower, place); };
-            const double mean = (height(places[k - 1]) + height(places[k])) / 2;
-            area += std::max(mean, 0.0) * (places[k] - places[k - 1]) * width; // no pieces cross within
+            const double before = height(places[k - 1]), after = height(places[k]), mean = (before + after) / 2;
+            if (mean <= 0) continue;
+            const double area = mean * (places[k] - places[k - 1]) * width;
+            const double middle = std::lerp(places[k - 1], places[k], (before + 2 * after) / (6 * mean));
+            sum.add({area, area * (corners[i - 1] + middle * width)});
         }
     }
-    return area;
+    return sum;
 }
 
 std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list) {
@@ -181,25 +193,32 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
             add(result, material.name, material.kind, false);
     }
 
+    const auto alignment = open<RvcDbAlignment>(group.alignmentId(), Access::read);
+    std::vector<double> moments(parts.size()); // at the line before
+    double lastStation = 0;
     for (const auto& [station, id] : lines) {
         const auto line = open<RvcDbSampleLine>(id, Access::read);
         const LineSections sections(*line);
         const double acrossTheRoad = std::cos(line->skew());
+        const double turn = alignment ? turnBetween(*alignment, lastStation, station) : 0;
         for (size_t i = 0; i < parts.size(); ++i) {
             EarthworkMaterial& material = materials[i];
             const auto& criteria = parts[i].result->material;
-            const double area = areaOf(*parts[i].result, sections, parts[i].turned) * acrossTheRoad;
-            EarthworkStation now{.station = station, .area = area};
+            const SectionArea found = areaOf(*parts[i].result, sections, parts[i].turned);
+            EarthworkStation now{.station = station, .area = found.area * acrossTheRoad};
+            const double moment = found.moment * acrossTheRoad * acrossTheRoad;
+            const double bothMoments = std::exchange(moments[i], moment) + moment;
             if (!material.stations.empty()) {
                 const EarthworkStation& before = material.stations.back();
                 const double factor = material.kind == Data::cut    ? criteria.cutFactor
                                       : material.kind == Data::fill ? criteria.fillFactor
                                                                     : 1;
-                now.volume = (before.area + now.area) / 2 * (station - before.station) * factor;
+                now.volume = ((before.area + now.area) * (station - before.station) + bothMoments * turn) / 2 * factor;
                 now.cumulated = before.cumulated + now.volume;
             }
             material.stations.push_back(now);
         }
+        lastStation = station;
     }
     for (size_t i = 0; i < parts.size(); ++i)
         if (materials[i].kind == Data::cut)

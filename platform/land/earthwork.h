@@ -2,7 +2,8 @@
 //
 // On each line a material fills the area under every surface that it lies below and over every one that it lies above,
 // and the shapes of corridors that belong to it. Between two lines it has the average of both areas times the distance
-// along the alignment. An askew line cuts larger areas than a square one; they count as seen along the road.
+// along the road from the middle of the one to that of the other: in a bend that is longer on the outside. An askew
+// line cuts larger areas than a square one; they count as seen along the road.
 #pragma once
 
 #include "platform/land/sample_line.h"
@@ -26,10 +27,21 @@ struct EarthworkMaterial {
 /// Computes what a list reports. Materials that are cut and fill come twice. Lines without a place are left out.
 std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list);
 
+/// An area of a cross-section, and where it lies.
+struct SectionArea {
+    double area = 0;
+    double moment = 0; // the area times the offset of its middle
+
+    void add(const SectionArea& other, double factor = 1) {
+        area += factor * other.area;
+        moment += factor * other.moment;
+    }
+};
+
 /// The area between two sets of lines, under the first and over the second, where all of them are known. Lines are
 /// (offset, elevation) from left to right.
-double areaBetween(const std::vector<std::vector<CxGePoint2dArray>>& under,
-                   const std::vector<std::vector<CxGePoint2dArray>>& over);
+SectionArea areaBetween(const std::vector<std::vector<CxGePoint2dArray>>& under,
+                        const std::vector<std::vector<CxGePoint2dArray>>& over);
 
 /// Appends the quantities of one material list of the group; nothing when it has no such list.
 void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const XmlNode& parent);

@@ -92,6 +92,17 @@ TEST_F(Earthwork, IsTheSameBetweenAskewLines) {
     EXPECT_NEAR(materials.at(0).volume(), 20 * 60, 1e-6);
 }
 
+TEST_F(Earthwork, IsShorterOnTheInsideOfABend) {
+    // To the left around the middle of the ground, which lies level 2 above the formation.
+    constexpr double radius = 40;
+    open<RvcDbAlignment>(road, Access::write)->setPath({{50, 50 - radius}, 0, 0, {{100, 1 / radius, 1 / radius}}});
+    open<RvcDbSurfaceTin>(ground, Access::write)->editSurface() =
+        open<RvcDbSurfaceTin>(addPlane(drawing, "Level", 7, 0), Access::read)->surface();
+    const auto materials = computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), list());
+    EXPECT_NEAR(materials.at(0).stations.at(1).area, 2 * 30, 1e-9);
+    EXPECT_NEAR(materials.at(0).volume(), 2 * 30 * 60 * (radius - 5) / radius, 1e-6);
+}
+
 TEST_F(Earthwork, IsReportedAsADocument) {
     EXPECT_THROW(RvcEarthworkXmlReport(road, 0, ""), std::runtime_error);
     open<RvcDbSampleLineGroup>(group, Access::write)->setMaterialLists({list()});
@@ -150,11 +161,12 @@ TEST_F(Earthwork, TakesAwayTheHolesOfShapes) {
 TEST_F(Earthwork, LiesBetweenSurfacesWithStepsAndCrossings) {
     using Lines = std::vector<CxGePoint2dArray>;
     const Lines step{{{0, 0}, {2, 0}, {2, 1}, {4, 1}}}, level{{{0, 0.5}, {4, 0.5}}}, high{{{-1, 9}, {3, 9}}};
-    EXPECT_NEAR(areaBetween({step}, {level}), 1, 1e-12);
-    EXPECT_NEAR(areaBetween({level}, {step}), 1, 1e-12);
-    EXPECT_NEAR(areaBetween({level, high}, {step}), 1, 1e-12) << "under both";
-    EXPECT_NEAR(areaBetween({high}, {step, level}), 3 * 8.5 - 0.5, 1e-12) << "over both, as far as all are known";
-    EXPECT_EQ(areaBetween({step}, {}), 0);
+    EXPECT_NEAR(areaBetween({step}, {level}).area, 1, 1e-12);
+    EXPECT_NEAR(areaBetween({level}, {step}).area, 1, 1e-12);
+    EXPECT_NEAR(areaBetween({level, high}, {step}).area, 1, 1e-12) << "under both";
+    EXPECT_NEAR(areaBetween({high}, {step, level}).area, 3 * 8.5 - 0.5, 1e-12) << "over both, as far as all are known";
+    EXPECT_EQ(areaBetween({step}, {}).area, 0);
+    EXPECT_NEAR(areaBetween({{{{0, 0}, {3, 3}}}}, {{{{0, 0}, {3, 0}}}}).moment, 4.5 * 2, 1e-12) << "of a triangle";
 }
 
 TEST_F(Earthwork, HasSettingsForItsCommands) {
