@@ -87,8 +87,11 @@ bool reshape(CxDbObjectId entity, const Kgm::Body& body) {
 
 bool isMadeNoMore(const RvcCorridorSolidRecord& record, const GeneratedSolids& generated,
                   const RvcDbCorridor& corridor) {
-    const auto baseline = corridor.baselineIndexFromGuid(record.baselineGuid);
-    if (!baseline || !corridor.regionIndexFromGuid(*baseline, record.regionGuid)) return true;
+    const auto index = corridor.baselineIndexFromGuid(record.baselineGuid);
+    const auto region = index ? corridor.regionIndexFromGuid(*index, record.regionGuid) : std::nullopt;
+    if (!region) return true;
+    const CorridorBaseline& baseline = corridor.imp().baselines[*index];
+    if (!baseline.enabled || !baseline.regions[*region].shown) return true;
     return generated.regions.contains(record.regionGuid) &&
            std::ranges::none_of(generated.failed,
                                 [&](const RvcCorridorSolidRecord& failed) { return failed.sameSolid(record); });
@@ -175,7 +178,9 @@ void RvcDbCorridorSolidMgr::fields(FieldList& file) {
 }
 
 void TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr::notify(CxDbObject* target, const RelatedChange& change) {
-    if (target->isUndoing() || change.source.isUndoing()) return;
+    // Undo brings solids back by itself. But a corridor that is rebuilt after it may come out otherwise than it was
+    // when they were made.
+    if (change.source.isUndoing() && !hasChange(change.what, Change::geometry)) return;
     if (target->isCxDbObjectIdsInFlux() || change.source.isCxDbObjectIdsInFlux()) return;
     auto& manager = static_cast<RvcDbCorridorSolidMgr&>(*target);
     const CxRxClass* type = change.source.isA();

@@ -150,17 +150,50 @@ TEST_F(SolidExport, SolidsComeBackWithUndo) {
     exportAndKeep();
     const std::vector<RvcCorridorSolidRecord> before = kept();
     drawing.undo().clear();
-    {
-        const CommandScope command(drawing, "REBUILD");
-        rebuildWith(1, false);
-    }
+    const auto edit = [&](auto change) {
+        const CommandScope command(drawing, "EDIT");
+        corridor = open<RvcDbCorridor>(id, Access::write);
+        change(*corridor);
+        corridor.close();
+    };
+    edit([](auto& corridor) {
+        corridor.setRegionEndStation(0, 0, 10, false);
+        corridor.deleteRegion(0, 1);
+        corridor.rebuildAll(false);
+    });
     ASSERT_EQ(kept().size(), 2u);
+    EXPECT_NEAR(volumeOf(before[0].solidId), 20, 1e-6);
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     ASSERT_EQ(kept().size(), 4u);
     EXPECT_NEAR(volumeOf(before[0].solidId), 40, 1e-6);
-    EXPECT_TRUE(before[1].solidId.isAlive());
+    EXPECT_TRUE(before[3].solidId.isAlive());
     EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
-    EXPECT_NEAR(volumeOf(kept().at(1).solidId), 80, 1e-6);
+    EXPECT_NEAR(volumeOf(kept().at(0).solidId), 20, 1e-6);
+    drawing.undo().undo();
+
+    edit([](auto& corridor) {
+        corridor.setRebuildAutomatic(true);
+        corridor.setRegionEndStation(0, 0, 10, false);
+    });
+    edit([](auto& corridor) { corridor.rebuildAll(false); });
+    drawing.undo().undo();
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate()) << "it was rebuilt at once";
+    EXPECT_NEAR(volumeOf(before[0].solidId), 20, 1e-6);
+}
+
+TEST_F(SolidExport, SolidsGoWithWhatIsSwitchedOff) {
+    exportAndKeep();
+    const auto isShown = [&](bool region, bool baseline) {
+        corridor = open<RvcDbCorridor>(id, Access::write);
+        corridor->imp().baselines[0].regions[1].shown = region;
+        corridor->setBaselineEnabled(0, baseline);
+        corridor->rebuildAll(true);
+        corridor.close();
+        return kept().size();
+    };
+    EXPECT_EQ(isShown(false, true), 2u);
+    EXPECT_EQ(isShown(true, false), 0u);
+    EXPECT_EQ(isShown(true, true), 4u);
 }
 
 TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
