@@ -9,6 +9,7 @@
 #include "roadway/solids/region_solids.h"
 
 #include <algorithm>
+#include <ranges>
 
 namespace {
 
@@ -58,7 +59,11 @@ void runLoftSelfTest() {
 void drawSearchTree(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, std::string_view offset) {
     CxDbDatabase* drawing = CxDbDatabase::working();
     const auto* tree = corridor.getRegionRecord(baseline, region, offset);
-    const std::vector<double> stations = corridor.getRegionStations(baseline, region);
+    std::vector<double> stations = corridor.getRegionStations(baseline, region);
+    if (const auto beside = corridor.getOffsetBaselineStationMap(baseline, region, offset)) {
+        stations.clear();
+        std::ranges::copy(*beside | std::views::keys, std::back_inserter(stations));
+    }
     if (!drawing || !tree || !tree->root || stations.empty()) return;
     std::vector<const RvcCorridorRegionSearch::Node*> nodes{tree->root.get()};
     while (!nodes.empty()) {

@@ -30,6 +30,7 @@ void RvcDbCorridorSolidMgr::keep(CxDbObjectId corridor, const RvcCorridorSolidSe
         kept->second.shapesAsSolids = settings.shapesAsSolids;
         kept->second.plainLoft = settings.plainLoft;
         RvcCorridorSolidSelection& selection = kept->second.selection;
+        selection.refreshFlag = settings.selection.refreshFlag;
         SolidBaselines added = settings.selection.baselines;
         if (selection.takesShapes != settings.selection.takesShapes ||
             selection.takesLinks != settings.selection.takesLinks)

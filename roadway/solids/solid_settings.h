@@ -95,13 +95,14 @@ struct RvcCorridorSolidSelection {
 struct RvcCorridorSolidSettings {
     RvcCorridorSolidSettings();
 
-    bool relationFlag = false; // kept for others, as are the next four
-    bool addLoftedSolids, addSlicedSolids, reportComputationTime;
-    bool spareFlag = true;
-    bool recordDebugInfo; // what cannot be made is written to the file
+    bool relationFlag = false;             // kept for others
+    bool addLoftedSolids, addSlicedSolids; // what sections are cut from, and the cuts, go into the drawing too
+    bool reportComputationTime;            // kept for others
+    bool spareFlag = true;                 // kept for others
+    bool recordDebugInfo;                  // what cannot be made is written to the file
     std::string debugOutputFilePath;
-    bool recordJournalForLoft, recordJournalForSlice; // kept for others
-    std::string journalDir;
+    bool recordJournalForLoft, recordJournalForSlice;
+    std::string journalDir;      // gets what the solid kernel is asked to do
     bool shapesAsSolids = false; // else all become bodies
     bool plainLoft = false;      // without holes
     RvcCorridorSolidSelection selection;
