@@ -64,6 +64,8 @@ struct RvcImpCorridor::BASELINE {
     /// Lets the baseline run along another alignment. All stations stay, now on this one; the old one releases them.
     void setAlignment(CxDbObjectId alignment, StationReferenceKind kind);
     void relocateStationReferences(const RvcDbAlignment& alignment);
+    /// Erases the alignment that is made from the feature line of this baseline, with its profile, or brings them back.
+    void eraseMadeAlignment(bool erasing) const;
 
     /// Files the baseline. The number, from 1, is for names that old drawings do not have.
     /// `partial`: see RvcImpCorridor::isAttributeOptionSet.

@@ -96,22 +96,26 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
     return Crvx::eOk;
 }
 
-/// Erases alignments that are made from a feature line, unless a copy of the corridor runs along them too.
-void RvcImpCorridor::eraseFollowingAlignments(bool erasing) {
+void CorridorBaseline::eraseMadeAlignment(bool erasing) const {
+    if (sourceId.isNull()) return;
     const auto turn = [erasing](CxDbObjectId id) {
         const auto object = open<CxDbObject>(id, Access::write, {.acceptErased = true});
         if (object && object->isErased() != erasing) object->erase(erasing);
     };
+    const auto profile = open<RvcDbVAlignment>(profileId, Access::read, {.acceptErased = true});
+    const bool hasOwnProfile = profile && profile->alignmentId() == alignmentId;
+    if (hasOwnProfile && erasing) turn(profileId);
+    turn(alignmentId);
+    if (hasOwnProfile && !erasing) turn(profileId);
+}
+
+/// Erases alignments that are made from a feature line, unless a copy of the corridor runs along them too.
+void RvcImpCorridor::eraseFollowingAlignments(bool erasing) {
     for (const CorridorBaseline& baseline : baselines) {
         if (baseline.sourceId.isNull()) continue;
         CxDbObjectIdArray others = dependentsOf(baseline.alignmentId, desc<RvcDbCorridor>());
         std::erase(others, entity()->objectId());
-        if (erasing && !others.empty()) continue;
-        const auto profile = open<RvcDbVAlignment>(baseline.profileId, Access::read, {.acceptErased = true});
-        const bool hasOwnProfile = profile && profile->alignmentId() == baseline.alignmentId;
-        if (hasOwnProfile && erasing) turn(baseline.profileId);
-        turn(baseline.alignmentId);
-        if (hasOwnProfile && !erasing) turn(baseline.profileId);
+        if (!erasing || others.empty()) baseline.eraseMadeAlignment(erasing);
     }
 }
 

@@ -208,8 +208,8 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
         rebuildAfterUndo();
         return;
     }
-    const bool isAffected = updateForModifiedObject(source);
+    bool isAffected = updateForModifiedObject(source);
     if (change.kind == RelatedChange::Kind::erased)
-        if (const WriteAccess access(*this); access) releaseErasedInput(*this, source);
+        if (const WriteAccess access(*this); access) isAffected |= releaseErasedInput(*this, source);
     if (isAffected) requestRebuild(Request::inputChanged);
 }

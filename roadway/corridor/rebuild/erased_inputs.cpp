@@ -40,6 +40,16 @@ bool releaseTarget(RvcDbCorridor& corridor, CxDbObjectId target) {
     return !changes.empty();
 }
 
+/// Lets the assembly offsets of a region that run along the alignment lie beside their baseline.
+bool releaseOffsets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, CxDbObjectId alignment) {
+    bool released = false;
+    for (const std::string& name :
+         corridor.getRegionOffsetBaselineNames(baseline, region).value_or(std::vector<std::string>()))
+        if (corridor.getOffsetBaselineAlignmentId(baseline, region, name) == alignment)
+            released |= corridor.setOffsetBaselineAlignment(baseline, region, name, {});
+    return released;
+}
+
 } // namespace
 
 bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased) {
@@ -47,12 +57,14 @@ bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased) {
     bool released = releaseTarget(corridor, id);
     for (uint32_t b = corridor.baselineCount(); b-- > 0;) {
         const CorridorBaseline& baseline = corridor.imp().baselines[b];
-        if (baseline.alignmentId == id) {
+        if (baseline.sourceId == id) baseline.eraseMadeAlignment(true);
+        if (baseline.sourceId == id || baseline.alignmentId == id) {
             released |= corridor.deleteBaseline(b);
             continue;
         }
         for (auto r = static_cast<uint32_t>(baseline.regions.size()); r-- > 0;)
-            if (baseline.regions[r].assemblyId == id) released |= corridor.deleteRegion(b, r);
+            released |=
+                baseline.regions[r].assemblyId == id ? corridor.deleteRegion(b, r) : releaseOffsets(corridor, b, r, id);
     }
     return released;
 }

@@ -4,6 +4,7 @@
 class CxDbObject;
 class RvcDbCorridor;
 
-/// Removes baselines along an erased alignment, regions with an erased assembly, and erased targets. A baseline
-/// keeps an erased profile: without one its road would be level. True when anything went; one undo brings it back.
+/// Removes baselines along an erased alignment or feature line, with what was made from that line, regions with an
+/// erased assembly, and erased targets. A baseline keeps an erased profile: without one its road would be level. True
+/// when anything went; one undo brings it back.
 bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased);

@@ -534,6 +534,29 @@ TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
     EXPECT_EQ(marks(), "0(000)0(0)");
     open<RvcDbFeatureLine>(line, Access::write)->setName("Renamed");
     EXPECT_EQ(marks(), "0(000)0(0)");
+
+    // They go with their line, and the assembly offset then lies beside its baseline.
+    for (const bool automatic : {false, true}) {
+        open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(automatic);
+        drawing.undo().clear();
+        for (const CxDbObjectId erased : {line, edge.alignment}) {
+            const CommandScope command(drawing, "ERASE");
+            open<CxDbObject>(erased, Access::write)->erase();
+        }
+        EXPECT_TRUE(path.alignment.isErased() && path.profile.isErased());
+        ASSERT_EQ(model.baselines.size(), 1u);
+        EXPECT_EQ(model.baselines[0].regions[2].offsetBaselines[0].offsetAlignmentId, CxDbObjectId());
+        EXPECT_EQ(marks(), automatic ? "0(000)" : "2(000)");
+        drawing.undo().undo();
+        drawing.undo().undo();
+        EXPECT_EQ(marks(), "0(000)0(0)");
+        EXPECT_EQ(placeOf(path), CxGePoint3d(10, 80, 5));
+        EXPECT_EQ(model.baselines[1].sourceId, line);
+        EXPECT_EQ(model.baselines[0].regions[2].offsetBaselines[0].offsetAlignmentId, edge.alignment);
+        move(line, 70);
+        EXPECT_EQ(placeOf(path), CxGePoint3d(10, 70, 6)) << "they follow again";
+        drawing.undo().undo();
+    }
 }
 
 } // namespace

@@ -2,6 +2,8 @@
 #include "platform/base/event_log.h"
 #include "platform/framework/registry.h"
 #include "platform/host/db/polyline.h"
+#include "platform/land/feature_line.h"
+#include "platform/land/feature_line_alignment.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/region_services.h"
@@ -32,7 +34,7 @@ struct EditedRoad : RebuildTest {
     };
     using Marked = std::map<std::string, std::string>;
 
-    CxDbObjectId first, second, lane, street, ground, kerb;
+    CxDbObjectId first, second, lane, street, ground, kerb, ditch;
     const CxDbObjectId beside =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
 
@@ -60,6 +62,7 @@ struct EditedRoad : RebuildTest {
         widening.transitions = {
             {.param = "Width", .startStation = 0, .endStation = 20, .startValue = 4.0, .endValue = 6.0}};
         corridor->setTransitionGroups(widening.baseline, {widening});
+        addRoadAlongDitch();
         corridor->rebuildAll(false);
 
         corridor->movePointsAtStation({0, 10, lane, 1}, {}, 0, 0.5);
@@ -90,6 +93,15 @@ struct EditedRoad : RebuildTest {
         else
             target.set(std::vector{TesObjectReference(id)});
         ASSERT_TRUE(corridor->setRegionTarget({0, index, subassembly, kind}, name, target));
+    }
+    /// The ditch is a feature line, from which the road gets its alignment and profile.
+    void addRoadAlongDitch() {
+        ditch = drawing.add(std::make_unique<RvcDbFeatureLine>(CxGePoint3dArray{{0, 30, 8}, {40, 30, 8}}))->objectId();
+        const auto [alignment, profile] = createFromFeatureLine(ditch, {}, "Ditch", "0");
+        corridor->addBaseline(ditch, true);
+        corridor->setBaselineAlignment(1, alignment);
+        corridor->setBaselineProfile(1, profile);
+        corridor->insertRegionWithRange(1, first, {}, {0, 20});
     }
     void moveKerb(double end) {
         const auto line = open<CxDbPolyline>(kerb, Access::write);
@@ -305,6 +317,11 @@ const Edit edits[] = {
     {"ground erased", [](EditedRoad& road) { eraseObject(road.ground); }},
     {"kerb moved", [](EditedRoad& road) { road.moveKerb(-9); }},
     {"kerb erased", [](EditedRoad& road) { eraseObject(road.kerb); }},
+    {"ditch moved",
+     inObject<RvcDbFeatureLine>(&EditedRoad::ditch, [](auto& line, auto&) {
+         FeatureLineEdit(line).setVertices({{{0, 31, 8}}, {{45, 30, 8}}});
+     })},
+    {"ditch erased", [](EditedRoad& road) { eraseObject(road.ditch); }},
     {"road erased", [](EditedRoad& road) { eraseObject(road.id); }},
 };
 
@@ -368,9 +385,9 @@ std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const 
 
 /// Pairs of edits that always are tried, for they broke before. Of the others each round tries one for each edit.
 constexpr std::pair<std::string_view, std::string_view> onceBroken[] = {
-    {"code set style", "point moved"},   {"station built", "code set style"}, {"baseline deleted", "road erased"},
-    {"region cut", "alignment bent"},    {"alignment erased", "road erased"}, {"baseline deleted", "baseline added"},
-    {"profile raised", "surface erased"}};
+    {"code set style", "point moved"},    {"station built", "code set style"}, {"baseline deleted", "road erased"},
+    {"region cut", "alignment bent"},     {"alignment erased", "road erased"}, {"baseline deleted", "baseline added"},
+    {"profile raised", "surface erased"}, {"ditch erased", "region cut"}};
 
 /// Whether a pair is tried. The variable EDIT names an edit that is paired with all others, or "all": many minutes.
 bool isTried(size_t first, size_t second, size_t round) {
