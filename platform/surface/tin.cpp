@@ -96,8 +96,9 @@ TriangleMesh RvcSurfaceTin::triangulate() const {
     for (const auto& boundary : boundaries_)
         polygons.push_back(RvcGeUtils::inPlan(boundary.polygon));
     builder.cut(mesh, polygons);
+    const bool hasRegions = std::ranges::any_of(boundaries_, &Boundary::isRegion);
     builder.deleteHidden([&](const CxGePoint2d& place) {
-        bool isVisible = true;
+        bool isVisible = !hasRegions;
         for (size_t i = 0; i < polygons.size(); ++i) {
             const bool isInside = RvcGeUtils::isInPolygon(place, polygons[i]);
             if (boundaries_[i].type == outer)

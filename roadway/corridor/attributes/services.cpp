@@ -28,7 +28,7 @@ bool applySurfaceMasks(const RvcDbCorridor& corridor, const Guid& definition, Rv
         const SurfaceMask& mask = *corridor.surfaceMaskAt(name, i);
         if (mask.flags != SurfaceMask::notApplied) continue;
         const CxGePoint3dArray polygon = corridor.getMaskPolygon(name, i);
-        if (!polygon.empty()) surface.addBoundary(polygon, RvcSurfaceTin::show);
+        if (!polygon.empty()) surface.setBoundary(Guid::create(), polygon, RvcSurfaceTin::show);
     }
     return true;
 }

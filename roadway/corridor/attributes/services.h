@@ -20,8 +20,8 @@ struct MadeFeatureLine {
 /// no such baseline, 2: there is no such line; else the baseline's alignment does not open.
 MadeFeatureLine createFeatureLineEntity(const RvcDbCorridor& corridor, const FeatureLineAddress& address);
 
-/// Gives a surface of others the areas that masks of a corridor surface only mark: what lies inside is shown. False:
-/// the corridor has no such surface.
+/// Leaves of a surface of others what lies in the areas that masks of a corridor surface only mark. False: the corridor
+/// has no such surface.
 bool applySurfaceMasks(const RvcDbCorridor& corridor, const Guid& definition, RvcSurfaceTin& surface);
 
 /// Names the corridor after the template of the settings, by default those of its drawing. A name that another

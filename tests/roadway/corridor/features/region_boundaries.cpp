@@ -10,29 +10,35 @@
 TEST_F(CorridorTest, MasksBoundAnotherSurface) {
     model.surfaceDefinitions.emplace_back().name = "Top";
     const CxGePoint3dArray square{{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 5, 0}},
-        bow{square[0], square[2], square[1], square[3]};
+        bow{square[0], square[2], square[1], square[3]}, beside{{-8, 0, 0}, {-6, 0, 0}, {-6, 5, 0}, {-8, 5, 0}};
     constexpr uint32_t marked = SurfaceMask::isPolygon | SurfaceMask::notApplied;
     model.surfaceMasks["Top"] = {{.name = "Own", .flags = SurfaceMask::isPolygon, .polygon = square},
                                  {.name = "Shown", .flags = marked, .polygon = square},
-                                 {.name = "Crossing", .flags = marked, .polygon = bow}};
+                                 {.name = "Crossing", .flags = marked, .polygon = bow},
+                                 {.name = "Beside", .flags = marked, .polygon = beside}};
     const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
     {
         const auto surface = open<RvcDbSurfaceTin>(ground, Access::write);
         const CxGePoint3dArray field{{-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}};
         surface->editSurface().addPointArray(field);
-        surface->editSurface().addBoundary(field, RvcSurface::hide);
     }
     EXPECT_EQ(addSurfaceRegionBoundaries(*corridor, 1, ground), Crvx::eInvalidInput);
     EXPECT_EQ(addSurfaceRegionBoundaries(*corridor, 0, road.alignment), Crvx::eWrongClass);
     EXPECT_EQ(addSurfaceRegionBoundaries(*corridor, 0, ground), Crvx::eOk);
-    EXPECT_EQ(objectsOf<CxDbPolyline>(&drawing).size(), 2u) << "the one that crosses itself is only drawn";
+    EXPECT_EQ(objectsOf<CxDbPolyline>(&drawing).size(), 3u) << "the one that crosses itself is only drawn";
     const CxDbObjectIdArray reactors = objectsOf<RvcDbRegionPersistentReactor>(&drawing);
-    ASSERT_EQ(reactors.size(), 1u);
-    const auto reactor = open<RvcDbRegionPersistentReactor>(reactors[0], Access::read);
+    ASSERT_EQ(reactors.size(), 2u);
+    auto reactor = open<RvcDbRegionPersistentReactor>(reactors[0], Access::read);
     const CxDbObjectId all =
         open<ObjectDictionary>(drawing.namedObjects(), Access::read)->find("RvcDbRegionPersistentReactorDict");
     EXPECT_EQ(open<ObjectDictionary>(all, Access::read)->find(reactor->guid().text()), reactors[0]);
-    const auto surface = open<RvcDbSurfaceTin>(ground, Access::read);
-    EXPECT_TRUE(surface->elevationAt({2, 2, 0}));
-    EXPECT_FALSE(surface->elevationAt({7, 7, 0}));
+    reactor.close();
+    const auto isShown = [&](double x) {
+        return open<RvcDbSurfaceTin>(ground, Access::read)->elevationAt({x, 2, 0}).has_value();
+    };
+    EXPECT_TRUE(isShown(2) && isShown(-7));
+    EXPECT_FALSE(isShown(7) || isShown(-3));
+    for (const CxDbObjectId line : objectsOf<CxDbPolyline>(&drawing))
+        open<CxDbPolyline>(line, Access::write)->erase();
+    EXPECT_TRUE(isShown(7)) << "without its regions the surface is whole";
 }
