@@ -25,9 +25,12 @@ bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
 
 CxDbObjectId idIn(const CxDbDatabase& drawing, uint64_t handle) { return drawing.getCxDbObjectId(CxDbHandle{handle}); }
 
+/// The source's file, also when both drawings have moved together since.
+RvcFilename fileOf(const SourceLink& link) { return findNamedFile(*link.database(), link.file); }
+
 /// The source that a link names; null: the file or the object is gone.
 CxDbObjectId sourceOf(const SourceLink& link) {
-    const CxDbDatabase* drawing = sourceDrawing(findNamedFile(*link.database(), link.file));
+    const CxDbDatabase* drawing = sourceDrawing(fileOf(link));
     const CxDbObjectId source = drawing ? idIn(*drawing, link.handle) : CxDbObjectId();
     return source.isAlive() && source.runtimeClass() == link.ownerId().runtimeClass() ? source : CxDbObjectId();
 }
@@ -110,7 +113,7 @@ KnownClones findKnown(CxDbDatabase& drawing, const CxDbDatabase& other, const Rv
     KnownClones known;
     for (const CxDbObjectId id : objectsOf<SourceLink>(&drawing)) {
         const auto link = open<SourceLink>(id, Access::read);
-        if (!link || !isSameFile(link->file, file)) continue;
+        if (!link || !isSameFile(fileOf(*link), file)) continue;
         const CxDbObjectId source = idIn(other, link->handle);
         if (!source.isAlive() || belongsToOther(link->ownerId(), keeper)) continue;
         auto& same = signatureOf(source) == link->signature ? known.current : known.outdated;
@@ -163,7 +166,7 @@ bool refreshFromSource(CxDbObject& object) {
     const auto link = linkOf(object);
     const CxDbObjectId source = sourceOf(*link);
     if (source.isNull()) return false; // the file has gone meanwhile
-    return bringUpToDate(object, source, RvcFilename(link->file));
+    return bringUpToDate(object, source, fileOf(*link));
 }
 
 bool standFor(CxDbObject& object, CxDbObjectId source) {
@@ -177,13 +180,11 @@ bool standFor(CxDbObject& object, CxDbObjectId source) {
 CxDbObjectId counterpart(CxDbObjectId id, CxDbDatabase& drawing) {
     const auto object = open<CxDbObject>(id, Access::read);
     if (!object || id.database() == &drawing) return {};
-    if (const auto link = linkOf(*object);
-        link && isSameFile(findNamedFile(*id.database(), link->file), drawing.fileName()))
+    if (const auto link = linkOf(*object); link && isSameFile(fileOf(*link), drawing.fileName()))
         return idIn(drawing, link->handle);
     for (const CxDbObjectId each : objectsOf<SourceLink>(&drawing)) {
         const auto link = open<SourceLink>(each, Access::read);
-        if (link->handle == id.handle().value &&
-            isSameFile(findNamedFile(drawing, link->file), id.database()->fileName()))
+        if (link->handle == id.handle().value && isSameFile(fileOf(*link), id.database()->fileName()))
             return link->ownerId();
     }
     return {};

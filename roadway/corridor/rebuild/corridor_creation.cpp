@@ -14,6 +14,24 @@
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
 
+namespace {
+
+/// Those of the command that makes references, else of the one that makes corridors.
+CxDbObjectId creationSettings(CxDbDatabase* drawing) {
+    const CxDbObjectId settings = commandSettings(drawing, "RvcCorridor\\RvcCreateCorridorReference", false);
+    return settings.isNull() ? commandSettings(drawing, createCorridorSettings) : settings;
+}
+
+/// An object that the settings name, or null.
+CxDbObjectId objectIn(CxDbObjectId settingsId, uint32_t attributeId) {
+    const auto settings = open<RvcDbSettings>(settingsId, Access::read);
+    RvcAttribute attribute(attributeId);
+    if (settings) settings->getAttribute(attribute);
+    return attribute.get<CxDbObjectId>().value_or(CxDbObjectId());
+}
+
+} // namespace
+
 ReferenceCreationContext& corridorCreationContext() {
     struct Corridors {
         ReferenceCreationContext context;
@@ -35,18 +53,9 @@ std::unique_ptr<RvcDbCorridor> RvcCorridorCreationRecord::createCorridor() const
     RvcImpCorridor& model = corridor->imp();
     model.styleId = styleId;
 
-    constexpr std::string_view referenceSettings = "RvcCorridor\\RvcCreateCorridorReference";
-    CxDbObjectId settingsId = commandSettings(database, referenceSettings, false);
-    if (settingsId.isNull()) settingsId = commandSettings(database, createCorridorSettings);
-    if (const auto settings = open<RvcDbSettings>(settingsId, Access::read)) {
-        const auto object = [&](uint32_t id) {
-            RvcAttribute attribute(id);
-            settings->getAttribute(attribute);
-            return attribute.get<CxDbObjectId>().value_or(CxDbObjectId());
-        };
-        model.codeSetStyleId = object(attr::codeSetStyle);
-        model.setAuxiliaryObjectId(object(attr::featureLineStyle));
-    }
+    const CxDbObjectId settings = creationSettings(database);
+    model.codeSetStyleId = objectIn(settings, attr::codeSetStyle);
+    model.setAuxiliaryObjectId(objectIn(settings, attr::featureLineStyle));
     corridor->setDatabaseDefaults(database);
     corridor->setLayer(layer);
     corridor->setDescription(description);
@@ -125,7 +134,7 @@ bool RvcCorridorReferenceHandler::createReference() {
     if (!context.isValid() || !drawing) return false;
     RvcCorridorCreationRecord record{.context = &context, .name = context.name, .database = drawing};
     record.layer = objectLayer(drawing, desc<RvcDbCorridor>(), record.name);
-    const CxDbObjectId style = setting(drawing, createCorridorSettings, attr::corridorStyle, CxDbObjectId());
+    const CxDbObjectId style = objectIn(creationSettings(drawing), attr::corridorStyle);
     record.setStyleId(style.isNull() ? defaultStyle(styles::corridor, drawing, true) : style);
     return !record.execute().isNull();
 }

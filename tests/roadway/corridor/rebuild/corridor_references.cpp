@@ -1,10 +1,15 @@
+#include "platform/base/settings.h"
 #include "platform/land/profile.h"
 #include "platform/land/sample_line.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/attributes/created_points.h"
+#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/corridor_creation.h"
 #include "roadway/exchange/project_store.h"
+#include "roadway/styles/attribute_ids.h"
+#include "roadway/styles/code_set_style.h"
+#include "roadway/styles/element_styles.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -83,6 +88,41 @@ TEST_F(CorridorReferences, FollowTheirSourceWhenAsked) {
     EXPECT_NEAR(edge(), -4, 1e-9);
     other.undo().redo();
     EXPECT_NEAR(edge(), -6, 1e-9);
+}
+
+// What came along with one corridor serves the next ones too.
+TEST_F(CorridorReferences, ShareAlignmentsAfterTheirFolderHasMoved) {
+    const RvcFilename moved = folder / "Moved";
+    std::filesystem::create_directory(moved.local());
+    EXPECT_EQ(other.save((moved / "Plan.dwg").text()), Crvx::eOk);
+    EXPECT_EQ(drawing.save((moved / "Road.dwg").text()), Crvx::eOk);
+    std::filesystem::remove(file.local());
+    EXPECT_TRUE(referenceKind(ReferenceKind::corridor)->create());
+    EXPECT_EQ(RvcDbCorridor::getAllCorridorIds(&other).size(), 2u);
+    EXPECT_EQ(objectsOf<RvcDbAlignment>(&other).size(), 1u);
+    {
+        const CommandScope command(drawing, "EDIT");
+        widen(0, 6);
+    }
+    EXPECT_EQ(drawing.save((moved / "Road.dwg").text()), Crvx::eOk);
+    EXPECT_TRUE(referenceKind(ReferenceKind::corridor)->synchronize(reference));
+    EXPECT_EQ(objectsOf<RvcDbAlignment>(&other).size(), 1u);
+}
+
+TEST_F(CorridorReferences, LookAsTheirCommandIsSet) {
+    const RvcCommandSettingsEntry command("Test", "RvcCorridor\\RvcCreateCorridorReference",
+                                          "RvcCreateCorridorReference");
+    const CxDbObjectId corridorStyle = other.add(std::make_unique<RvcDbCorridorStyle>())->objectId(),
+                       codeSetStyle = other.add(std::make_unique<RvcDbRoadwayStyleSet>())->objectId();
+    {
+        const auto settings = open<RvcDbSettings>(commandSettings(&other, command.path), Access::write);
+        settings->setAttribute({attr::corridorStyle, corridorStyle});
+        settings->setAttribute({attr::codeSetStyle, codeSetStyle});
+    }
+    EXPECT_TRUE(referenceKind(ReferenceKind::corridor)->create());
+    const auto made = open<RvcDbCorridor>(RvcDbCorridor::getAllCorridorIds(&other).at(1), Access::read);
+    EXPECT_EQ(made->styleId(), corridorStyle);
+    EXPECT_EQ(made->codeSetStyleId(), codeSetStyle);
 }
 
 TEST_F(CorridorReferences, AreUpToDateInSections) {
