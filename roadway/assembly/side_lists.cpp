@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 static std::string nameOf(const RvcDbSubassembly& subassembly, bool byCode) {
     return byCode ? subassembly.getAssemblyAndClassName().className : subassembly.subassemblyName();
@@ -23,16 +24,31 @@ SubassemblyKey describeSubassembly(CxDbObjectId id, bool byCode) {
     return {nameOf(*subassembly, byCode), subassembly->side(true), byCode};
 }
 
-SideExtents subassemblySideExtents(CxDbObjectId assemblyId, CxDbObjectId subassemblyId) {
+/// How far each point of a subassembly lies to the right of the insertion point. None: it has no place in the assembly.
+static std::optional<std::vector<double>> offsetsInAssembly(CxDbObjectId assemblyId, CxDbObjectId subassemblyId) {
     const auto subassembly = open<RvcDbSubassembly>(subassemblyId, Access::read);
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     const auto placement = subassembly && assembly ? subassembly->getPlacement(true) : std::nullopt;
     if (!placement) return {};
+    std::vector<double> offsets;
+    for (const RvcSubassemblyPointData& point : subassembly->subassemblyData().points())
+        offsets.push_back((*placement * point.position()).x - assembly->location().x);
+    return offsets;
+}
 
+std::optional<double> candidateDistance(CxDbObjectId assembly, CxDbObjectId subassembly) {
+    const auto offsets = offsetsInAssembly(assembly, subassembly);
+    if (!offsets) return {};
+    double distance = std::numeric_limits<double>::max();
+    for (const double offset : *offsets)
+        distance = std::min(distance, std::abs(offset));
+    return distance;
+}
+
+SideExtents subassemblySideExtents(CxDbObjectId assembly, CxDbObjectId subassembly) {
     constexpr double tolerance = 0.0001;
     CxDbExtents left, right; // only their x is looked at
-    for (const RvcSubassemblyPointData& point : subassembly->subassemblyData().points()) {
-        const double offset = (*placement * point.position()).x - assembly->location().x;
+    for (const double offset : offsetsInAssembly(assembly, subassembly).value_or(std::vector<double>())) {
         if (RvcGeUtils::fuzzyLessThanEq(offset, 0, tolerance)) left.addPoint({offset, 0, 0});
         if (RvcGeUtils::fuzzyGreaterThanEq(offset, 0, tolerance)) right.addPoint({offset, 0, 0});
     }

@@ -4,7 +4,6 @@
 #include "roadway/assembly/parameter_tables.h"
 
 #include <algorithm>
-#include <limits>
 
 std::optional<std::map<std::string, TransitionParameter>> getTransitionParameters(CxDbObjectId subassembly) {
     RvcParameterTable table;
@@ -45,16 +44,14 @@ CxDbObjectIdArray keepNearestCandidates(CxDbObjectId assembly, const CxDbObjectI
                                         const SubassemblyKey& key, std::string_view parameter) {
     CxDbObjectIdArray candidates = findSubassembliesWithParameter(subassemblies, key, parameter);
     if (candidates.size() < 2) return candidates;
-    constexpr double far = std::numeric_limits<double>::max();
     std::map<CxDbObjectId, double> distances;
-    double least = far;
-    for (const CxDbObjectId id : candidates) {
-        const SideExtents extents = subassemblySideExtents(assembly, id);
-        distances[id] = std::min(extents.left.value_or(far), extents.right.value_or(far));
-        least = std::min(least, distances[id]);
-    }
+    for (const CxDbObjectId id : candidates)
+        if (const auto distance = candidateDistance(assembly, id)) distances[id] = *distance;
+    const auto nearest = std::ranges::min_element(distances, {}, &std::pair<const CxDbObjectId, double>::second);
     std::erase_if(candidates, [&](CxDbObjectId id) {
-        return !RvcGeUtils::fuzzyEqual(distances[id], least, CxGeContext::gTol.equalPoint);
+        const auto found = distances.find(id);
+        return found == distances.end() ||
+               !RvcGeUtils::fuzzyEqual(found->second, nearest->second, CxGeContext::gTol.equalPoint);
     });
     return candidates;
 }

@@ -105,15 +105,9 @@ bool bindSubassembly(RvcCorridorTransitionGroup& group, const RvcDbCorridor& cor
     group.saByRegion.clear();
 
     const CorridorBaseline& baseline = *corridor.imp().baselineAt(*index);
-    const auto chain = propagateAcrossRegions(baseline, *picked, subassembly, byCode);
-    for (uint32_t region = 0; region < baseline.regions.size(); ++region) {
-        const Guid& guid = baseline.regions[region].stations.guid;
-        if (const auto found = chain.find(region); found != chain.end())
-            for (const CxDbObjectId id : found->second)
-                group.saByRegion.emplace(guid, id);
-        else if (!baseline.regions[region].stationData().empty())
-            group.saByRegion.emplace(guid, CxDbObjectId());
-    }
+    for (const auto& [region, ids] : propagateAcrossRegions(baseline, *picked, subassembly, byCode))
+        for (const CxDbObjectId id : ids.empty() ? CxDbObjectIdArray{CxDbObjectId()} : ids)
+            group.saByRegion.emplace(baseline.regions[region].stations.guid, id);
     return true;
 }
 

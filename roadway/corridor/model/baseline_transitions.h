@@ -21,8 +21,9 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
 RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& baseline,
                                                       std::string_view file);
 
-/// Makes a group drive a subassembly that was picked in a region, and what continues it on both sides. Built regions in
-/// which it does not go on are left out for good. False and unchanged: there is no such region or subassembly.
+/// Makes a group drive a subassembly that was picked in a region, and what continues it on both sides. Regions in which
+/// it has ended are left out for good. Behind one that is not built nobody can tell: the next rebuild decides. False
+/// and unchanged: there is no such region or subassembly.
 bool bindSubassembly(RvcCorridorTransitionGroup& group, const RvcDbCorridor& corridor, const Guid& baseline,
                      const Guid& region, CxDbObjectId subassembly, RvcCorridorTransitionGroup::NameType nameType);
 

@@ -15,8 +15,15 @@ double workingStation(const CorridorRegion& region) {
     return results.size() > 1 ? std::next(results.begin())->first : results.begin()->first;
 }
 
+/// Has cross-sections to look at. Where only parameters were entered it has none.
+bool isDrawn(const CorridorRegion& region) {
+    return !region.stationData().empty() &&
+           std::ranges::any_of(region.dataAtStation(workingStation(region))->records(),
+                               [](const auto& record) { return record.second.pointCount() > 0; });
+}
+
 bool doMeet(const CorridorRegion& first, const CorridorRegion& second) {
-    return !first.stationData().empty() && !second.stationData().empty() &&
+    return isDrawn(first) && isDrawn(second) &&
            RvcGeUtils::fuzzyEqual(first.stationData().rbegin()->first, second.stationData().begin()->first,
                                   corridorTolerance);
 }
@@ -111,11 +118,11 @@ std::map<uint32_t, CxDbObjectIdArray> propagateAcrossRegions(const CorridorBasel
                                                              CxDbObjectId subassembly, bool byCode) {
     std::map<uint32_t, CxDbObjectIdArray> chain{{start, {subassembly}}};
     RvcSubassemblyMatcher matcher(baseline, describeSubassembly(subassembly, byCode));
+    const auto& regions = baseline.regions;
     for (const int step : {-1, 1})
-        for (uint32_t region = start;; region += step) {
-            const auto next = matcher.findContinuingSubassemblies(region, chain.at(region), region + step);
-            if (!next) break;
-            chain[region + step] = *next;
+        for (uint32_t from = start, to = start + step; to < regions.size(); from = to, to += step) {
+            if (!doMeet(regions[std::min(from, to)], regions[std::max(from, to)])) break;
+            chain[to] = matcher.findContinuingSubassemblies(from, chain.at(from), to).value_or(CxDbObjectIdArray());
         }
     return chain;
 }

@@ -29,7 +29,7 @@ private:
     std::map<std::pair<uint32_t, CxDbObjectId>, CodePoints> points_;
 };
 
-/// Finds what a subassembly of one region is there and in the regions on both sides, as far as it
-/// goes on; by the places of the regions.
+/// Finds what a subassembly of one region is there and in the regions on both sides, by the places of the regions:
+/// nothing where it has ended. The map reaches as far as regions meet that are built.
 std::map<uint32_t, CxDbObjectIdArray> propagateAcrossRegions(const CorridorBaseline& baseline, uint32_t region,
                                                              CxDbObjectId subassembly, bool byCode);

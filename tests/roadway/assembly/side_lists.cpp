@@ -1,5 +1,6 @@
 #include "roadway/assembly/side_lists.h"
 
+#include "roadway/transitions/driven_subassemblies.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
 
 namespace {
@@ -56,4 +57,10 @@ TEST_F(SideListsTest, OrdersThoseOfOneNameByTheirDistance) {
         EXPECT_EQ(lists.right[order == fromInside ? 0 : 1].subassembly, ids[1]);
         EXPECT_TRUE(continuity.sideListsOfRegion(8).right.empty());
     }
+}
+
+TEST_F(SideListsTest, KeepsTheNearestAlsoOfUprightSubassemblies) {
+    const CxDbObjectIdArray ids{addAt({5, 5}), addAt({-2, -2}), addAt({3, 7}), addAt({2, 4}), addAt({})};
+    EXPECT_EQ(keepNearestCandidates(assemblyId, ids, {"Lane"}, ""), (CxDbObjectIdArray{ids[1], ids[3]}));
+    EXPECT_EQ(keepNearestCandidates(assemblyId, {ids[0], ids[2]}, {"Lane"}, ""), (CxDbObjectIdArray{ids[2]}));
 }

@@ -75,6 +75,31 @@ TEST_F(SubassemblyPlaces, GoOnInTheNextRegionWhereLinesLeadThere) {
     EXPECT_FALSE(readTransitionParameterValue(lane(0, 1), "width"));
 }
 
+// Nobody knows yet whether the subassembly goes on in a region that is not built, and behind it.
+TEST_F(RebuildTest, APickLeavesOutOnlyWhatIsBuilt) {
+    const CxDbObjectId assembly = addAssembly(2);
+    const uint32_t line = addRoad({assembly, assembly, assembly, assembly});
+    const CxDbObjectId lane = region(line, 0).assemblyData.getSubassemblyIds()[1];
+    corridor->rebuildAll(true);
+    ASSERT_TRUE(corridor->overrideSubassemblyParamAtStation({line, 50, lane}, "Width", ParamKind::real));
+    corridor->setRegionVisible(line, 2, false);
+    corridor->rebuildAll(true); // keeps only that parameter
+    const auto pick = [&](uint32_t index) {
+        RvcCorridorTransitionGroup group;
+        EXPECT_TRUE(bindSubassembly(group, *corridor, model.baselines[line].guid, region(line, index).stations.guid,
+                                    lane, RvcCorridorTransitionGroup::NameType::code));
+        std::string bound;
+        for (const CorridorRegion& each : model.baselines[line].regions) {
+            const auto found = group.saByRegion.find(each.stations.guid);
+            bound += found == group.saByRegion.end() ? '?' : found->second.isNull() ? '-' : 'x';
+        }
+        return bound;
+    };
+    EXPECT_EQ(pick(0), "xx??");
+    EXPECT_EQ(pick(2), "??x?");
+    EXPECT_EQ(pick(3), "???x");
+}
+
 TEST_F(SubassemblyPlaces, TellWhatATransitionDrives) {
     const Guid road = model.baselines[line].guid, first = region(line, 0).stations.guid,
                second = region(line, 1).stations.guid;
