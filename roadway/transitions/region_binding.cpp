@@ -12,8 +12,10 @@ static bool holds(const StationSpan& span, double station) {
 }
 
 RvcCorridorTransitionEvaluator::RvcCorridorTransitionEvaluator(RvcCorridorRegionTable regions,
-                                                               RvcTransitionContinuity::Order order, bool shareLast)
+                                                               RvcTransitionContinuity::Order order, bool shareLast,
+                                                               std::set<Guid> resting)
     : regions_(std::move(regions)),
+      resting_(std::move(resting)),
       order_(order),
       shareLast_(shareLast) {
     for (const auto& [guid, entry] : regions_)
@@ -82,7 +84,13 @@ bool RvcCorridorTransitionEvaluator::extendBindings(const SubassemblyKey& key, s
     std::erase_if(closed, [&](uint32_t region) { return bound.contains(region); });
     if (bound.size() + closed.size() == guids_.size()) return false;
 
-    size_t valid = closed.size();
+    RegionBindings kept;
+    std::ranges::copy_if(bindings, std::inserter(kept, kept.end()),
+                         [&](const auto& binding) { return resting_.contains(binding.first); });
+    const bool isBoundElsewhere = std::ranges::any_of(kept, [](auto& binding) { return !binding.second.isNull(); });
+    if (bound.empty() && isBoundElsewhere) return false;
+
+    size_t valid = closed.size() + kept.size();
     for (const auto& [region, ids] : bound)
         valid += ids.size();
     bool changed = valid != bindings.size();
@@ -110,7 +118,7 @@ bool RvcCorridorTransitionEvaluator::extendBindings(const SubassemblyKey& key, s
     changed |= !added.empty();
     if (!changed) return false;
 
-    bindings.clear();
+    bindings = std::move(kept);
     for (const uint32_t region : closed)
         bindings.emplace(guids_.at(region), CxDbObjectId());
     bound.merge(added);

@@ -11,10 +11,12 @@
 /// and applies an assembly with the subassembly.
 class RvcCorridorTransitionEvaluator {
 public:
-    /// Takes the regions and the two options of the corridor, for which see RvcTransitionContinuity.
+    /// Takes the regions and the two options of the corridor, for which see RvcTransitionContinuity. `resting`: regions
+    /// of the baseline that are not in the table now, but may come back; bindings to them stay.
     explicit RvcCorridorTransitionEvaluator(
         RvcCorridorRegionTable regions,
-        RvcTransitionContinuity::Order order = RvcTransitionContinuity::Order::fromInside, bool shareLast = false);
+        RvcTransitionContinuity::Order order = RvcTransitionContinuity::Order::fromInside, bool shareLast = false,
+        std::set<Guid> resting = {});
 
     /// Drops what no longer holds, and binds regions that have no binding: to what continues the subassemblies of the
     /// regions beside them; where nothing is bound at all, by name, side and parameter. Regions that are left out stay
@@ -60,6 +62,7 @@ private:
 
     RvcCorridorRegionTable regions_;
     std::map<uint32_t, Guid> guids_; // by the places of the regions
+    std::set<Guid> resting_;
     RvcTransitionContinuity::Order order_;
     bool shareLast_;
 };

@@ -72,8 +72,12 @@ void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
     if (groups.empty()) return;
 
     using Order = RvcTransitionContinuity::Order;
-    const RvcCorridorTransitionEvaluator evaluator(collectBaselineRegionTable(*corridor, guid),
-                                                   optionWord ? Order::fromOutside : Order::fromInside, optionFlagA);
+    const RvcCorridorRegionTable table = collectBaselineRegionTable(*corridor, guid);
+    std::set<Guid> resting;
+    for (const CorridorRegion& region : baselines[baseline].regions)
+        if (!table.contains(region.stations.guid)) resting.insert(region.stations.guid);
+    const RvcCorridorTransitionEvaluator evaluator(table, optionWord ? Order::fromOutside : Order::fromInside,
+                                                   optionFlagA, std::move(resting));
     bool changed = false;
     for (RvcCorridorTransitionGroup& group : groups)
         changed |= evaluator.rebindGroup(group);
