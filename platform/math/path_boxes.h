@@ -1,4 +1,4 @@
-// Finds the few pieces of a long path that a line may cross in plan.
+// Finds the few pieces of a long path that matter for something else, in plan.
 #pragma once
 
 #include "platform/host/ge/curves.h"
@@ -11,3 +11,5 @@ PlanBoxTree boxesAround(const CurvePath& path, double margin);
 
 /// The numbers of the boxes that an endless line passes, ascending.
 std::vector<size_t> boxesAlong(const PlanBoxTree& boxes, const CxGePoint2d& from, const PlanVector& along);
+/// The numbers of those that touch another box, ascending.
+std::vector<size_t> boxesTouching(const PlanBoxTree& boxes, const PlanBox& box);

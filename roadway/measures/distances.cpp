@@ -4,6 +4,7 @@
 #include "platform/host/ge/crossings.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
+#include "platform/math/path_boxes.h"
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>
@@ -53,8 +54,12 @@ bool overlap(const CurvePiece& a, const CurvePiece& b) {
 }
 
 bool overlap(const CurvePath& first, const CurvePath& second) {
+    const PlanBoxTree boxes = boxesAround(second, tolerance());
     return std::ranges::any_of(first, [&](const CurvePiece& a) {
-        return std::ranges::any_of(second, [&](const CurvePiece& b) { return overlap(a, b); });
+        const CxDbExtents extents = extentsOf(a);
+        const std::vector<size_t> near =
+            boxesTouching(boxes, {extents.minPoint().inPlan(), extents.maxPoint().inPlan()});
+        return std::ranges::any_of(near, [&](size_t i) { return overlap(a, second[i]); });
     });
 }
 
@@ -71,7 +76,7 @@ CxGePoint3dArray planCrossings(const RvcMeasuredObject& first, const RvcMeasured
 
 } // namespace
 
-RvcMeasuredObject::RvcMeasuredObject(CxDbObjectId object, CxDbObjectId profile) {
+RvcMeasuredObject::RvcMeasuredObject(CxDbObjectId object, CxDbObjectId profile) : object_(object) {
     const auto entity = open<CxDbEntity>(object, Access::read);
     if (const auto* point = dynamic_cast<const CxDbPoint*>(entity.get())) {
         path_ = {LineSegment{point->position, point->position}};
@@ -83,7 +88,9 @@ RvcMeasuredObject::RvcMeasuredObject(CxDbObjectId object, CxDbObjectId profile) 
 }
 
 RvcMeasuredObject::RvcMeasuredObject(const RvcDbCorridor& corridor, int64_t marker, const CxGePoint3d& pick,
-                                     const CxGeMatrix3d& toView) {
+                                     const CxGeMatrix3d& toView)
+    : object_(corridor.objectId()),
+      marker_(marker) {
     const auto address = corridor.featureLineAtMarker(marker);
     const RvcCorridorFeatureLine* line = address ? corridor.getFeatureLine(*address) : nullptr;
     if (!line) return;

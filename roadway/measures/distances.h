@@ -16,6 +16,9 @@ public:
     RvcMeasuredObject(const RvcDbCorridor& corridor, int64_t marker, const CxGePoint3d& pick,
                       const CxGeMatrix3d& toView = {});
 
+    /// Whether both are one object, or were picked as one feature line: then there is nothing to measure.
+    bool isSameAs(const RvcMeasuredObject& other) const { return object_ == other.object_ && marker_ == other.marker_; }
+
     const CurvePath& path() const { return path_; }
     /// The place in plan of a point, or of a line that stands upright; none for all others.
     std::optional<CxGePoint3d> planPoint() const;
@@ -23,7 +26,9 @@ public:
     std::optional<double> elevationAt(const CxGePoint3d& place, const RvcMeasuredObject& other) const;
 
 private:
-    CurvePath path_; // a line without length for a point
+    CxDbObjectId object_;
+    int64_t marker_ = 0; // of a feature line of a corridor
+    CurvePath path_;     // a line without length for a point
     CxDbObjectId alignment_, profile_;
 };
 

@@ -1,6 +1,7 @@
 #include "platform/host/ge/crossings.h"
 
 #include "platform/host/ge/conic.h"
+#include "platform/math/path_boxes.h"
 
 #include <algorithm>
 
@@ -302,6 +303,41 @@ std::optional<double> toleranceWhereTheyMeet(const CxDbExtents& a, const CxDbExt
     return tolerance;
 }
 
+/// Finds the images that may meet another one: all of a few, of many those whose boxes do.
+class ImageFinder {
+public:
+    explicit ImageFinder(const std::vector<Image>& images) : images_(images) {
+        constexpr size_t few = 16;
+        if (images.size() <= few) return;
+        std::vector<PlanBox> boxes;
+        for (const Image& image : images)
+            boxes.push_back(planBoxOf(image));
+        boxes_.emplace(boxes);
+    }
+
+    template <class Visit> void visitNear(const Image& image, Visit visit) const {
+        if (!boxes_) {
+            std::ranges::for_each(images_, visit);
+            return;
+        }
+        PlanBox box = planBoxOf(image);
+        double coordinate = 0;
+        for (const auto axis : {&CxGePoint3d::x, &CxGePoint3d::y, &CxGePoint3d::z})
+            coordinate = std::max(coordinate, largest(image.box, axis));
+        box.expandBy(pointTolerance(coordinate));
+        for (const size_t i : boxesTouching(*boxes_, box))
+            visit(images_[i]);
+    }
+
+private:
+    static PlanBox planBoxOf(const Image& image) {
+        return {image.box.minPoint().inPlan(), image.box.maxPoint().inPlan()};
+    }
+
+    const std::vector<Image>& images_;
+    std::optional<PlanBoxTree> boxes_;
+};
+
 struct HitEnd {
     CxGePoint3d point; // on the subject
     double length;     // along the argument
@@ -346,20 +382,21 @@ CxGePoint3dArray crossings(const ReachingPath& subject, const ReachingPath& argu
 
     std::vector<Hit> hits;
     ContactFinder finder;
+    const ImageFinder others(argumentImages);
     for (size_t i = 0; i < on.size(); ++i) {
         subjectImages.clear();
         on.appendImages(i, subjectImages);
         for (const auto& a : subjectImages)
-            for (const auto& b : argumentImages) {
+            others.visitNear(a, [&](const Image& b) {
                 const auto tolerance = toleranceWhereTheyMeet(a.box, b.box);
-                if (!tolerance) continue;
+                if (!tolerance) return;
                 for (const auto& contact : finder.find(a.piece, b.piece, *tolerance)) {
                     HitEnd first{on.pointAt(a, contact.fromA), along.lengthAt(b, contact.fromB)};
                     HitEnd last{on.pointAt(a, contact.toA), along.lengthAt(b, contact.toB)};
                     if (last.length < first.length) std::swap(first, last);
                     hits.push_back({first, last, *tolerance});
                 }
-            }
+            });
     }
     hits = joined(std::move(hits));
 

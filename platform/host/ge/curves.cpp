@@ -3,6 +3,7 @@
 #include "platform/host/ge/conic.h"
 #include "platform/host/ge/crossings.h"
 #include "platform/math/fuzzy.h"
+#include "platform/math/path_boxes.h"
 #include "platform/math/whole_number.h"
 
 #include <algorithm>
@@ -360,14 +361,21 @@ std::optional<Nearest> nearest(const CurvePath& first, const CurvePath& second) 
     std::vector<CxDbExtents> boxes;
     for (const auto& piece : second)
         boxes.push_back(extentsOf(piece));
+    const PlanBoxTree tree = boxesAround(second, 0);
     std::optional<Nearest> best;
     for (const auto& piece : first) {
         const CxDbExtents box = extentsOf(piece);
-        for (size_t i = 0; i < second.size(); ++i) {
-            if (best && boxDistance(box, boxes[i]) >= best->distance) continue;
-            const Nearest candidate = nearestOfPieces(piece, second[i]);
-            if (!best || candidate.distance < best->distance) best = candidate;
-        }
+        const auto bound = [&](const PlanBox& other) {
+            return boxDistance(
+                box, {{other.low.x, other.low.y, box.minPoint().z}, {other.high.x, other.high.y, box.minPoint().z}});
+        };
+        tree.search(best ? best->distance : PlanBox::nowhere, bound, [&](size_t i) {
+            if (!best || boxDistance(box, boxes[i]) < best->distance) {
+                const Nearest candidate = nearestOfPieces(piece, second[i]);
+                if (!best || candidate.distance < best->distance) best = candidate;
+            }
+            return best->distance;
+        });
     }
     return best;
 }

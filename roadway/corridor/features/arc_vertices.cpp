@@ -3,6 +3,7 @@
 #include "platform/host/ge/curves.h"
 
 #include <cmath>
+#include <numeric>
 
 namespace {
 
@@ -26,6 +27,31 @@ double bulgeOf(Points points, double tolerance) {
     return std::copysign(std::tan(arc->sweep() / 4), arc->normal.z);
 }
 
+/// The first points of some that lie on one arc.
+struct Run {
+    size_t count;
+    double bulge = 0; // 0: there is no arc
+};
+
+/// Doubles the length of the run until it is too long, then halves the rest: so long arcs cost little more than short
+/// ones.
+Run longestRun(Points points, double tolerance) {
+    constexpr size_t fewest = 4; // three points always lie on an arc
+    Run run{fewest - 1};
+    size_t tooMany = points.size() + 1;
+    while (run.count + 1 < tooMany) {
+        const bool isOpen = tooMany > points.size();
+        const size_t count = run.bulge == 0 ? fewest
+                             : isOpen       ? std::min(2 * run.count, points.size())
+                                            : std::midpoint(run.count, tooMany);
+        if (const double bulge = bulgeOf(points.first(count), tolerance); bulge != 0)
+            run = {count, bulge};
+        else
+            tooMany = count;
+    }
+    return run;
+}
+
 /// Whether a point lies on the straight way from one point to another.
 bool liesBetween(const CxGePoint2d& point, const CxGePoint2d& from, const CxGePoint2d& to) {
     return isOnLine(point, from, to, CxGeContext::gTol.equalPoint) && (point - from).dot(to - point) > 0;
@@ -34,19 +60,11 @@ bool liesBetween(const CxGePoint2d& point, const CxGePoint2d& from, const CxGePo
 } // namespace
 
 std::vector<FeatureVertex> joinIntoArcs(Points points, double tolerance) {
-    constexpr size_t fewest = 4; // three points always lie on an arc
     std::vector<FeatureVertex> vertices;
-    for (size_t i = 0; i < points.size();) {
-        size_t next = i + 1;
-        double bulge = 0;
-        for (size_t count = fewest; i + count <= points.size(); ++count) {
-            const double longer = bulgeOf(points.subspan(i, count), tolerance);
-            if (longer == 0) break;
-            bulge = longer;
-            next = i + count - 1;
-        }
-        vertices.push_back({points[i], bulge});
-        i = next;
+    while (!points.empty()) {
+        const Run run = longestRun(points, tolerance);
+        vertices.push_back({points.front(), run.bulge});
+        points = points.subspan(run.bulge == 0 ? 1 : run.count - 1);
     }
     return vertices;
 }

@@ -75,8 +75,14 @@ TEST_F(Distances, ReachThePickedPieceOfAFeatureLine) {
     addRoad({addAssembly()});
     corridor->rebuildAll(false);
     const FeatureLineAddress edge{.owner = corridor->getFeatureLineOwners(0).at(0), .code = "Edge"};
-    const int64_t marker = corridor->addMarker(1, false, {CorridorMarker::Line{edge}});
+    const int64_t marker = corridor->addMarker(1, false, {CorridorMarker::Line{edge}}),
+                  other = corridor->addMarker(1, false, {CorridorMarker::Line{edge}});
     const RvcMeasuredObject picked(*corridor, marker, {5, -4, 0});
+    EXPECT_TRUE(picked.isSameAs(RvcMeasuredObject(*corridor, marker, {15, -4, 0})));
+    EXPECT_FALSE(picked.isSameAs(RvcMeasuredObject(*corridor, other, {5, -4, 0})));
+    EXPECT_FALSE(picked.isSameAs(RvcMeasuredObject(id)));
+    EXPECT_TRUE(RvcMeasuredObject(road.alignment).isSameAs(RvcMeasuredObject(road.alignment, road.profile)));
+    EXPECT_FALSE(RvcMeasuredObject(road.alignment).isSameAs(RvcMeasuredObject(road.profile)));
     EXPECT_NEAR(computeMinDistance(picked, RvcMeasuredObject(point({10, 6, 0}))).distance, 10, 1e-6);
     EXPECT_EQ(computeMinDistance(RvcMeasuredObject(*corridor, 77, {}), picked).verdict, RvcMinDistance::nowhere);
 }

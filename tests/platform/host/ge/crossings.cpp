@@ -68,6 +68,26 @@ TEST(Crossings, ComeInOrderAlongTheArgument) {
         expectCrossings(name, crossings({subject}, {argument}), expected);
 }
 
+// Between long paths only pieces are compared whose boxes meet.
+TEST(Crossings, AreFoundAmongManyPieces) {
+    constexpr double far = 3e6; // where coordinates are rounded by more than in the middle
+    CurvePath straight, zigzag;
+    CxGePoint3dArray expected;
+    for (int i = 0; i < 50; ++i) {
+        const double x = far + i, y = i % 2 ? 0.5 : -0.5;
+        straight.push_back(LineSegment{{x, far, 0}, {x + 1, far, 0}});
+        zigzag.push_back(LineSegment{{x, far + y, 0}, {x + 1, far - y, 0}});
+        expected.push_back({x + 0.5, far, 0});
+    }
+    expectCrossings("from one side", crossings({straight}, {zigzag}), expected);
+    expectCrossings("from the other", crossings({zigzag}, {straight}), expected);
+    const CurvePath above = transformed(zigzag, CxGeMatrix3d::translation({0, 0.75, 0}));
+    const auto found = nearest(straight, above);
+    ASSERT_TRUE(found);
+    EXPECT_NEAR(found->distance, 0.25, 1e-8);
+    EXPECT_EQ(found->onFirst.x, far) << "the first of many";
+}
+
 TEST(Crossings, MeetInSpaceOrAlongTheProjection) {
     const CurvePath ramp = lines({{0, 0, 0}, {10, 0, 10}});
     const CurvePath below = lines({{5, -5, 0}, {5, 5, 0}}), through = lines({{5, -5, 0}, {5, 5, 10}});
