@@ -2,6 +2,7 @@
 
 #include "platform/host/ge/curves.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 
@@ -60,11 +61,14 @@ bool liesBetween(const CxGePoint2d& point, const CxGePoint2d& from, const CxGePo
 } // namespace
 
 std::vector<FeatureVertex> joinIntoArcs(Points points, double tolerance) {
+    std::vector<CxGePoint3d> places; // lines have points twice where regions meet
+    std::ranges::unique_copy(points, std::back_inserter(places),
+                             [](const CxGePoint3d& a, const CxGePoint3d& b) { return a.isEqualTo(b); });
     std::vector<FeatureVertex> vertices;
-    while (!points.empty()) {
-        const Run run = longestRun(points, tolerance);
-        vertices.push_back({points.front(), run.bulge});
-        points = points.subspan(run.bulge == 0 ? 1 : run.count - 1);
+    for (Points rest = places; !rest.empty();) {
+        const Run run = longestRun(rest, tolerance);
+        vertices.push_back({rest.front(), run.bulge});
+        rest = rest.subspan(run.bulge == 0 ? 1 : run.count - 1);
     }
     return vertices;
 }
@@ -73,13 +77,13 @@ std::unique_ptr<CxDbPolyline> planPolyline(Points points, bool withArcs) {
     constexpr double tolerance = 1e-5;
     std::vector<CxGePoint3d> level;
     for (const CxGePoint3d& point : points)
-        if (level.empty() || level.back().planDistanceTo(point) > CxGeContext::gTol.equalPoint)
-            level.push_back({point.x, point.y, 0});
-    if (level.size() < 2) return nullptr;
+        level.push_back({point.x, point.y, 0});
+    const std::vector<FeatureVertex> corners = joinIntoArcs(level, withArcs ? tolerance : -1);
+    if (corners.size() < 2) return nullptr;
 
     auto line = std::make_unique<CxDbPolyline>();
     auto& vertices = line->vertices;
-    for (const FeatureVertex& next : joinIntoArcs(level, withArcs ? tolerance : -1)) {
+    for (const FeatureVertex& next : corners) {
         const size_t count = vertices.size();
         if (count > 1 && vertices[count - 1].bulge == 0 && vertices[count - 2].bulge == 0 &&
             liesBetween(vertices[count - 1].point, vertices[count - 2].point, next.point.inPlan()))

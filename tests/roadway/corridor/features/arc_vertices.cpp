@@ -31,6 +31,16 @@ TEST(ArcVertices, ABendBecomesOneArc) {
         EXPECT_EQ(vertices[straight].bulge, 0) << straight;
 }
 
+// Where two regions meet a line has the same point twice.
+TEST(ArcVertices, RepeatedPointsMakeNoDifference) {
+    auto points = bend(10);
+    const auto once = joinIntoArcs(points, tolerance);
+    for (const size_t place : {8, 5, 2, 0})
+        points.insert(points.begin() + place, points[place]);
+    points.push_back(points.back());
+    EXPECT_EQ(joinIntoArcs(points, tolerance), once);
+}
+
 TEST(ArcVertices, WhatIsNoEvenArcKeepsItsPoints) {
     const auto dented = [](auto change) {
         auto points = bend(10);
