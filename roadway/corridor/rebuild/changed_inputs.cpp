@@ -203,7 +203,8 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
     if (isCxDbObjectIdsInFlux() || source.isCxDbObjectIdsInFlux()) return;
 
     const bool isAssembly = source.isA()->derivesFrom(desc<RvcDbAssembly>());
-    if (isAssembly) imp().modifiedAssemblyIds.insert(source.objectId());
+    if (isAssembly && source.isErased()) imp().modifiedAssemblyIds.erase(source.objectId());
+    if (isAssembly && !source.isErased()) imp().modifiedAssemblyIds.insert(source.objectId());
     if (source.isUndoing()) {
         rebuildAfterUndo();
         return;
