@@ -73,6 +73,15 @@ const ReferenceKind* kindOf(const CxRxClass* type) {
     return nullptr;
 }
 
+/// Something was erased here that came along from the source.
+bool lacksDependencies(const CxDbObject& reference, CxDbObjectId source) {
+    const ReferenceKind* kind = kindOf(reference.isA());
+    const auto countLiving = [&](CxDbObjectId id) {
+        return std::ranges::count_if(kind->dependencies(id), [](CxDbObjectId each) { return each.isAlive(); });
+    };
+    return kind && countLiving(reference.objectId()) < countLiving(source);
+}
+
 Crvx::ErrorStatus copyContent(CxDbObject& reference, const CxDbObject& source) {
     const ReferenceKind* kind = kindOf(reference.isA());
     return kind && kind->takeOver ? kind->takeOver(reference, source) : reference.copyFrom(source);
@@ -158,7 +167,8 @@ SourceState sourceState(const CxDbObject& object) {
     if (!link) return SourceState::none;
     const CxDbObjectId source = sourceOf(*link);
     if (source.isNull()) return SourceState::missing;
-    return signatureOf(source) == link->signature ? SourceState::current : SourceState::changed;
+    const bool isCurrent = signatureOf(source) == link->signature && !lacksDependencies(object, source);
+    return isCurrent ? SourceState::current : SourceState::changed;
 }
 
 bool refreshFromSource(CxDbObject& object) {

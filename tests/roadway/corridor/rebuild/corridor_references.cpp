@@ -109,6 +109,18 @@ TEST_F(CorridorReferences, ShareAlignmentsAfterTheirFolderHasMoved) {
     EXPECT_EQ(objectsOf<RvcDbAlignment>(&other).size(), 1u);
 }
 
+TEST_F(CorridorReferences, BringBackWhatWasErasedHere) {
+    const auto alignment = [&] { return *open<RvcDbCorridor>(reference, Access::read)->baselineAlignmentId(0); };
+    {
+        const CommandScope command(other, "ERASE");
+        open<CxDbObject>(alignment(), Access::write)->erase();
+    }
+    EXPECT_EQ(sourceState(*open<CxDbObject>(reference, Access::read)), SourceState::changed);
+    EXPECT_TRUE(referenceKind(ReferenceKind::corridor)->synchronize(reference));
+    EXPECT_TRUE(alignment().isAlive());
+    EXPECT_EQ(sourceState(*open<CxDbObject>(reference, Access::read)), SourceState::current);
+}
+
 TEST_F(CorridorReferences, LookAsTheirCommandIsSet) {
     const RvcCommandSettingsEntry command("Test", "RvcCorridor\\RvcCreateCorridorReference",
                                           "RvcCreateCorridorReference");
