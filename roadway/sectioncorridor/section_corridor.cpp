@@ -176,16 +176,23 @@ Crvx::ErrorStatus RvcDbSectionCorridor::subGetGeomExtents(CxDbExtents& extents) 
 bool RvcDbSectionCorridor::describeCorridor(SectionContext& context) const {
     context.corridor = sourceId();
     const auto corridor = open<RvcDbCorridor>(context.corridor, Access::read);
-    if (!corridor || dataMap().empty()) return true;
-    /// The alignment of a piece; a piece along the alignment of the line is shown before others.
+    if (!corridor) return true;
     const auto alignmentOf = [&](const RvcSectionCorridorDataKey& key) {
         const auto& [baseline, region, kind, name] = key;
         return (name.empty() ? corridor->baselineAlignmentId(baseline)
                              : corridor->getOffsetBaselineAlignmentId(baseline, region, name))
             .value_or(CxDbObjectId());
     };
+    // What runs along the alignment of the line counts more than what else the line meets, even if it has no region
+    // here.
     auto shown = std::ranges::find(dataMap(), context.alignment, [&](auto& entry) { return alignmentOf(entry.first); });
+    for (uint32_t i = 0; shown == dataMap().end() && i < corridor->baselineCount(); ++i)
+        if (corridor->baselineAlignmentId(i) == context.alignment) {
+            context.baselineIndex = i;
+            return true;
+        }
     if (shown == dataMap().end()) shown = dataMap().begin();
+    if (shown == dataMap().end()) return true;
     context.baselineIndex = shown->first.baselineIndex;
     context.offsetName = shown->first.offsetBaselineName;
     if (!context.offsetName.empty()) context.offsetAlignment = alignmentOf(shown->first);

@@ -69,24 +69,36 @@ private:
     CxDbObjectId subassembly_;
 };
 
-/// Draws a circle at the level of the profile, where there is no road.
-void drawGradePoint(TesStreamCxGi& out, const AlignmentFrame& frame, CxDbObjectId profileId, double station) {
-    const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
-    const auto elevation = profile ? profile->elevationAt(station) : std::nullopt;
-    if (!elevation) return;
-    const TraitsScope ofCircle(out);
-    out.traits.trueColor = CxCmColor::index(1);
-    out.traits.lineweight = 35;
-    out.circle({frame.point.x, frame.point.y, *elevation}, 1, frame.direction);
-}
-
-/// The alignment that the view runs across, and the place on it.
+/// An alignment that the view runs across, and the place on it.
 struct Crossing {
     CxDbObjectId alignment;
     double station = 0;
     AlignmentFrame frame;
 };
 
+/// Where the view meets an alignment. Its sample line may belong to another one, which has other stations.
+std::optional<Crossing> crossingWith(CxDbObjectId id, const SectionContext& section) {
+    const auto own = open<RvcDbAlignment>(section.alignment, Access::read),
+               met = open<RvcDbAlignment>(id, Access::read);
+    if (!own || !met) return {};
+    const auto station =
+        id == section.alignment ? std::optional(section.station) : own->stationOn(*met, section.station);
+    const auto frame = station ? met->frameAt(*station) : std::nullopt;
+    return frame ? std::optional(Crossing{id, *station, *frame}) : std::nullopt;
+}
+
+/// Draws a circle at the level of the profile, where there is no road.
+void drawGradePoint(TesStreamCxGi& out, const Crossing& place, CxDbObjectId profileId) {
+    const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
+    const auto elevation = profile ? profile->elevationAt(place.station) : std::nullopt;
+    if (!elevation) return;
+    const TraitsScope ofCircle(out);
+    out.traits.trueColor = CxCmColor::index(1);
+    out.traits.lineweight = 35;
+    out.circle({place.frame.point.x, place.frame.point.y, *elevation}, 1, place.frame.direction);
+}
+
+/// The middle of the view: on the assembly offset that it shows, else on the alignment of its sample line.
 std::optional<Crossing> crossingOf(const SectionContext& section) {
     const auto main = open<RvcDbAlignment>(section.alignment, Access::read);
     const auto frame = main ? main->frameAt(section.station) : std::nullopt;
@@ -116,13 +128,14 @@ void drawCut(const Data& data) {
     const auto crossing = crossingOf(section);
     if (!crossing) return;
     const uint32_t b = section.baselineIndex;
-    if (!corridor.regionIndexAtStation(b, section.station)) {
+    const auto onBaseline = crossingWith(corridor.baselineAlignmentId(b).value_or(CxDbObjectId()), section);
+    if (onBaseline && !corridor.regionIndexAtStation(b, onBaseline->station)) {
         const uint32_t regions = corridor.regionCount(b).value_or(0);
         const auto ofOffset = corridor.getOffsetBaselineProfileId(b, regions > 0 ? regions - 1 : 0, section.offsetName);
-        const CxDbObjectId profile = !section.offsetName.empty() && ofOffset && !ofOffset->isNull()
-                                         ? *ofOffset
-                                         : corridor.baselineProfileId(b).value_or(CxDbObjectId());
-        drawGradePoint(*data.stream, crossing->frame, profile, section.station);
+        if (!section.offsetName.empty() && ofOffset && !ofOffset->isNull())
+            drawGradePoint(*data.stream, *crossing, *ofOffset);
+        else
+            drawGradePoint(*data.stream, *onBaseline, corridor.baselineProfileId(b).value_or(CxDbObjectId()));
     }
 
     constexpr double reach = 1000;
@@ -155,19 +168,18 @@ RvcRoadwayStateDataReader placedBesideRegions(const RvcRoadwayStateData& result,
 
 void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
     const RvcDbCorridor& corridor = *data.corridor;
-    const double station = data.section->station;
     StandingSection drawing(data);
     for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
         const CorridorBaseline& baseline = corridor.imp().baselines[b];
-        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
-        const auto frame = alignment ? alignment->frameAt(station) : std::nullopt;
-        if (!frame) continue;
+        const auto crossing = crossingWith(baseline.alignmentId, *data.section);
+        if (!crossing) continue;
+        const auto& [alignment, station, frame] = *crossing;
         const auto draw = [&](uint32_t region, const RvcRoadwayStateDataReader& placed) {
             RvcRoadwayStateData sections = placed.stateData();
             for (const CxDbObjectId id : placed.subassemblyDataListOf())
                 if (const RvcSubassemblyData* section = placed.placedGeometry(id))
                     sections.setSubassemblyData(id, *section);
-            drawing.draw({b, region, station, {frame->point, frame->direction}}, sections);
+            drawing.draw({b, region, station, {frame.point, frame.direction}}, sections);
         };
         bool isCovered = false, isDrawn = false;
         for (uint32_t r = 0; r < baseline.regions.size(); ++r) {
@@ -184,7 +196,7 @@ void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
         if (!isDrawn && b == data.section->baselineIndex)
             if (const auto result = corridor.evaluateStateDataAtStation(b, noIndex, station, assembly))
                 draw(noIndex, placedBesideRegions(*result, baseline));
-        if (!isCovered) drawGradePoint(*data.stream, *frame, baseline.profileId, station);
+        if (!isCovered) drawGradePoint(*data.stream, *crossing, baseline.profileId);
     }
 }
 
@@ -206,12 +218,12 @@ void drawFeatureLineMarkers(const Data& data) {
     const SectionContext& section = *data.section;
     const RvcImpCorridor& corridor = data.corridor->imp();
     const CorridorBaseline* baseline = corridor.baselineAt(section.baselineIndex);
-    const auto crossing = crossingOf(section);
-    if (!baseline || !crossing) return;
+    const auto crossing = baseline ? crossingWith(baseline->alignmentId, section) : std::nullopt;
+    if (!crossing) return;
     TesStreamCxGi& out = *data.stream;
     const double scale = data.corridor->drawingScale(out);
     for (const auto& set : baseline->featureLines) {
-        const auto station = stationAlong(*baseline, set.owner, section.station);
+        const auto station = stationAlong(*baseline, set.owner, crossing->station);
         if (!station) continue;
         for (const auto& [code, lines] : set.linesByCode) {
             const auto settings = corridor.featureLineCodes.find(code);

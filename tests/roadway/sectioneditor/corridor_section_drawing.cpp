@@ -13,8 +13,9 @@ namespace {
 
 struct CorridorSectionDrawing : SectionTest {
     /// The picture that the corridor draws into the section view of a sample line.
-    Picture draw(double station) {
-        const CxDbObjectId view = drawing.add(std::make_unique<RvcDbSectionView>(addLine(station)))->objectId();
+    Picture draw(double station) { return drawView(addLine(station)); }
+    Picture drawView(CxDbObjectId line) {
+        const CxDbObjectId view = drawing.add(std::make_unique<RvcDbSectionView>(line))->objectId();
         Recording recording;
         const CxGiWorldDraw host(recording);
         TesStreamCxGi out(&host);
@@ -27,6 +28,12 @@ struct CorridorSectionDrawing : SectionTest {
         const CxDbObjectId codeSet = defaultStyle(styles::codeSet, &drawing, true);
         open<RvcDbRoadwayStyleSet>(codeSet, Access::write)->editStyles().of(ElementKind::link).unmatched.labelStyleId =
             labels;
+    }
+    void markEdges() {
+        const CxDbObjectId style = findStyle(styles::featureLine, "Marked", &drawing, true);
+        DisplayStyle& look = open<RvcDbStyle>(style, Access::write)->addDisplayComponent(1, StyleView::section);
+        look.markerStyle = defaultStyle(styles::marker, &drawing, true);
+        open<RvcDbCorridor>(id, Access::write)->setFeatureLineCodeStyle("Edge", style);
     }
     static std::vector<CxGePoint3dArray> linksOf(const Picture& picture) {
         constexpr uint16_t colourOfLinks = 153;
@@ -120,6 +127,26 @@ TEST_F(CorridorSectionDrawing, HasACircleWhereNoRegionIs) {
     EXPECT_EQ(circlesOf(beyond), 1u);
 }
 
+TEST_F(CorridorSectionDrawing, FindsItsStationFromTheLinesOfAnotherAlignment) {
+    const CxDbObjectId beside =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-50, 5}, 0, 0, {{200}}}))->objectId();
+    const CxDbObjectId others = drawing.add(std::make_unique<RvcDbSampleLineGroup>(beside))->objectId();
+    open<RvcDbSampleLineGroup>(others, Access::write)->addSource({{id}, RvcSampledObjectInfo::corridor});
+    const auto drawAt = [&](double station) {
+        const CxDbObjectId line = drawing.add(std::make_unique<RvcDbSampleLine>(others, station, 20, 20))->objectId();
+        return drawView(line);
+    };
+    const Picture road = drawAt(60);
+    EXPECT_EQ(linksOf(road).size(), 1u);
+    EXPECT_EQ(circlesOf(road), circlesOf(draw(10))) << "there is a region at station 10 of the road";
+    markEdges();
+    EXPECT_EQ(circlesOf(drawAt(60)), circlesOf(draw(10))) << "and a point of the edge";
+    const Picture beyond = drawAt(110);
+    const auto circle = std::ranges::find(beyond, Primitive::Kind::arc, &Primitive::kind);
+    ASSERT_NE(circle, beyond.end());
+    EXPECT_LT(circle->points[0].distanceTo({60, 0, roadAt(60)}), 1e-6);
+}
+
 TEST_F(CorridorSectionDrawing, ShowsTheAssemblyThatTheEditorWatches) {
     const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::create(id), Access::write);
     RvcCSVEditorState state = editor->state();
@@ -129,13 +156,7 @@ TEST_F(CorridorSectionDrawing, ShowsTheAssemblyThatTheEditorWatches) {
 }
 
 TEST_F(CorridorSectionDrawing, MarksFeatureLinesThatPass) {
-    const CxDbObjectId style = findStyle(styles::featureLine, "Marked", &drawing, true);
-    DisplayStyle& look = open<RvcDbStyle>(style, Access::write)->addDisplayComponent(1, StyleView::section);
-    look.markerStyle = defaultStyle(styles::marker, &drawing, true);
-    const auto markers = [&](double station) {
-        open<RvcDbCorridor>(id, Access::write)->setFeatureLineCodeStyle("Edge", style);
-        return circlesOf(draw(station));
-    };
-    const size_t withPoints = markers(10), between = markers(15);
+    markEdges();
+    const size_t withPoints = circlesOf(draw(10)), between = circlesOf(draw(15));
     EXPECT_EQ(withPoints, between + 1) << "the corridor has points at station 10 only";
 }
