@@ -23,7 +23,7 @@ struct Place {
     uint32_t baseline = 0, region = 0;
     double station = 0;
     SectionPlane plane;
-    bool isOfSolid = false; // its elements are not those that the subassemblies drew
+    bool isOfSolid = false; // its elements are not those that the subassemblies drew: they have no numbers there
 };
 
 /// Draws results whose points have their places in the drawing.
@@ -61,6 +61,7 @@ protected:
 
 private:
     CorridorMarker::Element element(ElementKind kind, uint32_t index) const {
+        if (place_.isOfSolid) index = noIndex;
         return {kind, place_.baseline, place_.region, place_.station, subassembly_, index};
     }
 
@@ -148,11 +149,15 @@ void drawCut(const Data& data) {
     cutter.run();
     StandingSection drawing(data);
     for (RvcSectionCutResult& cut : cutter.results()) {
+        const uint32_t baseline = cut.key.baselineIndex;
         const bool isOfSolid = cut.source == RvcSectionCutResult::solid;
+        if (isOfSolid)
+            if (const auto met = crossingWith(*corridor.baselineAlignmentId(baseline), section))
+                cut.station = met->station;
         RvcDbCorridor::placeAssemblyPointsAtStation(crossing->alignment, crossing->station, {&cut.data, 1});
-        drawing.draw({cut.key.baselineIndex,
+        drawing.draw({baseline,
                       cut.key.regionIndex,
-                      isOfSolid ? section.station : cut.station,
+                      cut.station,
                       {originOf(corridor, cut.key, crossing->frame), crossing->frame.direction},
                       isOfSolid},
                      cut.data);

@@ -53,6 +53,6 @@ void drawLabelInSection(const RvcDispRepTDataCorridor& data, const CorridorMarke
     const auto toPlane = toDrawing.inverse();
     if (!toPlane) return;
     const TransformScope upright(*data.stream, toDrawing);
-    style->draw(*data.stream, AnswersInPlane(*data.corridor, *toPlane, label.kind == ElementKind::link), data.corridor->drawingScale(*data.stream),
-                marker);
+    style->draw(*data.stream, AnswersInPlane(*data.corridor, *toPlane, label.kind == ElementKind::link),
+                data.corridor->drawingScale(*data.stream), marker);
 }

@@ -68,13 +68,19 @@ TEST_F(CorridorSectionDrawing, KnowsTheStationsOfPickedPiecesOnTheirOwnBaselines
         }
         road->rebuildAll(false);
     }
+    labelLinks();
     const Picture picture = draw(10);
     EXPECT_EQ(linksOf(picture).size(), 3u);
     const auto road = open<RvcDbCorridor>(id, Access::read);
     std::map<uint32_t, double> stations;
-    for (const Primitive& piece : picture)
+    std::map<uint32_t, uint32_t> labelledLinks;
+    for (const Primitive& piece : picture) {
         if (const auto picked = road->elementAtMarker(piece.traits.marker))
             stations[picked->at.baseline] = picked->at.station;
+        if (const auto* label = road->labelAtMarker(piece.traits.marker))
+            labelledLinks[label->element.baseline] = label->element.index;
+    }
+    EXPECT_EQ(labelledLinks, (std::map<uint32_t, uint32_t>{{0, 0}, {1, 0}, {2, noIndex}}));
     ASSERT_EQ(stations.size(), 2u) << "what is cut askew has no elements of the subassemblies";
     EXPECT_NEAR(stations[0], 10, 1e-6);
     EXPECT_NEAR(stations[1], 15, 1e-6);
