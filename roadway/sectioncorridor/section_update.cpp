@@ -1,5 +1,6 @@
 // How the cross-section of a corridor follows its line and its corridor.
 
+#include "platform/base/attribute_ids.h"
 #include "platform/base/event_log.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/services.h"
@@ -142,7 +143,12 @@ void RvcDbSectionCorridor::onRelated(const RelatedChange& change) {
         if (const WriteAccess write(*this); write) erase();
         return;
     }
-    if ((!isLine && id != sourceId()) || !saysGeometry(change.what)) return;
+    if (!isLine && id != sourceId()) return;
+    if (isGone && valueOf(*this, attr::sectionMode, 0) == 1) {
+        // Without a corridor there is nothing that could follow the widths of the line.
+        if (const WriteAccess write(*this); write) setValue(*this, attr::sectionMode, 0);
+    }
+    if (!saysGeometry(change.what)) return;
     const auto* corridor = dynamic_cast<RvcDbCorridor*>(&change.source);
     const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
     if (line && !(corridor && corridor->isOutOfDate())) requestUpdate(*line);

@@ -289,6 +289,19 @@ TEST_F(SectionCorridor, TakesItsStyleAndModeAsAttributes) {
     EXPECT_EQ(valueOf(*section, attr::sectionMode, 0), 1);
 }
 
+TEST_F(SectionCorridor, NoLongerFollowsTheWidthsOfItsLineWhenItsRoadIsGone) {
+    const CxDbObjectId line = addLine(10);
+    const auto mode = [&] { return valueOf(*sectionOf(line), attr::sectionMode, 0); };
+    setValue(*sectionOf(line, Access::write), attr::sectionMode, 1);
+    {
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbCorridor>(id, Access::write)->erase();
+    }
+    EXPECT_EQ(mode(), 0);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(mode(), 1);
+}
+
 TEST_F(SectionCorridor, IsAudited) {
     const CxDbObjectId line = addLine(10);
     const auto section = sectionOf(line, Access::write);
