@@ -78,17 +78,18 @@ CxDbObjectId sheetLabelStyle(CxDbDatabase& drawing) {
     style->addComponent(line, attr::labelAnchor);
     style->addComponent(text, attr::labelAnchor);
     constexpr int32_t upperLeft = 0, lowerLeft = 6; // of the text, at the end of the line
-    const auto stand = [&](const std::string& name, int32_t place, uint32_t value) {
+    const auto stand = [&](const std::string& name, int32_t place, double aside, uint32_t value) {
         LabelComponent& upright = *style->editComponent(name);
         upright.set({attr::lineAngle, std::numbers::pi / 2});
         upright.set({attr::textPlace, place});
-        upright.set({attr::textDistance, 0.05});
+        upright.set({attr::textDistance, aside});
+        upright.set({attr::textGap, 0.05});
         upright.set({attr::textHeight, 0.16});
         upright.set({attr::labelContents, fieldText(value)});
         style->attach(name, attr::linkEnd, leader);
     };
-    stand(offset, lowerLeft, attr::pointOffset);
-    stand(elevation, upperLeft, attr::pointElevation);
+    stand(offset, lowerLeft, 0.05, attr::pointOffset);
+    stand(elevation, upperLeft, -0.05, attr::pointElevation);
     return id;
 }
 

@@ -85,7 +85,7 @@ struct Line {
     double besideTexts = 0; // how much of its end runs along texts
 
     CxGePoint3d at(uint32_t point) const {
-        if (point == attr::linkStart) return start;
+        if (point == attr::linkStart || point == attr::lineFoot) return start;
         return point == attr::linkMiddle ? start + (end - start) * 0.5 : end;
     }
     /// The line when its texts are set aside: it bends before it reaches them.
@@ -139,15 +139,14 @@ struct ComponentDrawing {
 
     std::unique_ptr<CxDbMText> text(const CxGePoint3d& anchor, std::string contents, double size) const {
         const int32_t place = std::clamp(setting(attr::textPlace, int32_t{4}), 0, 8);
-        const double distance = setting(attr::textDistance, 0.0) * scale;
+        const double distance = setting(attr::textDistance, 0.0) * scale, gap = setting(attr::textGap, 0.0) * scale;
         const CxGeVector3d reading = turned(setting(attr::lineAngle, 0.0)), upwards = reading.perpVector();
         auto text = std::make_unique<CxDbMText>();
         text->contents = std::move(contents);
         text->textHeight = setting(attr::textHeight, size / 10) * scale;
         text->rotation = PlanVector{reading.x, reading.y}.angle();
         text->attachment = place + 1;
-        // away from the anchor, on the side on which the text stands
-        text->location = anchor + reading * (distance * (1 - place % 3)) + upwards * (distance * (place / 3 - 1));
+        text->location = anchor + reading * (gap * (1 - place % 3)) + upwards * distance;
         return text;
     }
 };

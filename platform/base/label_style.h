@@ -26,7 +26,7 @@ class RvcDbLabelStyle : public RvcDbStyle {
 public:
     /// Adds a component. `anchor`: under what the labelled object answers its place. False: the name is taken.
     bool addComponent(LabelComponent component, uint32_t anchor);
-    /// Puts a component to a point of a line: attr::linkStart, linkMiddle, linkEnd or lineFarSide. Unknown names change
+    /// Puts a component to a point of a line: attr::linkStart, linkMiddle, linkEnd or lineFoot. Unknown names change
     /// nothing.
     void attach(std::string_view component, uint32_t point, std::string_view toComponent);
     const LabelComponent* component(std::string_view name) const;

@@ -126,21 +126,22 @@ void fillSectionPointLabelStyle(CxDbObjectId id, uint32_t labelKind) {
     const std::string lineName = line.name;
     style->addComponent(std::move(line), attr::groupAnchor);
 
-    const auto addText = [&](int32_t name, int32_t place, std::string contents, uint32_t pointOfLine) {
+    const auto addText = [&](int32_t name, int32_t place, double distance, std::string contents, uint32_t pointOfLine) {
         LabelComponent text(LabelComponent::text, roadwayText(name));
         text.set({attr::lineAngle, upright});
         text.set({attr::textPlace, place});
-        text.set({attr::textDistance, gap});
+        text.set({attr::textPlace2, int32_t{5}});
+        text.set({attr::textDistance, distance});
         text.set({attr::labelContents, std::move(contents)});
         const std::string textName = text.name;
         if (style->addComponent(std::move(text), attr::labelAnchor)) style->attach(textName, pointOfLine, lineName);
     };
-    constexpr int32_t upperRight = 2, lowerRight = 8; // of the text, at the end of the line
-    addText(0x4EE, lowerRight, fieldText(attr::pointCode), attr::linkEnd);
-    addText(0x690, upperRight,
+    constexpr int32_t lowerRight = 8, upperLeft = 0; // of the text: it ends, or begins, at its point of the line
+    addText(0x4EE, lowerRight, gap, fieldText(attr::pointCode), attr::linkEnd);
+    addText(0x690, upperLeft, -2 * gap,
             roadwayText(0x4F2) + " " + fieldText(attr::pointOffset) + resourceText("RvcLand130", 0x18AF) + " " +
                 roadwayText(0x4F1) + " " + fieldText(attr::pointElevation),
-            attr::lineFarSide);
+            attr::lineFoot);
 }
 
 TesULongList sectionPointLabelAnchors(uint32_t labelKind) {

@@ -37,8 +37,8 @@ std::shared_ptr<const RvcAttributeBucket> defaultPointLabelSettings(CxDbObjectId
 CxDbObjectId createSectionCorridorPointLabeling(const IRvcAttributeBin* settings, CxDbObjectId style,
                                                 CxDbObjectId section, CxDbObjectId view);
 
-/// Fills a new label style for such groups: above a line on the point its code, beside the line offset and elevation.
-/// Nothing for other kinds.
+/// Fills a new label style for such groups: a line on the point, to its left the code of the point, to its right offset
+/// and elevation. Nothing for other kinds.
 void fillSectionPointLabelStyle(CxDbObjectId style, uint32_t labelKind);
 TesULongList sectionPointLabelAnchors(uint32_t labelKind);
 void appendSectionPointLabelSettings(uint32_t labelKind, TesULongList& ids);

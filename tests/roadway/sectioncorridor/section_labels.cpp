@@ -155,6 +155,11 @@ TEST_F(SectionLabels, StandInGroupsAtThePointsOfAView) {
     ASSERT_TRUE(place);
     const CxGePoint2d edge = drawn(4, roadAt(10) - 0.08);
     EXPECT_TRUE(place->point.isEqualTo({edge.x, edge.y, 0}, 1e-9));
+    for (const Primitive& text : drawOne(*group))
+        if (text.kind == Primitive::Kind::text) { // they run upwards
+            const double lowerEdge = text.points[0].x, upperEdge = text.points[2].x;
+            EXPECT_TRUE(text.words == "Edge" ? lowerEdge < edge.x : upperEdge > edge.x) << "beside the line";
+        }
 
     const auto read = reopened(drawing);
     EXPECT_EQ(words(*open<RvcDbSectionCorridorPointLabeling>(read->getCxDbObjectId(id.handle()), Access::write)),
