@@ -14,8 +14,9 @@ void RvcRoadwayStateDataReader::place(const std::vector<Baseline>& baselines, bo
 }
 
 const RvcSubassemblyData* RvcRoadwayStateDataReader::placedGeometry(CxDbObjectId id) const {
-    const RvcSubassemblyData* placed = placed_.getSubassemblyData(id);
-    return placed ? placed : result_.getSubassemblyData(id);
+    const RvcSubassemblyData* own = result_.getSubassemblyData(id);
+    const RvcSubassemblyData* placed = own ? placed_.getSubassemblyData(id) : nullptr;
+    return placed ? placed : own;
 }
 
 uint32_t RvcRoadwayStateDataReader::flagsOf(CxDbObjectId id) const {

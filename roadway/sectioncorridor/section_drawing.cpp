@@ -4,6 +4,7 @@
 #include "roadway/sectioncorridor/label_drawing.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_drawing.h"
+#include "roadway/subassembly/subassembly.h"
 
 namespace {
 
@@ -19,6 +20,8 @@ public:
     void draw(uint32_t baseline, const RvcRoadwayStateData& section) {
         for (const auto& [subassembly, data] : section.records()) {
             labels_.enterSubassembly(baseline, subassembly, section);
+            // What is cut out of solids has points of its own.
+            subassembly_ = section.has(RvcRoadwayStateData::sectionCut) ? CxDbObjectId() : subassembly.id();
             drawShapes(data);
             drawPoints(data);
             drawLinks(data);
@@ -36,10 +39,15 @@ protected:
     bool hasLabels() const override { return true; }
     void drawLabel(ElementLabel label, CxDbObjectId style) override { labels_.add(std::move(label), style); }
     double offsetOf(const CxGePoint3d& place) const override { return frame_.fromDrawing(place.inPlan()).x; }
+    bool isOrigin(uint32_t index) const override {
+        const auto subassembly = open<RvcDbSubassembly>(subassembly_, Access::read);
+        return subassembly && subassembly->getPointOffset(index) == 0.0;
+    }
 
 private:
     const GraphFrame& frame_;
     SectionLabelDrawing& labels_;
+    CxDbObjectId subassembly_;
 };
 
 } // namespace

@@ -94,7 +94,8 @@ void ElementDrawing::drawLinks(const RvcSubassemblyData& section) {
             if (!point) continue;
             const auto seen = previous ? RvcGeUtils::clipSegment(window, *previous, *point) : std::nullopt;
             if (seen) {
-                const SegmentRun run = SegmentRun::between(offsetOf(*previous), offsetOf(*point));
+                SegmentRun run = SegmentRun::between(offsetOf(*previous), offsetOf(*point));
+                if (run.side == 0) run.isReversed = isOrigin(index);
                 ElementLabel& label = labels.emplace_back();
                 label.segment = labels.size() - 1;
                 label.side = run.side;

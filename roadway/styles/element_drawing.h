@@ -51,6 +51,8 @@ protected:
     virtual void drawLabel(ElementLabel, CxDbObjectId /*style*/) {}
     /// The distance to the right from the middle of the road to a place that `locationOf` has given.
     virtual double offsetOf(const CxGePoint3d&) const { return 0; }
+    /// Whether the subassembly hangs at this point of it: links across the middle of the road are read from there.
+    virtual bool isOrigin(uint32_t /*point*/) const { return false; }
 
 private:
     struct CodeLabel {

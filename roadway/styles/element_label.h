@@ -33,7 +33,7 @@ struct ElementLabel {
 /// The direction of the label of a link's segment: from the middle of the road outwards, whichever way the link leads.
 struct SegmentRun {
     int32_t side = 0;        // 1 right of the middle, -1 left of it; 0: the segment crosses it or lies on it
-    bool isReversed = false; // from the second end to the first one; never when the side is 0
+    bool isReversed = false; // from the second end to the first one; by itself never when the side is 0
 
     /// Finds the direction from the offsets of both ends. An upright segment on the right is reversed, on the left not.
     static SegmentRun between(double first, double second);

@@ -81,4 +81,8 @@ TEST_F(AlignmentPlacement, TheReaderKnowsBothPlaces) {
     expectNear(reader.pointAt(lane, 1)->position(), {20, 3, -0.25});
     EXPECT_EQ(reader.pointPositionAt(lane, 2), std::nullopt);
     EXPECT_EQ(reader.pointPositionAt(alignment, 0), std::nullopt);
+
+    const RvcRoadwayStateData nothing;
+    EXPECT_TRUE(RvcRoadwayStateDataReader(result, nothing).pointPositionAt(lane, 1));
+    EXPECT_FALSE(RvcRoadwayStateDataReader(nothing, result).pointPositionAt(lane, 1));
 }

@@ -84,6 +84,26 @@ TEST_F(SectionLabels, StandWhereTheirElementIsSeenAndTellOfAllOfIt) {
     EXPECT_EQ(tell(seen.marker, attr::linkEndOffset), "4.000");
 }
 
+TEST_F(SectionLabels, ReadAcrossTheMiddleFromWhereTheSubassemblyHangs) {
+    const CxDbObjectId beside =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -1}, 0, 0, {{40}}}))->objectId();
+    const CxDbObjectId others = drawing.add(std::make_unique<RvcDbSampleLineGroup>(beside))->objectId();
+    open<RvcDbSampleLineGroup>(others, Access::write)->addSource({{id}, RvcSampledObjectInfo::corridor});
+    open<RvcDbSectionView>(view, Access::write)->erase();
+    widen(0, 4); // lays it out
+    {
+        const CommandScope command(drawing, "LINK");
+        constexpr uint32_t crown = 0, edge = 1;
+        open<RvcDbCorridor>(id, Access::write)->addLinkAtStation({baseline, 10, laneOf(0), edge}, crown, "Top");
+    }
+    const CxDbObjectId across = drawing.add(std::make_unique<RvcDbSampleLine>(others, 10, 10, 10))->objectId();
+    drawing.add(std::make_unique<RvcDbSectionView>(across));
+    std::vector<std::string> grades;
+    for (const Primitive& piece : drawOne(*sectionOf(across, Access::write)))
+        if (piece.kind == Primitive::Kind::text && piece.words.ends_with("%")) grades.push_back(piece.words);
+    EXPECT_EQ(grades, std::vector<std::string>{slope}) << "both links say the same";
+}
+
 TEST_F(SectionLabels, KeepWhatUsersChangeOnThem) {
     const CxGePoint3d before = labels()[slope].place;
     service<RvcSubEntServices>()->selection(section, true)->insert(labels()[slope].marker);
