@@ -63,6 +63,7 @@ CxDbObjectId pointLabelStyle(CxDbDatabase& drawing) {
     style->attach(text, attr::linkEnd, "Leader");
     constexpr int32_t above = 1; // the middle of its upper edge lies at the line
     textOf(*style).set({attr::textPlace, above});
+    textOf(*style).set({attr::textDistance, -0.25});
     textOf(*style).set({attr::textHeight, 0.2});
     textOf(*style).set({attr::labelContents, fieldText(attr::pointOffset) + "\n" + fieldText(attr::pointElevation)});
     return id;

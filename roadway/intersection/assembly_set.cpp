@@ -126,12 +126,11 @@ void RvcIntersectionAssemblySet::placeImportedAssembly(CxDbObjectId id) {
     const auto assembly = open<RvcDbAssembly>(id, Access::write);
     CxDbDatabase* drawing = assembly->database();
     const double gap = isMetric(drawing) ? 2 : 5;
-    assembly->updateSubassemblyLayouts();
     const auto box = assembly->getGeomExtents();
-    const double height = box ? box->maxPoint().y - box->minPoint().y : 0;
+    const CxGeVector3d size = box ? box->maxPoint() - box->minPoint() : CxGeVector3d();
     CxGePoint3d place{std::floor(nextPlace_->x), nextPlace_->y, 0};
     if (hasPlaced_)
-        place.y += gap + height;
+        place.y += gap + size.y;
     else
         place.y = std::floor(place.y);
     hasPlaced_ = true;
@@ -142,7 +141,8 @@ void RvcIntersectionAssemblySet::placeImportedAssembly(CxDbObjectId id) {
     const auto caption = drawing->add(std::make_unique<CxDbMText>());
     caption->contents = assembly->name();
     caption->location = place + CxGeVector3d{gap, -2 * gap, 0};
-    nextPlace_ = CxGePoint3d{place.x, place.y + height, 0};
+    caption->width = size.x;
+    nextPlace_ = CxGePoint3d{place.x, place.y + size.y, 0};
 }
 
 RvcIntersectionAssemblySet::Found RvcIntersectionAssemblySet::getAssemblyId(int32_t setType, int32_t regionType,

@@ -24,6 +24,8 @@ struct LabelContents {
     std::optional<double> distance;  // of a point from where offsets and elevations are 0
     std::optional<double> area;      // of a shape
 
+    /// Whether an attribute is one of these at all.
+    static bool isContent(uint32_t attribute) { return (attribute >> 8 & 0xFFFF) == 0x04D2; }
     /// Answers an attribute of the element. False: an element of this kind has no such attribute, or it is not known.
     bool getAttribute(RvcAttribute& attribute) const;
 };

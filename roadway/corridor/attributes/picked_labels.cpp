@@ -60,17 +60,24 @@ bool getAttributeOfLabel(const RvcDbCorridor& corridor, const Label& label, RvcA
         const auto direction = of.direction();
         return direction && attribute.set(*direction) == Crvx::eOk;
     }
+    if (!LabelContents::isContent(attribute.id())) {
+        const LabelPlace place = of.isLink() ? LabelPlace::along(of.start(), of.end()) : LabelPlace::at(label.location);
+        return place.getAttribute(attribute, {});
+    }
     LabelContents contents{.kind = label.element.kind,
                            .code = label.text,
                            .codeSetStyle = corridor.codeSetStyleId(),
                            .drawing = corridor.database(),
-                           .start = of.placeOf(of.start()),
-                           .end = of.placeOf(of.end()),
-                           .slopeLength = of.start().distanceTo(of.end()),
-                           .distance = of.distanceOf(of.start())};
-    if (label.outline.size() > 2) contents.area = RvcGeUtils::polygonArea(label.outline, true);
-    const LabelPlace place = of.isLink() ? LabelPlace::along(of.start(), of.end()) : LabelPlace::at(label.location);
-    return contents.getAttribute(attribute) || place.getAttribute(attribute, {});
+                           .start = of.placeOf(of.start())};
+    switch (contents.kind) {
+    case ElementKind::point: contents.distance = of.distanceOf(of.start()); break;
+    case ElementKind::link:
+        contents.end = of.placeOf(of.end());
+        contents.slopeLength = of.start().distanceTo(of.end());
+        break;
+    case ElementKind::shape: contents.area = RvcGeUtils::polygonArea(label.outline, true); break;
+    }
+    return contents.getAttribute(attribute);
 }
 
 bool askSubassemblyOfLabel(const RvcDbCorridor& corridor, const Label& drawn, RvcAttribute& attribute,
