@@ -215,7 +215,9 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case linkCodeAdded:
     case linkCodesCleared:
     case shapeCodeAdded:
-    case shapeCodesCleared: region->fileStation(file, at.station); break;
+    case shapeCodesCleared:
+        region->fileStation(file, at.station);
+        return fileBuildStates(file, region);
 
     case baselineBuildState: fileEntries(file, *baseline); break;
 
@@ -257,7 +259,13 @@ void RvcImpCorridor::fileStationReferences(FieldList& file) {
         baseline.fileSettings(file, stationReferenceKind);
 }
 
-void RvcImpCorridor::fileBuildStates(FieldList& file) {
+/// When a result comes back with the change, its region is as up to date as before: everything is undone in reverse
+/// order, so the results around it were built from the same inputs, even if that was done anew meanwhile.
+void RvcImpCorridor::fileBuildStates(FieldList& file, CorridorRegion* withResult) {
+    const auto isBuilt = [](const CorridorBaseline& each) { return each.buildState() == BuildState::upToDate; };
+    const bool areBuilt = !build.isOutOfDate() && std::ranges::all_of(baselines, isBuilt);
+    bool wereBuilt = areBuilt;
+    file.value(wereBuilt);
     build.fileForUndo(file);
     for (CorridorBaseline& baseline : baselines) {
         baseline.build.fileForUndo(file);
@@ -266,6 +274,7 @@ void RvcImpCorridor::fileBuildStates(FieldList& file) {
             region.build.fileForUndo(file);
         if (file.reading()) baseline.forgetPlaces();
     }
+    if (file.reading() && withResult && areBuilt && wereBuilt) withResult->build.settle();
 }
 
 void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind) {

@@ -44,7 +44,8 @@ void CorridorBaseline::settle() {
 }
 
 uint64_t CorridorBaseline::lineInputs() const {
-    uint64_t all = lineRules.number();
+    // What concerns all regions says where the results lie, and which of them count.
+    uint64_t all = combinedRevision(lineRules.number(), build.resultRevision());
     for (const CorridorRegion& region : regions)
         all = combinedRevision(all, region.build.resultRevision());
     return all;

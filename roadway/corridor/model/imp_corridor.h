@@ -429,7 +429,7 @@ private:
     void fileSettings(FieldList& file);
     void fileEntries(FieldList& file, BASELINE& baseline);
     void fileStationReferences(FieldList& file);
-    void fileBuildStates(FieldList& file);
+    void fileBuildStates(FieldList& file, ASSEMBLY_INFO* withResult = nullptr);
     void fileOptions(FieldList& file);
     void fileSurfaces(FieldList& file, bool partial);
     /// Finds which assembly offset without an alignment a slope pattern means. Drawings do not say

@@ -362,7 +362,8 @@ TEST(Edits, AreUndoneWhateverWasBuiltSince) {
         }
 }
 
-/// Makes both edits, builds, takes both back and builds again. Says what is not as it was; "" is as it should be.
+/// Makes both edits and builds; takes both back, does them again and takes them back once more. Says what is not as it
+/// was then; "" is as it should be.
 std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const Edit& first, const Edit& second,
                       bool inOneCommand) {
     road.drawing.undo().clear();
@@ -373,12 +374,21 @@ std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const 
         make(road, {&second});
     }
     road.rebuild();
-    road.undoAll();
+    const EditedRoad::Marked after = road.state();
     std::string wrong;
-    if (!road.isOutOfDate())
-        if (const std::string other = road.differences(before); !other.empty()) wrong = "\n  not told:" + other;
-    road.rebuild();
-    if (const std::string other = road.differences(before); !other.empty()) wrong += "\n  built:" + other;
+    const auto compare = [&](const char* when, const EditedRoad::Marked& wanted) {
+        if (!road.isOutOfDate())
+            if (const std::string other = road.differences(wanted); !other.empty())
+                wrong += std::string("\n  ") + when + ", not told:" + other;
+        road.rebuild();
+        if (const std::string other = road.differences(wanted); !other.empty())
+            wrong += std::string("\n  ") + when + ", built:" + other;
+    };
+    road.undoAll();
+    road.redoAll();
+    compare("done again", after);
+    road.undoAll();
+    compare("undone", before);
     if (road.isOutOfDate()) wrong += "\n  still out of date";
     return wrong;
 }
