@@ -157,6 +157,15 @@ void CrossSection::join(const Point& begin, std::string_view code) {
     link(foot, begin, {std::string(code)});
 }
 
+/// An assembly offset without an alignment of its own measures its offsets from that of the road, beside which it lies.
+bool CrossSection::isOnBaseline() const {
+    double offset = place_.offset;
+    if (state_ && !state_->imp().context.baselineName.empty())
+        if (const auto place = state_->imp().data.offsetElevationAbove({}, state_->imp().context.subassemblyId))
+            offset = place->offset;
+    return std::abs(offset) <= CxGeContext::gTol.equalPoint;
+}
+
 bool CrossSection::hangsAt(std::string_view code) const {
     if (!state_) return false;
     const RvcRoadwayStateData& sections = state_->imp().data;

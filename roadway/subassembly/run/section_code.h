@@ -147,8 +147,8 @@ public:
     /// Leads links with a code on from the subassemblies before: where those end above or below a point of this one, an
     /// upright link joins them. So the formation of a road is one line, however deep its parts are.
     void join(const Point& begin, std::string_view code);
-    /// Whether the subassembly begins on the line from which offsets are measured.
-    bool isOnBaseline() const { return std::abs(place_.offset) <= CxGeContext::gTol.equalPoint; }
+    /// Whether the subassembly begins on the baseline of the assembly along which it is drawn.
+    bool isOnBaseline() const;
     /// Whether the subassembly hangs from a point that has this code.
     bool hangsAt(std::string_view code) const;
     /// Lets what follows hang from this point, whatever point it was given.

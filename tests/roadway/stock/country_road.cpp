@@ -38,15 +38,19 @@ struct CountryRoad : AssemblyTest {
         open<RvcDbSubassembly>(id, Access::write)->setSide(SubassemblySide(side));
         return id;
     }
-    /// The section that the assembly gives, in the coordinates of the assembly.
-    RvcRoadwayStateData applied() {
+    /// The section that the assembly gives along one of its baselines, in the coordinates of the assembly.
+    RvcRoadwayStateData applied(const std::string& baseline = "") {
         RvcImpRoadwayState& state = prepareState();
         state.context.alignmentId = state.context.baselineAlignmentId = alignment;
         state.context.profileId = profile;
         state.context.station = 100;
         RvcSubassemblyRunStatus status;
         open<RvcDbAssembly>(assemblyId, Access::read)
-            ->applyAtStation({.station = 100, .alignmentId = alignment, .profileId = profile, .targets = targets},
+            ->applyAtStation({.station = 100,
+                              .alignmentId = alignment,
+                              .profileId = profile,
+                              .targets = targets,
+                              .baselineName = baseline},
                              status);
         RvcRoadwayStateData result = state.data;
         EXPECT_TRUE(result.transformAllSubassemblies());
@@ -109,4 +113,12 @@ TEST_F(CountryRoad, RoadwayOfADividedRoadTurnsAboutItsCrown) {
     open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("RightLaneWidth", 7);
     open<RvcDbAssembly>(assemblyId, Access::write)->addGroup("Other roadway");
     EXPECT_NEAR(applied().getSubassemblyData(lane)->point(0)->z, 0, 1e-9);
+}
+
+TEST_F(CountryRoad, RoadwayBesideItHasACrownOfItsOwn) {
+    const CxDbObjectId beside = add("Lane");
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::write);
+    assembly->addOffsetBaseline("Beside", 20, 0);
+    assembly->addSubassembly(beside, assembly->addGroup("Right", "Beside"), "Beside");
+    EXPECT_EQ(applied("Beside").getPoint(beside, 0)->codes, CodeList{"Crown"});
 }
