@@ -5,10 +5,18 @@
 
 // ---- Placement
 
-SectionPlacement::SectionPlacement(const CorridorBaseline& baseline, CxDbObjectId ownAlignment, CxDbObjectId ownProfile)
+SectionPlacement::SectionPlacement(const CorridorBaseline& baseline, CxDbObjectId ownAlignment)
     : main_(open<RvcDbAlignment>(baseline.alignmentId, Access::read)),
-      own_(open<RvcDbAlignment>(ownAlignment, Access::read)),
-      profile_(open<RvcDbVAlignment>(own_ ? ownProfile : baseline.profileId, Access::read)) {}
+      own_(open<RvcDbAlignment>(ownAlignment, Access::read)) {
+    if (!own_) profile_ = open<RvcDbVAlignment>(baseline.profileId, Access::read);
+}
+
+void SectionPlacement::setOwnProfile(CxDbObjectId profile) {
+    if (!own_ || ownProfileId_ == profile) return;
+    ownProfileId_ = profile;
+    profile_ = open<RvcDbVAlignment>(profile, Access::read);
+    findElevation();
+}
 
 void SectionPlacement::moveTo(double station) {
     isPlaced_ = false;
@@ -19,7 +27,7 @@ void SectionPlacement::moveTo(double station) {
     isPlaced_ = true;
     station_ = *reached;
     frame_ = *frame;
-    elevation_ = profile_ ? profile_->elevationAt(station_).value_or(0) : 0;
+    findElevation();
 }
 
 CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSectionSideTransforms* bends) const {
@@ -99,14 +107,21 @@ uint32_t SectionWalk::layoutOf(uint32_t region, const RvcRoadwayStateData& resul
 }
 
 void SectionWalk::addLayout(uint32_t region, const RvcAssemblyData& assembly) {
-    Layout layout{region, SectionLayout(assembly), {}, {}, {}};
+    Layout layout{region, SectionLayout(assembly), {}, {}, {}, {}};
     const RvcAssemblyBaseline& main = assembly.getMainBaseline();
-    layout.lines.push_back(lineOf({true, baseline_.alignmentId, main.guid}, {}));
+    layout.lines.push_back(lineOf({true, baseline_.alignmentId, main.guid}));
     layout.beside.emplace_back();
+    layout.profiles.emplace_back();
+    const std::vector<OffsetBaseline>& known = baseline_.regions[region].offsetBaselines;
     for (const RvcAssemblyBaseline& offset : assembly.offsetBaselines()) {
-        const uint32_t line = lineOfOffset(baseline_.regions[region], offset);
+        const auto found = std::ranges::find(known, offset.guid, &OffsetBaseline::key);
+        const auto [alignment, profile] = found == known.end()
+                                              ? std::pair<CxDbObjectId, CxDbObjectId>()
+                                              : std::pair(found->offsetAlignmentId, found->offsetProfileId);
+        const uint32_t line = offset.guid.isNull() ? noLine : lineOf({false, alignment, offset.guid});
         const bool isBeside = line != noLine && !lines_[line].placement.hasOwnAlignment();
         layout.lines.push_back(line);
+        layout.profiles.push_back(profile);
         layout.beside.push_back(isBeside
                                     ? CxGeVector3d{0, main.offset + offset.offset, main.elevation + offset.elevation}
                                     : CxGeVector3d());
@@ -114,18 +129,11 @@ void SectionWalk::addLayout(uint32_t region, const RvcAssemblyData& assembly) {
     layouts_.push_back(std::move(layout));
 }
 
-uint32_t SectionWalk::lineOfOffset(const CorridorRegion& region, const RvcAssemblyBaseline& offset) {
-    if (offset.guid.isNull()) return noLine;
-    const auto known = std::ranges::find(region.offsetBaselines, offset.guid, &OffsetBaseline::key);
-    if (known == region.offsetBaselines.end()) return lineOf({false, {}, offset.guid}, {});
-    return lineOf({false, known->offsetAlignmentId, offset.guid}, known->offsetProfileId);
-}
-
-uint32_t SectionWalk::lineOf(const FeatureLineOwner& owner, CxDbObjectId profile) {
+uint32_t SectionWalk::lineOf(const FeatureLineOwner& owner) {
     for (uint32_t i = 0; i < lines_.size(); ++i)
         if (lines_[i].owner.isSameAs(owner)) return i;
     const CxDbObjectId own = owner.isMain ? CxDbObjectId() : owner.alignmentId;
-    lines_.push_back({owner, SectionPlacement(baseline_, own, profile)});
+    lines_.push_back({owner, SectionPlacement(baseline_, own)});
     return static_cast<uint32_t>(lines_.size() - 1);
 }
 
@@ -161,7 +169,10 @@ bool SectionWalk::nextResult() {
         ++next_;
     if (next_ == end_) return false;
     const Station& station = stations_[next_++];
-    sections_ = layouts_[station.layout].sections.place(*station.result);
+    Layout& layout = layouts_[station.layout];
+    for (size_t i = 0; i < layout.lines.size(); ++i)
+        if (layout.lines[i] != noLine) lines_[layout.lines[i]].placement.setOwnProfile(layout.profiles[i]);
+    sections_ = layout.sections.place(*station.result);
     placed_.region = station.region;
     placed_.isBehindBorder = station.isBehindBorder;
     placed_.seam = station.isBehindBorder ? lines_[0].placement.direction() * seam_ : CxGeVector3d();

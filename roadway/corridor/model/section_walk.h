@@ -11,10 +11,11 @@
 class SectionPlacement {
 public:
     /// Places cross-sections along an alignment of their own if there is one, else along that of the baseline.
-    explicit SectionPlacement(const CorridorBaseline& baseline, CxDbObjectId ownAlignment = {},
-                              CxDbObjectId ownProfile = {});
+    explicit SectionPlacement(const CorridorBaseline& baseline, CxDbObjectId ownAlignment = {});
 
     bool hasOwnAlignment() const { return static_cast<bool>(own_); }
+    /// Sets the profile along the own alignment; each region may have another one there.
+    void setOwnProfile(CxDbObjectId profile);
     /// Moves to a station of the baseline. Where the alignment does not reach nothing is placed.
     void moveTo(double station);
     bool isPlaced() const { return isPlaced_; }
@@ -25,7 +26,10 @@ public:
     CxGePoint3d at(double offset, double elevation, const RvcSectionSideTransforms* bends) const;
 
 private:
+    void findElevation() { elevation_ = profile_ ? profile_->elevationAt(station_).value_or(0) : 0; }
+
     Opened<RvcDbAlignment> main_, own_;
+    CxDbObjectId ownProfileId_;
     Opened<RvcDbVAlignment> profile_;
     bool isPlaced_ = false;
     double station_ = 0, elevation_ = 0;
@@ -99,9 +103,10 @@ private:
     struct Layout {
         uint32_t region = 0;
         SectionLayout sections;
-        std::vector<uint32_t> lines;      // of the baselines of the structure
-        std::vector<CxGeVector3d> beside; // how far they lie from the alignment
-        std::vector<uint32_t> groups;     // of the members
+        std::vector<uint32_t> lines;        // of the baselines of the structure
+        std::vector<CxGeVector3d> beside;   // how far they lie from the alignment
+        std::vector<CxDbObjectId> profiles; // along alignments of their own
+        std::vector<uint32_t> groups;       // of the members
     };
     /// One result of one region.
     struct Station {
@@ -118,8 +123,7 @@ private:
     size_t endOfStation(size_t first) const;
     uint32_t layoutOf(uint32_t region, const RvcRoadwayStateData& result);
     void addLayout(uint32_t region, const RvcAssemblyData& assembly);
-    uint32_t lineOfOffset(const CorridorRegion& region, const RvcAssemblyBaseline& offset);
-    uint32_t lineOf(const FeatureLineOwner& owner, CxDbObjectId profile);
+    uint32_t lineOf(const FeatureLineOwner& owner);
     void numberGroups();
     bool nextResult();
 

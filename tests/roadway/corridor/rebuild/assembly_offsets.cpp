@@ -31,8 +31,8 @@ struct AssemblyOffsets : RebuildTest {
         eventLog(&drawing).clear();
     }
 
-    CxDbObjectId addProfile(double start, double end) {
-        const std::vector<ProfilePoint> points{{start, 50}, {end, 50}};
+    CxDbObjectId addProfile(double start, double end, double elevation = 50) {
+        const std::vector<ProfilePoint> points{{start, elevation}, {end, elevation}};
         return drawing.add(std::make_unique<RvcDbVAlignment>(pathAlignment, points))->objectId();
     }
     /// The inner edge of the path at a station of the road, as it is placed for drawing cross-sections.
@@ -69,6 +69,17 @@ TEST_F(AssemblyOffsets, SayWhereTheyHaveNoElevation) {
     EXPECT_EQ(said(pathProfile), "");
     EXPECT_NE(said(addProfile(1000, 1015)).find("1+015"), std::string::npos) << eventLog(&drawing)[0].message;
     EXPECT_NE(said({}).find("1+020"), std::string::npos) << eventLog(&drawing)[0].message;
+}
+
+TEST_F(AssemblyOffsets, FollowTheProfileThatEachRegionHasOnTheirAlignment) {
+    corridor->insertRegionWithRange(0, assembly, {.tangentFrequency = 10}, {20, 40});
+    corridor->setOffsetBaselineAlignment(0, 1, "Path", {pathAlignment});
+    corridor->setOffsetBaselineProfile(0, 1, "Path", {addProfile(1000, 1100, 52)});
+    corridor->rebuildAll(false);
+    std::vector<double> elevations;
+    for (const CxGePoint3d& place : pathLine())
+        elevations.push_back(place.z);
+    EXPECT_EQ(elevations, (std::vector<double>{50, 50, 50, 52, 52}));
 }
 
 TEST_F(AssemblyOffsets, LieBesideTheRoadWhenTheirAlignmentIsGone) {
