@@ -17,17 +17,19 @@ Crvx::ErrorStatus RvcImpCorridor::audit(CxDbAuditInfo& info) {
         audit.check(line.styleId, desc<RvcDbFeatureLineStyle>(), [&] {
             return owner->setFeatureLineCodeStyle(code, defaultStyle(styles::featureLine, database(), true));
         });
+    const auto defaultLook = [&] {
+        SURFACE_DEFINITION surface;
+        provideLook(surface);
+        return surface;
+    };
     for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i) {
-        SURFACE_DEFINITION whole = surfaceDefinitions[i];
-        whole.styleId = whole.renderMaterialId = {};
-        provideLook(whole);
         audit.check(surfaceDefinitions[i].styleId, desc<RvcDbSurfaceStyle>(),
-                    [&] { return owner->setSurfaceStyle(i, whole.styleId); });
+                    [&] { return owner->setSurfaceStyle(i, defaultLook().styleId); });
         if (!surfaceDefinitions[i].secondId.isNull()) // most have none
             audit.check(surfaceDefinitions[i].secondId, desc<CxDbObject>(),
                         [&] { return owner->setSurfaceSecondId(i, {}); });
         audit.check(surfaceDefinitions[i].renderMaterialId, desc<CxDbMaterial>(),
-                    [&] { return owner->setSurfaceMaterial(i, whole.renderMaterialId); });
+                    [&] { return owner->setSurfaceMaterial(i, defaultLook().renderMaterialId); });
     }
     return audit.result();
 }

@@ -22,8 +22,10 @@ TEST_F(CorridorTest, AnAuditFindsStylesThatAreGone) {
     EXPECT_EQ(audit(false), std::pair(0, 0));
     model.codeSetStyleId = model.featureLineCodes["Crown"].styleId = model.surfaceDefinitions[0].styleId =
         road.alignment;
+    open<CxDbObject>(defaultStyle(styles::surface, &drawing, false), Access::write)->erase();
     EXPECT_EQ(audit(false), std::pair(3, 0));
     EXPECT_EQ(model.codeSetStyleId, road.alignment);
+    EXPECT_TRUE(defaultStyle(styles::surface, &drawing, false).isNull()) << "looking makes no styles";
     EXPECT_EQ(audit(true), std::pair(3, 3));
     EXPECT_EQ(model.codeSetStyleId, defaultStyle(styles::codeSet, &drawing, false));
     EXPECT_EQ(audit(false), std::pair(0, 0));
