@@ -23,6 +23,9 @@ std::optional<CxGePoint3d> RvcProtExtCreatePointsCorridor::pointAt(const CxDbEnt
                                                                    double offset) const {
     const auto alignment = firstLine<RvcDbAlignment>(object, &RvcDbCorridor::baselineAlignmentId);
     auto point = alignment ? alignment->pointAt(station, offset) : std::nullopt;
-    if (point) point->z = elevationAt(object, point->inPlan()).value_or(0);
+    if (!point) return {};
+    // Not the elevation at the place: another stretch of the road may lie nearer to it.
+    const auto profile = firstLine<RvcDbVAlignment>(object, &RvcDbCorridor::baselineProfileId);
+    point->z = profile ? profile->elevationAt(station).value_or(0) : 0;
     return point;
 }

@@ -178,6 +178,8 @@ TEST_F(CorridorReferences, GivePointsAlongTheirFirstBaseline) {
     ASSERT_TRUE(point);
     EXPECT_TRUE(point->isEqualTo({10, -3, roadAt(10)}));
     EXPECT_EQ(points->elevationAt(*corridor, {10, 5}), roadAt(10));
+    const double beyondTheCentreOfTheBend = 300;
+    EXPECT_NEAR(points->pointAt(*corridor, 220, beyondTheCentreOfTheBend)->z, roadAt(220), 1e-9);
     EXPECT_FALSE(points->pointAt(*open<CxDbEntity>(road.alignment, Access::read), 10, 0));
 }
 
