@@ -38,16 +38,18 @@ std::optional<Ends> endsOf(const PlacedSection& section) {
     return Ends{section.locationOf(*left).inPlan(), section.locationOf(*right).inPlan()};
 }
 
-/// Whether the four corners turn around the place in one direction.
+/// Whether the corners turn around the place in one direction: four, or three where the subassembly has no width yet.
 bool covers(const Ends& here, const Ends& next, const CxGePoint2d& place) {
     const CxGePoint2d corners[]{here.left, next.left, next.right, here.right, here.left};
-    int turns = 0;
+    int turns = 0, edges = 0;
     for (int i = 0; i < 4; ++i) {
         const CxGePoint2d &a = corners[i], &b = corners[i + 1];
+        if (a == b) continue;
         const double turn = (b.x - a.x) * (place.y - a.y) - (b.y - a.y) * (place.x - a.x);
         turns += turn > 0 ? 1 : turn < 0 ? -1 : 0;
+        ++edges;
     }
-    return std::abs(turns) == 4;
+    return edges > 2 && std::abs(turns) == edges;
 }
 
 } // namespace

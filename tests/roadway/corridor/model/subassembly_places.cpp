@@ -50,6 +50,10 @@ TEST_F(SubassemblyPlaces, AreFoundUnderAPoint) {
     EXPECT_TRUE(under(1, 15, -2).empty());
     EXPECT_TRUE(under(0, 15, 1).empty());
     EXPECT_TRUE(under(0, 15, 0).empty()) << "on its edge";
+
+    corridor->overrideSubassemblyParamAtStation({line, 0, lane(0, 1)}, "Width", ParamKind::real)->set(0.0);
+    corridor->rebuildAll(false);
+    EXPECT_EQ(under(0, 8, -6), CxDbObjectIdArray{lane(0, 1)}) << "where a lane begins it has no width";
 }
 
 TEST_F(SubassemblyPlaces, GoOnInTheNextRegionWhereLinesLeadThere) {
