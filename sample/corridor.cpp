@@ -52,6 +52,7 @@ void varyLaneWidth(RvcDbCorridor& corridor, const Guid& baseline, const Guid& re
         transition.startValue = startWidth;
         transition.endValue = endWidth;
         transition.transitionType = RvcTransitionType::reverseParabolic;
+        transition.saSide = RvcTransitionSide::right;
     }
     corridor.setTransitionGroups(baseline, {group});
 }
