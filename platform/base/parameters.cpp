@@ -108,6 +108,7 @@ void RvcVantrelParamValue::fields(FieldList& file) {
         clearReference();
     file.value(selection);
     file.value(bySide);
+    if (file.kind() != FilerKind::file) file.value(isDriven);
 
     bool described = !description_.isSharedWith({});
     file.value(described);

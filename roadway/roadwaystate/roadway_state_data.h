@@ -137,6 +137,12 @@ public:
     /// Whether the result was changed by hand, as a whole or in any record [hasStationEdits].
     bool isMarked() const;
     bool hasRunParameters() const;
+    /// Whether a user has overruled parameters. What transitions gave does not count.
+    bool hasEnteredParameters() const;
+    /// Whether a user has changed the result, or overruled parameters there.
+    bool hasEntries() const { return isMarked() || hasEnteredParameters(); }
+    /// Removes the parameters that transitions gave; those that users have overruled stay.
+    void clearDrivenParameters();
 
     // ---- What the subassemblies aim at by their own parameters, see target_queries.cpp
     /// The surface at which the first subassembly aims that has exactly one.

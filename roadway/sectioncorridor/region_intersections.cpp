@@ -42,12 +42,8 @@ bool isStraight(const std::vector<CxGePoint2d>& vertices) {
 /// which no assembly gives. Parameters that change along the road have their own values in between.
 bool isOverruledBehind(const CorridorRegion& region, double station) {
     const auto next = region.stationData().upper_bound(station + corridorTolerance);
-    if (region.dataAtStation(station) || next == region.stationData().end() ||
-        !next->second.has(RvcRoadwayStateData::usesRunParams) || !next->second.hasRunParameters())
-        return false;
-    RvcRoadwayStateData own = next->second;
-    region.removeDrivenParams(own, next->first);
-    return own.hasRunParameters();
+    return !region.dataAtStation(station) && next != region.stationData().end() &&
+           next->second.has(RvcRoadwayStateData::usesRunParams) && next->second.hasEnteredParameters();
 }
 
 /// Whether the offset baseline has a result at a station of its own alignment.

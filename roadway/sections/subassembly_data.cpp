@@ -298,6 +298,25 @@ void RvcSubassemblyData::clearParams(bool forRun) {
     }
 }
 
+std::vector<std::pair<std::string, ParamKind>> RvcSubassemblyData::drivenParams() const {
+    std::vector<std::pair<std::string, ParamKind>> driven;
+    if (!runParams_) return driven;
+    for (const ParamKind kind : {ParamKind::integer, ParamKind::real})
+        for (const auto& [name, value] : runParams_->map(kind).values())
+            if (value.isDriven) driven.emplace_back(name, kind);
+    return driven;
+}
+
+void RvcSubassemblyData::clearDrivenParams() {
+    for (const auto& [name, kind] : drivenParams())
+        runParams_->deleteParam(name, kind);
+}
+
+void RvcSubassemblyData::keepDrivenParams() {
+    for (const auto& [name, kind] : drivenParams())
+        runParams_->getParam(name, kind)->isDriven = false;
+}
+
 void RvcSubassemblyData::setParams(const RvcVantrelRoadwayParams& params, uint32_t clearSelector,
                                    uint32_t mergeSelector, bool forRun) {
     if (forRun && !runParams_) runParams_.emplace();

@@ -200,6 +200,12 @@ public:
     RvcVantrelParamValue* changeParam(std::string_view name, ParamKind kind);
     bool removeParam(std::string_view name, ParamKind kind, bool forRun);
     void clearParams(bool forRun);
+    /// Whether users have overruled parameters. Those that are driven by transitions don't count.
+    bool hasEnteredParams() const { return hasRunParams() && runParams_->paramCount(0) > drivenParams().size(); }
+    /// Removes the run parameters that are driven by transitions.
+    void clearDrivenParams();
+    /// Takes driven run parameters for entered by a user: they stay whatever becomes of the transitions.
+    void keepDrivenParams();
     /// Clears what the first selector admits, then takes over what the second one admits.
     void setParams(const RvcVantrelRoadwayParams& params, uint32_t clearSelector, uint32_t mergeSelector, bool forRun);
     /// Copies parameters. False, and the target stays as it was, when there are no run parameters to copy.
@@ -230,6 +236,7 @@ private:
         return element && element->addCode(code);
     }
     void setFlag(uint32_t flag, bool on) { flags_ = on ? flags_ | flag : flags_ & ~flag; }
+    std::vector<std::pair<std::string, ParamKind>> drivenParams() const;
     void fileParams(FieldList& file);
     void fileRunStatus(FieldList& file);
 

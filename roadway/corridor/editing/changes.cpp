@@ -310,15 +310,15 @@ void CorridorRegion::fileEntries(FieldList& file) {
         const Result* stored = dataAtStation(station);
         if (!stored || stored->isMarked() != entered.isMarked()) return false;
         Result kept = *stored;
-        removeDrivenParams(kept, station);
-        removeDrivenParams(entered, station);
+        kept.clearDrivenParameters();
+        entered.clearDrivenParameters();
         if (entered.isEdited() && stored->getAssemblyData() != entered.getAssemblyData()) return false;
         return overruledParams(kept) == overruledParams(entered);
     };
     std::vector<std::pair<double, Result>> entries;
     if (!file.reading())
         for (const auto& [station, result] : stationData())
-            if (hasEntries(station, result)) entries.emplace_back(station, result);
+            if (result.hasEntries()) entries.emplace_back(station, result);
     const uint32_t count = file.count(entries.size());
     if (file.reading()) entries.resize(count);
     for (auto& [station, result] : entries) {

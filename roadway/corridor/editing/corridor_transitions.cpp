@@ -33,18 +33,31 @@ RvcCorridorTransitionGroupVector RvcImpCorridor::allTransitionGroups() const {
     return all;
 }
 
-void RvcImpCorridor::noteTransitionsOfResults(const CorridorBaseline& baseline, CorridorRegion& region) const {
-    const RvcCorridorTransitionGroupVector& groups = transitionGroupsForBaseline(baseline.guid);
-    region.drivenBy = {nullptr, region.stations.guid};
-    const RvcCorridorTransitionGroupVector* others = nullptr; // of the region before, which as a rule shares them
-    const auto same = std::ranges::find_if(baseline.regions, [&](const CorridorRegion& other) {
-        const auto* groupsThere = other.drivenBy.groups.get();
-        return groupsThere && std::exchange(others, groupsThere) != groupsThere && *groupsThere == groups;
-    });
-    if (same != baseline.regions.end()) // they share one copy
-        region.drivenBy.groups = same->drivenBy.groups;
-    else if (!groups.empty())
-        region.drivenBy.groups = std::make_shared<const RvcCorridorTransitionGroupVector>(groups);
+void RvcImpCorridor::markDrivenParams(CorridorBaseline& baseline) const {
+    std::multimap<double, CorridorRegion*> overruled;
+    for (CorridorRegion& region : baseline.regions)
+        for (const auto& [station, result] : region.stationData())
+            if (result.hasRunParameters()) overruled.emplace(station, &region);
+    if (overruled.empty()) return;
+    const auto mark = [](CorridorRegion& region, double station, CxDbObjectId subassembly,
+                         const RvcCorridorTransition& transition) {
+        const ParamKind kind =
+            transition.startValue->type() == ParamType::integer ? ParamKind::integer : ParamKind::real;
+        if (!region.findParamAtStation(station, subassembly, transition.param, kind).isRunParam) return;
+        RvcSubassemblyData& record = *region.dataAtStationForWrite(station)->getSubassemblyData(subassembly);
+        record.changeParam(transition.param, kind)->isDriven = true;
+        record.shareRepeated();
+    };
+    for (const RvcCorridorTransitionGroup& group : transitionGroupsForBaseline(baseline.guid))
+        for (const RvcCorridorTransition& transition : group.transitions) {
+            if (!transition.isComplete()) continue;
+            const auto end = overruled.upper_bound(*transition.endStation + corridorTolerance);
+            for (auto at = overruled.lower_bound(*transition.startStation - corridorTolerance); at != end; ++at) {
+                const auto [first, last] = group.saByRegion.equal_range(at->second->stations.guid);
+                for (auto binding = first; binding != last; ++binding)
+                    mark(*at->second, at->first, binding->second, transition);
+            }
+        }
 }
 
 std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uint32_t region) const {
@@ -130,9 +143,7 @@ void RvcImpCorridor::fileTransitionGroups(FieldList& file) {
     if (file.reading()) {
         transitionGroups_ =
             readTransitionGroups(attributes().find(attr::transitionGroups), isInText ? database() : nullptr);
-        for (CorridorBaseline& baseline : baselines)
-            for (CorridorRegion& region : baseline.regions)
-                noteTransitionsOfResults(baseline, region);
+        if (isInText) std::ranges::for_each(baselines, [&](CorridorBaseline& each) { markDrivenParams(each); });
     }
     if (isInText) return;
     bool translated = false;

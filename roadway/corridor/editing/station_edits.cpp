@@ -178,10 +178,12 @@ RvcVantrelParamValue* RvcDbCorridor::findSubassemblyParamAtStationForWrite(const
     const ChangeKeys place = *placeOf(*this, at);
     recordChange(ChangeCode::stationParam, place);
     regionOf(*this, place).build.inputChanged();
-    return regionOf(*this, place)
-        .dataAtStationForWrite(at.station)
-        ->getSubassemblyData(at.subassembly)
-        ->changeParam(name, kind);
+    RvcVantrelParamValue* value = regionOf(*this, place)
+                                      .dataAtStationForWrite(at.station)
+                                      ->getSubassemblyData(at.subassembly)
+                                      ->changeParam(name, kind);
+    value->isDriven = false; // from now on it is the user's
+    return value;
 }
 
 bool RvcDbCorridor::removeSubassemblyParamOverrideAtStation(const StationElement& at, std::string_view name,

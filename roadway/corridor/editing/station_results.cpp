@@ -152,10 +152,7 @@ bool RvcDbCorridor::moveStateDataToRegion(uint32_t baseline, uint32_t from, uint
     if (!result) return false;
     for (const uint32_t region : {to, from})
         recordChange(ChangeCode::stationDataStored, {baseline, region, station});
-    // What transitions have set would count as entered there, where none of them has driven anything yet.
-    RvcRoadwayStateData own = *result;
-    source->removeDrivenParams(own, station);
-    imp().regionAt(baseline, to)->putStationData(station, own);
+    imp().regionAt(baseline, to)->putStationData(station, *result);
     source->removeDataAtStation(station);
     source->stationSet.erase(station);
     for (const uint32_t region : {to, from})

@@ -333,8 +333,9 @@ public:
     void renameInTransitionGroups(const Guid& old, const Guid& now);
     /// Reads the transitions from the attribute that drawings keep.
     void loadTransitionGroups();
-    /// Notes with which transitions the results of the region were built: those that its baseline has now.
-    void noteTransitionsOfResults(const BASELINE& baseline, ASSEMBLY_INFO& region) const;
+    /// Marks the parameters in the results of a baseline that its transitions drive: drawings do not tell them from
+    /// those that users have overruled.
+    void markDrivenParams(BASELINE& baseline) const;
 
     // ---- Rebuilding, see corridor/rebuild
     //

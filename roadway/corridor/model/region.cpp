@@ -3,7 +3,6 @@
 #include "platform/base/references.h"
 #include "platform/land/alignment.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/transitions/evaluation.h"
 
 #include <algorithm>
 
@@ -111,23 +110,6 @@ void CorridorRegion::putStationData(double station, RvcRoadwayStateData data) {
          known = findStation(stationSet, station))
         stationSet.erase(known);
     stationSet.insert(station);
-}
-
-void CorridorRegion::removeDrivenParams(RvcRoadwayStateData& result, double station) const {
-    if (!drivenBy.groups || !result.hasRunParameters()) return;
-    for (const auto& [subassembly, driven] :
-         RvcCorridorTransitionUtils::valuesAtStation(station, drivenBy.region, *drivenBy.groups))
-        if (RvcSubassemblyData* record = result.getSubassemblyData(subassembly))
-            for (const auto& [name, value] : driven)
-                record->removeParam(name, value.type() == ParamType::integer ? ParamKind::integer : ParamKind::real,
-                                    true);
-}
-
-bool CorridorRegion::hasEntries(double station, const RvcRoadwayStateData& result) const {
-    if (result.isMarked() || !result.hasRunParameters()) return result.isMarked();
-    RvcRoadwayStateData own = result;
-    removeDrivenParams(own, station);
-    return own.hasRunParameters();
 }
 
 void CorridorRegion::moveResults(const StationSpan& old) {
@@ -258,12 +240,12 @@ void takeStructureFromResults(CorridorRegion& region) {
     }
 }
 
-/// The results without what transitions gave them. Drawings do not say which transitions these were: of a region that
-/// has yet to follow others, their values would count as entered by users.
+/// The results without what transitions gave them. Drawings do not say which values these are: those of a region that
+/// has yet to follow other transitions would count as entered by users.
 StationMap resultsWithoutTransitions(const CorridorRegion& region) {
     StationMap results;
     for (const auto& [station, result] : region.stationData())
-        region.removeDrivenParams(results.setDataAtStation(station, result), station);
+        results.setDataAtStation(station, result).clearDrivenParameters();
     return results;
 }
 
@@ -271,7 +253,8 @@ StationMap resultsWithoutTransitions(const CorridorRegion& region) {
 
 void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool partial, bool withResults) {
     const bool isSavedUnbuilt = !file.reading() && file.kind() == FilerKind::file && build.isOutOfDate();
-    if (withResults && isSavedUnbuilt && drivenBy.groups)
+    const auto isOverruled = [](const auto& result) { return result.second.hasRunParameters(); };
+    if (withResults && isSavedUnbuilt && std::ranges::any_of(stationData(), isOverruled))
         resultsWithoutTransitions(*this).fields(file);
     else if (withResults)
         StationMap::fields(file);

@@ -55,14 +55,7 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     std::string name;
     uint64_t alignmentFingerprint = 0, profileFingerprint = 0; // of what the region was built from
     ASSEMBLY_STATIONS stations;
-    BuildRecord build; // of its results
-    /// The transitions that its results were built with, and the GUID that they knew it by. What they gave stands in
-    /// the results as if users had overruled it there. Not filed: in a drawing these are the transitions of the
-    /// corridor.
-    struct {
-        std::shared_ptr<const RvcCorridorTransitionGroupVector> groups;
-        Guid region;
-    } drivenBy;
+    BuildRecord build;                                                 // of its results
     std::vector<OFFSET_BASELINE_INFO> offsetBaselines;                 // one for each further baseline of the assembly
     std::map<CxDbObjectId, RvcVantrelRoadwayParams> subassemblyParams; // what the region overrules
     std::vector<TargetLayers> targetLayers;
@@ -110,10 +103,6 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
 
     /// Stores a result and notes its station.
     void putStationData(double station, RvcRoadwayStateData data);
-    /// Removes the parameters that transitions gave; those that users have overruled at the station stay.
-    void removeDrivenParams(RvcRoadwayStateData& result, double station) const;
-    /// Whether a user has changed the result, or overruled parameters there.
-    bool hasEntries(double station, const RvcRoadwayStateData& result) const;
     /// Moves the results with the region, which lay there before and now lies elsewhere on its baseline.
     void moveResults(const StationSpan& old);
     /// Whether the station counts as changed by hand, by itself or with the whole region.

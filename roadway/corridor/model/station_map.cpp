@@ -51,7 +51,7 @@ void StationMap::updateForStations(const std::set<double>& stations) {
 }
 
 void StationMap::clearComputed() {
-    std::erase_if(write(), [](auto& entry) { return !entry.second.isMarked() && !entry.second.hasRunParameters(); });
+    std::erase_if(write(), [](auto& entry) { return !entry.second.hasEntries(); });
     for (auto& [station, data] : data_)
         if (!data.isMarked()) data.resetAllRecords();
 }

@@ -15,9 +15,9 @@ RvcVantrelParamValue* StationMap::runParamAtStationForWrite(double station, CxDb
     RvcSubassemblyData* record = result ? result->getSubassemblyData(subassembly) : nullptr;
     if (!record) return nullptr;
     const RvcSubassemblyData::FoundParam found = record->findParam(name, kind);
-    if (found.isRunParam) return record->changeParam(name, kind);
     RvcVantrelParamValue* value = record->setRunParam(name, kind, true);
-    if (value && found) {
+    if (value) value->isDriven = false; // from now on it is the user's
+    if (value && found && !found.isRunParam) {
         *value = *found.value;
         value->clearReference(); // it does not follow another parameter any more
     }

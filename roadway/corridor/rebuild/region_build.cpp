@@ -176,7 +176,6 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     endAtCorners(*this, baseline, region);
     if (isApplied) build.warnOfOffsets();
     storeRegionFingerprints(baselineIndex, regionIndex);
-    noteTransitionsOfResults(baseline, region);
     region.build.built();
     return Crvx::eOk;
 }

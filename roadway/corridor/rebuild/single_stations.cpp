@@ -172,6 +172,7 @@ uint32_t RvcDbCorridor::reapplyAssemblyAtStation(uint32_t baseline, double from,
                 record.copyParams(params, kind);
                 there->setParams(params, Usage::both, Usage::both, kind == Source::run);
             }
+            there->keepDrivenParams();
         }
         target.set(RvcRoadwayStateData::usesRunParams, source->result.has(RvcRoadwayStateData::usesRunParams));
     }

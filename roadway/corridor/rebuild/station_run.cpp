@@ -71,7 +71,7 @@ void addTransitions(ParamSets& sets, const RvcCorridorTransitionUtils::ValuesByS
             if (!own) continue;
             RvcVantrelParamValue& driven = *sets[id].addParam(name, kind);
             driven = *own;
-            value.applyToParamValue(driven);
+            driven.isDriven = value.applyToParamValue(driven);
         }
     }
 }
@@ -122,9 +122,9 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
                                       RvcSubassemblyRunStatus& status) {
     state_.data = {};
     RvcRoadwayStateData own;
-    if (stored && region_.drivenBy.groups) {
+    if (stored && stored->hasRunParameters()) {
         own = *stored;
-        region_.removeDrivenParams(own, station);
+        own.clearDrivenParameters();
         stored = &own;
     }
     if (stored && keepsStructure(region_, *stored)) {
