@@ -70,7 +70,8 @@ bool CorridorBaseline::canPlaceResults() const {
     if (!open<RvcDbAlignment>(alignmentId, Access::read) || !isThere(profileId)) return false;
     return std::ranges::all_of(regions, [&](const CorridorRegion& region) {
         return std::ranges::all_of(region.offsetBaselines, [&](const OffsetBaseline& offset) {
-            return isThere(offset.offsetAlignmentId) && isThere(offset.offsetProfileId);
+            return offset.offsetAlignmentId.isNull() || // then it lies beside the baseline
+                   (isThere(offset.offsetAlignmentId) && isThere(offset.offsetProfileId));
         });
     });
 }

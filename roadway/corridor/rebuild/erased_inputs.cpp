@@ -2,6 +2,7 @@
 
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/region_queries.h"
 
 namespace {
 

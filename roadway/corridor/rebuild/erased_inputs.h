@@ -5,6 +5,7 @@ class CxDbObject;
 class RvcDbCorridor;
 
 /// Removes baselines along an erased alignment or feature line, with what was made from that line, regions with an
-/// erased assembly, and erased targets. A baseline keeps an erased profile: without one its road would be level. True
-/// when anything went; one undo brings it back.
+/// erased assembly, and erased targets; assembly offsets along an erased alignment lie beside their baseline from now
+/// on. A baseline keeps an erased profile: without one its road would be level. True when anything went; one undo
+/// brings it back.
 bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased);

@@ -91,6 +91,25 @@ TEST_F(AssemblyOffsets, LieBesideTheRoadWhenTheirAlignmentIsGone) {
     EXPECT_LT(model.extentsMax.x, 21);
 }
 
+TEST_F(AssemblyOffsets, AreBuiltBesideTheRoadFromThenOn) {
+    const CxGePoint3dArray line = pathLine();
+    corridor.close();
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbAlignment>(pathAlignment, Access::write)->erase();
+    }
+    const auto rebuilt = [&] {
+        const auto opened = open<RvcDbCorridor>(id, Access::write);
+        EXPECT_EQ(opened->rebuildAll(false), Crvx::eOk);
+        EXPECT_FALSE(opened->isOutOfDate());
+        return pathLine();
+    };
+    EXPECT_EQ(rebuilt().at(1).inPlan(), CxGePoint2d(10, -12));
+    drawing.undo().undo();
+    EXPECT_EQ(rebuilt(), line);
+}
+
 TEST_F(AssemblyOffsets, StayWithACopyOfTheCorridorInAFile) {
     CxDbObjectId copyId;
     {
