@@ -124,29 +124,33 @@ std::vector<std::string> RvcWin32Utils::split(std::string_view text, char at) {
 }
 
 /// The quote that ends the field which begins behind `begin`: before a comma or the line's end, and not the second one
-/// of a pair. Where there is none some program has left quotes inside as they were: then a pair ends it too.
-static size_t closingQuote(std::string_view line, size_t begin) {
+/// of a pair. Where there is none some program has left quotes inside as they were: then a pair ends it too, and the
+/// following fields of the line need not be searched to its end again.
+static size_t closingQuote(std::string_view line, size_t begin, bool& areOnlyPairsLeft) {
     size_t ofPair = line.npos;
     for (size_t first = line.find('"', begin + 1); first != line.npos;) {
         const size_t behind = std::min(line.find_first_not_of('"', first), line.size());
         if (behind == line.size() || line[behind] == ',') {
             if ((behind - first) % 2 == 1) return behind - 1;
             ofPair = std::min(ofPair, behind - 1);
+            if (areOnlyPairsLeft) return ofPair;
         }
         first = line.find('"', behind);
     }
+    areOnlyPairsLeft = true;
     return ofPair;
 }
 
 std::optional<std::vector<std::string>> RvcWin32Utils::splitCsv(std::string_view line) {
     if (line.ends_with('\r')) line.remove_suffix(1);
     std::vector<std::string> fields;
+    bool areOnlyPairsLeft = false;
     for (size_t begin = 0; begin <= line.size();) {
         size_t end = std::min(line.find(',', begin), line.size());
         if (begin == line.size() || line[begin] != '"') {
             fields.emplace_back(line.substr(begin, end - begin));
         } else {
-            end = closingQuote(line, begin);
+            end = closingQuote(line, begin, areOnlyPairsLeft);
             if (end == line.npos) return std::nullopt;
             std::string& field = fields.emplace_back();
             for (size_t i = begin + 1; i < end; ++i) {

@@ -24,6 +24,10 @@ TEST(Text, SplitsLines) {
     EXPECT_EQ(splitCsv(R"("so """,","",1","")"), (Fields{"so \"", ",\",1", ""}));
     EXPECT_EQ(splitCsv(R"("5"")"), (Fields{"5\""}));
     EXPECT_EQ(splitCsv(R"(a,"open)"), std::nullopt);
+    std::string pairs;
+    for (int i = 0; i < 200'000; ++i)
+        pairs += R"("a"",)";
+    EXPECT_EQ(splitCsv(pairs)->size(), 200'001u) << "takes no longer for each field than for the first";
     EXPECT_EQ(normalised(" \" Version\t  1.0 ' "), "Version 1.0");
 }
 
