@@ -167,7 +167,11 @@ bool isStationStateCurrent(const RvcDbCorridor& corridor, uint32_t baseline, uin
 bool isRegionTransitionDataStale(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region) {
     const CorridorRegion* record = corridor.imp().regionAt(baseline, region);
     if (!record) return false;
-    const ValuesByRegion values = evaluateBaseline(corridor, baseline);
+    const std::vector<double> applied = record->StationMap::stations();
+    const Guid& guid = record->stations.guid;
+    const ValuesByRegion values{
+        {guid, evaluateGroupsInRegion({applied.begin(), applied.end()}, guid,
+                                      corridor.getTransitionGroups(*corridor.getBaselineGuid(baseline)))}};
     return std::ranges::any_of(record->stationData(), [&](const auto& entry) {
         return record->hasStationEdits(entry.first) ||
                (entry.second.hasRunParameters() &&
