@@ -79,12 +79,15 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
 
 RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& guid,
                                                       std::string_view file) {
+    std::set<CxDbObjectId> assemblies; // each once: their subassemblies are asked for their parameters
     CxDbObjectIdArray subassemblies;
     const auto index = corridor.baselineIndexFromGuid(guid);
-    for (uint32_t region = 0; index && region < corridor.regionCount(*index); ++region)
-        if (const auto assembly = open<RvcDbAssembly>(*corridor.regionAssembly(*index, region), Access::read))
-            for (const CxDbObjectId id : assembly->getSubassemblyIdsByGroup())
-                if (!std::ranges::count(subassemblies, id)) subassemblies.push_back(id);
+    for (uint32_t region = 0; index && region < corridor.regionCount(*index); ++region) {
+        const CxDbObjectId id = *corridor.regionAssembly(*index, region);
+        const auto assembly = open<RvcDbAssembly>(id, Access::read);
+        if (assembly && assemblies.insert(id).second)
+            std::ranges::copy(assembly->getSubassemblyIdsByGroup(), std::back_inserter(subassemblies));
+    }
     RvcCorridorTransitionDataCodecCsv codec(subassemblies);
     codec.decode(file);
     for (RvcCorridorTransitionGroup& group : codec.groups)

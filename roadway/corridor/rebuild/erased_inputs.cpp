@@ -2,7 +2,6 @@
 
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/model/region_queries.h"
 
 namespace {
 
