@@ -24,8 +24,8 @@ public:
     ///
     /// False, and nothing added: fewer than 3 points, or it crosses itself.
     bool addBoundary(std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
-    /// Sets the boundary that is known by the key, in place of the one that was there. Those that `show` are regions: of
-    /// the surface only what lies in one of them is left. A polygon that cannot be a boundary takes it away.
+    /// Sets the boundary that is known by the key, in place of the one that was there. Those that `show` are regions:
+    /// of the surface only what lies in one of them is left. A polygon that cannot be a boundary takes it away.
     bool setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
 
     /// Clips the data from now on: those outside the polygon are dropped as they are added, and breaklines are cut at

@@ -215,9 +215,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case linkCodeAdded:
     case linkCodesCleared:
     case shapeCodeAdded:
-    case shapeCodesCleared:
-        region->fileStation(file, at.station);
-        return fileBuildStates(file, region);
+    case shapeCodesCleared: region->fileStation(file, at.station); return fileBuildStates(file, region);
 
     case baselineBuildState: fileEntries(file, *baseline); break;
 
