@@ -29,7 +29,7 @@ void joinsArcs(benchmark::State& state) {
 }
 BENCHMARK(joinsArcs)->RangeMultiplier(10)->Range(100, 100'000)->Unit(benchmark::kMillisecond);
 
-/// One arc of two radians.
+/// Joins the points of one arc of two radians.
 void joinsOneArc(benchmark::State& state) {
     CxGePoint3dArray points;
     for (int64_t i = 0; i < state.range(0); ++i) {

@@ -73,7 +73,7 @@ const ReferenceKind* kindOf(const CxRxClass* type) {
     return nullptr;
 }
 
-/// Something was erased here that came along from the source.
+/// Whether something was erased that came along with a reference from its source.
 bool lacksDependencies(const CxDbObject& reference, CxDbObjectId source) {
     const ReferenceKind* kind = kindOf(reference.isA());
     const auto countLiving = [&](CxDbObjectId id) {

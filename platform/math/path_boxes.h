@@ -11,5 +11,5 @@ PlanBoxTree boxesAround(const CurvePath& path, double margin);
 
 /// The numbers of the boxes that an endless line passes, ascending.
 std::vector<size_t> boxesAlong(const PlanBoxTree& boxes, const CxGePoint2d& from, const PlanVector& along);
-/// The numbers of those that touch another box, ascending.
+/// The numbers of the boxes that touch another one, ascending.
 std::vector<size_t> boxesTouching(const PlanBoxTree& boxes, const PlanBox& box);

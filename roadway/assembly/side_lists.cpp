@@ -24,7 +24,8 @@ SubassemblyKey describeSubassembly(CxDbObjectId id, bool byCode) {
     return {nameOf(*subassembly, byCode), subassembly->side(true), byCode};
 }
 
-/// How far each point of a subassembly lies to the right of the insertion point. None: it has no place in the assembly.
+/// Tells how far each point of a subassembly lies to the right of the insertion point of its assembly. None: it has no
+/// place there.
 static std::optional<std::vector<double>> offsetsInAssembly(CxDbObjectId assemblyId, CxDbObjectId subassemblyId) {
     const auto subassembly = open<RvcDbSubassembly>(subassemblyId, Access::read);
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);

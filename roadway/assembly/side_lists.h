@@ -24,8 +24,8 @@ struct SideExtents {
     std::optional<double> left, right;
 };
 SideExtents subassemblySideExtents(CxDbObjectId assembly, CxDbObjectId subassembly);
-/// How near a subassembly comes to the insertion point of its assembly, whatever side it lies on; the largest number
-/// for one that has drawn nothing. None: it has no place there.
+/// Tells how near a subassembly comes to the insertion point of its assembly, on whatever side; the largest number for
+/// one that has drawn nothing. None: it has no place there.
 std::optional<double> candidateDistance(CxDbObjectId assembly, CxDbObjectId subassembly);
 
 /// Subassemblies of one name in the regions along a baseline, ordered by their distance from the insertion point. Where

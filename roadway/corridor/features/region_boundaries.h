@@ -6,7 +6,7 @@
 
 class RvcDbCorridor;
 
-/// Draws each mask that its own surface does not heed as a polyline. Of the target only what lies within them is left;
-/// it follows the polylines from now on. Masks without a polygon are passed over; one that crosses itself is only
-/// drawn. 3: the corridor has no such surface; else the target does not open.
+/// Draws each mask that its own surface does not heed as a polyline, and leaves of the target only what lies within
+/// these; it follows the polylines from now on. Masks without a polygon are passed over; one that crosses itself is
+/// only drawn. 3: the corridor has no such surface; else the target does not open.
 Crvx::ErrorStatus addSurfaceRegionBoundaries(const RvcDbCorridor& corridor, uint32_t surface, CxDbObjectId target);

@@ -15,7 +15,7 @@ double workingStation(const CorridorRegion& region) {
     return results.size() > 1 ? std::next(results.begin())->first : results.begin()->first;
 }
 
-/// Has cross-sections to look at. Where only parameters were entered it has none.
+/// Whether a region has cross-sections to look at. It has none where only parameters were entered.
 bool isDrawn(const CorridorRegion& region) {
     return !region.stationData().empty() &&
            std::ranges::any_of(region.dataAtStation(workingStation(region))->records(),

@@ -16,7 +16,7 @@
 
 namespace {
 
-/// Those of the command that makes references, else of the one that makes corridors.
+/// The settings of the command that makes references, else of the one that makes corridors.
 CxDbObjectId creationSettings(CxDbDatabase* drawing) {
     const CxDbObjectId settings = commandSettings(drawing, "RvcCorridor\\RvcCreateCorridorReference", false);
     return settings.isNull() ? commandSettings(drawing, createCorridorSettings) : settings;
