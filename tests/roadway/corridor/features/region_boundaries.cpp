@@ -4,6 +4,7 @@
 #include "platform/host/db/tables.h"
 #include "platform/surface/region_reactor.h"
 #include "platform/surface/surface_entity.h"
+#include "roadway/corridor/attributes/services.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
@@ -41,4 +42,17 @@ TEST_F(CorridorTest, MasksBoundAnotherSurface) {
     for (const CxDbObjectId line : objectsOf<CxDbPolyline>(&drawing))
         open<CxDbPolyline>(line, Access::write)->erase();
     EXPECT_TRUE(isShown(7)) << "without its regions the surface is whole";
+}
+
+TEST_F(CorridorTest, MasksLeaveTheirAreasOfASurfaceThatIsHandedOver) {
+    model.surfaceDefinitions.emplace_back().name = "Top";
+    const Guid top = model.surfaceDefinitions[0].guid;
+    model.surfaceMasks["Top"] = {{.name = "Area", .polygon = {{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 5, 0}}}};
+    RvcSurfaceTin surface;
+    surface.addPointArray(CxGePoint3dArray{{-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}});
+    EXPECT_FALSE(applySurfaceMasks(*corridor, Guid::create(), surface));
+    EXPECT_TRUE(surface.elevationAt({7, 2, 0}));
+    EXPECT_TRUE(applySurfaceMasks(*corridor, top, surface));
+    EXPECT_TRUE(surface.elevationAt({2, 2, 0}));
+    EXPECT_FALSE(surface.elevationAt({7, 2, 0}));
 }
