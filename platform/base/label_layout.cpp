@@ -4,6 +4,7 @@
 #include "platform/framework/display.h"
 #include "platform/host/ge/extents.h"
 #include "platform/host/gi/picture.h"
+#include "platform/math/polygon.h"
 
 #include <algorithm>
 
@@ -11,45 +12,67 @@ namespace {
 
 /// A label as it would be drawn by itself.
 struct Standing {
-    const WaitingLabel* label = nullptr;
-    std::string words;
-    CxDbExtents box; // of its texts
-    bool isDragged = false;
-    CxGeVector3d aside;
+    WaitingLabel label;
+    std::string words; // empty: it shows no text
+    TextBox box;       // around its texts
+    bool isDragged = false, isLeftOut = false;
+    PlanVector aside;
 
-    double width() const { return box.maxPoint().x - box.minPoint().x; }
-    double height() const { return box.maxPoint().y - box.minPoint().y; }
+    double height() const { return box.height.length(); }
+    TextBox place() const { return box.moved(aside); }
 };
 
-bool overlap(const CxDbExtents& a, const CxDbExtents& b) {
-    const CxGePoint3d lowA = a.minPoint(), highA = a.maxPoint(), lowB = b.minPoint(), highB = b.maxPoint();
-    return lowA.x < highB.x && lowB.x < highA.x && lowA.y < highB.y && lowB.y < highA.y;
-}
-
-CxDbExtents moved(const CxDbExtents& box, const CxGeVector3d& by) { return {box.minPoint() + by, box.maxPoint() + by}; }
-
-/// Measures a label as it would be drawn by itself. Empty words: it shows no text.
-Standing standingOf(const WaitingLabel& label, TesStreamCxGi& out, double scale) {
+/// What a label draws with its texts at a distance from their own places.
+Picture pictureOf(const WaitingLabel& label, const TesStreamCxGi& out, double scale, const PlanVector& aside = {}) {
     Recording recording;
     const DrawContext context(recording);
     TesStreamCxGi stream(&context);
     stream.setEntity(out.entity());
-    label.style->draw(stream, *label.labelled, scale, label.marker);
-    Standing standing{.label = &label};
-    for (const Primitive& drawn : recording.picture) {
+    label.style->draw(stream, *label.labelled, scale, label.marker, {aside.x, aside.y, 0});
+    return std::move(recording.picture);
+}
+
+/// The rectangle around all texts; it lies as the first one is read.
+TextBox boxAround(std::span<const Primitive* const> texts) {
+    const auto sideOf = [&](size_t corner) {
+        return (texts[0]->points[corner].inPlan() - texts[0]->points[0].inPlan()).normalized(0);
+    };
+    const PlanVector along = sideOf(1), up = sideOf(2);
+    PlanBox box; // as seen along the first text
+    for (const Primitive* text : texts) {
+        const CxGePoint2d corner = text->points[0].inPlan();
+        const PlanVector width = text->points[1].inPlan() - corner, height = text->points[2].inPlan() - corner;
+        for (const CxGePoint2d& each : TextBox{corner, width, height}.corners())
+            box.add(CxGePoint2d{PlanVector{each.x, each.y}.dot(along), PlanVector{each.x, each.y}.dot(up)});
+    }
+    return {CxGePoint2d{} + along * box.low.x + up * box.low.y, along * (box.high.x - box.low.x),
+            up * (box.high.y - box.low.y)};
+}
+
+Standing standingOf(WaitingLabel label, const TesStreamCxGi& out, double scale) {
+    Standing standing{.label = std::move(label)};
+    std::vector<const Primitive*> texts;
+    const Picture picture = pictureOf(standing.label, out, scale);
+    for (const Primitive& drawn : picture) {
         if (drawn.kind != Primitive::Kind::text || drawn.words.empty()) continue;
         standing.words += drawn.words + "\n";
-        const CxGePoint3d &corner = drawn.points[0], &right = drawn.points[1], &above = drawn.points[2];
-        for (const CxGePoint3d& point : {corner, right, above, right + (above - corner)})
-            standing.box.addPoint(point);
+        texts.push_back(&drawn);
     }
-    standing.isDragged = valueOf(*label.labelled, attr::isDragged, false, {.marker = label.marker});
+    if (!texts.empty()) standing.box = boxAround(texts);
+    standing.isDragged = valueOf(*standing.label.labelled, attr::isDragged, false, {.marker = standing.label.marker});
     return standing;
 }
 
-/// Moves the labels of a row apart: in their order, as close to their own places as they can stand without touching.
+PlanBox uprightBox(const TextBox& text) {
+    PlanBox box;
+    for (const CxGePoint2d& corner : text.corners())
+        box.add(corner);
+    return box;
+}
+
+/// Places labels in their order, as close to their own places as they can stand without touching.
 void spreadSideways(std::vector<Standing*>& row) {
-    std::ranges::stable_sort(row, {}, [](const Standing* each) { return each->box.centre().x; });
+    std::ranges::stable_sort(row, {}, [](const Standing* each) { return each->box.middle().x; });
     struct Cluster {
         size_t first = 0, count = 0;
         double sum = 0; // of where each of them wants the first one to stand
@@ -57,56 +80,159 @@ void spreadSideways(std::vector<Standing*>& row) {
     };
     std::vector<Cluster> clusters;
     std::vector<double> fromFirst; // distances if all stood side by side
+    PlanBox before;
     for (size_t i = 0; i < row.size(); ++i) {
-        const bool isBeside = i > 0 && row[i]->box.minPoint().y < row[i - 1]->box.maxPoint().y &&
-                              row[i - 1]->box.minPoint().y < row[i]->box.maxPoint().y;
-        constexpr double withGap = 1.1;
-        const double needed = isBeside ? (row[i - 1]->width() + row[i]->width()) / 2 * withGap : 0;
+        const PlanBox box = uprightBox(row[i]->box);
+        const bool isBeside = i > 0 && box.low.y < before.high.y && before.low.y < box.high.y;
+        constexpr double withGap = 1.4;
+        const double needed = isBeside ? (before.high.x - before.low.x + box.high.x - box.low.x) / 2 * withGap : 0;
         fromFirst.push_back(i == 0 ? 0 : fromFirst.back() + needed);
-        clusters.push_back({i, 1, row[i]->box.centre().x - fromFirst[i]});
+        clusters.push_back({i, 1, row[i]->box.middle().x - fromFirst[i]});
         while (clusters.size() > 1 && clusters.back().place() < clusters[clusters.size() - 2].place()) {
             const Cluster last = clusters.back();
             clusters.pop_back();
             clusters.back().count += last.count;
             clusters.back().sum += last.sum;
         }
+        before = box;
     }
     for (const Cluster& cluster : clusters)
         for (size_t i = cluster.first; i < cluster.first + cluster.count; ++i)
-            row[i]->aside.x = cluster.place() + fromFirst[i] - row[i]->box.centre().x;
+            row[i]->aside.x = cluster.place() + fromFirst[i] - row[i]->box.middle().x;
 }
 
-void stackUpwards(std::vector<Standing*>& row) {
-    std::vector<CxDbExtents> taken;
-    for (Standing* each : row) {
-        CxDbExtents withGap = each->box;
-        withGap.expandBy({each->height() / 5, each->height() / 8, 0});
-        const auto isTaken = [&](const CxDbExtents& other) { return overlap(moved(withGap, each->aside), other); };
-        while (std::ranges::any_of(taken, isTaken))
-            each->aside.y += each->height() / 2;
-        taken.push_back(moved(each->box, each->aside));
+/// Finds room for labels one by one.
+class RoomSearch {
+public:
+    explicit RoomSearch(const LabelRoom& room) : room_(room) {}
+
+    bool standsFree(const Standing& label) const { return isFree(label, {}); }
+
+    /// Moves the label to the nearest room: along what it names, to the other side of that, or further away. False, and
+    /// it stays: there is none.
+    bool findRoom(Standing& label) const {
+        const PlanVector along = label.box.width.normalized(0), up = label.box.height.normalized(0);
+        const double width = label.box.width.length(), step = label.height() / 2;
+        const auto slide = [&](double side, double furthest) {
+            for (double distance = 0; distance <= furthest; distance += step)
+                for (const double sign : {1, -1})
+                    if (take(label, up * side + along * (distance * sign))) return true;
+            return false;
+        };
+        if (!label.label.area.empty()) {
+            for (const double part : {0.0, 0.25, -0.25, 0.5, -0.5})
+                if (slide(part * label.height(), 3 * width)) return true;
+            return false;
+        }
+        const auto answer = [&](uint32_t id, const CxGePoint2d& otherwise) {
+            const CxGePoint3d place{otherwise.x, otherwise.y, 0};
+            return valueOf(*label.label.labelled, id, place, {.marker = label.label.marker}).inPlan();
+        };
+        const CxGePoint2d middle = answer(attr::labelPlace, label.box.middle());
+        const double length = answer(attr::placedStart, middle).distanceTo(answer(attr::placedEnd, middle));
+        const double otherSide = -2 * (label.box.middle() - middle).dot(up), furthest = std::min(length, width) / 2;
+        if (slide(0, furthest) || slide(otherSide, furthest)) return true;
+        for (const bool leadMayCross : {false, true})
+            for (const PlanVector& place : places) {
+                const TextBox moved = label.box.moved(place * step);
+                const CxGePoint2d foot = moved.corner + moved.width * 0.5;
+                if ((leadMayCross || !room_.crossesText(middle, foot)) && take(label, place * step)) return true;
+            }
+        return false;
     }
+
+private:
+    /// Places around a label, the nearest first; those above are preferred.
+    static std::vector<PlanVector> placesAround() {
+        constexpr int reach = 16;
+        std::vector<PlanVector> all;
+        for (int x = -reach; x <= reach; ++x)
+            for (int y = -reach; y <= reach; ++y)
+                all.push_back({double(x), double(y)});
+        std::ranges::stable_sort(all, {}, [](const PlanVector& at) {
+            return PlanVector{at.x, at.y < 0 ? 2 * at.y : at.y}.length();
+        });
+        return all;
+    }
+    static inline const std::vector<PlanVector> places = placesAround();
+
+    bool take(Standing& label, const PlanVector& aside) const {
+        if (!isFree(label, aside)) return false;
+        label.aside = aside;
+        return true;
+    }
+    bool isFree(const Standing& label, const PlanVector& aside) const {
+        const double air = label.height() / 12; // less than texts keep from the lines on which they stand
+        const TextBox place = label.box.moved(aside).widened(air, air);
+        const CxGePoint2dArray& area = label.label.area;
+        const auto isInArea = [&](const CxGePoint2d& corner) { return RvcGeUtils::isInPolygon(corner, area); };
+        return (area.empty() || std::ranges::all_of(place.corners(), isInArea)) && room_.isFree(place);
+    }
+
+    const LabelRoom& room_;
+};
+
+/// Whether the other label stands near this one on the same straight line.
+bool isOnSameLine(const Standing& label, const Standing& other) {
+    const PlanVector between = other.place().middle() - label.box.middle();
+    return label.box.width.isParallelTo(other.box.width, 0.01) &&
+           std::abs(between.dot(label.box.height.normalized(0))) < label.height() / 2 &&
+           between.length() < 2 * label.box.width.length();
 }
 
 } // namespace
 
-void drawApart(TesStreamCxGi& out, const std::vector<WaitingLabel>& labels, double scale, GiveWay way) {
+std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<WaitingLabel> labels, double scale,
+                                     GiveWay way, LabelRoom& room) {
     std::vector<Standing> all;
-    for (const WaitingLabel& label : labels) {
-        Standing standing = standingOf(label, out, scale);
+    for (WaitingLabel& label : labels) {
+        Standing standing = standingOf(std::move(label), out, scale);
         const auto isSame = [&](const Standing& other) {
             return !standing.words.empty() && standing.words == other.words &&
-                   standing.box.centre().isEqualTo(other.box.centre(), standing.height() / 100);
+                   standing.box.middle().isEqualTo(other.box.middle(), standing.height() / 100);
         };
         if (std::ranges::none_of(all, isSame)) all.push_back(std::move(standing));
     }
-    std::vector<Standing*> row;
+    const auto settle = [&](const Standing& label) {
+        for (const Primitive& drawn : pictureOf(label.label, out, scale, label.aside))
+            if (drawn.kind == Primitive::Kind::polyline) room.addLine(drawn.points);
+        if (!label.words.empty()) room.addText(label.place().widened(label.height() / 3, 0)); // as between words
+    };
+    std::vector<Standing*> moving;
     for (Standing& each : all)
-        if (!each.words.empty() && !each.isDragged) row.push_back(&each);
-    if (way == GiveWay::sideways)
-        spreadSideways(row);
-    else
-        stackUpwards(row);
-    for (const Standing& each : all)
-        each.label->style->draw(out, *each.label->labelled, scale, each.label->marker, each.aside);
+        each.words.empty() || each.isDragged ? settle(each) : moving.push_back(&each);
+
+    if (way == GiveWay::sideways) {
+        spreadSideways(moving);
+        for (const Standing* each : moving)
+            settle(*each);
+    } else {
+        const RoomSearch search(room);
+        std::vector<Standing*> settled, crowded;
+        for (Standing* each : moving) {
+            if (!search.standsFree(*each)) {
+                crowded.push_back(each);
+                continue;
+            }
+            settle(*each);
+            settled.push_back(each);
+        }
+        for (Standing* each : crowded) {
+            const auto isSaid = [&](const auto& beside) {
+                return std::ranges::any_of(settled, [&](const Standing* other) {
+                    return other->words == each->words && beside(*each, *other);
+                });
+            };
+            const auto anywhere = [](const auto&...) { return true; };
+            each->isLeftOut =
+                isSaid(isOnSameLine) || (!search.findRoom(*each) && !each->label.area.empty() && isSaid(anywhere));
+            if (each->isLeftOut) continue;
+            settle(*each);
+            settled.push_back(each);
+        }
+    }
+    std::vector<PlacedLabel> placed;
+    for (Standing& each : all)
+        if (!each.isLeftOut) placed.push_back({std::move(each.label), {each.aside.x, each.aside.y, 0}});
+    return placed;
 }

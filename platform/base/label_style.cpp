@@ -6,6 +6,7 @@
 #include "platform/framework/display.h"
 #include "platform/host/db/text.h"
 #include "platform/land/hooks.h"
+#include "platform/math/polygon.h"
 
 #include <algorithm>
 #include <cmath>
@@ -160,10 +161,19 @@ double reachAlong(const Line& line, const CxDbMText& text) {
     return std::min(reach, (line.end - line.start).length());
 }
 
+/// Where a lead to a text ends. None: the text stands at its anchor.
+std::optional<CxGePoint3d> leadEnd(const CxGePoint3d& anchor, const CxDbMText& text) {
+    if (RvcGeUtils::isInPolygon(anchor.inPlan(), RvcGeUtils::inPlan(text.corners(text.textHeight)))) return {};
+    const CxGePoint3dArray corners = text.corners(text.textHeight / 6);
+    const CxGePoint3d foot = corners[0] + (corners[1] - corners[0]) * 0.5;
+    const CxGePoint3d head = corners[3] + (corners[2] - corners[3]) * 0.5;
+    return anchor.distanceTo(foot) <= anchor.distanceTo(head) ? foot : head;
+}
+
 } // namespace
 
 void RvcDbLabelStyle::draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled, double scale, int64_t marker,
-                           const CxGeVector3d& aside) const {
+                           const CxGeVector3d& aside, bool hasLead) const {
     RvcAttributeContext label;
     label.marker = marker;
     if (!valueOf(labelled, attr::labelVisible, true, label)) return;
@@ -171,8 +181,11 @@ void RvcDbLabelStyle::draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled,
     if (valueOf(labelled, attr::labelFlipped, false, label)) along = -along;
 
     std::map<std::string_view, Line> lines;
-    std::vector<Line> leads; // to texts that stand aside by themselves
-    std::vector<std::unique_ptr<CxDbMText>> texts;
+    struct Text {
+        std::unique_ptr<CxDbMText> text;
+        std::optional<CxGePoint3d> anchor; // of one without a line
+    };
+    std::vector<Text> texts;
     const auto place = [&](const Placed& placed) {
         RvcAttribute anchor(placed.anchor);
         std::optional<CxGePoint3d> at;
@@ -188,11 +201,11 @@ void RvcDbLabelStyle::draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled,
             lines.emplace(placed.component.name, drawing.line(*at, componentSize(), labelled, label));
             return;
         }
-        texts.push_back(drawing.text(*at, drawing.contents(labelled, label), componentSize()));
+        Text& text = texts.emplace_back(drawing.text(*at, drawing.contents(labelled, label), componentSize()));
         if (line != lines.end())
-            line->second.besideTexts = std::max(line->second.besideTexts, reachAlong(line->second, *texts.back()));
-        else if (!aside.isZero())
-            leads.push_back({*at, *at});
+            line->second.besideTexts = std::max(line->second.besideTexts, reachAlong(line->second, *text.text));
+        else
+            text.anchor = at;
     };
     for (const auto kind : {LabelComponent::line, LabelComponent::text}) // texts stand at lines
         for (const Placed& each : components_)
@@ -202,10 +215,10 @@ void RvcDbLabelStyle::draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled,
     if (marker > 0) out.traits.marker = marker;
     for (const auto& [name, line] : lines)
         out.polyline(line.bent(aside));
-    for (const Line& line : leads)
-        out.polyline(line.bent(aside));
-    for (const auto& text : texts) {
+    for (const auto& [text, anchor] : texts) {
         text->location = text->location + aside;
+        const auto end = anchor && hasLead && !aside.isZero() ? leadEnd(*anchor, *text) : std::nullopt;
+        if (end) out.line(*anchor, *end);
         out.text(*text);
     }
 }

@@ -38,9 +38,10 @@ public:
     double componentSize() const;
 
     /// Draws the label. Asks the object, with the marker, for places, directions and contents; a component whose anchor
-    /// it does not answer is left out. With an offset the texts stand aside at a line's end: see label_layout.h.
+    /// it does not answer is left out. With an offset the texts stand aside, see label_layout.h: the lines of the label
+    /// lead to them, and a text that has none can get one when it no longer stands at its anchor.
     void draw(TesStreamCxGi& out, const IRvcAttributeBin& labelled, double scale, int64_t marker,
-              const CxGeVector3d& aside = {}) const;
+              const CxGeVector3d& aside = {}, bool hasLead = true) const;
 
     void fields(FieldList& file) override;
 

@@ -301,7 +301,9 @@ void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {
         if (imp().placeMode == RvcImpSectionLabeling::above) label.fromAnchor = {0, imp().placeDistance * scale, 0};
         labels.push_back({std::move(style), &label});
     }
-    drawApart(out, labels, scale, GiveWay::sideways);
+    LabelRoom room;
+    for (const PlacedLabel& each : placeLabels(out, std::move(labels), scale, GiveWay::sideways, room))
+        each.draw(out, scale);
 }
 
 int RvcDbViewLabeling::prepare(TesDispRepTData&, RvcDbLabeling& label) { return isVisible(label) ? ready : notShown; }

@@ -1,7 +1,6 @@
 #include "roadway/sectioncorridor/label_drawing.h"
 
 #include "platform/base/attribute_ids.h"
-#include "platform/base/label_layout.h"
 #include "platform/base/text_note.h"
 #include "platform/framework/display.h"
 #include "platform/framework/texts.h"
@@ -21,16 +20,28 @@ void setCodeListLabelOptions(bool isOn, double pointTextHeight, double linkTextH
     globalState<CodeListLabels>() = {isOn, pointTextHeight, linkTextHeight};
 }
 
-SectionLabelDrawing::SectionLabelDrawing(TesStreamCxGi& out, RvcDbSectionCorridor& section)
+SectionLabelDrawing::SectionLabelDrawing(TesStreamCxGi& out, RvcDbSectionCorridor& drawn)
     : out_(out),
-      section_(section),
-      isOfReference_(section.isOfReference()) {}
+      drawn_(drawn),
+      scale_(drawn.drawingScale(out)) {}
+
+SectionLabelDrawing::~SectionLabelDrawing() {
+    for (RvcDbSectionCorridor* other : others_)
+        other->imp().drawnLabels.drop(noViewKey);
+}
 
 void SectionLabelDrawing::enterView(const RvcDbSectionView& view, const GraphFrame& frame) {
-    frame_ = frame;
+    views_.push_back({.room = LabelRoom(frame.box())});
     group_.sectionView = view.objectId();
     labelsPoints_ = valueOf(view, attr::pointLabelsOn, int32_t{1}) != 0;
     labelsOutdated_ = valueOf(view, attr::flaggedLabelsOn, false);
+}
+
+void SectionLabelDrawing::enterSection(RvcDbSectionCorridor& section, const GraphFrame& frame) {
+    section_ = &section;
+    frame_ = frame;
+    isOfReference_ = section.isOfReference();
+    if (section_ != &drawn_) others_.insert(section_);
 }
 
 void SectionLabelDrawing::enterSubassembly(uint32_t baseline, const TesObjectReference& subassembly,
@@ -56,49 +67,65 @@ void SectionLabelDrawing::add(ElementLabel label, CxDbObjectId style) {
     if (label.kind == ElementKind::shape)
         ofElement.area = RvcGeUtils::polygonArea(label.outline, true) / frame_.verticalFactor;
     ofElement.drawn = std::move(label);
-    (isPoint ? points_ : isLink ? links_ : shapes_).push_back({std::move(ofElement), style, isPoint && isOutOfDate_});
+    ViewLabels& view = views_.back();
+    auto& labels = isPoint ? view.points : isLink ? view.links : view.shapes;
+    labels.push_back({section_, std::move(ofElement), style, isPoint && isOutOfDate_});
 }
 
-/// Draws the labels; those in one view give way to each other.
-void SectionLabelDrawing::drawAll(std::vector<Waiting>& labels) {
-    const double scale = section_.drawingScale(out_);
-    for (auto next = labels.begin(); next != labels.end();) {
-        const CxDbObjectId view = next->label.group.sectionView;
-        const auto way = next->label.drawn.kind == ElementKind::point ? GiveWay::sideways : GiveWay::upwards;
-        std::vector<WaitingLabel> ofView;
-        CxGePoint3dArray outOfDate;
-        for (; next != labels.end() && next->label.group.sectionView == view; ++next) {
-            const CxDbObjectId own = section_.imp().labelStyleOf(next->label);
-            auto style = open<RvcDbLabelStyle>(own.isNull() ? next->style : own, Access::read);
-            if (!style) continue;
-            if (next->isOutOfDate) outOfDate.push_back(next->label.drawn.start);
-            const int64_t marker = section_.addLabelMarker(out_.viewKey(), std::move(next->label));
-            if (marker > 0) ofView.push_back({std::move(style), &section_, marker});
-        }
-        if (out_.omitDetail()) continue;
-        drawApart(out_, ofView, scale, way);
-        for (const CxGePoint3d& place : outOfDate)
-            TesTextItem{roadwayText(1762) + "\n" + roadwayText(1763), place}.draw(out_);
+std::vector<PlacedLabel> SectionLabelDrawing::place(ViewLabels& view, std::vector<Waiting>& labels, GiveWay way) {
+    std::vector<WaitingLabel> waiting;
+    for (Waiting& each : labels) {
+        const CxDbObjectId own = each.section->imp().labelStyleOf(each.label);
+        auto style = open<RvcDbLabelStyle>(own.isNull() ? each.style : own, Access::read);
+        if (!style) continue;
+        const bool isDrawn = each.section == &drawn_;
+        CxGePoint2dArray area = RvcGeUtils::inPlan(each.label.drawn.outline);
+        if (isDrawn && each.isOutOfDate) view.outOfDate.push_back(each.label.drawn.start);
+        const int64_t marker = isDrawn ? drawn_.addLabelMarker(out_.viewKey(), std::move(each.label))
+                                       : each.section->imp().drawnLabels.add(noViewKey, std::move(each.label));
+        if (marker > 0) waiting.push_back({std::move(style), each.section, marker, std::move(area)});
     }
+    if (out_.omitDetail()) return {};
+    return placeLabels(out_, std::move(waiting), scale_, way, view.room);
+}
+
+void SectionLabelDrawing::drawPlaced(const std::vector<PlacedLabel>& labels) const {
+    for (const PlacedLabel& each : labels)
+        if (each.label.labelled == &drawn_) each.draw(out_, scale_);
 }
 
 void SectionLabelDrawing::drawCodeLists(const std::vector<Waiting>& labels, double textHeight) const {
     for (auto next = labels.begin(); next != labels.end();) {
-        const SectionLabel& first = next->label;
+        const Waiting& first = *next;
         std::vector<std::string> codes;
-        for (; next != labels.end() && next->label.group == first.group && next->label.drawn.index == first.drawn.index;
+        for (; next != labels.end() && next->section == first.section && next->label.group == first.label.group &&
+               next->label.drawn.index == first.label.drawn.index;
              ++next)
             addOnce(codes, next->label.drawn.code);
-        TesTextItem{join(codes), first.drawn.place().middle(), textHeight}.draw(out_);
+        if (first.section == &drawn_)
+            TesTextItem{join(codes), first.label.drawn.place().middle(), textHeight}.draw(out_);
     }
 }
 
 void SectionLabelDrawing::draw() {
     const CodeListLabels& codeLists = globalState<CodeListLabels>();
-    if (codeLists.isOn && !out_.omitDetail()) {
-        drawCodeLists(points_, codeLists.pointTextHeight);
-        drawCodeLists(links_, codeLists.linkTextHeight);
+    for (ViewLabels& view : views_) {
+        if (codeLists.isOn && !out_.omitDetail()) {
+            drawCodeLists(view.points, codeLists.pointTextHeight);
+            drawCodeLists(view.links, codeLists.linkTextHeight);
+        }
+        // The lines of points run through the layers.
+        view.placedPoints = place(view, view.points, GiveWay::sideways);
+        view.placedShapes = place(view, view.shapes, GiveWay::around);
+        view.placedLinks = place(view, view.links, GiveWay::around);
     }
-    for (auto* labels : {&shapes_, &points_, &links_})
-        drawAll(*labels);
+    for (const ViewLabels& view : views_)
+        drawPlaced(view.placedShapes);
+    for (const ViewLabels& view : views_) {
+        drawPlaced(view.placedPoints);
+        for (const CxGePoint3d& place : view.outOfDate)
+            TesTextItem{roadwayText(1762) + "\n" + roadwayText(1763), place}.draw(out_);
+    }
+    for (const ViewLabels& view : views_)
+        drawPlaced(view.placedLinks);
 }

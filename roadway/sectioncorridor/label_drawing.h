@@ -1,7 +1,10 @@
 // Labels of the cross-sections of a corridor, in the section views of their sample line.
 #pragma once
 
+#include "platform/base/label_layout.h"
 #include "roadway/sectioncorridor/section_corridor.h"
+
+#include <set>
 
 class TesStreamCxGi;
 
@@ -9,14 +12,23 @@ class TesStreamCxGi;
 /// who check a code set. Holds for all drawings until it is set again; off at first.
 void setCodeListLabelOptions(bool isOn, double pointTextHeight, double linkTextHeight);
 
-/// Collects the labels of elements and draws them at the end, over everything else and apart from each other: first
-/// those of shapes, then of points, then of links.
+/// Collects the labels of elements and draws them at the end, over everything else: first those of shapes, then of
+/// points, then of links. They keep clear of each other and of the lines in their view.
+///
+/// A view can show several corridors, each drawn by itself. So the labels of all of them are collected here, and find
+/// the same places whichever is drawn; only those of the drawn section become visible.
 class SectionLabelDrawing {
 public:
-    SectionLabelDrawing(TesStreamCxGi& out, RvcDbSectionCorridor& section);
+    SectionLabelDrawing(TesStreamCxGi& out, RvcDbSectionCorridor& drawn);
+    ~SectionLabelDrawing();
+    SectionLabelDrawing(const SectionLabelDrawing&) = delete;
+    SectionLabelDrawing& operator=(const SectionLabelDrawing&) = delete;
 
-    // These say whose elements come next
     void enterView(const RvcDbSectionView& view, const GraphFrame& frame);
+    /// Notes a line of the view, in the drawing.
+    void keepClearOf(std::span<const CxGePoint3d> line) { views_.back().room.addLine(line); }
+    // These say whose elements come next. The section stays open until the labels are drawn.
+    void enterSection(RvcDbSectionCorridor& section, const GraphFrame& frame);
     void enterSubassembly(uint32_t baseline, const TesObjectReference& subassembly, const RvcRoadwayStateData& piece);
     /// Takes the label of an element, as ElementDrawing gives it.
     void add(ElementLabel label, CxDbObjectId styleOfCode);
@@ -25,19 +37,29 @@ public:
 
 private:
     struct Waiting {
+        RvcDbSectionCorridor* section = nullptr;
         SectionLabel label;
         CxDbObjectId style;
         bool isOutOfDate = false; // then the label says so
     };
-    void drawAll(std::vector<Waiting>& labels);
+    struct ViewLabels {
+        LabelRoom room;
+        std::vector<Waiting> shapes, points, links;
+        std::vector<PlacedLabel> placedShapes, placedPoints, placedLinks;
+        CxGePoint3dArray outOfDate; // places of such points
+    };
+    std::vector<PlacedLabel> place(ViewLabels& view, std::vector<Waiting>& labels, GiveWay way);
+    void drawPlaced(const std::vector<PlacedLabel>& labels) const;
     void drawCodeLists(const std::vector<Waiting>& labels, double textHeight) const;
 
     TesStreamCxGi& out_;
-    RvcDbSectionCorridor& section_;
-    const bool isOfReference_;
-    std::vector<Waiting> shapes_, points_, links_;
+    RvcDbSectionCorridor& drawn_;
+    const double scale_;
+    std::vector<ViewLabels> views_;
+    std::set<RvcDbSectionCorridor*> others_;
 
+    RvcDbSectionCorridor* section_ = nullptr;
     GraphFrame frame_;
     LabelGroupIdentity group_;
-    bool labelsPoints_ = true, labelsOutdated_ = false, isOutOfDate_ = false;
+    bool labelsPoints_ = true, labelsOutdated_ = false, isOfReference_ = false, isOutOfDate_ = false;
 };

@@ -149,6 +149,19 @@ std::optional<GraphFrame> RvcDbSectionCorridor::frameIn(const RvcDbSectionView& 
     return frame;
 }
 
+void RvcDbSectionCorridor::forEachSeenLink(const GraphFrame& frame,
+                                           const std::function<void(const CxGePoint3dArray&)>& visit) const {
+    forEachSection([&](const auto&, const RvcRoadwayStateData& section) {
+        for (const auto& [subassembly, data] : section.records())
+            for (uint32_t link = 0; link < data.linkCount(); ++link) {
+                CxGePoint2dArray points;
+                for (const CxGePoint3d& point : data.linkPointLocations(link))
+                    points.push_back({point.y, point.z});
+                std::ranges::for_each(frame.clip(points), visit);
+            }
+    });
+}
+
 Crvx::ErrorStatus RvcDbSectionCorridor::subGetGeomExtents(CxDbExtents& extents) const {
     assertReadEnabled();
     const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
@@ -156,16 +169,9 @@ Crvx::ErrorStatus RvcDbSectionCorridor::subGetGeomExtents(CxDbExtents& extents) 
     for (const CxDbObjectId id : line ? line->sectionViews() : CxDbObjectIdArray()) {
         const auto frame = frameIn(*open<RvcDbSectionView>(id, Access::read));
         if (!frame) continue;
-        forEachSection([&](const auto&, const RvcRoadwayStateData& section) {
-            for (const auto& [subassembly, data] : section.records())
-                for (uint32_t link = 0; link < data.linkCount(); ++link) {
-                    CxGePoint2dArray points;
-                    for (const CxGePoint3d& point : data.linkPointLocations(link))
-                        points.push_back({point.y, point.z});
-                    for (const CxGePoint3dArray& piece : frame->clip(points))
-                        for (const CxGePoint3d& point : piece)
-                            seen.addPoint(point);
-                }
+        forEachSeenLink(*frame, [&](const CxGePoint3dArray& piece) {
+            for (const CxGePoint3d& point : piece)
+                seen.addPoint(point);
         });
     }
     if (seen.isEmpty()) return Crvx::eNoExtents;

@@ -108,6 +108,8 @@ public:
     std::optional<ValueRange> elevationRange() const override;
     /// The part of a view's frame that the section fills at most; none when it shows nothing there.
     std::optional<GraphFrame> frameIn(const RvcDbSectionView& view) const;
+    /// Calls with each piece of a link that is seen in the frame, where it is drawn.
+    void forEachSeenLink(const GraphFrame& frame, const std::function<void(const CxGePoint3dArray&)>& visit) const;
 
     // Changed labels
     bool hasLabelOverrides(ElementKind kind) const;

@@ -8,6 +8,34 @@
 
 namespace {
 
+/// Joins what a reader sees as one link. A cut out of solids has a new link and a new point wherever the line passes a
+/// cross-section of the corridor; there no code begins or ends.
+void joinStraightLinks(RvcSubassemblyData& cut) {
+    const auto placeOf = [&](uint32_t point) { return CxGePoint2d{cut.points()[point].y, cut.points()[point].z}; };
+    const auto isSeam = [&](uint32_t from, uint32_t seam, uint32_t to) {
+        constexpr double straight = 0.001;
+        const PlanVector whole = placeOf(to) - placeOf(from), part = placeOf(seam) - placeOf(from);
+        return std::abs(whole.normalized(0).cross(part)) < straight && whole.dot(placeOf(to) - placeOf(seam)) > 0 &&
+               std::ranges::all_of(cut.points()[seam].codes, [&](const std::string& code) {
+                   return cut.points()[from].codes.contains(code) && cut.points()[to].codes.contains(code);
+               });
+    };
+    uint32_t run = 0;
+    for (uint32_t next = 1; next < cut.linkCount(); ++next) {
+        const RvcSubassemblyLinkData &before = cut.links()[run], &after = cut.links()[next];
+        const IndexList &first = before.pointIndices, &second = after.pointIndices;
+        if (first.size() != 2 || second.size() != 2 || first[1] != second[0] || before.codes != after.codes ||
+            !isSeam(first[0], first[1], second[1])) {
+            run = next;
+            continue;
+        }
+        const uint32_t from = first[0], seam = first[1], to = second[1];
+        cut.point(seam)->setHidden(true);
+        cut.link(next)->setHidden(true);
+        cut.link(run)->pointIndices = {from, to};
+    }
+}
+
 /// Draws a cross-section in one section view.
 class ViewDrawing : public ElementDrawing {
 public:
@@ -23,8 +51,10 @@ public:
             // What is cut out of solids has points of its own.
             subassembly_ = section.has(RvcRoadwayStateData::sectionCut) ? CxDbObjectId() : subassembly.id();
             drawShapes(data);
-            drawPoints(data);
-            drawLinks(data);
+            RvcSubassemblyData lines = data;
+            if (subassembly_.isNull()) joinStraightLinks(lines);
+            drawPoints(lines);
+            drawLinks(lines);
         }
     }
 
@@ -50,25 +80,62 @@ private:
     CxDbObjectId subassembly_;
 };
 
+/// Draws a section as far as the view shows it, and hands over its labels.
+void drawInView(TesStreamCxGi& out, RvcDbSectionCorridor& section, const RvcDbSectionView& view,
+                SectionLabelDrawing& labels) {
+    const SectionDisplay display = view.displayOf(section.objectId());
+    const auto frame = display.draw ? section.frameIn(view) : std::nullopt;
+    auto codes = open<RvcDbRoadwayStyleSet>(display.overrideStyle ? display.style : CxDbObjectId(), Access::read);
+    if (!codes) codes = open<RvcDbRoadwayStyleSet>(section.styleId(), Access::read);
+    if (!frame || !codes) return;
+    section.forEachSeenLink(*frame, [&](const CxGePoint3dArray& line) { labels.keepClearOf(line); });
+    labels.enterSection(section, *frame);
+    ViewDrawing drawing(out, codes->styles(), *frame, labels);
+    section.forEachSection(
+        [&](const auto& key, const RvcRoadwayStateData& cut) { drawing.draw(key.baselineIndex, cut); });
+}
+
+/// Keeps labels clear of what the line shows of a surface.
+void avoidSurface(const TesStreamCxGi& out, const RvcDbSection& section, const RvcDbSectionView& view,
+                  const GraphFrame& frame, SectionLabelDrawing& labels) {
+    const SectionDisplay display = view.displayOf(section.objectId());
+    const auto style = open<RvcDbStyle>(display.overrideStyle ? display.style : section.styleId(), Access::read);
+    if (!display.draw || !style || !shownComponent(out, *style, 0, StyleView::section)) return;
+    for (const CxGePoint2dArray& line : section.imp().lines())
+        for (const CxGePoint3dArray& seen : frame.clip(line))
+            labels.keepClearOf(seen);
+}
+
 } // namespace
 
 void RvcDbDispRepSectionCorridor::drawPrepared(RvcDispRepTDataSectionCorridor& data, RvcDbSectionCorridor& section) {
+    TesStreamCxGi &out = *data.stream, nobodyLooks(nullptr);
     const auto line = open<RvcDbSampleLine>(section.imp().sampleLineId, Access::read);
-    const auto ownStyle = open<RvcDbRoadwayStyleSet>(section.styleId(), Access::read);
-    if (!line || !ownStyle) return;
-    SectionLabelDrawing labels(*data.stream, section);
+    if (!line) return;
+    std::map<CxDbObjectId, Opened<RvcDbSection>> others; // open until the labels are drawn
+    const CxDbObjectIdArray sections = line->sections();
+    for (const CxDbObjectId id : sections)
+        if (auto other = open<RvcDbSection>(id, Access::read); other && id != section.objectId())
+            others.emplace(id, std::move(other));
+
+    SectionLabelDrawing labels(out, section);
     for (const CxDbObjectId id : line->sectionViews()) {
         const auto view = open<RvcDbSectionView>(id, Access::read);
-        const SectionDisplay display = view->displayOf(section.objectId());
-        if (!display.draw || !data.stream->isLayerVisible(*view)) continue;
-        const auto frame = section.frameIn(*view);
-        if (!frame) continue;
-        const auto viewStyle =
-            open<RvcDbRoadwayStyleSet>(display.overrideStyle ? display.style : CxDbObjectId(), Access::read);
-        ViewDrawing drawing(*data.stream, (viewStyle ? viewStyle : ownStyle)->styles(), *frame, labels);
+        const auto frame = view->frame();
+        if (!frame || !view->displayOf(section.objectId()).draw || !out.isLayerVisible(*view)) continue;
         labels.enterView(*view, *frame);
-        section.forEachSection(
-            [&](const auto& key, const RvcRoadwayStateData& cut) { drawing.draw(key.baselineIndex, cut); });
+        // In the order of the line, so that labels find the same places whichever section is drawn
+        for (const CxDbObjectId each : sections) {
+            const auto other = others.find(each);
+            if (each == section.objectId())
+                drawInView(out, section, *view, labels);
+            else if (other == others.end() || out.omitDetail() || !out.isLayerVisible(*other->second))
+                continue;
+            else if (auto* corridor = dynamic_cast<RvcDbSectionCorridor*>(other->second.get()))
+                drawInView(nobodyLooks, *corridor, *view, labels);
+            else
+                avoidSurface(out, *other->second, *view, *frame, labels);
+        }
     }
     labels.draw();
 }

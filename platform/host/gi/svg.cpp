@@ -328,9 +328,10 @@ private:
             for (const double entry : {right.x, right.y, -above.x, -above.y})
                 matrix += written(entry, 5) + " ";
             image_ += "<text transform=\"matrix(" + matrix + written(start) +
-                      ")\" font-family=\"sans-serif\" font-size=\"" + written(height / 0.72) + "\" textLength=\"" +
-                      written(length) + "\" lengthAdjust=\"spacingAndGlyphs\" fill=\"" +
-                      colourText(looks_.colourOf(text.traits)) + "\">" + xmlEscaped(line) + "</text>\n";
+                      ")\" font-family=\"Arial, Liberation Sans, DejaVu Sans Condensed, sans-serif\" font-size=\"" +
+                      written(height / 0.72) + "\" textLength=\"" + written(length) +
+                      "\" lengthAdjust=\"spacingAndGlyphs\" fill=\"" + colourText(looks_.colourOf(text.traits)) +
+                      "\">" + xmlEscaped(line) + "</text>\n";
             start = start - above * (height * 5 / 3);
         }
     }

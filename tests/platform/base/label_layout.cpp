@@ -18,6 +18,7 @@ struct LabelLayout : testing::Test {
     const WorkingDatabase working{&drawing};
     const CxDbObjectId style = findStyle(styles::label(attr::pointLabel), "Poles", &drawing, true);
     std::vector<RvcAttributeBin> poles;
+    LabelRoom room;
 
     LabelLayout() {
         const auto opened = open<RvcDbLabelStyle>(style, Access::write);
@@ -38,14 +39,15 @@ struct LabelLayout : testing::Test {
         setValue(pole, attr::description, words);
         setValue(pole, attr::isDragged, isDragged);
     }
-    Picture draw(GiveWay way, Primitive::Kind kind) const {
+    Picture draw(GiveWay way, Primitive::Kind kind) {
         std::vector<WaitingLabel> labels;
         for (const RvcAttributeBin& pole : poles)
             labels.push_back({open<RvcDbLabelStyle>(style, Access::read), &pole, 1});
         Recording recording;
         const DrawContext out(recording);
         TesStreamCxGi stream(&out);
-        drawApart(stream, labels, 1, way);
+        for (const PlacedLabel& each : placeLabels(stream, std::move(labels), 1, way, room))
+            each.draw(stream, 1);
         std::erase_if(recording.picture, [&](const Primitive& each) { return each.kind != kind; });
         return recording.picture;
     }
@@ -78,10 +80,34 @@ TEST_F(LabelLayout, SpreadsWhatStandsTooClose) {
     EXPECT_EQ(lines[2].points.size(), 2u);
 }
 
-TEST_F(LabelLayout, StacksWhatStandsTooClose) {
+TEST_F(LabelLayout, FindsRoomBetweenTextsAndLines) {
     addPole(10, "first");
     addPole(10.4, "second");
-    const Picture texts = draw(GiveWay::upwards, Primitive::Kind::text);
-    EXPECT_NEAR(texts[0].points[0].y, 0, 1e-9);
-    EXPECT_GE(texts[1].points[0].y, texts[0].points[1].y - 1e-9);
+    addPole(10.6, "third");
+    room.addLine(CxGePoint3dArray{{11.5, -20, 0}, {11.5, 20, 0}});
+    Picture texts = draw(GiveWay::around, Primitive::Kind::text);
+    ASSERT_EQ(texts.size(), 3u);
+    EXPECT_LT(texts[0].points[0].x, 11.5 + 1) << "also the first one lay on the line";
+    std::ranges::sort(texts, {}, [](const Primitive& text) { return text.points[0].x; });
+    std::vector<PlanBox> boxes;
+    for (const Primitive& text : texts) {
+        PlanBox& box = boxes.emplace_back();
+        for (const CxGePoint3d& corner : text.points)
+            box.add(corner.inPlan());
+        EXPECT_FALSE(box.low.x < 11.5 && box.high.x > 11.5) << text.words;
+        for (size_t i = 0; i + 1 < boxes.size(); ++i)
+            EXPECT_FALSE(boxes[i].touches(box)) << text.words;
+    }
+}
+
+TEST(LabelRoom, TakesTextsAsTheyLie) {
+    LabelRoom room({{-10, -10}, {10, 10}});
+    const TextBox steep{{0, 0}, {3, 3}, {-0.5, 0.5}};
+    room.addLine(CxGePoint3dArray{{0, -0.1, 0}, {3, 2.9, 0}});
+    EXPECT_TRUE(room.isFree(steep)) << "it stands on the line";
+    EXPECT_FALSE(room.isFree(steep.moved({0.2, -0.2})));
+    EXPECT_FALSE(room.isFree(steep.moved({0, 7})));
+    room.addText(steep);
+    EXPECT_FALSE(room.isFree(steep.moved({1, 1})));
+    EXPECT_TRUE(room.isFree(steep.moved({-1, 1}))) << "one above the other";
 }

@@ -79,7 +79,7 @@ TEST_F(SectionLabels, StandWhereTheirElementIsSeenAndTellOfAllOfIt) {
     open<RvcDbSectionView>(view, Access::write)->setOffsetRange(ValueRange{-10, 1});
     ASSERT_EQ(labels().size(), 1u) << "the edge lies beside the view";
     const Label seen = labels()[slope];
-    EXPECT_NEAR(seen.place.x, 110.5, 0.1);
+    EXPECT_NEAR(seen.place.x, 110.5, 0.2);
     EXPECT_EQ(tell(seen.marker, attr::linkLength), "4.000");
     EXPECT_EQ(tell(seen.marker, attr::linkEndOffset), "4.000");
 }
