@@ -22,7 +22,8 @@ int sample(std::span<const std::string> arguments) {
     const WorkingDatabase working(&drawing);
     const SampleCorridor road = addSampleCorridor(drawing);
     const SampleJunctions junctions = addSampleJunctions(drawing, road);
-    addSampleSections(drawing, road.road, std::array{road.corridor, junctions.junctionCorridor});
+    addSampleSections(drawing, road.road,
+                      std::array{road.corridor, junctions.junctionCorridor, junctions.sideRoadCorridor});
     if (const auto status = drawing.save(arguments[0]); status != Crvx::eOk)
         return failed("The drawing was not saved", status);
     std::printf("Saved the sample road in %s. Its corridors are not built yet.\n", arguments[0].c_str());

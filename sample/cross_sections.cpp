@@ -17,14 +17,11 @@ CxDbObjectId pale(CxDbObjectId layer) {
     return layer;
 }
 
-/// Places the views in even rows, for what they show gets higher when the road is built.
-void arrange(const CxDbObjectIdArray& views, const CxGePoint2d& lowerLeft) {
+/// The place of a view on the sheet. The rows are even, for what views show gets higher when the road is built.
+CxGePoint2d placeOnSheet(size_t view) {
     constexpr size_t viewsPerColumn = 8;
     constexpr double width = 53, height = 12;
-    for (size_t i = 0; i < views.size(); ++i)
-        open<RvcDbSectionView>(views[i], Access::write)
-            ->setPlace(
-                {lowerLeft.x + double(i / viewsPerColumn) * width, lowerLeft.y + double(i % viewsPerColumn) * height});
+    return {900 + double(view / viewsPerColumn) * width, -500 + double(view % viewsPerColumn) * height};
 }
 
 /// Adds the formations to what is cut, for earthworks, but hides them: the corridor shows their lines already.
@@ -52,9 +49,12 @@ CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, st
         addFormations(*group, corridors);
     }
     const CxDbObjectId layer = pale(provideLayer("Sample lines", &drawing));
-    const double end = open<RvcDbAlignment>(road.alignment, Access::read)->endStation();
-    for (double station = 0; station <= end; station += 20)
+    const auto alignment = open<RvcDbAlignment>(road.alignment, Access::read);
+    for (double station = 0; station <= alignment->endStation(); station += 20)
         drawing.add(std::make_unique<RvcDbSampleLine>(id, station, 25, 20))->setLayer(layer);
-    arrange(addSectionViews(id, {}, 1), {900, -500});
+    const CxDbObjectIdArray views = addSectionViews(id, {}, 1);
+    for (size_t i = 0; i < views.size(); ++i)
+        open<RvcDbSectionView>(views[i], Access::write)->setPlace(placeOnSheet(i));
+    addSheetLegend(drawing, placeOnSheet(views.size()) + PlanVector{0, 7}, "Cross-sections of " + alignment->name());
     return id;
 }

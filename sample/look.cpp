@@ -2,10 +2,13 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/base/label_style.h"
+#include "platform/base/layers.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/settings.h"
 #include "platform/host/db/database.h"
+#include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"
+#include "platform/host/db/text.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_settings.h"
@@ -42,6 +45,7 @@ constexpr Look lines[] = {{"ETW", 0xFFFFFF},           {"EPS", 0xADADAD},
                           {"Sidewalk_Out", 0x858585},  {"Daylight_Cut", 0xE8604C},
                           {"Daylight_Fill", 0x7FE07F}, {"Flowline_Gutter", 0x6FB8E8}};
 constexpr uint32_t crossSections = 0x858585, contours = 0x664D33;
+constexpr uint16_t groundOnPaper = 34;
 
 // What labels name: where the road changes, without those that stand too close to each other
 constexpr std::string_view labelledPoints[] = {"ETW", "EPS", "Hinge", "Sidewalk_Out", "Daylight_Cut", "Daylight_Fill"};
@@ -97,7 +101,9 @@ CxDbObjectId sheetLabelStyle(CxDbDatabase& drawing) {
 /// Makes labels that are small enough for layers of a pavement.
 CxDbObjectId shapeLabelStyle(CxDbDatabase& drawing) {
     const CxDbObjectId id = findStyle(styles::label(attr::shapeLabel), "In the layer", &drawing, true);
-    textOf(*open<RvcDbLabelStyle>(id, Access::write)).set({attr::textHeight, 0.13});
+    LabelComponent& text = textOf(*open<RvcDbLabelStyle>(id, Access::write));
+    text.set({attr::textHeight, 0.12});
+    text.set({attr::labelContents, fieldText(attr::shapeCodeDescription)});
     return id;
 }
 
@@ -149,7 +155,7 @@ void setSectionLook(CxDbObjectId style, int component, uint16_t colour, int32_t 
 void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     setColour(defaultStyle(styles::link, &drawing, true), 0, crossSections);
     setSectionLook(defaultStyle(styles::link, &drawing, true), 0, 7, 25);
-    setSectionLook(defaultStyle(styles::section, &drawing, true), 0, 34, 35);
+    setSectionLook(defaultStyle(styles::section, &drawing, true), 0, groundOnPaper, 35);
     const CxDbObjectId ground = findStyle(styles::surface, "Ground", &drawing, true);
     open<RvcDbSurfaceTin>(sample.road.ground, Access::write)->setStyleId(ground);
     setColour(ground, 0, contours);
@@ -172,7 +178,7 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     for (const Look& layer : layers) {
         RvcCodeStyleEntry entry = codes.of(ElementKind::shape).unmatched;
         entry.styleId = findStyle(styles::shape, layer.code, &drawing, true);
-        entry.extraText = layer.material;
+        entry.description = entry.extraText = layer.material;
         setColour(entry.styleId, RvcDbRoadwayShapeStyle::fill, layer.colour);
         setSectionLook(entry.styleId, RvcDbRoadwayShapeStyle::fill, layer.onPaper, -1);
         setSectionLook(entry.styleId, RvcDbRoadwayShapeStyle::outline, 7, 9);
@@ -200,6 +206,34 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
     hide(notShown, {StyleView::plan, StyleView::model});
     open<RvcDbSettings>(commandSettings(&drawing, corridorSettings), Access::write)
         ->setAttribute(RvcAttribute(attr::featureLineStyle, notShown));
+}
+
+void addSheetLegend(CxDbDatabase& drawing, const CxGePoint2d& upperLeft, std::string_view title) {
+    const CxDbObjectId layer = provideLayer("Legend", &drawing);
+    double y = upperLeft.y;
+    const auto write = [&](double x, double height, std::string_view words) {
+        const auto text = drawing.add(std::make_unique<CxDbMText>());
+        text->contents = words;
+        text->textHeight = height;
+        text->attachment = 4; // the middle of its left edge
+        text->location = {upperLeft.x + x, y, 0};
+        text->setLayer(layer);
+    };
+    write(0, 0.5, title);
+    y -= 0.9;
+    write(0, 0.3, "Scale 1 : 100, offsets and elevations in metres");
+    const auto explain = [&](uint16_t colour, double width, std::string_view words) {
+        y -= 0.7;
+        const auto sample = drawing.add(std::make_unique<CxDbPolyline>());
+        sample->vertices = {{{upperLeft.x, y}}, {{upperLeft.x + 1.5, y}}};
+        sample->constantWidth = width;
+        sample->setColor(CxCmColor::index(colour));
+        sample->setLayer(layer);
+        write(2, 0.25, words);
+    };
+    explain(groundOnPaper, 0.05, "Ground");
+    for (const Look& look : layers)
+        explain(look.onPaper, 0.4, look.material);
 }
 
 CxDbObjectId hiddenSections(CxDbDatabase& drawing) {

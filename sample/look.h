@@ -2,6 +2,9 @@
 #pragma once
 
 #include "platform/host/db/object_id.h"
+#include "platform/host/ge/point.h"
+
+#include <string_view>
 
 struct SampleCorridor;
 
@@ -12,6 +15,9 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample);
 /// Makes a code set for cross-sections on a sheet, like the one that is given, except that offsets and elevations of
 /// points stand upright along the lower edge of their views.
 CxDbObjectId addSheetCodes(CxDbObjectId codeSet);
+
+/// Writes on a sheet of cross-sections what they are, and what its lines and colours stand for.
+void addSheetLegend(CxDbDatabase& drawing, const CxGePoint2d& upperLeft, std::string_view title);
 
 /// A style for sections that are only measured.
 CxDbObjectId hiddenSections(CxDbDatabase& drawing);
