@@ -60,6 +60,13 @@ void varyLaneWidth(RvcDbCorridor& corridor, const Guid& baseline, const Guid& re
 
 } // namespace
 
+CxDbObjectId addCyclePathAssembly(CxDbDatabase& drawing) {
+    AssemblyBuilder path(drawing, cyclePath, {60, -90, 0});
+    path.addSide(left, cyclePathParts);
+    path.addSide(right, besideCyclePath);
+    return path.finish();
+}
+
 SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place) {
     SampleCorridor sample{.road = addSampleRoad(drawing, place)};
     AssemblyBuilder country(drawing, "Open country", {60, -60, 0}), village(drawing, "Village street", {60, -75, 0});

@@ -19,3 +19,6 @@ struct SampleCorridor {
 /// The corridor has two surfaces, as wide as the works: the finished road, whose edges run along its feature lines, and
 /// the formation under its pavement.
 SampleCorridor addSampleCorridor(CxDbDatabase& drawing, const SamplePlace& place = {});
+
+/// Makes an assembly of the cycle path alone, for where it runs on beside a road of another corridor.
+CxDbObjectId addCyclePathAssembly(CxDbDatabase& drawing);

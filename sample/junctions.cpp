@@ -96,6 +96,20 @@ void leaveOut(RvcDbCorridor& corridor, uint32_t baseline, const StationSpan& jun
     aimAtGround(line.regions[rest], ground);
 }
 
+/// Lets the cycle path of the main road run on beside a junction, which cuts it out together with the road.
+void continueCyclePath(RvcDbCorridor& corridor, const SampleCorridor& sample, const StationSpan& junction) {
+    const auto main = open<RvcDbCorridor>(sample.corridor, Access::read);
+    const OffsetBaseline& path = main->imp().baselines[0].regions.back().offsetBaselines.front();
+    const auto road = open<RvcDbAlignment>(sample.road.alignment, Access::read);
+    const auto beside = open<RvcDbAlignment>(path.offsetAlignmentId, Access::read);
+    const uint32_t line = corridor.addBaseline(path.offsetAlignmentId);
+    corridor.setBaselineProfile(line, path.offsetProfileId);
+    corridor.insertRegionWithRange(
+        line, addCyclePathAssembly(*corridor.database()), RvcRegionFrequency::ofDrawing(corridor.database()),
+        {*road->stationOn(*beside, junction.start), *road->stationOn(*beside, junction.end)});
+    aimAtGround(corridor.imp().baselineAt(line)->regions[0], sample.road.ground);
+}
+
 } // namespace
 
 SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& sample) {
@@ -133,5 +147,7 @@ SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& 
         aimAtGround(streets->imp().baselineAt(line)->regions[0], sample.road.ground);
         leaveOut(*streets, line, *intersection->getStationRange(side.alignmentId), sample.road.ground);
     }
+    continueCyclePath(*streets, sample,
+                      *open<RvcDbIntersection>(made.tee, Access::read)->getStationRange(sample.road.alignment));
     return made;
 }
