@@ -80,6 +80,8 @@ CxDbObjectId sheetLabelStyle(CxDbDatabase& drawing) {
     const std::string offset = style->componentNames().front(), elevation = "Elevation", leader = "Leader";
     LabelComponent line(LabelComponent::line, leader), text(LabelComponent::text, elevation);
     line.set({attr::lineAnchor, int32_t(attr::pointBottom)});
+    line.set({attr::lineLength, 2.0}); // where there is no view
+    line.set({attr::lineAngle, -std::numbers::pi / 2});
     style->addComponent(line, attr::labelAnchor);
     style->addComponent(text, attr::labelAnchor);
     constexpr int32_t upperLeft = 0, lowerLeft = 6; // of the text, at the end of the line

@@ -29,9 +29,10 @@ struct Place {
 /// Draws results whose points have their places in the drawing.
 class StandingSection : public ElementDrawing {
 public:
-    explicit StandingSection(const Data& data)
+    StandingSection(const Data& data, const AlignmentFrame& middle)
         : ElementDrawing(*data.stream, data.codeStyles, data.view),
-          data_(data) {}
+          data_(data),
+          labels_(data, {middle.point, middle.direction}) {}
 
     void draw(const Place& place, const RvcRoadwayStateData& result) {
         place_ = place;
@@ -40,8 +41,11 @@ public:
             drawShapes(section);
             drawPoints(section);
             drawLinks(section);
+            for (uint32_t link = 0; link < section.linkCount(); ++link)
+                labels_.keepClearOf(section.linkPointLocations(link));
         }
     }
+    void drawLabels() { labels_.draw(); }
 
 protected:
     bool isCodeOn(ElementKind kind, std::string_view code) const override {
@@ -55,7 +59,7 @@ protected:
 
     bool hasLabels() const override { return true; }
     void drawLabel(ElementLabel label, CxDbObjectId style) override {
-        drawLabelInSection(data_, element(label.kind, label.index), label, style, place_.plane);
+        labels_.add(element(label.kind, label.index), label, style, place_.plane);
     }
     double offsetOf(const CxGePoint3d& place) const override { return place_.plane.offsetOf(place); }
 
@@ -66,6 +70,7 @@ private:
     }
 
     const Data& data_;
+    StandingLabels labels_;
     Place place_;
     CxDbObjectId subassembly_;
 };
@@ -147,7 +152,7 @@ void drawCut(const Data& data) {
                                      .alignmentId = crossing->alignment,
                                      .takesNearest = true});
     cutter.run();
-    StandingSection drawing(data);
+    StandingSection drawing(data, crossing->frame);
     for (RvcSectionCutResult& cut : cutter.results()) {
         const uint32_t baseline = cut.key.baselineIndex;
         const bool isOfSolid = cut.source == RvcSectionCutResult::solid;
@@ -162,6 +167,7 @@ void drawCut(const Data& data) {
                       isOfSolid},
                      cut.data);
     }
+    drawing.drawLabels();
 }
 
 /// Places the result of an assembly that no region applies on a baseline.
@@ -173,7 +179,9 @@ RvcRoadwayStateDataReader placedBesideRegions(const RvcRoadwayStateData& result,
 
 void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
     const RvcDbCorridor& corridor = *data.corridor;
-    StandingSection drawing(data);
+    const auto middle = crossingOf(*data.section);
+    if (!middle) return;
+    StandingSection drawing(data, middle->frame);
     for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
         const CorridorBaseline& baseline = corridor.imp().baselines[b];
         const auto crossing = crossingWith(baseline.alignmentId, *data.section);
@@ -203,6 +211,7 @@ void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
                 draw(noIndex, placedBesideRegions(*result, baseline));
         if (!isCovered) drawGradePoint(*data.stream, *crossing, baseline.profileId);
     }
+    drawing.drawLabels();
 }
 
 // ---- Feature lines

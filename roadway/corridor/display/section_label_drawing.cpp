@@ -1,58 +1,67 @@
 #include "roadway/corridor/display/section_label_drawing.h"
 
-#include "platform/base/label_style.h"
+#include "platform/math/polygon.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/model/corridor.h"
 
-namespace {
+bool StandingLabels::Answers::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    if (!labels_.data_.corridor->getAttribute(attribute, context)) return false;
+    if (const auto place = attribute.get<CxGePoint3d>()) attribute.set(labels_.toPlane_ * *place);
+    // Points and shapes have the direction of their own baseline, which may run any way through the section.
+    if (const auto direction = attribute.get<CxGeVector3d>())
+        attribute.set(isOfLink_ ? labels_.toPlane_ * *direction : CxGeVector3d{1, 0, 0});
+    return true;
+}
 
-/// What the corridor answers about a label, with all places and directions as they are seen in the plane.
-class AnswersInPlane : public IRvcAttributeBin {
-public:
-    AnswersInPlane(const RvcDbCorridor& corridor, const CxGeMatrix3d& toPlane, bool isOfLink)
-        : corridor_(corridor),
-          toPlane_(toPlane),
-          isOfLink_(isOfLink) {}
+CxDbDatabase* StandingLabels::Answers::attributeDatabase() const { return labels_.data_.corridor->database(); }
 
-    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const override {
-        if (!corridor_.getAttribute(attribute, context)) return false;
-        if (const auto place = attribute.get<CxGePoint3d>()) attribute.set(toPlane_ * *place);
-        // Points and shapes have the direction of their own baseline, which may run any way through the section.
-        if (const auto direction = attribute.get<CxGeVector3d>())
-            attribute.set(isOfLink_ ? toPlane_ * *direction : CxGeVector3d{1, 0, 0});
-        return true;
-    }
-    CxDbDatabase* attributeDatabase() const override { return corridor_.database(); }
+StandingLabels::StandingLabels(const RvcDispRepTDataCorridor& data, const SectionPlane& plane)
+    : data_(data),
+      toDrawing_(CxGeMatrix3d::fromCoordSystem({plane.origin, plane.right(), {0, 0, 1}, plane.alongRoad * -1.0})),
+      toPlane_(toDrawing_.inverse().value_or(CxGeMatrix3d())) {}
 
-private:
-    const RvcDbCorridor& corridor_;
-    const CxGeMatrix3d& toPlane_;
-    const bool isOfLink_;
-};
+void StandingLabels::keepClearOf(CxGePoint3dArray line) {
+    for (CxGePoint3d& point : line)
+        point = toPlane_ * point;
+    room_.addLine(line);
+}
 
-} // namespace
-
-void drawLabelInSection(const RvcDispRepTDataCorridor& data, const CorridorMarker::Element& element,
-                        const ElementLabel& label, CxDbObjectId styleId, const SectionPlane& plane) {
-    const auto style = open<RvcDbLabelStyle>(styleId, Access::read);
+void StandingLabels::add(const CorridorMarker::Element& element, const ElementLabel& label, CxDbObjectId styleId,
+                         const SectionPlane& onBaseline) {
+    auto style = open<RvcDbLabelStyle>(styleId, Access::read);
     if (!style) return;
+    const bool isLink = label.kind == ElementKind::link;
     CorridorMarker::Label drawn{.element = element,
                                 .text = label.code,
                                 .location = label.start,
                                 .outline = label.outline,
                                 .segment = label.segment};
-    if (label.kind == ElementKind::link) {
+    if (isLink) {
         drawn.outline = {label.start, label.end};
-        drawn.side = plane.offsetOf(label.end) < plane.offsetOf(label.start) ? -1 : 1;
+        drawn.side = onBaseline.offsetOf(label.end) < onBaseline.offsetOf(label.start) ? -1 : 1;
     }
-    const int64_t marker = data.addMarker({CopyOnWrite(std::move(drawn))});
-    if (marker <= 0 || data.stream->omitDetail()) return;
+    const int64_t marker = data_.addMarker({CopyOnWrite(std::move(drawn))});
+    if (marker <= 0) return;
+    CxGePoint2dArray area;
+    for (const CxGePoint3d& corner : label.outline)
+        area.push_back((toPlane_ * corner).inPlan());
+    (isLink                             ? links_
+     : label.kind == ElementKind::point ? points_
+                                        : shapes_)
+        .push_back({std::move(style), isLink ? &ofLinks_ : &ofOthers_, marker, std::move(area)});
+}
 
-    const CxGeMatrix3d toDrawing =
-        CxGeMatrix3d::fromCoordSystem({plane.origin, plane.right(), {0, 0, 1}, plane.alongRoad * -1.0});
-    const auto toPlane = toDrawing.inverse();
-    if (!toPlane) return;
-    const TransformScope upright(*data.stream, toDrawing);
-    style->draw(*data.stream, AnswersInPlane(*data.corridor, *toPlane, label.kind == ElementKind::link),
-                data.corridor->drawingScale(*data.stream), marker);
+void StandingLabels::draw() {
+    TesStreamCxGi& out = *data_.stream;
+    if (out.omitDetail()) return;
+    const double scale = data_.corridor->drawingScale(out);
+    const auto place = [&](std::vector<WaitingLabel>& labels, GiveWay way) {
+        return placeLabels(out, std::move(labels), scale, way, room_);
+    };
+    const std::vector<PlacedLabel> points = place(points_, GiveWay::sideways); // their lines run through the layers
+    const std::vector<PlacedLabel> shapes = place(shapes_, GiveWay::around), links = place(links_, GiveWay::around);
+    const TransformScope upright(out, toDrawing_);
+    for (const auto* labels : {&shapes, &points, &links})
+        for (const PlacedLabel& each : *labels)
+            each.draw(out, scale);
 }

@@ -1,6 +1,7 @@
 // Labels of a corridor's own cross-section, when that is looked at along the road.
 #pragma once
 
+#include "platform/base/label_layout.h"
 #include "roadway/corridor/model/markers.h"
 #include "roadway/styles/element_label.h"
 
@@ -15,6 +16,36 @@ struct SectionPlane {
     double offsetOf(const CxGePoint3d& point) const { return (point - origin).dot(right()); }
 };
 
-/// Draws the label upright in the plane, under a marker of its own. The element says where in the corridor it lies.
-void drawLabelInSection(const RvcDispRepTDataCorridor& data, const CorridorMarker::Element& element,
-                        const ElementLabel& label, CxDbObjectId style, const SectionPlane& plane);
+/// Collects labels and draws them upright, as they are seen in the plane: those of shapes, then of points, then of
+/// links. They keep clear of each other and of the cross-section.
+class StandingLabels {
+public:
+    StandingLabels(const RvcDispRepTDataCorridor& data, const SectionPlane& plane);
+
+    /// Notes a line of the cross-section.
+    void keepClearOf(CxGePoint3dArray line);
+    /// Takes a label, under a marker of its own. The element says where in the corridor it lies, `onBaseline` from
+    /// where its baseline counts offsets.
+    void add(const CorridorMarker::Element& element, const ElementLabel& label, CxDbObjectId style,
+             const SectionPlane& onBaseline);
+    void draw();
+
+private:
+    /// Answers what the corridor does about a label, with all places and directions as they are seen in the plane.
+    class Answers : public IRvcAttributeBin {
+    public:
+        Answers(const StandingLabels& labels, bool isOfLink) : labels_(labels), isOfLink_(isOfLink) {}
+        bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const override;
+        CxDbDatabase* attributeDatabase() const override;
+
+    private:
+        const StandingLabels& labels_;
+        const bool isOfLink_;
+    };
+
+    const RvcDispRepTDataCorridor& data_;
+    const CxGeMatrix3d toDrawing_, toPlane_;
+    const Answers ofLinks_{*this, true}, ofOthers_{*this, false};
+    std::vector<WaitingLabel> shapes_, points_, links_;
+    LabelRoom room_;
+};
