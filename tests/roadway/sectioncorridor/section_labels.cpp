@@ -104,6 +104,46 @@ TEST_F(SectionLabels, ReadAcrossTheMiddleFromWhereTheSubassemblyHangs) {
     EXPECT_EQ(grades, std::vector<std::string>{slope}) << "both links say the same";
 }
 
+TEST_F(SectionLabels, JoinTheStraightLinksOfACutOutOfSolids) {
+    const auto edited = sectionOf(line, Access::write);
+    RvcRoadwayStateData& cut = edited->imp().dataMap.begin()->second.at(0);
+    cut.set(RvcRoadwayStateData::sectionCut);
+    RvcSubassemblyData lane;
+    for (const double offset : {0, 1, 2, 4}) // the last piece is steeper
+        lane.addPoint(offset, roadAt(10) - 0.02 * offset - (offset > 2 ? 0.1 : 0), "Edge");
+    for (const uint32_t from : {0, 1, 2})
+        lane.addLinkWithCodes(from, from + 1, "Top");
+    cut.setSubassemblyData(laneOf(0), lane);
+    std::multiset<std::string> words;
+    for (const Primitive& piece : drawOne(*edited))
+        if (piece.kind == Primitive::Kind::text) words.insert(piece.words);
+    EXPECT_EQ(words.size(), 5u) << "two links and three points";
+    EXPECT_EQ(words.count(slope), 1u);
+}
+
+TEST_F(SectionLabels, KeepClearOfThoseOfOtherCorridors) {
+    widen(0, 4.2);
+    auto other = drawing.add(std::make_unique<RvcDbCorridor>());
+    const uint32_t beside = other->addBaseline(road.alignment);
+    other->setBaselineProfile(beside, road.profile);
+    other->insertRegionWithRange(beside, addAssembly(), RvcRegionFrequency(), {0, 20});
+    other->rebuildAll(false);
+    const CxDbObjectId source = other->objectId();
+    other.close();
+    open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{source}, RvcSampledObjectInfo::corridor});
+
+    std::vector<PlanBox> edges;
+    for (const Primitive& text : drawDrawing(drawing, View()))
+        if (text.kind == Primitive::Kind::text && text.entity.runtimeClass() == desc<RvcDbSectionCorridor>() &&
+            !text.words.ends_with("%")) {
+            PlanBox& box = edges.emplace_back();
+            for (const CxGePoint3d& corner : text.points)
+                box.add(corner.inPlan());
+        }
+    ASSERT_EQ(edges.size(), 2u);
+    EXPECT_FALSE(edges[0].touches(edges[1]));
+}
+
 TEST_F(SectionLabels, KeepWhatUsersChangeOnThem) {
     const CxGePoint3d before = labels()[slope].place;
     service<RvcSubEntServices>()->selection(section, true)->insert(labels()[slope].marker);
