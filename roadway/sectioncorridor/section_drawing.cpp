@@ -11,28 +11,28 @@ namespace {
 /// Joins what a reader sees as one link. A cut out of solids has a new link and a new point wherever the line passes a
 /// cross-section of the corridor; there no code begins or ends.
 void joinStraightLinks(RvcSubassemblyData& cut) {
-    const auto placeOf = [&](uint32_t point) { return CxGePoint2d{cut.points()[point].y, cut.points()[point].z}; };
-    const auto isSeam = [&](uint32_t from, uint32_t seam, uint32_t to) {
+    const auto isSeam = [&](uint32_t start, uint32_t middle, uint32_t end) {
+        const auto& points = cut.points();
+        if (std::max({start, middle, end}) >= points.size()) return false;
+        const RvcSubassemblyPointData &from = points[start], &seam = points[middle], &to = points[end];
         constexpr double straight = 0.001;
-        const PlanVector whole = placeOf(to) - placeOf(from), part = placeOf(seam) - placeOf(from);
-        return std::abs(whole.normalized(0).cross(part)) < straight && whole.dot(placeOf(to) - placeOf(seam)) > 0 &&
-               std::ranges::all_of(cut.points()[seam].codes, [&](const std::string& code) {
-                   return cut.points()[from].codes.contains(code) && cut.points()[to].codes.contains(code);
+        const PlanVector whole{to.y - from.y, to.z - from.z}, part{seam.y - from.y, seam.z - from.z};
+        return std::abs(whole.normalized(0).cross(part)) < straight && whole.dot(whole - part) > 0 &&
+               std::ranges::all_of(seam.codes, [&](const std::string& code) {
+                   return from.codes.contains(code) && to.codes.contains(code);
                });
     };
     uint32_t run = 0;
     for (uint32_t next = 1; next < cut.linkCount(); ++next) {
-        const RvcSubassemblyLinkData &before = cut.links()[run], &after = cut.links()[next];
-        const IndexList &first = before.pointIndices, &second = after.pointIndices;
-        if (first.size() != 2 || second.size() != 2 || first[1] != second[0] || before.codes != after.codes ||
-            !isSeam(first[0], first[1], second[1])) {
+        const IndexList before = cut.links()[run].pointIndices, after = cut.links()[next].pointIndices;
+        if (before.size() != 2 || after.size() != 2 || before[1] != after[0] ||
+            cut.links()[run].codes != cut.links()[next].codes || !isSeam(before[0], before[1], after[1])) {
             run = next;
             continue;
         }
-        const uint32_t from = first[0], seam = first[1], to = second[1];
-        cut.point(seam)->setHidden(true);
+        cut.point(before[1])->setHidden(true);
         cut.link(next)->setHidden(true);
-        cut.link(run)->pointIndices = {from, to};
+        cut.link(run)->pointIndices = {before[0], after[1]};
     }
 }
 
@@ -48,11 +48,13 @@ public:
     void draw(uint32_t baseline, const RvcRoadwayStateData& section) {
         for (const auto& [subassembly, data] : section.records()) {
             labels_.enterSubassembly(baseline, subassembly, section);
-            // What is cut out of solids has points of its own.
-            subassembly_ = section.has(RvcRoadwayStateData::sectionCut) ? CxDbObjectId() : subassembly.id();
             drawShapes(data);
             RvcSubassemblyData lines = data;
-            if (subassembly_.isNull()) joinStraightLinks(lines);
+            if (section.has(RvcRoadwayStateData::sectionCut)) {
+                subassembly_ = {}; // whose points are others
+                joinStraightLinks(lines);
+            } else
+                subassembly_ = subassembly.id();
             drawPoints(lines);
             drawLinks(lines);
         }
