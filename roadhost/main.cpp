@@ -5,16 +5,9 @@
 #include <csignal>
 #include <cstdio>
 #include <exception>
-#include <malloc.h>
 #include <vector>
 
 namespace {
-
-/// Lets the program keep memory: a rebuild needs much of it again and again, and would fetch it anew each time.
-void keepMemory() {
-    mallopt(M_TRIM_THRESHOLD, 1 << 30);
-    mallopt(M_MMAP_THRESHOLD, 1 << 25); // more is refused
-}
 
 /// Goes on when the reader of the output has enough of it, or a file reaches its limit: the drawing is still saved.
 void surviveLostOutput() {
@@ -30,7 +23,6 @@ int run(std::span<const std::string> arguments) {
 } // namespace
 
 int main(int argc, char** argv) {
-    keepMemory();
     surviveLostOutput();
     std::vector<std::string> arguments(argv + 1, argv + argc);
     if (arguments.empty()) arguments.emplace_back("tour");

@@ -3,6 +3,8 @@
 #include "platform/host/rx/linker.h"
 #include "platform/windows/environment.h"
 
+#include <malloc.h>
+
 std::filesystem::path programFolder() { return std::filesystem::read_symlink("/proc/self/exe").parent_path(); }
 
 void useProgramFolder() {
@@ -11,6 +13,15 @@ void useProgramFolder() {
     if (!RvcWin32Utils::environment("RVCCONTENT_DIR")) RvcWin32Utils::setEnvironment("RVCCONTENT_DIR", folder);
 }
 
-LoadedModule::LoadedModule() : status_(CxRxDynamicLinker::host().load((programFolder() / "RvcRoadway.rxm").string())) {}
+/// Lets the program keep memory: a rebuild needs much of it again and again, and would fetch it anew each time.
+static void keepMemory() {
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    mallopt(M_MMAP_THRESHOLD, 1 << 25); // more is refused
+}
+
+LoadedModule::LoadedModule() {
+    keepMemory();
+    status_ = CxRxDynamicLinker::host().load((programFolder() / "RvcRoadway.rxm").string());
+}
 
 LoadedModule::~LoadedModule() { CxRxDynamicLinker::host().unloadAll(); }

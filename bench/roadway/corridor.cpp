@@ -6,6 +6,7 @@
 #include "platform/host/gi/picture.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/corridor/rebuild/changed_transitions.h"
 #include "roadway/quantities/pay_item_quantities.h"
 #include "roadway/styles/code_set_style.h"
 #include "sample/scratch_folder.h"
@@ -99,6 +100,45 @@ void transitions(benchmark::State& bench) {
     }
 }
 BENCHMARK(transitions)->ArgName("transitions")->Arg(0)->Arg(2000)->Unit(benchmark::kMillisecond);
+
+/// Changes one of many transitions, as a user does. Each of them drives the lane of every region.
+void transitionEdit(benchmark::State& bench) {
+    LongRoad road(20, 1);
+    const auto count = static_cast<uint32_t>(bench.range(0)), groupCount = static_cast<uint32_t>(bench.range(1));
+    const CxDbObjectId assembly = *road.corridor->regionAssembly(0, 0);
+    while (road.corridor->regionCount(0) > 0)
+        road.corridor->deleteRegion(0, 0);
+    RvcRegionFrequency frequency;
+    frequency.tangentFrequency = frequency.curveFrequency = 10;
+    for (uint32_t i = 0; i < count; ++i)
+        road.corridor->insertRegionWithRange(0, assembly, frequency, {20000.0 * i / count, 20000.0 * (i + 1) / count});
+    const Guid baseline = *road.corridor->getBaselineGuid(0);
+    RvcCorridorTransitionGroupVector groups(groupCount);
+    for (uint32_t i = 0; i < groupCount; ++i) {
+        groups[i].baseline = baseline;
+        for (const CorridorRegion& region : road.corridor->imp().baselines[0].regions)
+            groups[i].saByRegion.emplace(region.stations.guid, region.assemblyData.getSubassemblyIds().front());
+        const double start = 20000.0 * i / groupCount;
+        groups[i].transitions = {{.param = "Width",
+                                  .startStation = start + 5,
+                                  .endStation = start + 15,
+                                  .startValue = 3.0,
+                                  .endValue = 4.0}};
+    }
+    applyTransitionGroups(*road.corridor, baseline, groups);
+    road.corridor->rebuildAll(true);
+    for (auto _ : bench) {
+        groups[groupCount / 2].transitions[0].endValue =
+            groups[groupCount / 2].transitions[0].endValue->asDouble() + 0.01;
+        const CommandScope command(road.drawing, "EDIT");
+        if (!applyTransitionGroups(*road.corridor, baseline, groups)) bench.SkipWithError("The road is another one.");
+    }
+}
+BENCHMARK(transitionEdit)
+    ->ArgNames({"regions", "transitions"})
+    ->Args({400, 1})
+    ->Args({400, 300})
+    ->Unit(benchmark::kMillisecond);
 
 /// Rebuilds ten regions, or one of them, along a line that bends to and fro, as surveyed ones do, or does not.
 void corners(benchmark::State& bench, bool all) {

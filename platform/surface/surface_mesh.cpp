@@ -88,15 +88,18 @@ SurfaceMesh::SurfaceMesh(TriangleMesh mesh) : mesh_(std::move(mesh)) {
     const auto onGrid = [&](double value, double low) {
         return wholeNumber(((value - low) / size - 0.5) * GridPoint::limit, -GridPoint::limit, GridPoint::limit);
     };
+    std::vector<uint32_t> places; // of the points, in an order that keeps neighbours together
+    places.reserve(points.size());
+    for (const auto& point : points)
+        places.push_back(
+            static_cast<uint32_t>(orderInPlan({onGrid(point.x, all.low.x), onGrid(point.y, all.low.y)}) >> 30));
     std::vector<uint64_t> order; // the place in its upper half, then the number
+    order.reserve(triangles.size());
     for (uint32_t number = 0; number < triangles.size(); ++number) {
         if (triangles[number].isDeleted) continue;
-        const auto& first = mesh_.corner(triangles[number], 0);
-        if (isNeedle(first.inPlan(), mesh_.corner(triangles[number], 1).inPlan(),
-                     mesh_.corner(triangles[number], 2).inPlan()))
-            continue;
-        const uint64_t place = orderInPlan({onGrid(first.x, all.low.x), onGrid(first.y, all.low.y)});
-        order.push_back(place >> 30 << 32 | number);
+        const auto& [a, b, c] = triangles[number].points;
+        if (isNeedle(points[a].inPlan(), points[b].inPlan(), points[c].inPlan())) continue;
+        order.push_back(uint64_t{places[a]} << 32 | number);
     }
     std::sort(order.begin(), order.end());
 
