@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <deque>
+#include <limits>
 #include <numeric>
 
 namespace {
@@ -21,6 +22,11 @@ size_t indexOf(const std::array<uint32_t, 3>& entries, uint32_t entry) {
 
 int64_t cross(GridPoint a, GridPoint b, GridPoint c) {
     return int64_t{b.x - a.x} * (c.y - a.y) - int64_t{b.y - a.y} * (c.x - a.x);
+}
+
+/// How far c lies ahead of a on the way to b, times the length of that way.
+int64_t along(GridPoint a, GridPoint b, GridPoint c) {
+    return int64_t{b.x - a.x} * (c.x - a.x) + int64_t{b.y - a.y} * (c.y - a.y);
 }
 
 /// A point lifted out of the plane, seen from a fourth one d: `below` is positive when d lies below the plane through
@@ -151,11 +157,10 @@ uint32_t Triangulation::place(uint32_t vertex) {
     for (size_t i = 0; i < 3 && !marks_.empty(); ++i) {
         const uint32_t a = corners[next(i)], b = corners[previous(i)];
         if (a == none || b == none || side(a, b, vertex) != 0) continue;
-        if (const auto entry = marks_.find(keyOf(a, b)); entry != marks_.end()) {
-            const uint8_t marks = entry->second;
-            marks_.erase(entry);
-            marks_[keyOf(a, vertex)] = marks_[keyOf(vertex, b)] = marks;
-        }
+        const Way old = wayOf({a, b});
+        if (!release({a, b})) continue;
+        fix({{a, vertex}, old.marks, old.whole});
+        fix({{vertex, b}, old.marks, old.whole});
     }
     const uint32_t second = addTriangle({vertex, corners[1], corners[2]}, tag);
     const uint32_t third = addTriangle({vertex, corners[2], corners[0]}, tag);
@@ -292,17 +297,44 @@ uint32_t Triangulation::across(uint32_t triangle, size_t corner) const {
     return far.vertices[indexOf(far.neighbours, triangle)];
 }
 
-/// Whether a vertex lies less than a step from the way, but not from its ends: the ways to and from there are shorter.
-bool Triangulation::isBeside(uint32_t from, uint32_t to, uint32_t vertex) const {
-    if (vertex == none) return false;
-    const GridPoint a = points_[from], b = points_[to], c = points_[vertex];
-    const int64_t x = b.x - a.x, y = b.y - a.y, length = x * x + y * y;
-    const int64_t ahead = x * (c.x - a.x) + y * (c.y - a.y), behind = length - ahead, aside = side(from, to, vertex);
-    return ahead > 0 && behind > 0 && Wide{aside} * aside < length && Wide{ahead} * ahead >= length &&
-           Wide{behind} * behind >= length;
+/// Whether a point lies beside an edge, not beyond its ends.
+bool Triangulation::liesAlong(const Edge& edge, GridPoint point) const {
+    const GridPoint a = points_[edge.first], b = points_[edge.second];
+    const int64_t ahead = along(a, b, point);
+    return ahead > 0 && ahead < along(a, b, b);
 }
 
-Triangulation::Trace Triangulation::trace(uint32_t from, uint32_t to) const {
+/// Whether a vertex lies on the way, or less than a step from the whole edge but not from the ends of the way: the ways
+/// to and from there are shorter.
+bool Triangulation::isBeside(const Way& way, uint32_t vertex) const {
+    if (vertex == none || !liesAlong(way.ends, points_[vertex])) return false;
+    if (side(way.ends.first, way.ends.second, vertex) == 0) return true;
+    const GridPoint from = points_[way.ends.first], to = points_[way.ends.second];
+    const GridPoint first = points_[way.whole.first], last = points_[way.whole.second];
+    const Wide ahead = along(from, to, points_[vertex]), length = along(from, to, to), behind = length - ahead;
+    const Wide aside = cross(first, last, points_[vertex]);
+    return ahead * ahead >= length && behind * behind >= length && aside * aside < along(first, last, last);
+}
+
+void Triangulation::fix(const Way& way) {
+    const uint64_t key = keyOf(way.ends.first, way.ends.second);
+    marks_[key] |= way.marks;
+    if (way.whole != way.ends) wholes_.emplace(key, way.whole);
+}
+
+bool Triangulation::release(const Edge& edge) {
+    const uint64_t key = keyOf(edge.first, edge.second);
+    wholes_.erase(key);
+    return marks_.erase(key) != 0;
+}
+
+Triangulation::Way Triangulation::wayOf(const Edge& edge) const {
+    const auto whole = wholes_.find(keyOf(edge.first, edge.second));
+    return {edge, marksOf(edge.first, edge.second), whole == wholes_.end() ? edge : whole->second};
+}
+
+Triangulation::Trace Triangulation::trace(const Way& way) const {
+    const auto [from, to] = way.ends;
     // The triangle at the start that has the end, or the way through its far side.
     uint32_t number = triangleOf_[from], right = none, left = none;
     size_t corner = 0;
@@ -318,27 +350,27 @@ Triangulation::Trace Triangulation::trace(uint32_t from, uint32_t to) const {
         number = triangle.neighbours[next(corner)];
     }
     for (const uint32_t vertex : {right, left})
-        if (isBeside(from, to, vertex)) return {vertex};
+        if (isBeside(way, vertex)) return {vertex};
     if (right == to || left == to) {
         const uint32_t opposite = across(number, right == to ? previous(corner) : next(corner));
-        return {isBeside(from, to, opposite) ? opposite : none};
+        return {isBeside(way, opposite) ? opposite : none};
     }
-    Trace way;
+    Trace found;
     while (marksOf(right, left) == 0) {
-        way.crossing.emplace_back(right, left);
+        found.crossing.emplace_back(right, left);
         number = triangles_[number].neighbours[corner];
         const auto& triangle = triangles_[number];
         const size_t rightCorner = indexOf(triangle.vertices, right);
         const uint32_t opposite = triangle.vertices[next(rightCorner)];
-        if (opposite == to) return way;
-        if (isBeside(from, to, opposite)) return {opposite};
+        if (opposite == to) return found;
+        if (isBeside(way, opposite)) return {opposite};
         // On goes the way through the edge between the new corner and the one on its other side.
         const bool isLeft = side(from, to, opposite) > 0;
         corner = isLeft ? previous(rightCorner) : rightCorner;
         (isLeft ? left : right) = opposite;
     }
-    way.obstacle = {right, left};
-    return way;
+    found.obstacle = {right, left};
+    return found;
 }
 
 /// Whether the edge opposite a point should make place. The vertices are lifted by their distance from the way: then
@@ -400,42 +432,70 @@ GridPoint Triangulation::crossingOf(const Edge& a, const Edge& b) const {
 
 void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
     // Each step ends a way, or leaves shorter ones.
-    std::vector<Way> ways{{{from, to}, marks}};
+    std::vector<Way> ways{{{from, to}, marks, {from, to}}};
     std::vector<Edge> unsettled;
+    const auto split = [&](const Way& way, uint32_t vertex) {
+        ways.push_back({{vertex, way.ends.second}, way.marks, way.whole});
+        ways.push_back({{way.ends.first, vertex}, way.marks, way.whole});
+    };
     while (!ways.empty()) {
-        const auto [ends, bits] = ways.back();
-        const auto [start, end] = ends;
+        const Way way = ways.back();
         ways.pop_back();
-        if (start == end) continue;
-        const auto [via, obstacle, crossing] = trace(start, end);
-        if (via == none && obstacle.first == none) {
-            marks_[keyOf(start, end)] |= bits;
-            clear(start, end, crossing);
+        if (way.ends.first == way.ends.second) continue;
+        const auto [via, obstacle, crossing] = trace(way);
+        if (via != none) {
+            split(way, via);
             continue;
         }
-        const uint32_t middle = via == none ? insertCrossing(obstacle, ends) : via;
-        ways.push_back({{middle, end}, bits});
-        ways.push_back({{start, middle}, bits});
-        if (via != none || middle == obstacle.first || middle == obstacle.second) continue;
+        if (obstacle.first == none) {
+            fix(way);
+            clear(way.ends.first, way.ends.second, crossing);
+            continue;
+        }
+        const Way earlier = wayOf(obstacle);
+        const uint32_t middle = meetingOf(earlier, way);
+        split(way, middle);
+        if (middle == obstacle.first || middle == obstacle.second) continue;
         for (const uint32_t vertex : neighboursOf(middle))
             unsettled.emplace_back(middle, vertex);
+        if (!release(obstacle)) continue; // the vertex lies right on it
         // The obstacle gives way to one through the new vertex; that one first, so that nothing changes sides there.
-        const auto entry = marks_.find(keyOf(obstacle.first, obstacle.second));
-        if (entry == marks_.end()) continue; // the vertex lies right on it
-        ways.push_back({{middle, obstacle.second}, entry->second});
-        ways.push_back({{obstacle.first, middle}, entry->second});
-        marks_.erase(entry);
+        split(earlier, middle);
         unsettled.push_back(obstacle);
     }
     restore(std::move(unsettled));
 }
 
-uint32_t Triangulation::insertCrossing(const Edge& earlier, const Edge& later) {
-    const size_t count = points_.size();
-    last_ = triangleOf_[earlier.first];
-    const uint32_t vertex = insert(crossingOf(earlier, later));
-    if (points_.size() > count) crossings_.push_back({vertex, earlier});
-    return vertex;
+/// Finds where two edges that cross meet: in a vertex of one that all but touches the other, else in a new one.
+uint32_t Triangulation::meetingOf(const Way& earlier, const Way& later) {
+    const auto [start, end] = later.ends;
+    for (const uint32_t vertex : {start, end})
+        if (isBeside(earlier, vertex)) return vertex;
+    const auto sideOf = [&](uint32_t vertex) { return side(earlier.whole.first, earlier.whole.second, vertex); };
+    if (sideOf(later.whole.first) != sideOf(later.whole.second)) {
+        const GridPoint place = crossingOf(earlier.whole, later.whole);
+        if (liesAlong(earlier.ends, place) && liesAlong(later.ends, place)) {
+            const size_t count = points_.size();
+            last_ = triangleOf_[earlier.ends.first];
+            const uint32_t vertex = insert(place);
+            if (points_.size() > count) crossings_.push_back({vertex, earlier.ends});
+            return vertex;
+        }
+    }
+    // Only rounding makes them cross here: they run along each other, and part at the end that is nearest to the other.
+    uint32_t nearest = none;
+    double least = std::numeric_limits<double>::max();
+    const auto look = [&](uint32_t vertex, const Edge& other) {
+        const GridPoint a = points_[other.first], b = points_[other.second];
+        const double distance =
+            std::abs(static_cast<double>(side(other.first, other.second, vertex))) / std::hypot(b.x - a.x, b.y - a.y);
+        if (liesAlong(other, points_[vertex]) && distance < least) nearest = vertex, least = distance;
+    };
+    look(start, earlier.ends);
+    look(end, earlier.ends);
+    look(earlier.ends.first, later.ends);
+    look(earlier.ends.second, later.ends);
+    return nearest;
 }
 
 std::vector<uint32_t> Triangulation::neighboursOf(uint32_t vertex) const {

@@ -68,9 +68,12 @@ public:
     const std::vector<Crossing>& crossings() const { return crossings_; }
 
 private:
+    /// A piece of an edge that must stand. What it meets is measured by the whole edge, from its first to its last
+    /// vertex: by the pieces, which rounding bends, it would creep along others that all but touch it, and away.
     struct Way {
         Edge ends;
         uint8_t marks;
+        Edge whole;
     };
     /// What is in the way of an edge.
     struct Trace {
@@ -97,9 +100,16 @@ private:
     /// The vertex on the other side of the edge opposite a corner.
     uint32_t across(uint32_t triangle, size_t corner) const;
 
-    bool isBeside(uint32_t from, uint32_t to, uint32_t vertex) const;
-    Trace trace(uint32_t from, uint32_t to) const;
-    uint32_t insertCrossing(const Edge& earlier, const Edge& later);
+    bool liesAlong(const Edge& edge, GridPoint point) const;
+    bool isBeside(const Way& way, uint32_t vertex) const;
+    Trace trace(const Way& way) const;
+    /// Marks an edge that is there.
+    void fix(const Way& way);
+    /// Takes the marks of an edge away; false: it had none.
+    bool release(const Edge& edge);
+    /// An edge with its marks, and the one that it is a piece of.
+    Way wayOf(const Edge& edge) const;
+    uint32_t meetingOf(const Way& earlier, const Way& later);
     std::vector<uint32_t> neighboursOf(uint32_t vertex) const;
     void clear(uint32_t from, uint32_t to, const std::vector<Edge>& crossing);
     void restore(std::vector<Edge> edges);
@@ -108,6 +118,7 @@ private:
     std::vector<Triangle> triangles_;
     std::vector<uint32_t> triangleOf_; // one of each vertex
     std::unordered_map<uint64_t, uint8_t> marks_;
+    std::unordered_map<uint64_t, Edge> wholes_; // of marked edges that are only pieces
     std::vector<Crossing> crossings_;
     mutable uint32_t last_ = 0; // where the next search starts
     mutable uint32_t random_ = 1;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <map>
 #include <random>
 #include <set>
@@ -96,6 +97,37 @@ TEST(Triangulation, EdgesStandWhateverIsInTheirWay) {
             expectSound(mesh);
             if (testing::Test::HasFatalFailure()) FAIL() << seed << " " << i;
         }
+    }
+}
+
+// Long edges that begin within a few steps of each other and end in one of two places.
+TEST(Triangulation, EdgesThatAllButTouchStayOnTheirWay) {
+    std::mt19937 random(1);
+    const auto near = [&](double x, double y) {
+        const auto steps = [&] { return static_cast<int32_t>(random() % 6); };
+        return GridPoint{static_cast<int32_t>(x) + steps(), static_cast<int32_t>(y) + steps()};
+    };
+    for (int round = 0; round < 500; ++round) {
+        const double length = 1000 * (1 + random() % 100), direction = random() % 1000, bend = random() % 200 / 800.0;
+        Triangulation mesh({{-200000, -200000}, {-200000, 200000}, {200000, -200000}, {200000, 200000}});
+        std::array<uint32_t, 2> ends;
+        for (const double turn : {0.0, bend})
+            ends[turn > 0] =
+                mesh.insert(near(length * std::cos(direction + turn), length * std::sin(direction + turn)));
+        std::array<Triangulation::Edge, 6> edges;
+        for (size_t i = 0; i < edges.size(); ++i) {
+            edges[i] = {mesh.insert(near(0, 0)), ends[random() % 2]};
+            mesh.connect(edges[i].first, edges[i].second, 1 << i);
+            ASSERT_LT(mesh.points().size(), 40) << round;
+        }
+        for (const auto& triangle : mesh.triangles())
+            for (size_t i = 0; triangle.isReal() && i < edges.size(); ++i) {
+                const GridPoint from = mesh.points()[edges[i].first], to = mesh.points()[edges[i].second];
+                const double distance = std::abs(side(from, to, mesh.points()[triangle.vertices[0]])) /
+                                        std::hypot(to.x - from.x, to.y - from.y);
+                const int marks = mesh.marksOf(triangle.vertices[0], triangle.vertices[1]);
+                ASSERT_TRUE(distance < 3 || !(marks >> i & 1)) << round;
+            }
     }
 }
 
