@@ -36,10 +36,26 @@ CxDbObjectId RvcDbAssocPviLocking::create(const Profiles& profiles, int32_t kind
     if (!action) return {};
     action->profiles_ = profiles;
     action->junction_ = nearTo;
-    for (const CxDbObjectId dependency :
-         {profiles.left, profiles.main, profiles.right, profiles.side, main->alignmentId(), side->alignmentId()})
-        action->dependOn(dependency, rank);
+    action->dependOnRoads();
     return action->onEvaluate() ? CxDbObjectId() : id;
+}
+
+void RvcDbAssocPviLocking::dependOnRoads() {
+    removeAllDependencies();
+    for (const CxDbObjectId id : {profiles_.left, profiles_.main, profiles_.right, profiles_.side})
+        dependOn(id, rank);
+    for (const CxDbObjectId id : {profiles_.main, profiles_.side})
+        if (const auto profile = open<RvcDbVAlignment>(id, Access::read)) dependOn(profile->alignmentId(), rank);
+}
+
+Crvx::ErrorStatus RvcDbAssocPviLocking::setProfiles(const Profiles& profiles) {
+    if (profiles == profiles_) return Crvx::eOk;
+    assertWriteEnabled();
+    const CxDbObjectId left = std::exchange(profiles_, profiles).side;
+    dependOnRoads();
+    setStatus(ready); // it was done when one of them had been erased
+    if (left != profiles.side) leadThroughLocks(left);
+    return onEvaluate();
 }
 
 bool RvcDbAssocPviLocking::isLocked() const {

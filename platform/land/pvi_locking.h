@@ -14,11 +14,15 @@ public:
     static constexpr uint32_t rank = 0x10200; // the edges of the roads are in place by then
     struct Profiles {
         CxDbObjectId left, main, right, side;
+        bool operator==(const Profiles&) const = default;
     };
     /// Locks the profile at once. Null: the profile of a road is missing, or the roads do not cross.
     /// Of several crossings the one nearest to the place is meant.
     static CxDbObjectId create(const Profiles& profiles, int32_t kind, CxDbObjectId intersection,
                                const CxGePoint3d& nearTo);
+
+    /// Roads have got other profiles. The points that the lock has made in one that it leaves go.
+    Crvx::ErrorStatus setProfiles(const Profiles& profiles);
 
     bool isLocked() const;
     /// Locks the profile or takes the lock off; then the points go that the lock has made.
@@ -33,6 +37,7 @@ public:
     void fields(FieldList& file) override;
 
 private:
+    void dependOnRoads();
     /// The points that the profile is led through; none while it is not locked.
     std::vector<PviLock> locks() const;
 

@@ -84,8 +84,7 @@ private:
     using Request = RvcIntersectionCreationData;
 
     bool store() {
-        intersection_.setRoads(roads_);
-        intersection_.connectLines();
+        intersection_.exchangeLines(roads_, intersection_.getQuadrants());
         return true;
     }
 
@@ -137,6 +136,7 @@ private:
         if (!open<RvcDbAlignment>(id, Access::read) || id == road_.alignmentId) return false;
         if (id == edge_.alignmentId) return true;
         edge_.alignmentId = id;
+        edge_.alignmentOrigin = OffsetLineOrigin::assigned; // the junction must not cut it to its own length
         if (const CxDbObjectId profile = profileAlong(id); !edge_.profileId.isNull() && !profile.isNull()) {
             edge_.profileId = profile;
             edge_.profileOrigin = OffsetLineOrigin::assigned;
@@ -200,10 +200,8 @@ bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAtt
         const auto road = std::ranges::find(roads, context.object, &Road::alignmentId);
         const CxDbObjectId profile = attribute.get<CxDbObjectId>().value_or(CxDbObjectId());
         if (road == roads.end() || !open<RvcDbVAlignment>(profile, Access::read)) return false;
-        const CxDbObjectId before = std::exchange(road->profileId, profile);
-        setRoads(std::move(roads));
-        rebaseOffsetProfiles(before, profile);
-        connectLines();
+        road->profileId = profile;
+        exchangeLines(std::move(roads), getQuadrants());
         return true;
     }
     case attr::ixOffsetOrigin:

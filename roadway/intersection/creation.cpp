@@ -9,7 +9,6 @@
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
-#include "platform/land/pvi_locking.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/attribute_ids.h"
@@ -19,6 +18,7 @@
 #include "roadway/intersection/intersection_style.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/intersection/quadrants.h"
+#include "roadway/intersection/upkeep.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
 
@@ -278,10 +278,10 @@ Crvx::ErrorStatus RvcIntersectionCreator::createIntersectionPviLocking(const Rvc
     const auto junction = alignment ? alignment->pointAt(main.station) : std::nullopt;
     if (!junction) return Crvx::eInvalidInput;
     const bool throughEdges = intersection->getCrownMode() == CrownMode::mainRoad;
-    const CxDbObjectId action = RvcDbAssocPviLocking::create(
-        {main.left.profileId, main.profileId, main.right.profileId, roads[1].profileId},
-        throughEdges ? RvcDbAssocPviLocking::throughEdges : RvcDbAssocPviLocking::throughMiddle,
-        intersection->objectId(), *junction);
+    const CxDbObjectId action = RvcDbAssocPviLocking::create(lockedProfiles(*intersection),
+                                                             throughEdges ? RvcDbAssocPviLocking::throughEdges
+                                                                          : RvcDbAssocPviLocking::throughMiddle,
+                                                             intersection->objectId(), *junction);
     return action.isNull() ? Crvx::eInvalidInput : Crvx::eOk;
 }
 

@@ -5,8 +5,10 @@
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "roadway/common/texts.h"
+#include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/quadrants.h"
+#include "roadway/intersection/upkeep.h"
 
 #include <algorithm>
 
@@ -16,8 +18,7 @@ Crvx::ErrorStatus RvcDbIntersection::refreshQuadrants() {
     if (fresh.layout != getQuadrantLayoutCode()) return Crvx::eNotImplemented;
     for (Quadrant& quadrant : imp().quadrants)
         for (const Quadrant& candidate : fresh.quadrants) {
-            const auto legs = quadrant.legs(), others = candidate.legs();
-            if (!legs || !others || legs->incoming != others->incoming || legs->outgoing != others->outgoing ||
+            if (!quadrant.legs() || quadrant.legs() != candidate.legs() ||
                 quadrant.isIncomingForward != candidate.isIncomingForward ||
                 quadrant.isOutgoingForward != candidate.isOutgoingForward)
                 continue;
@@ -28,13 +29,13 @@ Crvx::ErrorStatus RvcDbIntersection::refreshQuadrants() {
     return Crvx::eOk;
 }
 
-RvcDbIntersection::Edges RvcDbIntersection::edgesOf(const Quadrant& quadrant) const {
+RvcImpIntersection::Edges RvcImpIntersection::edgesOf(const QUADRANT& quadrant) const {
     const auto legs = quadrant.legs();
     if (!legs) return {};
-    const auto edge = [&](CxDbObjectId leg, bool isIncoming, bool isForward) -> std::optional<Road::OffsetLine> {
-        const Road* road = model().roadAlong(leg);
+    const auto edge = [&](CxDbObjectId leg, bool isIncoming, bool isForward) -> std::optional<ROAD::OffsetLine> {
+        const ROAD* road = roadAlong(leg);
         if (!road) return {};
-        return joinsRightEdge(getIntersectionType(), isIncoming, isForward) ? road->right : road->left;
+        return joinsRightEdge(type, isIncoming, isForward) ? road->right : road->left;
     };
     return {edge(legs->incoming, true, quadrant.isIncomingForward),
             edge(legs->outgoing, false, quadrant.isOutgoingForward)};
@@ -93,6 +94,23 @@ void RvcDbIntersection::rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId n
         }
 }
 
+void RvcDbIntersection::exchangeLines(std::vector<Road> roads, std::vector<Quadrant> quadrants) {
+    const GivenLines ofRegions(imp());
+    const std::vector<Road> before = getRoads();
+    setRoads(std::move(roads));
+    setQuadrants(std::move(quadrants));
+    for (const Road& road : before)
+        if (const Road* now = imp().roadAlong(road.alignmentId)) rebaseOffsetProfiles(road.profileId, now->profileId);
+    connectLines();
+    fitOffsetAlignments();
+    if (const auto lock = open<RvcDbAssocPviLocking>(findIntersectionPviLocking(objectId()), Access::write))
+        lock->setProfiles(lockedProfiles(*this));
+    ofRegions.replace(*this);
+    provideActions();
+}
+
+/// The curb returns join the edges that are there now. The profile that was made for an edge follows that of its road
+/// when the one that it followed is gone.
 void RvcDbIntersection::connectLines() {
     for (const Road& road : getRoads())
         for (const Road::OffsetLine* edge : {&road.left, &road.right}) {
@@ -121,7 +139,6 @@ void RvcDbIntersection::connectLines() {
             profile->setCurbReturnData(std::move(data));
         }
     }
-    provideActions();
 }
 
 CxGePoint3d RvcDbIntersection::getLocationPoint() const {

@@ -68,6 +68,7 @@ public:
     public:
         struct Legs {
             CxDbObjectId incoming, outgoing; // the road that the curb return comes from, and the one that it runs into
+            bool operator==(const Legs&) const = default;
         };
 
         int32_t number = 0;
@@ -130,6 +131,11 @@ public:
     // ---- Roads, see roads.cpp
     /// The road along an alignment; null when it is none of the roads.
     const ROAD* roadAlong(CxDbObjectId alignment) const;
+    /// The edges that the curb return of a quadrant joins. None: a leg is no road of the intersection.
+    struct Edges {
+        std::optional<ROAD::OffsetLine> incoming, outgoing;
+    };
+    Edges edgesOf(const QUADRANT& quadrant) const;
     /// Makes the roads that pass through the place at which any of the alignments cross; of several places the one
     /// nearest in plan counts. None when an alignment is there twice.
     static std::vector<ROAD> roadsThroughCrossing(const CxDbObjectIdArray& alignments, const CxGePoint3d& nearTo);

@@ -1,6 +1,7 @@
 #include "roadway/intersection/intersection.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/event_log.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/services.h"
 #include "platform/base/settings.h"
@@ -10,6 +11,7 @@
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "roadway/common/texts.h"
+#include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/quadrants.h"
 #include "roadway/intersection/upkeep.h"
 
@@ -57,7 +59,17 @@ void RvcDbIntersection::setRoads(std::vector<Road> roads) {
 
 Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments(const CxDbObjectIdArray& reversed) {
     assertWriteEnabled();
-    if (const auto status = imp().updateFromAlignments(reversed)) return status;
+    const GivenLines ofRegions(imp());
+    const auto stations = imp().updateFromAlignments(reversed);
+    if (!reversed.empty()) ofRegions.replace(*this); // what lay on the left of a road lies on its right
+    if (stations) {
+        if (getRoads().size() > 1)
+            postEvent(
+                {RvcEvent::warning, name(),
+                 formatText(roadwayText(2080), nameOf(getRoads()[0].alignmentId), nameOf(getRoads()[1].alignmentId))},
+                database());
+        return stations;
+    }
     const auto status = refreshQuadrants();
     fitOffsetAlignments();
     reportLostCurbReturns();
@@ -72,7 +84,7 @@ void RvcDbIntersection::setGradeRules(const RvcIntersectionGradeRules& rules) {
 void RvcDbIntersection::setText(const std::string& text) { storeField(*this, imp().text, text); }
 void RvcDbIntersection::setRegionUpdate(bool always) { storeField(*this, imp().updatesRegions, always); }
 void RvcDbIntersection::setRegionUpdateInProgress(bool isInProgress) {
-    storeField(*this, imp().isRegionUpdateInProgress, isInProgress);
+    storeField(*this, imp().isRegionUpdateInProgress, isInProgress, Change::state);
 }
 
 RvcUserParamVec RvcDbIntersection::getUserParams() const {
@@ -87,8 +99,9 @@ RvcUserParamVec RvcDbIntersection::getUserParams() const {
 int RvcDbIntersection::counterGroup() const { return CounterGroup::intersections; }
 
 /// Takes from a copy in the same drawing the curb returns and the corridor of its original, unless these are copied
-/// along.
+/// along. With a corridor of its own the copy shares the curb returns, along which regions lie.
 static void leaveToOriginal(RvcImpIntersection& copy, const IdMap& ids) {
+    if (ids.covers(copy.corridorId)) return;
     using Quadrant = RvcImpIntersection::QUADRANT;
     for (Quadrant& quadrant : copy.quadrants) {
         if (ids.covers(quadrant.curbReturnAlignmentId())) continue;
@@ -102,7 +115,6 @@ static void leaveToOriginal(RvcImpIntersection& copy, const IdMap& ids) {
         if (const auto legs = quadrant.legs()) free.setLegs(*legs);
         quadrant = std::move(free);
     }
-    if (ids.covers(copy.corridorId)) return;
     copy.corridorId = {};
     copy.corridorRegions = {};
 }

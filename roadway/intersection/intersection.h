@@ -53,20 +53,16 @@ public:
     /// Brings the junction up to date with its roads, some of which were reversed. eNotImplemented: the roads make
     /// another kind of junction than before; its quadrants stay.
     Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
-    /// The edges that the curb return of a quadrant joins. None: a leg is no road of the intersection.
-    struct Edges {
-        std::optional<Road::OffsetLine> incoming, outgoing;
-    };
-    Edges edgesOf(const Quadrant& quadrant) const;
+    RvcImpIntersection::Edges edgesOf(const Quadrant& quadrant) const { return model().edgesOf(quadrant); }
     /// The lines that the curb return of a quadrant is laid from; none when an edge is missing.
     std::optional<CurbReturn> curbReturnOf(const Quadrant& quadrant, const CurbReturnForm& form) const;
     /// Lets edges that were made for the junction, and not for the whole road, reach a little past its curb returns.
     void fitOffsetAlignments();
     /// Lets profiles of edges that followed the old profile of a road follow the new one.
     void rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId now);
-    /// Lets the curb returns join the edges that the roads have, after edges or profiles were replaced. The profile
-    /// that was made for an edge follows that of its road when the one that it followed is gone.
-    void connectLines();
+    /// Lets roads have other edges and profiles, and quadrants other curb returns. All that was laid along the old
+    /// lines follows the new ones: edges, curb returns, the lock of the side road, and the regions of the corridor.
+    void exchangeLines(std::vector<Road> roads, std::vector<Quadrant> quadrants);
     /// The place of the junction on the main road; the origin without a main road.
     CxGePoint3d getLocationPoint() const;
     IntersectionType getIntersectionType() const { return model().type; }
@@ -91,6 +87,7 @@ public:
     /// Whether the regions follow every change of the junction, not only when the corridor is to be rebuilt.
     bool getRegionUpdate() const { return model().updatesRegions; }
     void setRegionUpdate(bool always);
+    /// Stays on when the regions do not follow the change: then the next rebuild of the corridor lays them out.
     bool isRegionUpdateInProgress() const { return model().isRegionUpdateInProgress; }
     void setRegionUpdateInProgress(bool isInProgress);
     using RegionAssemblies = std::vector<RvcImpIntersection::REGION_ASSEMBLY>;
@@ -140,6 +137,7 @@ private:
         return imp();
     }
     Crvx::ErrorStatus refreshQuadrants();
+    void connectLines();
     void reportLostCurbReturns() const;
     Crvx::ErrorStatus layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface);
 };

@@ -5,20 +5,72 @@
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/quadrants.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
 
+using Road = RvcImpIntersection::ROAD;
+using Quadrant = RvcImpIntersection::QUADRANT;
+
 // ---- The layout
 
 namespace {
 
-JunctionRoad roadOf(const RvcImpIntersection::ROAD& road) {
+LineIds lineOf(const Road::OffsetLine& edge) { return {edge.alignmentId, edge.profileId}; }
+LineIds lineOf(const Quadrant& corner) { return {corner.curbReturnAlignmentId(), corner.curbReturnProfileId()}; }
+
+JunctionRoad roadOf(const Road& road) {
     return {.middle = {road.alignmentId, road.profileId},
-            .right = {.edge = {road.right.alignmentId, road.right.profileId}},
-            .left = {.edge = {road.left.alignmentId, road.left.profileId}},
+            .right = {.edge = lineOf(road.right)},
+            .left = {.edge = lineOf(road.left)},
             .station = road.station};
+}
+
+/// The junction with the curb returns along its edges. It has two roads.
+RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
+    RvcIntersectionInfo info{.main = roadOf(intersection.roads[0]),
+                             .side = roadOf(intersection.roads[1]),
+                             .crownMode = intersection.crownMode,
+                             .type = intersection.type,
+                             .layout = intersection.quadrantLayout};
+    for (const Quadrant& corner : intersection.quadrants) {
+        const auto legs = corner.legs();
+        const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
+        if (!legs || !line) continue;
+        info.hasFailedCorner |= line->curve().isEmpty();
+        const auto note = [&](CxDbObjectId leg, bool isIncoming, bool isForward) {
+            for (JunctionRoad* road : {&info.main, &info.side}) {
+                if (road->middle.alignmentId != leg) continue;
+                auto& side = joinsRightEdge(info.type, isIncoming, isForward) ? road->right : road->left;
+                (isForward ? side.after : side.before) = lineOf(corner);
+            }
+        };
+        note(legs->incoming, true, corner.isIncomingForward);
+        note(legs->outgoing, false, corner.isOutgoingForward);
+    }
+    return info;
+}
+
+/// Where only the main road keeps its crown, that is there up to its edge. Of all others the half beside the corner is
+/// built from the curb return.
+void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Quadrant& corner, RvcIxRegionInfo& region) {
+    region.alongCurbReturn = {};
+    const auto legs = corner.legs();
+    if (!legs) return;
+    const auto [incomingEdge, outgoingEdge] = intersection.edgesOf(corner);
+    const bool onlyMainCrown = intersection.crownMode == CrownMode::mainRoad;
+    const bool comesFromMain = legs->incoming == intersection.roads.front().alignmentId;
+    const auto aim = [&](CxDbObjectId leg, const std::optional<Road::OffsetLine>& edge, bool atEdge) {
+        const Road* road = intersection.roadAlong(leg);
+        if (atEdge && edge)
+            aimAt(region.alongCurbReturn, lineOf(*edge));
+        else
+            aimAt(region.alongCurbReturn, {leg, road ? road->profileId : CxDbObjectId()});
+    };
+    aim(legs->incoming, incomingEdge, onlyMainCrown && comesFromMain);
+    aim(legs->outgoing, outgoingEdge, onlyMainCrown && !comesFromMain);
 }
 
 double stationBeside(CxDbObjectId alignment, const CxGePoint3d& point) {
@@ -43,101 +95,56 @@ std::string nameOfCurbReturn(int32_t position) {
 
 } // namespace
 
-CxDbObjectId RvcIxCorridorRegionBuilder::assemblyFor(RegionType type) const {
-    const auto entry =
-        std::ranges::find(intersection_.regionAssemblies, type, &RvcImpIntersection::REGION_ASSEMBLY::type);
-    return entry == intersection_.regionAssemblies.end() ? CxDbObjectId() : entry->assemblyId;
-}
-
-LineIds RvcIxCorridorRegionBuilder::lineAlong(CxDbObjectId alignment) const {
-    for (const auto& road : intersection_.roads)
-        for (const LineIds& line :
-             {LineIds{road.alignmentId, road.profileId}, LineIds{road.left.alignmentId, road.left.profileId},
-              LineIds{road.right.alignmentId, road.right.profileId}})
-            if (line.alignmentId == alignment) return line;
-    return {alignment};
-}
-
-void RvcIxCorridorRegionBuilder::noteBesideEdge(CxDbObjectId edge, const LineIds& curbReturn, double station) {
-    for (JunctionRoad* road : {&info_.main, &info_.side})
-        for (JunctionRoad::Side* side : {&road->right, &road->left})
-            if (!edge.isNull() && side->edge.alignmentId == edge)
-                (station < road->station ? side->before : side->after) = curbReturn;
-}
-
-void RvcIxCorridorRegionBuilder::addCurbReturn(const RvcImpIntersection::QUADRANT& quadrant) {
+void RvcIxCorridorRegionBuilder::addCurbReturn(const Quadrant& quadrant) {
     const auto legs = quadrant.legs();
     const auto line = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::read);
-    if (!legs || !line) return;
+    if (!legs || !line || line->curve().isEmpty()) return;
     const double start = line->startStation(), end = line->endStation();
-    if (!line->pointAt(start)) {
-        info_.hasFailedCorner = true;
-        return;
-    }
     const auto& curve = line->curbReturnData();
     const double cornerStart = curve ? start + curve->cornerStart : start,
                  cornerEnd = curve ? start + curve->cornerEnd : end;
-    const LineIds ids{quadrant.curbReturnAlignmentId(), quadrant.curbReturnProfileId()};
-    const RvcIntersectionCorridorRegionInfo corner{
-        .quadrant = quadrant.number,
-        .incomingReturn = stationBeside(legs->incoming, *line->pointAt(start)),
-        .incomingTangent = stationBeside(legs->incoming, *line->pointAt(cornerStart)),
-        .outgoingTangent = stationBeside(legs->outgoing, *line->pointAt(cornerEnd)),
-        .outgoingReturn = stationBeside(legs->outgoing, *line->pointAt(end)),
-        .curbReturnAlignmentId = ids.alignmentId,
-        .curbReturnProfileId = ids.profileId,
-        .incomingLegId = legs->incoming,
-        .outgoingLegId = legs->outgoing,
-        .isIncomingForward = quadrant.isIncomingForward,
-        .isOutgoingForward = quadrant.isOutgoingForward};
-    data_.curbReturns.push_back(corner);
-    const LineIds incomingEdge = lineAlong(curve ? curve->incomingEdge : CxDbObjectId()),
-                  outgoingEdge = lineAlong(curve ? curve->outgoingEdge : CxDbObjectId());
-    noteBesideEdge(incomingEdge.alignmentId, ids, corner.incomingReturn);
-    noteBesideEdge(outgoingEdge.alignmentId, ids, corner.outgoingReturn);
+    data_.curbReturns.push_back({.quadrant = quadrant.number,
+                                 .incomingReturn = stationBeside(legs->incoming, *line->pointAt(start)),
+                                 .incomingTangent = stationBeside(legs->incoming, *line->pointAt(cornerStart)),
+                                 .outgoingTangent = stationBeside(legs->outgoing, *line->pointAt(cornerEnd)),
+                                 .outgoingReturn = stationBeside(legs->outgoing, *line->pointAt(end)),
+                                 .curbReturnAlignmentId = quadrant.curbReturnAlignmentId(),
+                                 .curbReturnProfileId = quadrant.curbReturnProfileId(),
+                                 .incomingLegId = legs->incoming,
+                                 .outgoingLegId = legs->outgoing,
+                                 .isIncomingForward = quadrant.isIncomingForward,
+                                 .isOutgoingForward = quadrant.isOutgoingForward});
 
-    RvcIxRegionInfo region{.assemblyId = assemblyFor(RegionType::curbReturnSection),
-                           .start = cornerStart,
+    RvcIxRegionInfo region{.start = cornerStart,
                            .end = cornerEnd,
                            .name = nameOfCurbReturn(quadrant.position),
                            .type = RegionType::curbReturnSection};
-    // A road that keeps its crown is there up to its edge; of all others the half beside the corner is built from here.
-    const bool onlyMainCrown = info_.crownMode == CrownMode::mainRoad;
-    const bool comesFromMain = legs->incoming == info_.main.middle.alignmentId;
-    aimAt(region.alongCurbReturn, onlyMainCrown && comesFromMain ? incomingEdge : lineAlong(legs->incoming));
-    aimAt(region.alongCurbReturn, onlyMainCrown && !comesFromMain ? outgoingEdge : lineAlong(legs->outgoing));
     const auto main = open<RvcDbAlignment>(info_.main.middle.alignmentId, Access::read);
     if (const auto junction = main ? main->pointAt(info_.main.station) : std::nullopt) {
-        const auto shown = onlyMainCrown ? cornerOf(region.alongCurbReturn, *junction) : junction;
+        aimAlongCurbReturn(intersection_, quadrant, region);
+        const auto shown =
+            info_.crownMode == CrownMode::mainRoad ? cornerOf(region.alongCurbReturn, *junction) : junction;
         const double station = shown ? line->stationOffsetOf(*shown)->station : start;
         if (station > cornerStart + corridorTolerance && station < cornerEnd - corridorTolerance)
             region.addedStations.push_back(station);
     }
-    data_.baselines.push_back({.profileId = ids.profileId,
-                               .isCurbReturn = true,
-                               .regions = {std::move(region)},
-                               .alignmentId = ids.alignmentId});
+    data_.baselines.push_back(
+        {.isCurbReturn = true, .regions = {std::move(region)}, .alignmentId = quadrant.curbReturnAlignmentId()});
 }
 
 RvcIxCorridorRegionData RvcIxCorridorRegionBuilder::build() {
-    info_ = {.crownMode = intersection_.crownMode, .type = intersection_.type, .layout = intersection_.quadrantLayout};
     data_ = {};
     if (intersection_.roads.size() < 2) return {};
-    info_.main = roadOf(intersection_.roads[0]);
-    info_.side = roadOf(intersection_.roads[1]);
-    for (const auto& quadrant : intersection_.quadrants)
+    info_ = infoOf(intersection_);
+    for (const Quadrant& quadrant : intersection_.quadrants)
         addCurbReturn(quadrant);
     RoadLayout roads = layOutRoads(info_, data_.curbReturns);
     lacksThroughRoad_ = roads.lacksThroughRoad;
-    for (auto& [isOnMainRoad, region] : roads.regions) {
-        const LineIds& road = (isOnMainRoad ? info_.main : info_.side).middle;
-        region.assemblyId = assemblyFor(region.type);
-        data_.addRoadRegion(road.alignmentId, std::move(region));
-        std::ranges::find(data_.baselines, road.alignmentId, &RvcIxBaselineInfo::alignmentId)->profileId =
-            road.profileId;
-    }
+    for (auto& [isOnMainRoad, region] : roads.regions)
+        data_.addRoadRegion((isOnMainRoad ? info_.main : info_.side).middle.alignmentId, std::move(region));
     for (RvcIxBaselineInfo& baseline : data_.baselines)
         baseline.sortRegions();
+    complete(intersection_, data_);
     if (data_.curbReturns.empty()) return std::move(data_);
     // One entry twice closes the ring around the junction.
     if (info_.type == IntersectionType::trafficOnTheLeft)
@@ -145,6 +152,29 @@ RvcIxCorridorRegionData RvcIxCorridorRegionBuilder::build() {
     else
         data_.curbReturns.insert(data_.curbReturns.begin(), data_.curbReturns.back());
     return std::move(data_);
+}
+
+void RvcIxCorridorRegionBuilder::complete(const RvcImpIntersection& intersection, RvcIxCorridorRegionData& data) {
+    if (intersection.roads.size() < 2) return;
+    const RvcIntersectionInfo info = infoOf(intersection);
+    for (RvcIxBaselineInfo& baseline : data.baselines) {
+        const auto corner =
+            std::ranges::find(intersection.quadrants, baseline.alignmentId, &Quadrant::curbReturnAlignmentId);
+        const JunctionRoad& road = baseline.alignmentId == info.main.middle.alignmentId ? info.main : info.side;
+        if (!baseline.isCurbReturn)
+            baseline.profileId = road.middle.profileId;
+        else if (corner != intersection.quadrants.end())
+            baseline.profileId = corner->curbReturnProfileId();
+        for (RvcIxRegionInfo& region : baseline.regions) {
+            const auto entry = std::ranges::find(intersection.regionAssemblies, region.type,
+                                                 &RvcImpIntersection::REGION_ASSEMBLY::type);
+            region.assemblyId = entry == intersection.regionAssemblies.end() ? CxDbObjectId() : entry->assemblyId;
+            if (!baseline.isCurbReturn)
+                aimBeside(info, road, region);
+            else if (corner != intersection.quadrants.end())
+                aimAlongCurbReturn(intersection, *corner, region);
+        }
+    }
 }
 
 // ---- Targets
@@ -165,12 +195,13 @@ std::optional<bool> isOnTheLeft(CxDbObjectId id) {
 
 } // namespace
 
-void RvcIxCorridorRegionBuilder::setRegionTargets(const RvcImpIntersection& intersection, RvcDbCorridor& corridor,
-                                                  uint32_t baseline, uint32_t region, const RvcIxRegionInfo& info,
-                                                  bool isCurbReturn) {
-    const auto mapping = std::ranges::find(intersection.regionAssemblies, info.assemblyId,
+std::vector<RvcIxCorridorRegionBuilder::Target>
+RvcIxCorridorRegionBuilder::targetsOf(const RvcImpIntersection& intersection, const RvcIxRegionInfo& region,
+                                      bool isCurbReturn) {
+    std::vector<Target> all;
+    const auto mapping = std::ranges::find(intersection.regionAssemblies, region.assemblyId,
                                            &RvcImpIntersection::REGION_ASSEMBLY::assemblyId);
-    if (mapping == intersection.regionAssemblies.end()) return;
+    if (mapping == intersection.regionAssemblies.end()) return all;
     struct Given {
         bool lines = false, profiles = false;
     } given[2]; // to the right and to the left; along a curb return only the first counts
@@ -180,18 +211,15 @@ void RvcIxCorridorRegionBuilder::setRegionTargets(const RvcImpIntersection& inte
         if (!onTheLeft || !kind) continue;
         RvcVantrelParamValue value(*typeOf(*kind));
         const RvcIxRegionInfo::Targets& targets =
-            isCurbReturn ? info.alongCurbReturn : (*onTheLeft ? info.onTheLeft : info.onTheRight);
+            isCurbReturn ? region.alongCurbReturn : (*onTheLeft ? region.onTheLeft : region.onTheRight);
         Given& side = given[!isCurbReturn && *onTheLeft];
         value.selection = isCurbReturn ? 1 : 2; // the nearest, or the farthest one
         value.bySide = true;
         switch (*kind) {
-        case ParamKind::surface:
-            if (!value.set(info.surfaceId)) continue;
-            break;
+        case ParamKind::surface: value.set(region.surfaceId); break;
         case ParamKind::alignment:
-            if (std::exchange(side.lines, true) || targets.horizontal.empty() ||
-                !value.set(targets.horizontal.front().id()))
-                continue;
+            if (std::exchange(side.lines, true)) continue;
+            if (!targets.horizontal.empty()) value.set(targets.horizontal.front().id());
             break;
         case ParamKind::offsetTargets:
             if (std::exchange(side.lines, true)) continue;
@@ -203,6 +231,14 @@ void RvcIxCorridorRegionBuilder::setRegionTargets(const RvcImpIntersection& inte
             break;
         default: continue;
         }
-        corridor.setRegionTarget({baseline, region, target.subassemblyId, *kind}, target.logicalName, value);
+        all.push_back({target.subassemblyId, *kind, target.logicalName, std::move(value)});
     }
+    return all;
+}
+
+void RvcIxCorridorRegionBuilder::setRegionTargets(const RvcImpIntersection& intersection, RvcDbCorridor& corridor,
+                                                  uint32_t baseline, uint32_t region, const RvcIxRegionInfo& info,
+                                                  bool isCurbReturn) {
+    for (const auto& [subassembly, kind, name, value] : targetsOf(intersection, info, isCurbReturn))
+        corridor.setRegionTarget({baseline, region, subassembly, kind}, name, value);
 }

@@ -2,6 +2,7 @@
 // its roads and curb returns, without touching the corridor.
 #pragma once
 
+#include "platform/base/parameters.h"
 #include "roadway/intersection/region_layout.h"
 
 class RvcDbCorridor;
@@ -15,17 +16,25 @@ public:
     /// Whether the junction has no region on the main road, see RoadLayout.
     bool lacksThroughRoad() const { return lacksThroughRoad_; }
 
-    /// Hands the targets of a region, which is in the corridor already, to the subassemblies of its assembly. Of all on
-    /// one side the first one that asks for an offset gets the lines, the first one that asks for an elevation the
-    /// profiles.
+    /// Fills in what follows from what each region is for: profiles, assemblies, and the lines to aim at.
+    static void complete(const RvcImpIntersection& intersection, RvcIxCorridorRegionData& data);
+
+    struct Target {
+        CxDbObjectId subassembly;
+        ParamKind kind;
+        std::string name;
+        RvcVantrelParamValue value; // may be empty
+    };
+    /// What the subassemblies of a complete region aim at. Of all on one side the first one that asks for an offset
+    /// gets the lines, the first one that asks for an elevation the profiles.
+    static std::vector<Target> targetsOf(const RvcImpIntersection& intersection, const RvcIxRegionInfo& region,
+                                         bool isCurbReturn);
+    /// Hands them to the subassemblies of the region, which is in the corridor already.
     static void setRegionTargets(const RvcImpIntersection& intersection, RvcDbCorridor& corridor, uint32_t baseline,
                                  uint32_t region, const RvcIxRegionInfo& info, bool isCurbReturn);
 
 private:
     void addCurbReturn(const RvcImpIntersection::QUADRANT& quadrant);
-    LineIds lineAlong(CxDbObjectId alignment) const;
-    void noteBesideEdge(CxDbObjectId edge, const LineIds& curbReturn, double station);
-    CxDbObjectId assemblyFor(RegionType type) const;
 
     const RvcImpIntersection& intersection_;
     RvcIntersectionInfo info_;

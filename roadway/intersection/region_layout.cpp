@@ -3,13 +3,12 @@
 #include <algorithm>
 
 void aimAt(RvcIxRegionInfo::Targets& targets, const LineIds& line) {
-    if (!line.alignmentId.isNull()) targets.horizontal.push_back(line.alignmentId);
-    if (!line.profileId.isNull()) targets.vertical.push_back(line.profileId);
+    if (line.alignmentId.isAlive()) targets.horizontal.push_back(line.alignmentId);
+    if (line.profileId.isAlive()) targets.vertical.push_back(line.profileId);
 }
 
 namespace {
 
-using Targets = RvcIxRegionInfo::Targets;
 using CurbReturnInfo = RvcIntersectionCorridorRegionInfo;
 
 constexpr double sameStation = 1e-6;
@@ -33,8 +32,8 @@ public:
                     addLeg(from, into);
         if (beforeEnd_ && afterStart_) {
             if (info_.crownMode == CrownMode::mainRoad)
-                add(true, RegionType::throughRoad, *beforeEnd_, *afterStart_, {}, false);
-        } else if (!beforeEnd_ && !afterStart_ && isIrregular())
+                add(true, RegionType::throughRoad, *beforeEnd_, *afterStart_, false);
+        } else if (!beforeEnd_ && !afterStart_ && info_.isIrregular())
             addBesideTee();
         else
             layout_.lacksThroughRoad = true;
@@ -43,28 +42,13 @@ public:
     }
 
 private:
-    bool isIrregular() const { return info_.layout == QuadrantLayout::tee || info_.hasFailedCorner; }
     bool isMain(CxDbObjectId leg) const { return leg == info_.main.middle.alignmentId; }
     bool hasLeftTraffic() const { return info_.type == IntersectionType::trafficOnTheLeft; }
 
-    enum class Where { before, after };
-    /// The sides on which a region aims at the curb returns beside the edge too.
-    struct AtCurbReturns {
-        bool right = false, left = false;
-    };
-
-    void add(bool onMainRoad, RegionType type, double start, double end, AtCurbReturns aims, bool endsBefore,
-             Where where = Where::before) {
-        if (!(end - start > sameStation)) return;
-        const JunctionRoad& road = onMainRoad ? info_.main : info_.side;
-        RvcIxRegionInfo region{.start = start, .end = end, .endsBeforeJunction = endsBefore, .type = type};
-        const auto aim = [&](Targets& targets, const JunctionRoad::Side& side, bool atCurbReturn) {
-            aimAt(targets, side.edge);
-            if (atCurbReturn) aimAt(targets, where == Where::before ? side.before : side.after);
-        };
-        aim(region.onTheRight, road.right, aims.right);
-        aim(region.onTheLeft, road.left, aims.left);
-        layout_.regions.push_back({onMainRoad, std::move(region)});
+    void add(bool onMainRoad, RegionType type, double start, double end, bool endsBefore) {
+        if (end - start > sameStation)
+            layout_.regions.push_back(
+                {onMainRoad, {.start = start, .end = end, .endsBeforeJunction = endsBefore, .type = type}});
     }
 
     /// Adds the regions of one leg, which a curb return runs into and the next one comes from.
@@ -80,23 +64,20 @@ private:
                      intoTangent = onLeg(into.incomingTangent), intoReturn = onLeg(into.incomingReturn);
         const auto [low, high] = std::minmax(fromTangent, intoTangent);
         const double farthest = isAfter ? std::max(fromReturn, intoReturn) : std::min(fromReturn, intoReturn);
-        const Where where = isAfter ? Where::after : Where::before;
         if (onMainRoad) (isAfter ? afterStart_ : beforeEnd_) = isAfter ? low : high;
 
         const bool isRight = (fromTangent > intoTangent) == hasLeftTraffic();
         const bool isWhole = info_.crownMode == CrownMode::mainRoad;
         RegionType beside = onSide(RegionType::sideRoadHalfSectionDaylightLeft, isRight);
-        AtCurbReturns aims{isRight, !isRight};
-        if (onMainRoad && isIrregular()) {
+        if (onMainRoad && info_.isIrregular())
             beside = RegionType::mainRoadTypicalSection;
-            aims = {true, true};
-        } else if (onMainRoad)
+        else if (onMainRoad)
             beside = onSide(isWhole ? RegionType::mainRoadFullSectionDaylightLeft
                                     : RegionType::mainRoadHalfSectionDaylightLeft,
                             isRight);
-        add(onMainRoad, beside, low, high, aims, !isAfter, where);
+        add(onMainRoad, beside, low, high, !isAfter);
         const RegionType typical = onMainRoad ? RegionType::mainRoadTypicalSection : RegionType::sideRoadTypicalSection;
-        add(onMainRoad, typical, isAfter ? high : farthest, isAfter ? farthest : low, {true, true}, !isAfter, where);
+        add(onMainRoad, typical, isAfter ? high : farthest, isAfter ? farthest : low, !isAfter);
     }
 
     /// Adds the regions of a main road that passes a side road on one side only: past the curb return into it, the
@@ -114,9 +95,9 @@ private:
         const RegionType left = info_.crownMode == CrownMode::mainRoad ? RegionType::mainRoadFullSectionDaylightLeft
                                                                        : RegionType::mainRoadHalfSectionDaylightLeft;
         const bool isRight = inComesFirst == hasLeftTraffic();
-        add(true, RegionType::mainRoadTypicalSection, stations[0], stations[1], {true, true}, true, Where::before);
-        add(true, onSide(left, isRight), stations[1], stations[2], {}, false);
-        add(true, RegionType::mainRoadTypicalSection, stations[2], stations[3], {true, true}, false, Where::after);
+        add(true, RegionType::mainRoadTypicalSection, stations[0], stations[1], true);
+        add(true, onSide(left, isRight), stations[1], stations[2], false);
+        add(true, RegionType::mainRoadTypicalSection, stations[2], stations[3], false);
     }
 
     const RvcIntersectionInfo& info_;
@@ -129,4 +110,28 @@ private:
 
 RoadLayout layOutRoads(const RvcIntersectionInfo& info, const std::vector<CurbReturnInfo>& curbReturns) {
     return RoadLayoutWalk(info, curbReturns).run();
+}
+
+void aimBeside(const RvcIntersectionInfo& info, const JunctionRoad& road, RvcIxRegionInfo& region) {
+    /// Whether a side aims at the curb return beside its edge too.
+    const auto isWidened = [&](bool isRight) {
+        switch (region.type) {
+        case RegionType::mainRoadTypicalSection:
+        case RegionType::sideRoadTypicalSection: return true;
+        case RegionType::sideRoadHalfSectionDaylightLeft: return !isRight;
+        case RegionType::sideRoadHalfSectionDaylightRight: return isRight;
+        case RegionType::mainRoadHalfSectionDaylightLeft:
+        case RegionType::mainRoadFullSectionDaylightLeft: return !isRight && !info.isIrregular();
+        case RegionType::mainRoadHalfSectionDaylightRight:
+        case RegionType::mainRoadFullSectionDaylightRight: return isRight && !info.isIrregular();
+        default: return false;
+        }
+    };
+    for (const bool isRight : {false, true}) {
+        const JunctionRoad::Side& side = isRight ? road.right : road.left;
+        RvcIxRegionInfo::Targets& targets = isRight ? region.onTheRight : region.onTheLeft;
+        targets = {};
+        aimAt(targets, side.edge);
+        if (isWidened(isRight)) aimAt(targets, region.endsBeforeJunction ? side.before : side.after);
+    }
 }

@@ -33,11 +33,14 @@ struct RvcIntersectionInfo {
     IntersectionType type = IntersectionType::trafficOnTheRight;
     QuadrantLayout layout = QuadrantLayout::crossing;
     bool hasFailedCorner = false; // a curb return that answers nothing
+
+    /// The main road has typical sections all along, up to the junction.
+    bool isIrregular() const { return layout == QuadrantLayout::tee || hasFailedCorner; }
 };
 
 struct RoadRegion {
     bool isOnMainRoad = true;
-    RvcIxRegionInfo region; // without assembly
+    RvcIxRegionInfo region; // without assembly and lines to aim at
 };
 
 struct RoadLayout {
@@ -49,3 +52,7 @@ struct RoadLayout {
 /// Lays out the regions along the roads. No region is empty, and none overlaps another one.
 RoadLayout layOutRoads(const RvcIntersectionInfo& info,
                        const std::vector<RvcIntersectionCorridorRegionInfo>& curbReturns);
+
+/// Lets the region of a road aim at the edges of that, and at the curb returns that widen it. These follow from what
+/// the region is for.
+void aimBeside(const RvcIntersectionInfo& info, const JunctionRoad& road, RvcIxRegionInfo& region);

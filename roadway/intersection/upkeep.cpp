@@ -4,7 +4,6 @@
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
-#include "platform/land/pvi_locking.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
 #include "roadway/intersection/location_label.h"
@@ -51,8 +50,7 @@ Crvx::ErrorStatus repairEdges(CxDbObjectId id, bool create, RepairCount& count, 
             if (create) count.created += make(proposal, i, roads[i], edge, side);
         }
     if (count.created == 0) return Crvx::eOk;
-    proposal.intersection->setRoads(std::move(roads));
-    proposal.intersection->connectLines();
+    proposal.intersection->exchangeLines(std::move(roads), proposal.intersection->getQuadrants());
     return Crvx::eOk;
 }
 
@@ -69,8 +67,7 @@ Crvx::ErrorStatus repairQuadrants(CxDbObjectId id, bool create, RepairCount& cou
         if (create) count.created += make(proposal, quadrant);
     }
     if (count.created == 0) return Crvx::eOk;
-    proposal.intersection->setQuadrants(std::move(quadrants));
-    proposal.intersection->provideActions();
+    proposal.intersection->exchangeLines(proposal.intersection->getRoads(), std::move(quadrants));
     return Crvx::eOk;
 }
 
@@ -188,6 +185,11 @@ Crvx::ErrorStatus applyOffsetLengthOption(const RvcDbIntersection* intersection,
 }
 
 // ---- The lock
+
+RvcDbAssocPviLocking::Profiles lockedProfiles(const RvcDbIntersection& intersection) {
+    const Road& main = intersection.getRoads().at(0);
+    return {main.left.profileId, main.profileId, main.right.profileId, intersection.getRoads().at(1).profileId};
+}
 
 CxDbObjectId findIntersectionPviLocking(CxDbObjectId intersection) {
     for (const int32_t kind : {RvcDbAssocPviLocking::throughEdges, RvcDbAssocPviLocking::throughMiddle})

@@ -2,6 +2,7 @@
 // side road, and find the intersection that an object belongs to.
 #pragma once
 
+#include "platform/land/pvi_locking.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/quadrants.h"
 
@@ -25,6 +26,8 @@ Crvx::ErrorStatus applyOffsetLengthOption(const RvcDbIntersection* intersection,
 
 // ---- The lock that leads the side road over the main road
 
+/// The profiles that the lock of an intersection with two roads ties together.
+RvcDbAssocPviLocking::Profiles lockedProfiles(const RvcDbIntersection& intersection);
 /// The lock of an intersection; null when there is none.
 CxDbObjectId findIntersectionPviLocking(CxDbObjectId intersection);
 bool unlockIntersectionPvis(CxDbObjectId intersection);

@@ -1,0 +1,22 @@
+// Taking the regions of an intersection over to other lines.
+#pragma once
+
+#include "roadway/intersection/corridor_regions.h"
+
+class RvcDbIntersection;
+class RvcImpIntersection;
+
+/// The lines that the regions of an intersection were given: those that they lie along, and those that they aim at.
+///
+/// Made before roads or quadrants name other lines, it gives the regions these afterwards. Where a user has chosen
+/// something else that stays.
+class GivenLines {
+public:
+    explicit GivenLines(const RvcImpIntersection& intersection);
+    /// The intersection is open for write.
+    void replace(RvcDbIntersection& intersection) const;
+
+private:
+    RvcIxCorridorRegionData regions_;
+    CxDbObjectIdArray curbReturns_; // of the quadrants
+};
