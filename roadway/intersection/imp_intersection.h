@@ -124,8 +124,8 @@ public:
     CxDbObjectId corridorId;
     RvcIxCorridorRegionData corridorRegions;
     std::vector<REGION_ASSEMBLY> regionAssemblies;
-    bool updatesRegions = false; // with every change, not only when the corridor is to be rebuilt
-    bool isRegionUpdateInProgress = false;
+    bool updatesRegions = false;           // with every change, not only when the corridor is to be rebuilt
+    bool isRegionUpdateInProgress = false; // or is put off until the corridor is rebuilt
     IntersectionType type = IntersectionType::trafficOnTheRight;
 
     // ---- Roads, see roads.cpp
@@ -142,6 +142,9 @@ public:
     /// Finds the junction again after alignments of roads have changed. What lay on the left of reversed ones lies on
     /// their right. Quadrants keep position and angle. 3: a road misses the junction; all stations stay.
     Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
+
+    /// Whether the main road and the side road still meet at their stations.
+    bool hasJunction() const;
 
     /// The part of an alignment that lies in the junction: of a road up to the ends of its curb returns, a curb return
     /// as a whole.

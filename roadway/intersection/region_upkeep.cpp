@@ -208,6 +208,7 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
     }
     assertWriteEnabled();
     imp().corridorRegions = std::move(layout);
+    setRegionUpdateInProgress(false);
     corridor.markForRebuild();
     return Crvx::eOk;
 }
@@ -235,19 +236,30 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
     imp().regionAssemblies = std::move(assemblies);
     imp().corridorId = corridorId;
     const Crvx::ErrorStatus status = layOutCorridorRegions(*corridor, surface);
-    setRegionUpdateInProgress(false);
     provideActions();
     return status;
+}
+
+void RvcDbCorridor::updateRegionsOfIntersections() {
+    for (const CxDbObjectId id : database() ? RvcDbIntersection::getIntersectionIds(database()) : CxDbObjectIdArray()) {
+        const auto isBehind = [&] {
+            const auto intersection = open<RvcDbIntersection>(id, Access::read);
+            return intersection && intersection->corridorId() == objectId() && intersection->isRegionUpdateInProgress();
+        };
+        if (!isBehind()) continue;
+        if (const auto intersection = open<RvcDbIntersection>(id, Access::write))
+            intersection->updateCorridorRegions(true);
+    }
 }
 
 Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
     constexpr auto nothingToDo = static_cast<Crvx::ErrorStatus>(2);
     if (!force && !imp().updatesRegions) return nothingToDo;
     const auto corridor = open<RvcDbCorridor>(imp().corridorId, Access::write);
-    const CxDbObjectIdArray surfaces = corridor ? corridor->collectRegionTargetIds() : CxDbObjectIdArray();
-    const Crvx::ErrorStatus status =
-        corridor ? layOutCorridorRegions(*corridor, surfaces.empty() ? CxDbObjectId() : surfaces.front())
-                 : corridor.status();
-    setRegionUpdateInProgress(false);
-    return status;
+    if (!corridor || !imp().hasJunction()) { // until the roads meet again the regions stay as they are
+        setRegionUpdateInProgress(false);
+        return corridor ? Crvx::eInvalidInput : corridor.status();
+    }
+    const CxDbObjectIdArray surfaces = corridor->collectRegionTargetIds();
+    return layOutCorridorRegions(*corridor, surfaces.empty() ? CxDbObjectId() : surfaces.front());
 }

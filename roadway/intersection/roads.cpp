@@ -143,6 +143,13 @@ Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) 
     return Crvx::eOk;
 }
 
+bool RvcImpIntersection::hasJunction() const {
+    if (roads.size() < 2) return false;
+    const auto main = open<RvcDbAlignment>(roads[0].alignmentId, Access::read);
+    const auto place = main ? main->pointAt(roads[0].station) : std::nullopt;
+    return place && stationAt(roads[1].alignmentId, *place);
+}
+
 // ---- Extent
 
 std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) const {

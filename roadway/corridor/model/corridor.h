@@ -269,6 +269,8 @@ public:
     bool isMarkedForRebuild() const { return request_ == Request::explicitly; }
     /// Takes back the request for a rebuild: the corridor stays out of date until something changes again.
     void declineRebuild() { request_ = Request::none; }
+    /// Builds what is out of date, or all, because somebody wants it. Intersections first lay out the regions that they
+    /// manage, where they have put that off.
     Crvx::ErrorStatus rebuildAll(bool force);
     Crvx::ErrorStatus rebuildBaseline(uint32_t baseline);
     Crvx::ErrorStatus rebuildRegion(uint32_t baseline, uint32_t region, bool settle);
@@ -623,6 +625,9 @@ private:
     bool wantsSurfaces_ = false; // in the drawing; not filed
 
     void requestRebuild(Request request);
+    Crvx::ErrorStatus build(bool force);
+    /// Lets intersections lay out those of their regions that did not follow the latest changes.
+    void updateRegionsOfIntersections();
     /// Rebuilds a corridor that follows its inputs, since undo does not bring old results back.
     void rebuildAfterUndo();
 };

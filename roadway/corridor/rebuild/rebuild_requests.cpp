@@ -20,6 +20,14 @@ template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildAll(bool force) {
+    if (!isUndoing()) {
+        request_ = Request::explicitly; // new regions ask for no further rebuild
+        updateRegionsOfIntersections();
+    }
+    return build(force);
+}
+
+Crvx::ErrorStatus RvcDbCorridor::build(bool force) {
     request_ = Request::none;
     const auto status = rebuilding([&](RvcImpCorridor& model) { return model.rebuildAll(force); });
     const auto followers = finishRebuild();
@@ -43,13 +51,14 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildRegions(std::span<const RvcImpCorridor::
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuild() {
-    if (!imp().rebuildAutomatic && request_ != Request::explicitly) {
+    if (request_ == Request::explicitly) return rebuildAll(false);
+    if (!imp().rebuildAutomatic) {
         request_ = Request::none;
         recordChange(ChangeCode::wholeObject);
         imp().build.inputChanged();
         return Crvx::eOk;
     }
-    return rebuildAll(false);
+    return build(false);
 }
 
 void RvcDbCorridor::markForRebuild() { requestRebuild(Request::explicitly); }
@@ -64,7 +73,7 @@ void RvcDbCorridor::requestRebuild(Request request) {
 
 void RvcDbCorridor::rebuildAfterUndo() {
     if (!imp().rebuildAutomatic || !isOutOfDate()) return;
-    if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->rebuildAll(false);
+    if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->build(false);
 }
 
 void RvcDbCorridor::undone() {
