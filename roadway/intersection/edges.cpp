@@ -29,6 +29,31 @@ Crvx::ErrorStatus RvcDbIntersection::refreshQuadrants() {
     return Crvx::eOk;
 }
 
+void RvcDbIntersection::completeDirections() {
+    if (!imp().lacksDirections) return;
+    assertWriteEnabled();
+    std::vector<Quadrant> fresh = buildQuadrants(getIntersectionType(), getRoads()).quadrants;
+    // Corners across from each other have the same legs, and their positions may come from before a road was moved.
+    std::vector<Quadrant*> left;
+    for (Quadrant& quadrant : imp().quadrants)
+        left.push_back(&quadrant);
+    for (const bool samePosition : {true, false})
+        std::erase_if(left, [&](Quadrant* quadrant) {
+            const auto legs = quadrant->legs();
+            const auto found = std::ranges::find_if(fresh, [&](const Quadrant& candidate) {
+                return legs == candidate.legs() && (!samePosition || quadrant->position == candidate.position);
+            });
+            if (!legs || found == fresh.end()) return false;
+            quadrant->isIncomingForward = found->isIncomingForward;
+            quadrant->isOutgoingForward = found->isOutgoingForward;
+            quadrant->position = found->position;
+            quadrant->setAngle(found->angle());
+            fresh.erase(found);
+            return true;
+        });
+    imp().lacksDirections = false;
+}
+
 RvcImpIntersection::Edges RvcImpIntersection::edgesOf(const QUADRANT& quadrant) const {
     const auto legs = quadrant.legs();
     if (!legs) return {};

@@ -127,6 +127,7 @@ public:
     bool updatesRegions = false;           // with every change, not only when the corridor is to be rebuilt
     bool isRegionUpdateInProgress = false; // or is put off until the corridor is rebuilt
     IntersectionType type = IntersectionType::trafficOnTheRight;
+    bool lacksDirections = false; // the drawing did not say how the legs of quadrants run; not filed
 
     // ---- Roads, see roads.cpp
     /// The road along an alignment; null when it is none of the roads.

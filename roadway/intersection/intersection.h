@@ -54,6 +54,8 @@ public:
     /// another kind of junction than before; its quadrants stay.
     Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
     RvcImpIntersection::Edges edgesOf(const Quadrant& quadrant) const { return model().edgesOf(quadrant); }
+    /// Finds out how the legs of quadrants run, where the drawing did not say so.
+    void completeDirections();
     /// The lines that the curb return of a quadrant is laid from; none when an edge is missing.
     std::optional<CurbReturn> curbReturnOf(const Quadrant& quadrant, const CurbReturnForm& form) const;
     /// Lets edges that were made for the junction, and not for the whole road, reach a little past its curb returns.

@@ -22,9 +22,10 @@ void RvcImpIntersection::fields(FieldList& file) {
     file.value(updatesRegions);
     file.value(isRegionUpdateInProgress);
     file.valueAs<int32_t>(type);
+    if (!file.reading()) return;
+    lacksDirections = file.version() < 749;
     // Only a tee has two corners. Without the layout the quadrants could never be brought up to date.
-    if (file.reading() && file.version() < 749)
-        quadrantLayout = quadrants.size() == 2 ? QuadrantLayout::tee : QuadrantLayout::crossing;
+    if (lacksDirections) quadrantLayout = quadrants.size() == 2 ? QuadrantLayout::tee : QuadrantLayout::crossing;
 }
 
 void RvcIntersectionGradeRules::fields(FieldList& file) {

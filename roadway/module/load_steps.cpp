@@ -125,6 +125,13 @@ void findRegionsOfSolids(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     if (const auto solids = open<RvcDbCorridorSolidMgr>(manager, Access::write)) solids->resolveGuids();
 }
 
+void completeOldIntersections(CxDbDatabase& drawing, CxDbObjectIdArray&) {
+    const UndoPause unrecorded(drawing);
+    for (const CxDbObjectId id : RvcDbIntersection::getIntersectionIds(&drawing))
+        if (open<RvcDbIntersection>(id, Access::read)->imp().lacksDirections)
+            open<RvcDbIntersection>(id, Access::write)->completeDirections();
+}
+
 /// Closes the section editor of a drawing that was saved while the editor was open.
 void closeOldSectionEditor(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     const UndoPause unrecorded(drawing);
@@ -138,6 +145,7 @@ struct DrawingStep {
 
 constexpr DrawingStep drawingSteps[] = {
     {"rebuild the corridor surfaces that are gone", restoreCorridorSurfaces},
+    {"tell how the legs of old intersections run", completeOldIntersections},
     {"find the regions that exported solids belong to", findRegionsOfSolids},
     {"let corridors follow attached drawings", followAttachedDrawings},
     {"erase what section editors left behind", closeOldSectionEditor},

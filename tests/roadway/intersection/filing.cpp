@@ -8,6 +8,8 @@ struct IntersectionFiling : IntersectionTest {
     IntersectionFiling() {
         RvcImpIntersection& data = junction->imp();
         data.quadrantLayout = QuadrantLayout::tee;
+        data.quadrants[0].position = 244; // as the roads run
+        data.quadrants[0].setAngle(std::numbers::pi / 2);
         data.roads[1].profileId = road.profile;
         data.roads[1].right = {side, road.profile, OffsetLineOrigin::assigned, OffsetLineOrigin::made};
         data.text = "C:\\Sets\\Town.xml";
@@ -29,8 +31,8 @@ TEST_F(IntersectionFiling, KeepsItsBytesInEveryVersion) {
         const Quadrant& corner = opened->getQuadrants()[0];
         const auto& region = opened->getCorridorRegionData().baselines[0].regions[0];
         EXPECT_EQ(opened->getQuadrantLayoutCode(), version < 749 ? QuadrantLayout::crossing : QuadrantLayout::tee);
-        EXPECT_EQ(corner.isOutgoingForward, version < 749);
-        EXPECT_EQ(corner.angle(), 1.5);
+        EXPECT_TRUE(corner.isIncomingForward);
+        EXPECT_FALSE(corner.isOutgoingForward) << "old drawings do not say so, but their roads do";
         EXPECT_EQ(opened->imp().regionAssemblies[0].targets.size(), version < 750 ? 0 : 1);
         EXPECT_EQ(region.addedStations.size(), version < 751 ? 0 : 1);
         EXPECT_EQ(opened->getIntersectionType(), IntersectionType::trafficOnTheLeft);
