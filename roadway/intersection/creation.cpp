@@ -72,8 +72,7 @@ bool isComplete(const Request& request) {
     if (count < 2 || request.roads.size() != count || request.offsetProfiles.size() != count) return false;
     for (size_t i = 0; i < count; ++i)
         if (request.roads[i].alignmentId != request.alignmentIds[i]) return false;
-    return !request.withProfiles ||
-           std::ranges::all_of(request.roads, [](const Request::ROAD& road) { return road.profileId.isValid(); });
+    return true;
 }
 
 bool makeJunction(const RvcDbIntersection& intersection, const Request& request) {

@@ -102,7 +102,7 @@ TEST_F(IntersectionCreation, LeavesNothingBehindWhereThereIsNoJunction) {
         {"no room for a curb return", stub, {}},
         {"no room for a curb return", side, [](auto& wanted) { wanted.curbReturns[1].form.radius = 400; }},
         {"make no curve", side, [](auto& wanted) { wanted.curbReturns[2].form.radius = 0; }},
-        {"needs two roads", side, [](auto& wanted) { wanted.roads[1].profileId = {}; }},
+        {"needs two roads", side, [](auto& wanted) { wanted.roads.pop_back(); }},
         {"cross twice", loop,
          [](auto& wanted) {
              for (auto& each : wanted.curbReturns)
