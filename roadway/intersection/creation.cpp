@@ -354,6 +354,8 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
                                                                    : IntersectionType::trafficOnTheRight;
     auto made = std::make_unique<RvcDbIntersection>(type, request.alignmentIds, request.pickPoint);
     if (!makeJunction(*made, request)) return false;
+    // What is made later is drawn above it.
+    if (request.makesRegions() && request.newCorridor) request.corridorId = Creator::createCorridor(&drawing);
     made->setCrownMode(request.crownMode);
     const auto intersection = drawing.add(std::move(made));
     intersection->setName(
@@ -398,7 +400,6 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
         return true;
     createIntersectionLocationLabel(request.labelStyleId, intersection->objectId());
     if (!request.makesRegions()) return true;
-    if (request.newCorridor) request.corridorId = Creator::createCorridor(&drawing);
     if (intersection->createCorridorRegions(request.corridorId, request.regionOption,
                                             collectRegionAssemblies(intersection->getQuadrantLayoutCode(),
                                                                     request.crownMode, request.assemblySet, drawing)))

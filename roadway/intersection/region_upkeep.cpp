@@ -5,8 +5,10 @@
 #include "platform/base/event_log.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/settings.h"
+#include "platform/framework/relations.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
+#include "platform/host/db/tables.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
@@ -15,6 +17,7 @@
 #include "roadway/corridor/model/region_frequency.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection.h"
+#include "roadway/intersection/location_label.h"
 #include "roadway/intersection/region_builder.h"
 
 #include <algorithm>
@@ -170,6 +173,17 @@ private:
     RvcRegionFrequency frequency_;
 };
 
+/// A corridor that was made later than the intersection would be drawn over its marker and its labels.
+void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
+    const auto space = open<CxDbBlockTableRecord>(intersection.ownerId(), Access::write);
+    if (!space) return;
+    const CxDbObjectIdArray order = space->drawOrder();
+    if (std::ranges::find(order, intersection.objectId()) > std::ranges::find(order, corridor)) return;
+    CxDbObjectIdArray shown{intersection.objectId()};
+    std::ranges::copy(dependentsOf(shown.front(), desc<RvcDbIntersectionLocationLabel>()), std::back_inserter(shown));
+    space->moveToTop(shown);
+}
+
 } // namespace
 
 Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface) {
@@ -237,6 +251,7 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
     imp().corridorId = corridorId;
     const Crvx::ErrorStatus status = layOutCorridorRegions(*corridor, surface);
     provideActions();
+    keepInSight(*this, corridorId);
     return status;
 }
 
