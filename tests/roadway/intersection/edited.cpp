@@ -1,0 +1,338 @@
+#include "platform/base/name_templates.h"
+#include "platform/host/db/clone.h"
+#include "platform/host/db/tables.h"
+#include "platform/surface/surface_entity.h"
+#include "roadway/corridor/model/region.h"
+#include "roadway/intersection/checker.h"
+#include "roadway/intersection/location_label.h"
+#include "roadway/intersection/upkeep.h"
+#include "tests/roadway/intersection/creation_fixture.h"
+#include "tests/support/reopened.h"
+
+#include <cstdarg>
+
+namespace {
+
+using Road = RvcDbIntersection::Road;
+using Quadrant = RvcDbIntersection::Quadrant;
+
+std::string line(const char* format, ...) {
+    char text[500];
+    va_list values;
+    va_start(values, format);
+    std::vsnprintf(text, sizeof text, format, values);
+    va_end(values);
+    return std::string(text) + "\n";
+}
+
+/// All that makes a junction, in words: junctions that are alike read alike. Lengths are in centimetres.
+class Description {
+public:
+    explicit Description(CxDbObjectId id) : junction_(open<RvcDbIntersection>(id, Access::read)) {
+        for (const Road& road : junction_->getRoads()) {
+            const std::string name = road.kind == RoadKind::main ? "main" : "side";
+            name_(road.alignmentId, road.profileId, name);
+            name_(road.left.alignmentId, road.left.profileId, name + " left");
+            name_(road.right.alignmentId, road.right.profileId, name + " right");
+        }
+        for (const Quadrant& corner : junction_->getQuadrants())
+            name_(corner.curbReturnAlignmentId(), corner.curbReturnProfileId(),
+                  "corner " + std::to_string(corner.position));
+    }
+
+    std::string text() {
+        std::set<std::string> lines;
+        for (const auto& [id, name] : names_)
+            if (const auto alignment = open<RvcDbAlignment>(id, Access::read)) {
+                const CxGePoint3d start = *alignment->pointAt(alignment->startStation()),
+                                  end = *alignment->pointAt(alignment->endStation());
+                lines.insert(line("%s from %.2f %.2f to %.2f %.2f", name.c_str(), start.x, start.y, end.x, end.y));
+            } else if (const auto profile = open<RvcDbVAlignment>(id, Access::read)) {
+                std::string points;
+                for (const double share : {0.0, 0.3, 0.5, 0.7, 1.0}) {
+                    const double station = std::lerp(profile->startStation(), profile->endStation(), share);
+                    points += line(" %.2f", *profile->elevationAt(station));
+                }
+                lines.insert(name + points);
+            }
+        if (const auto corridor = open<RvcDbCorridor>(junction_->corridorId(), Access::read))
+            for (uint32_t b = 0; b < corridor->baselineCount(); ++b)
+                for (uint32_t r = 0; r < *corridor->regionCount(b); ++r)
+                    lines.insert(of(*corridor, b, r));
+        std::string all;
+        for (const std::string& each : lines)
+            all += each;
+        return all;
+    }
+
+private:
+    std::string of(const RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
+        const auto& region = *corridor.imp().regionAt(b, r);
+        std::string text =
+            line("region along %s with %s, %.2f to %.2f: %s", names_[*corridor.baselineAlignmentId(b)].c_str(),
+                 names_[*corridor.baselineProfileId(b)].c_str(), region.stations.range.start(),
+                 region.stations.range.end(), region.assemblyName.c_str());
+        for (const auto& [subassembly, params] : region.subassemblyParams)
+            for (const ParamKind kind : {ParamKind::offsetTargets, ParamKind::elevationTargets})
+                for (const auto& [name, value] : params.map(kind).values()) {
+                    text += "  " + nameOf(subassembly) + " " + name + ":";
+                    for (const auto& target : *value.getIf<std::vector<TesObjectReference>>())
+                        text += " [" + names_[target.id()] + "]";
+                    text += "\n";
+                }
+        return text;
+    }
+    void name_(CxDbObjectId alignment, CxDbObjectId profile, const std::string& name) {
+        names_[alignment] = name;
+        names_[profile] = name + " profile";
+    }
+
+    Opened<RvcDbIntersection> junction_;
+    std::map<CxDbObjectId, std::string> names_;
+};
+
+struct ProgramFolder {
+    ProgramFolder() { useProgramFolder(); }
+};
+
+/// A junction with the stock assemblies, whose lanes widen: so it has regions of all types.
+struct EditedJunction : ProgramFolder, IntersectionCreation {
+    RvcIntersectionAssemblySet assemblies;
+    CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 80), id, corridorId;
+
+    EditedJunction() {
+        assemblies.resetToDefaults();
+        assemblies.filePath = RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles().at(0);
+        assemblies.loadFromXml(false);
+        const auto settings = open<RvcDbSettings>(settingsId(), Access::write);
+        setValue(*settings, attr::ixFilletRadius, 8.0);
+        for (const uint32_t widens : {attr::ixWidensIncoming, attr::ixWidensOutgoing})
+            setValue(*settings, widens, true);
+        setValue(*settings, attr::ixWidenedOffset, 6.5);
+        setValue(*settings, attr::ixWidenedLength, 6.0);
+        setValue(*settings, attr::ixTransitionLength, 8.0);
+    }
+    void make(const std::function<void(RvcIntersectionCreationData&)>& change = {}) {
+        auto wanted = request(main, side);
+        wanted.assemblySet = assemblies;
+        if (change) change(wanted);
+        ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+        id = intersectionId();
+        corridorId = wanted.corridorId;
+    }
+    void moveSide(double by) {
+        const CommandScope command(drawing, "MOVE");
+        const auto road = open<RvcDbAlignment>(side, Access::write);
+        AlignmentPath path = road->path();
+        path.start.x += by;
+        road->setPath(path);
+    }
+    Opened<RvcDbIntersection> junction(Access access = Access::read) { return open<RvcDbIntersection>(id, access); }
+    CxDbObjectId addProfile(CxDbObjectId road, double level) {
+        const double end = open<RvcDbAlignment>(road, Access::read)->endStation();
+        const std::vector<ProfilePoint> points{{0, level}, {end / 2, level + 0.5, 20}, {end, level - 1}};
+        return drawing.add(std::make_unique<RvcDbVAlignment>(road, points))->objectId();
+    }
+
+    /// The junction that comes out when it is made anew from the roads as they are now.
+    std::string fresh() {
+        std::string bytes;
+        EXPECT_EQ(drawing.writeBytes(bytes), Crvx::eOk);
+        CxDbDatabase copy;
+        const WorkingDatabase there(&copy);
+        EXPECT_EQ(copy.readBytes(std::move(bytes)), Crvx::eOk);
+        const CommandScope command(copy);
+        RvcIntersectionCreationData wanted;
+        {
+            const auto old = open<RvcDbIntersection>(copy.getCxDbObjectId(id.handle()), Access::write);
+            const std::vector<Road>& roads = old->getRoads();
+            wanted = RvcIntersectionCreationData::ofDrawing({roads[0].alignmentId, roads[1].alignmentId},
+                                                            old->getLocationPoint());
+            wanted.crownMode = old->getCrownMode();
+            for (size_t i = 0; i < 2; ++i) {
+                wanted.roads[i].profileId = roads[i].profileId;
+                const auto take = [&](const Road::OffsetLine& edge, auto& alignment, auto& profile) {
+                    alignment.offset = open<RvcDbAlignment>(edge.alignmentId, Access::read)->offsetData()->offset;
+                    profile.slope = open<RvcDbVAlignment>(edge.profileId, Access::read)->offsetData()->slope;
+                };
+                take(roads[i].left, wanted.roads[i].left, wanted.offsetProfiles[i].left);
+                take(roads[i].right, wanted.roads[i].right, wanted.offsetProfiles[i].right);
+            }
+            old->erase();
+        }
+        wanted.assemblySet = assemblies;
+        const auto settings = open<RvcDbSettings>(commandSettings(&copy, createIntersectionSettings), Access::read);
+        EXPECT_EQ(RvcIntersectionCreator::createIntersection(wanted, *settings, &copy), Crvx::eOk);
+        return Description(RvcDbIntersection::getIntersectionIds(&copy).back()).text();
+    }
+    void expectLikeFresh(const char* when) {
+        SCOPED_TRACE(when);
+        EXPECT_EQ(Description(id).text(), fresh());
+        RvcIntersectionChecker checker(RvcIntersectionChecker::kCheckAll, 1e-3);
+        checker.object = id;
+        EXPECT_EQ(checker.run(), Crvx::eOk) << checker.results().front().text;
+    }
+};
+
+} // namespace
+
+TEST_F(EditedJunction, IsLikeOneThatIsMadeAnew) {
+    for (const bool isTee : {false, true}) {
+        SCOPED_TRACE(isTee ? "tee, traffic on the left" : "crossing");
+        if (isTee) {
+            side = addRoad("Stem", {{0, -200}, std::numbers::pi / 2, 0, {{200}}}, 51, 50);
+            setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, 1);
+        }
+        make([&](auto& wanted) { wanted.crownMode = isTee ? CrownMode::everyRoad : CrownMode::mainRoad; });
+        const auto set = [&](uint32_t attribute, auto value, const RvcAttributeContext& context) {
+            EXPECT_TRUE(setValue(*junction(Access::write), attribute, value, context));
+        };
+        const auto lose = [&](CxDbObjectId line) { open<RvcDbEntity>(line, Access::write)->erase(); };
+        RepairCount count;
+        const struct {
+            const char* what;
+            std::function<void()> edit;
+        } edits[]{
+            {"moved", [&] { moveSide(30); }},
+            {"wider", [&] { set(attr::ixOffsetDistance, 5.0, {.first = 1, .second = 1}); }},
+            {"other main profile", [&] { set(attr::roadProfile, addProfile(main, 49), {.object = main}); }},
+            {"other side profile", [&] { set(attr::roadProfile, addProfile(side, 50), {.object = side}); }},
+            {"main road reversed", [&] { open<RvcDbAlignment>(main, Access::write)->reverse(); }},
+            {"side road reversed", [&] { open<RvcDbAlignment>(side, Access::write)->reverse(); }},
+            {"edge made again",
+             [&] {
+                 lose(junction()->getRoads()[0].left.alignmentId);
+                 repairIntersectionOffsetAlignments(id, true, count);
+                 repairIntersectionOffsetProfiles(id, true, count);
+             }},
+            {"curb return made again",
+             [&] {
+                 lose(junction()->getQuadrants()[0].curbReturnAlignmentId());
+                 repairIntersectionCurbReturns(id, true, count);
+                 repairIntersectionCurbReturnProfiles(id, true, count);
+             }},
+        };
+        for (const auto& [what, edit] : edits) {
+            {
+                const CommandScope command(drawing, "EDIT");
+                edit();
+            }
+            expectLikeFresh(what);
+        }
+        junction(Access::write)->erase();
+    }
+}
+
+TEST_F(EditedJunction, IsCompletedWhenARoadGetsItsProfile) {
+    for (const size_t road : {0, 1}) {
+        CxDbObjectId profile;
+        make([&](auto& wanted) { profile = std::exchange(wanted.roads[road].profileId, {}); });
+        EXPECT_EQ(countRoadsWithoutProfile(id), 1u);
+        EXPECT_TRUE(setValue(*junction(Access::write), attr::roadProfile, profile, {.object = road ? side : main}));
+        RepairCount edges, corners;
+        repairIntersectionOffsetProfiles(id, true, edges);
+        repairIntersectionCurbReturnProfiles(id, true, corners);
+        EXPECT_EQ(edges.created, 2);
+        EXPECT_EQ(corners.created, 4);
+        EXPECT_EQ(RvcIntersectionCreator::createIntersectionPviLocking(junction().get()), Crvx::eOk);
+        expectLikeFresh(road ? "side road" : "main road");
+        junction(Access::write)->erase();
+    }
+}
+
+TEST_F(EditedJunction, LaysOutRegionsAtTheNextRebuildWhenTheyDoNotFollow) {
+    make();
+    junction(Access::write)->setRegionUpdate(false);
+    const std::function<void(RvcDbCorridor&)> rebuilds[]{[](auto& corridor) { corridor.rebuildAll(false); },
+                                                         [](auto& corridor) { corridor.markForRebuild(); }};
+    for (const auto& rebuild : rebuilds) {
+        const std::string before = stretchesOf(corridorId);
+        moveSide(30);
+        EXPECT_EQ(stretchesOf(corridorId), before);
+        rebuild(*open<RvcDbCorridor>(corridorId, Access::write));
+        expectLikeFresh("rebuilt");
+        EXPECT_FALSE(junction()->isRegionUpdateInProgress());
+    }
+}
+
+TEST_F(EditedJunction, KeepsWhatAUserAimsAt) {
+    make();
+    const TesObjectReference own(createOffsetAlignment({{.name = "Own"}, {main, -9, {0, 0, true, true}}}));
+    RvcDbCorridor::TargetPlace place;
+    std::string name;
+    const auto target = [&] {
+        return *open<RvcDbCorridor>(corridorId, Access::read)
+                    ->regionTarget(place, name)
+                    ->getIf<std::vector<TesObjectReference>>();
+    };
+    {
+        const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
+        while (corridor->baselineAlignmentId(place.baseline) != main)
+            ++place.baseline;
+        const auto& params = *corridor->imp().regionAt(place.baseline, 0)->subassemblyParams.begin();
+        place.subassembly = params.first;
+        place.kind = ParamKind::offsetTargets;
+        name = params.second.map(place.kind).values().begin()->first;
+        RvcVantrelParamValue wanted = *corridor->regionTarget(place, name);
+        wanted.set(std::vector{own});
+        corridor->setRegionTarget(place, name, wanted);
+    }
+    open<RvcDbAlignment>(main, Access::write)->reverse();
+    EXPECT_EQ(target(), std::vector{own});
+}
+
+TEST_F(EditedJunction, WaitsForRoadsThatHaveParted) {
+    make();
+    const std::string before = stretchesOf(corridorId);
+    eventLog().clear();
+    moveSide(2000);
+    ASSERT_FALSE(eventLog().empty());
+    EXPECT_NE(eventLog().front().message.find("do not cross"), std::string::npos) << eventLog().front().message;
+    EXPECT_EQ(stretchesOf(corridorId), before);
+    moveSide(-1990);
+    expectLikeFresh("back");
+}
+
+TEST_F(EditedJunction, IsSeenAboveItsCorridor) {
+    make();
+    const auto isOnTop = [&](CxDbObjectId corridor) {
+        const auto order = open<CxDbBlockTableRecord>(junction()->ownerId(), Access::read)->drawOrder();
+        const auto place = [&](CxDbObjectId each) { return std::ranges::find(order, each) - order.begin(); };
+        const CxDbObjectId label = objectsOf<RvcDbIntersectionLocationLabel>(&drawing).at(0);
+        return place(id) > place(corridor) && place(label) > place(corridor);
+    };
+    EXPECT_TRUE(isOnTop(corridorId));
+    const CxDbObjectId later = RvcIntersectionCreator::createCorridor(&drawing);
+    const auto regionAssemblies = junction()->imp().regionAssemblies;
+    EXPECT_EQ(junction(Access::write)->assignCorridor(later, {}, regionAssemblies), Crvx::eOk);
+    EXPECT_TRUE(isOnTop(later));
+}
+
+TEST_F(EditedJunction, KeepsItsRegionsInACopyOfTheCorridor) {
+    make();
+    const IdMap copies = cloneObjects({id, corridorId});
+    moveSide(10);
+    EXPECT_EQ(stretchesOf(copies.find(corridorId)), stretchesOf(corridorId));
+    junction(Access::write)->erase();
+    id = copies.find(id);
+    moveSide(10);
+    expectLikeFresh("the copy alone");
+}
+
+TEST_F(EditedJunction, FindsOutHowTheRoadsRunInOldDrawings) {
+    const auto corners = [](CxDbObjectId id) {
+        std::string all;
+        for (const Quadrant& corner : open<RvcDbIntersection>(id, Access::read)->getQuadrants())
+            all += line("%d %d %d %.6f", corner.position, corner.isIncomingForward, corner.isOutgoingForward,
+                        corner.angle());
+        return all;
+    };
+    for (const int32_t traffic : {0, 1}) {
+        setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, traffic);
+        make();
+        const ObjectVersionScope old(748);
+        const auto read = reopened(drawing);
+        EXPECT_EQ(corners(read->getCxDbObjectId(id.handle())), corners(id));
+        junction(Access::write)->erase();
+    }
+}
