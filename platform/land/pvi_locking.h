@@ -21,7 +21,7 @@ public:
     static CxDbObjectId create(const Profiles& profiles, int32_t kind, CxDbObjectId intersection,
                                const CxGePoint3d& nearTo);
 
-    /// Roads have got other profiles. The points that the lock has made in one that it leaves go.
+    /// Ties other profiles of the roads together. The points go that the lock has made in one that it leaves.
     Crvx::ErrorStatus setProfiles(const Profiles& profiles);
 
     bool isLocked() const;

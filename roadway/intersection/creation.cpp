@@ -354,7 +354,7 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
                                                                    : IntersectionType::trafficOnTheRight;
     auto made = std::make_unique<RvcDbIntersection>(type, request.alignmentIds, request.pickPoint);
     if (!makeJunction(*made, request)) return false;
-    // What is made later is drawn above it.
+    // The corridor comes first, so that all else is drawn above it.
     if (request.makesRegions() && request.newCorridor) request.corridorId = Creator::createCorridor(&drawing);
     made->setCrownMode(request.crownMode);
     const auto intersection = drawing.add(std::move(made));

@@ -134,8 +134,8 @@ void RvcDbIntersection::exchangeLines(std::vector<Road> roads, std::vector<Quadr
     provideActions();
 }
 
-/// The curb returns join the edges that are there now. The profile that was made for an edge follows that of its road
-/// when the one that it followed is gone.
+/// Lets the curb returns join the edges that the roads have. The profile that was made for an edge follows that of its
+/// road when the one that it followed is gone.
 void RvcDbIntersection::connectLines() {
     for (const Road& road : getRoads())
         for (const Road::OffsetLine* edge : {&road.left, &road.right}) {

@@ -13,7 +13,7 @@ class RvcImpIntersection;
 class GivenLines {
 public:
     explicit GivenLines(const RvcImpIntersection& intersection);
-    /// The intersection is open for write.
+    /// Gives the regions the lines that the intersection, which is open for write, names now.
     void replace(RvcDbIntersection& intersection) const;
 
 private:

@@ -89,7 +89,8 @@ public:
     /// Whether the regions follow every change of the junction, not only when the corridor is to be rebuilt.
     bool getRegionUpdate() const { return model().updatesRegions; }
     void setRegionUpdate(bool always);
-    /// Stays on when the regions do not follow the change: then the next rebuild of the corridor lays them out.
+    /// Whether the regions are being laid out, or wait for a rebuild of the corridor as they do not follow every
+    /// change.
     bool isRegionUpdateInProgress() const { return model().isRegionUpdateInProgress; }
     void setRegionUpdateInProgress(bool isInProgress);
     using RegionAssemblies = std::vector<RvcImpIntersection::REGION_ASSEMBLY>;

@@ -25,11 +25,11 @@ public:
         std::string name;
         RvcVantrelParamValue value; // may be empty
     };
-    /// What the subassemblies of a complete region aim at. Of all on one side the first one that asks for an offset
-    /// gets the lines, the first one that asks for an elevation the profiles.
+    /// The targets that the subassemblies of a complete region get. Of all on one side the first one that asks for an
+    /// offset gets the lines, the first one that asks for an elevation the profiles.
     static std::vector<Target> targetsOf(const RvcImpIntersection& intersection, const RvcIxRegionInfo& region,
                                          bool isCurbReturn);
-    /// Hands them to the subassemblies of the region, which is in the corridor already.
+    /// Hands its targets to a region that is in the corridor already.
     static void setRegionTargets(const RvcImpIntersection& intersection, RvcDbCorridor& corridor, uint32_t baseline,
                                  uint32_t region, const RvcIxRegionInfo& info, bool isCurbReturn);
 

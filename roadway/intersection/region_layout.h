@@ -34,7 +34,7 @@ struct RvcIntersectionInfo {
     QuadrantLayout layout = QuadrantLayout::crossing;
     bool hasFailedCorner = false; // a curb return that answers nothing
 
-    /// The main road has typical sections all along, up to the junction.
+    /// Whether the main road has typical sections all along its legs.
     bool isIrregular() const { return layout == QuadrantLayout::tee || hasFailedCorner; }
 };
 

@@ -173,7 +173,7 @@ private:
     RvcRegionFrequency frequency_;
 };
 
-/// A corridor that was made later than the intersection would be drawn over its marker and its labels.
+/// Raises the marker and the labels of an intersection above a corridor that was made later.
 void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
     const auto space = open<CxDbBlockTableRecord>(intersection.ownerId(), Access::write);
     if (!space) return;
