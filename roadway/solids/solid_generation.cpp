@@ -224,13 +224,18 @@ private:
 
     void addRegion(uint32_t baselineIndex, const RvcCorridorSolidRegionGroup& group,
                    const RvcCorridorSolidRegionEntry& entry) {
-        const auto solids = sweep(baselineIndex, entry);
         RvcCorridorSolidRecord common;
         common.baselineIndex = baselineIndex;
         common.regionIndex = entry.regionIndex;
         common.assemblyId = corridor_.regionAssembly(baselineIndex, entry.regionIndex).value_or(CxDbObjectId());
         common.corridorId = corridor_.objectId();
         common.resolveGuids(corridor_);
+        const StationSpan whole = corridor_.imp().baselines[baselineIndex].regionRanges()[entry.regionIndex];
+        if (!intersectRanges(entry.span, whole)) { // what was selected of the region does not belong to it any more
+            result_.regions.insert(common.regionGuid);
+            return;
+        }
+        const auto solids = sweep(baselineIndex, entry);
         report_ += reportOf(solids->problems);
         if (!solids->problems.hasNoSections) result_.regions.insert(common.regionGuid);
         for (const SweptBody& swept : solids->failed)

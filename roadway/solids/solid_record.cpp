@@ -39,7 +39,7 @@ void RvcCorridorSolidRecord::fields(FieldList& file) {
     file.softPointer(assemblyId);
     file.softPointer(subassemblyId);
     file.softPointer(solidId);
-    if (file.kind() != FilerKind::undo) return;
+    if (file.kind() == FilerKind::file) return;
     file.softPointer(corridorId);
     file.value(baselineGuid);
     file.value(regionGuid);

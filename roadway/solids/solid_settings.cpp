@@ -37,7 +37,7 @@ void RvcCorridorSolidRegionEntry::fields(FieldList& file) {
     file.value(color);
     file.value(text);
     file.list(subassemblies);
-    if (file.kind() == FilerKind::undo) file.value(regionGuid);
+    if (file.kind() != FilerKind::file) file.value(regionGuid);
 }
 
 void RvcCorridorSolidRegionGroup::fields(FieldList& file) {
@@ -55,7 +55,7 @@ void RvcCorridorSolidBaselineEntry::fields(FieldList& file) {
     file.value(baselineIndex);
     file.valueAs<uint32_t>(state);
     file.list(groups);
-    if (file.kind() == FilerKind::undo) file.value(baselineGuid);
+    if (file.kind() != FilerKind::file) file.value(baselineGuid);
 }
 
 void RvcCorridorSolidSelection::fields(FieldList& file) {

@@ -1,6 +1,7 @@
 #include "roadway/solids/solid_export.h"
 
 #include "platform/framework/property_sets.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
 #include "platform/solid/solid_entity.h"
 #include "roadway/corridor/model/region_services.h"
@@ -55,12 +56,15 @@ struct SolidExport : RebuildTest {
         return open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::read)
             ->solidsOf(id);
     }
-    void exportAndKeep() {
-        RvcCorridorSolidExportRequest request(id);
-        request.selectAll();
+    void keep(RvcCorridorSolidExportRequest& request) {
         exportSolids(request);
         open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
             ->keep(id, request.settings, request.results);
+    }
+    void exportAndKeep() {
+        RvcCorridorSolidExportRequest request(id);
+        request.selectAll();
+        keep(request);
     }
 };
 
@@ -201,9 +205,7 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
     request.selectAll();
     request.settings.selection.refreshFlag = 0;
     request.exportLinks = false;
-    exportSolids(request);
-    open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
-        ->keep(id, request.settings, request.results);
+    keep(request);
     splitRegionAtStation(collectBaselineRegionStationRanges(id, 0, false).at(0), 10);
     rebuildWith(0.5, true);
     EXPECT_EQ(kept().size(), 3u) << "and no links come new";
@@ -220,6 +222,37 @@ TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
     EXPECT_NEAR(volumeOf(solid), 40, 1e-6);
     rebuildWith(1, true);
     EXPECT_EQ(kept().size(), 4u);
+    EXPECT_NEAR(volumeOf(solid), 80, 1e-6);
+}
+
+TEST_F(SolidExport, SolidsOfAPartGoWithTheRoadThere) {
+    RvcCorridorSolidExportRequest request(id);
+    request.selectGroup(0, 0, {.span = StationSpan{12, 18}});
+    keep(request);
+    const auto volumeWhenRegionEndsAt = [&](double station) {
+        open<RvcDbCorridor>(id, Access::write)->setRegionEndStation(0, 0, station, false);
+        rebuildWith(0.5, false);
+        return kept().empty() ? 0 : volumeOf(kept()[0].solidId);
+    };
+    EXPECT_NEAR(volumeWhenRegionEndsAt(15), 4 * 0.5 * 3, 1e-6);
+    EXPECT_EQ(volumeWhenRegionEndsAt(10), 0);
+    EXPECT_TRUE(objectsOf<CxDb3dSolid>(&drawing).empty());
+    EXPECT_NEAR(volumeWhenRegionEndsAt(20), 4 * 0.5 * 6, 1e-6);
+}
+
+TEST_F(SolidExport, SolidsStayTheSameEntitiesInADrawingThatTheyAreInsertedInto) {
+    exportAndKeep();
+    CxDbDatabase other;
+    const WorkingDatabase there(&other);
+    const CxDbObjectId copy = insertDrawing(other, drawing).find(id);
+    const auto solids = [&] {
+        return open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(other, false), Access::read)
+            ->solidsOf(copy);
+    };
+    const CxDbObjectId solid = solids().at(0).solidId;
+    Pavement::depth = 1;
+    open<RvcDbCorridor>(copy, Access::write)->rebuildAll(true);
+    EXPECT_EQ(solids().at(0).solidId, solid);
     EXPECT_NEAR(volumeOf(solid), 80, 1e-6);
 }
 
