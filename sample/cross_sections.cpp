@@ -28,7 +28,7 @@ CxGePoint2d placeOnSheet(size_t view) {
 void addFormations(RvcDbSampleLineGroup& group, std::span<const CxDbObjectId> corridors) {
     for (const CxDbObjectId id : corridors)
         for (const CorridorSurface& surface : open<RvcDbCorridor>(id, Access::read)->surfaces())
-            if (surface.name == "Formation")
+            if (surface.name.starts_with("Formation"))
                 group.addSource({.object = {id},
                                  .kind = RvcSampledObjectInfo::corridorSurface,
                                  .surfaceKey = surface.guid,

@@ -11,6 +11,7 @@
 #include "roadway/corridor/model/region.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
+#include "roadway/quantities/criteria.h"
 
 #include <algorithm>
 #include <cmath>
@@ -96,6 +97,21 @@ void leaveOut(RvcDbCorridor& corridor, uint32_t baseline, const StationSpan& jun
     aimAtGround(line.regions[rest], ground);
 }
 
+/// Gives the junctions a formation, and counts what is dug and filled for it among the earthworks of the road.
+void addFormation(CxDbDatabase& drawing, RvcDbCorridor& junctions) {
+    using Data = RvcDbQuantityTakeoffCriteriaData;
+    const std::string name = "Formation of the junctions";
+    const uint32_t surface = junctions.addSurface(name) - 1;
+    junctions.addSurfaceCode(surface, RvcDbCorridor::SurfaceCodes::ofLinks, "Datum", true);
+    junctions.addSurfaceExtentsMask(name, "Edge of the works");
+    const CxDbObjectId criteria = RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(&drawing, true);
+    const auto materials = open<RvcDbQuantityTakeoffCriteria>(criteria, Access::write);
+    Data::MATERIAL_CRITERIA& earthworks = materials->editData().materials.front();
+    earthworks.usesGroups = true; // each bounds an area of its own
+    earthworks.groups.front().name = "Road";
+    earthworks.groups.push_back({"Junctions", {{"Ground", Data::below}, {name, Data::above}}});
+}
+
 /// Lets the cycle path of the main road run on beside a junction, which cuts it out together with the road.
 void continueCyclePath(RvcDbCorridor& corridor, const SampleCorridor& sample, const StationSpan& junction) {
     const auto main = open<RvcDbCorridor>(sample.corridor, Access::read);
@@ -134,7 +150,9 @@ SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& 
     made.sideRoadCorridor = streets->objectId();
     streets->setName("Side streets");
     streets->setCodeSetStyleId(main->codeSetStyleId());
-    open<RvcDbCorridor>(made.junctionCorridor, Access::write)->setCodeSetStyleId(main->codeSetStyleId());
+    const auto junctions = open<RvcDbCorridor>(made.junctionCorridor, Access::write);
+    junctions->setCodeSetStyleId(main->codeSetStyleId());
+    addFormation(drawing, *junctions);
     const CxDbObjectId streetAssembly = RvcDbAssembly::FindAssemblyByName("Street", &drawing);
     for (const CxDbObjectId id : {made.crossing, made.tee}) {
         const auto intersection = open<RvcDbIntersection>(id, Access::read);
