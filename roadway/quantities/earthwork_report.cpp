@@ -94,7 +94,9 @@ void RvcEarthworkXmlReport::writeSettings() {
             element.setAttribute("dropDecWhole", wordOf(yesWords, held(FormatItem::dropDecimals), "no"));
             element.setAttribute("delimiterCharacter", wordOf(delimiters, held(FormatItem::delimiter), "<none>"));
         }
-        element.setAttribute("minDisplayWidth", isStation ? std::to_string(held(FormatItem::minimumWidth)) : "-1");
+        constexpr int32_t notWritten = -100; // nor is any lower width
+        const int32_t width = isStation ? held(FormatItem::minimumWidth) : -1;
+        if (width > notWritten) element.setAttribute("minDisplayWidth", std::to_string(width));
     }
 }
 
