@@ -51,6 +51,29 @@ const std::vector<RvcCorridorSolidRecord>& RvcDbCorridorSolidMgr::solidsOf(CxDbO
     return kept == solidsByCorridor_.end() ? none : kept->second;
 }
 
+/// Selects also what was split off from selected regions: no road was added there.
+static void followSplits(RvcCorridorSolidBaselineEntry& entry, const CorridorBaseline& baseline,
+                         const std::vector<RegionRange>& ranges) {
+    std::set<uint32_t> known;
+    for (const RvcCorridorSolidRegionGroup& group : entry.groups)
+        for (const RvcCorridorSolidRegionEntry& region : group.regions)
+            known.insert(region.regionIndex);
+    for (const RvcCorridorSolidRegionGroup& group : std::vector(entry.groups))
+        for (const RvcCorridorSolidRegionEntry& region : group.regions) {
+            if (!region.followsRegion()) continue;
+            for (uint32_t i = 0; i < ranges.size(); ++i) {
+                const bool wasPart = ranges[i].start >= region.span.start - corridorTolerance &&
+                                     ranges[i].end <= region.span.end + corridorTolerance;
+                if (!wasPart || known.contains(i)) continue;
+                RvcCorridorSolidRegionGroup& added = entry.groups.emplace_back(group);
+                added.name = baseline.regions[i].name;
+                added.regions = {region};
+                added.regions[0].regionIndex = i;
+                added.regions[0].regionGuid = baseline.regions[i].stations.guid;
+            }
+        }
+}
+
 void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings) const {
     RvcCorridorSolidSelection& selection = settings.selection;
     selection.defaultStyle.layerNameTemplate = solidLayerTemplate(corridor);
@@ -65,7 +88,9 @@ void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcC
         return;
     }
     for (RvcCorridorSolidBaselineEntry& baseline : selection.baselines) {
-        const std::vector<RegionRange> ranges = corridor.imp().baselines[baseline.baselineIndex].regionRanges();
+        const CorridorBaseline& source = corridor.imp().baselines[baseline.baselineIndex];
+        const std::vector<RegionRange> ranges = source.regionRanges();
+        followSplits(baseline, source, ranges);
         for (RvcCorridorSolidRegionGroup& group : baseline.groups)
             for (RvcCorridorSolidRegionEntry& region : group.regions) {
                 if (!region.followsRegion()) continue;

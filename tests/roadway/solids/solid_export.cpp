@@ -206,13 +206,24 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
     request.settings.selection.refreshFlag = 0;
     request.exportLinks = false;
     keep(request);
-    splitRegionAtStation(collectBaselineRegionStationRanges(id, 0, false).at(0), 10);
-    rebuildWith(0.5, true);
+    const auto volumeAfterSplit = [&](uint32_t region, double station) {
+        splitRegionAtStation(collectBaselineRegionStationRanges(id, 0, false).at(region), station);
+        rebuildWith(0.5, true);
+        double volume = 0;
+        for (const RvcCorridorSolidRecord& record : kept())
+            volume += volumeOf(record.solidId);
+        return volume;
+    };
+    EXPECT_NEAR(volumeAfterSplit(0, 10), 4 * 0.5 * 40, 1e-6);
     EXPECT_EQ(kept().size(), 3u) << "and no links come new";
-    double volume = 0;
-    for (const RvcCorridorSolidRecord& record : kept())
-        volume += volumeOf(record.solidId);
-    EXPECT_NEAR(volume, 4 * 0.5 * 40, 1e-6);
+
+    for (const RvcCorridorSolidRecord& record : std::vector(kept()))
+        open<CxDbEntity>(record.solidId, Access::write)->erase();
+    request = RvcCorridorSolidExportRequest(id);
+    request.selectGroup(0, 2, {.excluded = {"Slope"}});
+    keep(request);
+    EXPECT_NEAR(volumeAfterSplit(2, 30), 4 * 0.5 * 20, 1e-6);
+    EXPECT_EQ(kept().size(), 2u) << "the other regions stay without";
 }
 
 TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
