@@ -10,13 +10,16 @@ public:
         : section_(section),
           defects_(defects) {}
 
-    /// Appends a link to the chain. False: the link does not go on where the chain ends.
-    bool add(uint32_t index, bool isFirst) {
+    /// Appends a link to the chain, which decides on its direction; the first one is told. False: the link does not go
+    /// on where the chain ends.
+    bool add(uint32_t index, bool isBackwards) {
         const auto* link = std::as_const(section_).link(index);
         if (!link) return note(BoundaryDefect::linkMissing, index);
         std::vector<uint32_t> points(link->pointIndices.begin(), link->pointIndices.end());
         if (points.size() < 2) return note(BoundaryDefect::tooFewPoints, index);
-        if (!isFirst && !join(points)) {
+        if (last_ == BoundaryDefect::noLink) {
+            if (isBackwards) std::ranges::reverse(points);
+        } else if (!join(points)) {
             note(BoundaryDefect::gap, index);
             return false;
         }
@@ -92,10 +95,8 @@ private:
 std::vector<BoundaryLink> chainShapeLinks(const RvcSubassemblyData& section, std::span<const uint32_t> links,
                                           std::vector<BoundaryDefect>& defects) {
     Chain chain(section, defects);
-    bool isFirst = true;
-    for (const uint32_t link : links) {
-        if (!chain.add(link, isFirst)) return {};
-        isFirst = false;
-    }
+    const std::vector<bool> backwards = section.linkChainDirections(links);
+    for (size_t i = 0; i < links.size(); ++i)
+        if (!chain.add(links[i], backwards[i])) return {};
     return chain.close();
 }

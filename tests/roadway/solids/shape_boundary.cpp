@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 namespace {
 
 using Defects = std::vector<BoundaryDefect>;
@@ -34,6 +36,7 @@ TEST(ShapeBoundary, IsChainedFromItsLinks) {
     const Case cases[] = {
         {"in order", {{0, 1}, {1, 2}, {2, 3}, {3, 0}}, {0, 1, 2, 3}, {}},
         {"some stored the other way round", {{0, 1}, {2, 1}, {3, 2}, {3, 0}}, {0, 1, 2, 3}, {}},
+        {"the first stored the other way round", {{1, 0}, {5, 2}, {2, 3}, {3, 0}}, {0, 1, 2, 3}, {}},
         {"meeting by place only", {{0, 1}, {5, 2}, {7, 6}, {3, 4}}, {0, 1, 2, 7}, {}},
         {"a point twice", {{0, 0, 1}, {1, 5, 2}, {2, 3, 0}}, {0, 1, 2}, {{D::repeatedPoint, 1}}},
         {"a link without length",
@@ -59,4 +62,8 @@ TEST(ShapeBoundary, IsChainedFromItsLinks) {
         EXPECT_EQ(chain, test.chain);
         EXPECT_EQ(defects, test.defects);
     }
+
+    Defects defects;
+    EXPECT_EQ(chainShapeLinks(square(cases[0]), std::array{9u, 0u, 1u, 2u, 3u}, defects).size(), 4u);
+    EXPECT_EQ(defects, (Defects{{D::linkMissing, 9}}));
 }
