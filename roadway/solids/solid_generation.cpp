@@ -239,7 +239,8 @@ private:
         report_ += reportOf(solids->problems);
         if (!solids->problems.hasNoSections) result_.regions.insert(common.regionGuid);
         for (const SweptBody& swept : solids->failed)
-            result_.failed.push_back(recordOf(common, swept));
+            if (swept.body.fault() != Kgm::Fault::noVolume) // a layer without thickness is not there
+                result_.failed.push_back(recordOf(common, swept));
         for (const SweptBody& swept : solids->bodies) {
             const RvcCorridorSolidStyle* style =
                 swept.kind == ElementKind::point ? nullptr : styleFor(entry.subassemblies, swept);

@@ -229,11 +229,25 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
 TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
     exportAndKeep();
     const CxDbObjectId solid = kept()[0].solidId;
-    rebuildWith(0, true);
+    // The layer gets deeper, but a hole beside it takes nothing away
+    for (const double station : {0, 10, 20}) {
+        RvcRoadwayStateData result = *region(0, 0).dataAtStation(station);
+        RvcSubassemblyData& section = *result.getSubassemblyData(kept()[0].subassemblyId);
+        section.point(2)->z = section.point(3)->z = -1;
+        const uint32_t a = section.addPoint(8, 0), b = section.addPoint(9, 0), c = section.addPoint(9, 1);
+        section.shape(0)->addInnerList(
+            std::vector{section.addLink(a, b), section.addLink(b, c), section.addLink(c, a)});
+        region(0, 0).putStationData(station, std::move(result));
+    }
+    open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, false), Access::write)
+        ->corridorChanged(id);
     EXPECT_NEAR(volumeOf(solid), 40, 1e-6);
     rebuildWith(1, true);
     EXPECT_EQ(kept().size(), 4u);
     EXPECT_NEAR(volumeOf(solid), 80, 1e-6);
+
+    rebuildWith(0, true);
+    EXPECT_EQ(kept().size(), 2u) << "there is no layer any more";
 }
 
 TEST_F(SolidExport, SolidsOfAPartGoWithTheRoadThere) {
