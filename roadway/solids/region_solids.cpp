@@ -107,13 +107,16 @@ private:
     }
 
     /// Makes the outline of a closed chain of links. One without length keeps its place among the edges, so that
-    /// corners are joined to the same corners where a shape gets narrow and ends.
+    /// corners are joined to the same corners where a shape gets narrow and ends, be it in a single point.
     std::optional<Kgm::Wire> closedWire(const IndexList& links, std::vector<BoundaryDefect>& defects) const {
         const std::vector<uint32_t> indices(links.begin(), links.end());
         const std::vector<BoundaryLink> chain = chainShapeLinks(data_, indices, defects);
-        if (chain.empty()) return {};
+        const bool isPoint = chain.empty() && defects.back().code == BoundaryDefect::noLinks;
+        if (chain.empty() && !isPoint) return {};
+        const auto* start = isPoint ? firstPoint(indices) : data_.point(chain.front().points.front());
+        if (!start) return {};
         std::vector<Kgm::Edge> edges;
-        Kgm::Vertex last{section_.locationOf(*data_.point(chain.front().points.front())), {}};
+        Kgm::Vertex last{section_.locationOf(*start), {}};
         auto next = chain.begin();
         for (const uint32_t index : indices) {
             const auto* link = data_.link(index);
@@ -124,6 +127,15 @@ private:
             if (!edges.empty()) last.position = edges.back().end.position;
         }
         return makeWire(std::move(edges));
+    }
+
+    /// The first point that the links have; null when they have none.
+    const RvcSubassemblyPointData* firstPoint(const std::vector<uint32_t>& links) const {
+        for (const uint32_t index : links)
+            if (const auto* link = data_.link(index))
+                for (const uint32_t point : link->pointIndices)
+                    if (const auto* found = data_.point(point)) return found;
+        return nullptr;
     }
 
     /// Appends the edges of a link. A point that does not exist leaves a gap.

@@ -106,6 +106,11 @@ TEST_F(RegionSolidsTest, TaperToNothing) {
     addRegion(addBaseline(), {0, 20},
               [](RvcSubassemblyData& section, double station) { addShape(section, layer(0.2 * station), "Base"); });
     EXPECT_NEAR(volume(0), 4 * 0.3 * 20 / 2, 1e-9) << "a wedge";
+    addRegion(addBaseline(), {0, 20}, [](RvcSubassemblyData& section, double station) {
+        addShape(section, layer(4 - 0.2 * station, 0.3 - 0.015 * station), "Base");
+    });
+    EXPECT_NEAR(volume(1), 4 * 0.3 * 20 / 3, 1e-9) << "a pyramid";
+    EXPECT_TRUE(solidsOfRegion(model.baselines[1], 0)->problems.empty());
 }
 
 TEST_F(RegionSolidsTest, DoNotDependOnWhereTheRoadIsCutIntoRegions) {
