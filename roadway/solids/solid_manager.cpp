@@ -59,19 +59,17 @@ static void followSplits(RvcCorridorSolidBaselineEntry& entry, const CorridorBas
         for (const RvcCorridorSolidRegionEntry& region : group.regions)
             known.insert(region.regionIndex);
     for (const RvcCorridorSolidRegionGroup& group : std::vector(entry.groups))
-        for (const RvcCorridorSolidRegionEntry& region : group.regions) {
-            if (!region.followsRegion()) continue;
+        for (const RvcCorridorSolidRegionEntry& region : group.regions)
             for (uint32_t i = 0; i < ranges.size(); ++i) {
-                const bool wasPart = ranges[i].start >= region.span.start - corridorTolerance &&
-                                     ranges[i].end <= region.span.end + corridorTolerance;
-                if (!wasPart || known.contains(i)) continue;
+                const bool wasPart = ranges[i].start >= group.span.start - corridorTolerance &&
+                                     ranges[i].end <= group.span.end + corridorTolerance;
+                if (!wasPart || known.contains(i) || !intersectRanges(ranges[i], region.span)) continue;
                 RvcCorridorSolidRegionGroup& added = entry.groups.emplace_back(group);
                 added.name = baseline.regions[i].name;
                 added.regions = {region};
                 added.regions[0].regionIndex = i;
                 added.regions[0].regionGuid = baseline.regions[i].stations.guid;
             }
-        }
 }
 
 void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings) const {

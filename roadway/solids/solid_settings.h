@@ -58,7 +58,7 @@ struct RvcCorridorSolidRegionEntry {
 
 /// A group of regions. Those that are made here have one region each; drawings may hold more.
 struct RvcCorridorSolidRegionGroup {
-    StationSpan span;
+    StationSpan span; // the whole region, also when only a part of it is selected
     std::string name;
     std::vector<RvcCorridorSolidRegionEntry> regions;
     SolidChoice state = SolidChoice::full;

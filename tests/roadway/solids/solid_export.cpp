@@ -61,6 +61,17 @@ struct SolidExport : RebuildTest {
         open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, true), Access::write)
             ->keep(id, request.settings, request.results);
     }
+    double keptVolume() {
+        double volume = 0;
+        for (const RvcCorridorSolidRecord& record : kept())
+            volume += volumeOf(record.solidId);
+        return volume;
+    }
+    double volumeAfterSplit(uint32_t region, double station) {
+        splitRegionAtStation(collectBaselineRegionStationRanges(id, 0, false).at(region), station);
+        rebuildWith(0.5, true);
+        return keptVolume();
+    }
     void exportAndKeep() {
         RvcCorridorSolidExportRequest request(id);
         request.selectAll();
@@ -206,14 +217,6 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
     request.settings.selection.refreshFlag = 0;
     request.exportLinks = false;
     keep(request);
-    const auto volumeAfterSplit = [&](uint32_t region, double station) {
-        splitRegionAtStation(collectBaselineRegionStationRanges(id, 0, false).at(region), station);
-        rebuildWith(0.5, true);
-        double volume = 0;
-        for (const RvcCorridorSolidRecord& record : kept())
-            volume += volumeOf(record.solidId);
-        return volume;
-    };
     EXPECT_NEAR(volumeAfterSplit(0, 10), 4 * 0.5 * 40, 1e-6);
     EXPECT_EQ(kept().size(), 3u) << "and no links come new";
 
@@ -257,12 +260,13 @@ TEST_F(SolidExport, SolidsOfAPartGoWithTheRoadThere) {
     const auto volumeWhenRegionEndsAt = [&](double station) {
         open<RvcDbCorridor>(id, Access::write)->setRegionEndStation(0, 0, station, false);
         rebuildWith(0.5, false);
-        return kept().empty() ? 0 : volumeOf(kept()[0].solidId);
+        return keptVolume();
     };
     EXPECT_NEAR(volumeWhenRegionEndsAt(15), 4 * 0.5 * 3, 1e-6);
     EXPECT_EQ(volumeWhenRegionEndsAt(10), 0);
     EXPECT_TRUE(objectsOf<CxDb3dSolid>(&drawing).empty());
     EXPECT_NEAR(volumeWhenRegionEndsAt(20), 4 * 0.5 * 6, 1e-6);
+    EXPECT_NEAR(volumeAfterSplit(0, 14), 4 * 0.5 * 6, 1e-6);
 }
 
 TEST_F(SolidExport, SolidsStayTheSameEntitiesInADrawingThatTheyAreInsertedInto) {
