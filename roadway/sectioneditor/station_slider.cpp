@@ -21,6 +21,7 @@ namespace {
 struct Place {
     CxDbObjectId alignment;
     double station = 0;
+    CxDbObjectId layer; // of the main baseline: it hides the line in plan also beside that
 };
 
 std::optional<Place> placeOf(const Slider& slider) {
@@ -29,10 +30,10 @@ std::optional<Place> placeOf(const Slider& slider) {
     const RvcCSVEditorState& state = data->state();
     const auto main = open<RvcDbAlignment>(state.baselineAlignmentId, Access::read);
     if (!main) return {};
-    if (state.offsetAlignmentId.isNull()) return Place{main->objectId(), state.currentStation};
+    if (state.offsetAlignmentId.isNull()) return Place{main->objectId(), state.currentStation, main->layerId()};
     const auto offset = open<RvcDbAlignment>(state.offsetAlignmentId, Access::read);
     const auto beside = offset ? main->stationOn(*offset, state.currentStation) : std::nullopt;
-    return beside ? std::optional(Place{offset->objectId(), *beside}) : std::nullopt;
+    return beside ? std::optional(Place{offset->objectId(), *beside, main->layerId()}) : std::nullopt;
 }
 
 } // namespace
@@ -150,7 +151,7 @@ void RvcDbDispRepCSVStationSlider::drawPrepared(RvcDispRepTDataCSVStationSlider&
     const auto place = placeOf(slider);
     const auto alignment = open<RvcDbAlignment>(place ? place->alignment : CxDbObjectId(), Access::read);
     if (!alignment) return;
-    if (out.isLayerVisible(*alignment)) {
+    if (isLayerShown(place->layer)) {
         const auto left = alignment->pointAt(place->station, data.left);
         const auto right = alignment->pointAt(place->station, data.right);
         out.traits.trueColor = data.planColour;
