@@ -117,14 +117,23 @@ void readRegions(const RvcDbCorridor& corridor, State& state) {
         state.regionRanges.push_back(region.span);
 }
 
+/// Gives an offset baseline that was renamed its new name, and none to one that is gone.
+void followOffsetBaselineName(const RvcDbCorridor& corridor, State& state) {
+    const auto hasSections = [&](const std::string& name) {
+        return !corridor.getBaselineSectionStations(state.baselineIndex, name).empty();
+    };
+    if (state.offsetBaselineName.empty() || hasSections(state.offsetBaselineName)) return;
+    const std::string present =
+        corridor.offsetNameAtStationForAlignment(state.baselineIndex, state.currentStation, state.offsetAlignmentId)
+            .value_or("");
+    state.offsetBaselineName = hasSections(present) ? present : "";
+}
+
 /// Keeps for an offset baseline only its own sections, and of the regions what it covers.
 void narrowToOffsetBaseline(const RvcDbCorridor& corridor, State& state) {
+    followOffsetBaselineName(corridor, state);
     if (state.offsetBaselineName.empty()) return;
     const std::set<double> own = corridor.getBaselineSectionStations(state.baselineIndex, state.offsetBaselineName);
-    if (own.empty()) {
-        state.offsetBaselineName.clear(); // it is gone
-        return;
-    }
     state.sectionStations.assign(own.begin(), own.end());
     const StationSpan covered{*own.begin(), *own.rbegin()};
     std::erase_if(state.regionRanges,

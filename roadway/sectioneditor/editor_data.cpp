@@ -230,6 +230,7 @@ void Data::setBaseline(uint32_t index, std::string offsetName) {
         if (corridor) chosen = followCorridor(*corridor, std::move(chosen));
     }
     chosen.offsetBaselineName = std::move(offsetName);
+    chosen.offsetAlignmentId = {};
     setState(corridor ? followCorridor(*corridor, std::move(chosen)) : std::move(chosen));
 }
 

@@ -1,6 +1,7 @@
 // The section editor on the sample road, as a designer uses it.
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/station_ranges.h"
@@ -41,6 +42,13 @@ TEST(SectionEditorOnTheSampleRoad, WalksFromTheCountryIntoTheVillage) {
     editor()->setBaseline(0, "Cycle path");
     EXPECT_FALSE(editor()->state().offsetAlignmentId.isNull());
     EXPECT_EQ(editor()->getFirstStation(), 360);
+    for (const auto& [old, name] : {std::pair("Cycle path", "Footway"), {"Footway", "Cycle path"}}) {
+        {
+            const CommandScope command(drawing, "RENAME");
+            open<RvcDbAssembly>(sample.villageAssembly, Access::write)->renameOffsetBaseline(old, name);
+        }
+        EXPECT_EQ(editor()->state().offsetBaselineName, name);
+    }
     editor()->moveToStation(100);
     EXPECT_EQ(editor()->state().offsetBaselineName, "") << "the path begins in the village";
     EXPECT_EQ(editor()->state().currentStation, 100);
