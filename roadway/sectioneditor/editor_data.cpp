@@ -152,16 +152,16 @@ void Data::sync() {
 }
 
 bool Data::waitsForResults(RvcDbCorridor& corridor) {
-    const bool rebuildsItself = corridor.isAutoRebuildEnabled();
-    const bool comeSoon = corridor.isOutOfDate() &&
-                          (rebuildsItself || setting(database(), sectionViewSettings, attr::rebuildsOnEdit, true));
+    const bool comeSoon =
+        corridor.isOutOfDate() &&
+        (corridor.isAutoRebuildEnabled() || setting(database(), sectionViewSettings, attr::rebuildsOnEdit, true));
     if (!comeSoon || waitsForCorridor_) { // also when the last rebuild has failed
         waitsForCorridor_ = false;
         return false;
     }
     waitsForCorridor_ = true;
     const WriteAccess access(corridor);
-    if (rebuildsItself || !access) return true;
+    if (!access) return true;
     if (isUndoing())
         corridor.rebuildAll(false); // belongs to the step that is undone
     else

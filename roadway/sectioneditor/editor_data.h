@@ -134,8 +134,8 @@ public:
 
 private:
     void announce(uint32_t kinds);
-    /// Whether the results of the corridor are old, and new ones come before the user looks at them. Asks for them
-    /// where the corridor does not rebuild itself and the editor shows each edit at once.
+    /// Whether the results of the corridor are old, and new ones come before the user looks at them. Asks for them: a
+    /// corridor that is rebuilt automatically follows its inputs by itself, but not changes of its own regions.
     bool waitsForResults(RvcDbCorridor& corridor);
     std::optional<double> unlessCurrent(std::optional<double> station) const;
     std::vector<double> stops() const;

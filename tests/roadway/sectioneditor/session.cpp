@@ -104,6 +104,19 @@ TEST_F(SectionEditing, FollowsWhatOthersDoToTheRoad) {
     EXPECT_TRUE(state().visitedStations.empty()) << "14 was a station of the old road";
 }
 
+TEST_F(SectionEditing, ShowsEditsOfARoadThatIsRebuiltAutomatically) {
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(true);
+    moveTo(10);
+    command("EDIT", [&](RvcDbCorridor& road) { road.setRegionTangentFrequency(baseline, 0, 5); });
+    EXPECT_EQ(sectionsUpTo(20), (Stations{0, 5, 10, 15, 20}));
+    moveTo(5);
+    command("EDIT", [&](RvcDbCorridor& road) { road.setRegionTangentFrequency(baseline, 0, 10); });
+    EXPECT_EQ(state().currentStation, 0);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(sectionsUpTo(20), (Stations{0, 5, 10, 15, 20}));
+    EXPECT_EQ(state().currentStation, 5);
+}
+
 TEST_F(SectionEditing, OutlivesWhatTheRoadIsMadeOf) {
     moveTo(30);
     const CxDbObjectId assembly = *open<RvcDbCorridor>(id, Access::read)->regionAssembly(baseline, 1);
