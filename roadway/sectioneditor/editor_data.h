@@ -130,6 +130,8 @@ public:
     ChangeList takeChanges() { return std::exchange(changes_, {}); }
     bool commandEnded(std::string_view command) override;
 
+    /// Copies nothing: a copied drawing is not being edited.
+    Opened<CxDbObject> subDeepClone(CxDbObjectId, IdMap&, bool) override { return Crvx::eOk; }
     void fields(FieldList& file) override;
 
 private:

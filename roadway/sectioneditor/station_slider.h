@@ -32,6 +32,8 @@ public:
     using Segment = std::pair<CxGePoint2d, CxGePoint2d>;
     std::map<CxDbObjectId, Segment> getProfileViewSegments() const;
 
+    /// Copies nothing: a copied drawing is not being edited.
+    Opened<CxDbObject> subDeepClone(CxDbObjectId, IdMap&, bool) override { return Crvx::eOk; }
     Crvx::ErrorStatus subErase(bool erasing) override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d&) override { return Crvx::eNotApplicable; }
     void onRelated(const RelatedChange& change) override;

@@ -64,6 +64,8 @@ public:
     bool subWorldDraw(CxGiWorldDraw&) override { return false; }
     void subViewportDraw(CxGiViewportDraw& out) override;
     Crvx::ErrorStatus subErase(bool erasing) override;
+    /// Copies nothing: a copied drawing is not being edited.
+    Opened<CxDbObject> subDeepClone(CxDbObjectId, IdMap&, bool) override { return Crvx::eOk; }
     /// Moves nothing: the grid stays where the window is.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d&) override { return Crvx::eOk; }
     /// Offers ends, middles and nearest points of the lines, and their crossings as nodes.

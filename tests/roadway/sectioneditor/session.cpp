@@ -1,6 +1,7 @@
 #include "roadway/sectioneditor/session.h"
 
 #include "platform/base/viewport_editor.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/gi/picture.h"
 #include "platform/host/scope.h"
 #include "platform/land/profile_view.h"
@@ -206,13 +207,19 @@ TEST_F(SectionEditing, ShowsWhereItStands) {
     EXPECT_TRUE(slider.isErased());
 }
 
-TEST_F(SectionEditing, EndsWithTheSessionInWhichADrawingIsSaved) {
+TEST_F(SectionEditing, IsNotOpenInSavedAndCopiedDrawings) {
     command("OPEN", [&](RvcDbCorridor&) { editor = openSectionEditor(id, 3); });
     EXPECT_FALSE(RvcDbCSVGrid::find(&drawing, false).isNull());
     const auto again = reopened(drawing);
     EXPECT_TRUE(editedCorridor(again.get()).isNull());
     EXPECT_TRUE(RvcDbCSVGrid::find(again.get(), false).isNull());
     EXPECT_TRUE(RvcDbCSVStationSlider::findOrCreate(*again).isNull());
+
+    CxDbDatabase other;
+    insertDrawing(other, drawing);
+    EXPECT_TRUE(editedCorridor(&other).isNull());
+    EXPECT_TRUE(RvcDbCSVGrid::find(&other, false).isNull());
+    EXPECT_TRUE(RvcDbCSVStationSlider::findOrCreate(other).isNull());
 }
 
 } // namespace
