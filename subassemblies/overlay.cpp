@@ -103,7 +103,8 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
             edges[i] = {offset, oldEdge, newSlope * width};
 
             const double wanted = oldEdge - cut + least - edges[i].rise;
-            if (levels ? wanted > base : wanted < base) {
+            constexpr double rounding = 1e-6; // a lane whose slope stays wants what the crown has
+            if (levels ? wanted > base + rounding : wanted < base - rounding) {
                 base = wanted;
                 controlling = &lane;
             }

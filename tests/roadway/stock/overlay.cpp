@@ -44,4 +44,9 @@ TEST_F(Overlay, GoodSlopesStay) {
     EXPECT_NEAR(*crown.findParam("Right Corrected Cross Slope", ParamKind::real).value->get<double>(), 0.1, 1e-7);
     EXPECT_NEAR(*crown.findParam("Left Corrected Cross Slope", ParamKind::real).value->get<double>(), -0.1, 1e-7);
     EXPECT_EQ(crown.getShapesWithCode("Mill").size(), 2u);
+
+    const auto lane = beside("Subassembly.Overlay_Level_1Lane_1Side", 0, 100.3, // where rounding lifts the edge
+                             {{"Existing Pavement", ground}, {"DefaultSlope", 0.1}});
+    EXPECT_EQ(lane.findParam("Control Point Index", ParamKind::integer).value->get<int32_t>(), 0)
+        << "the crown holds it";
 }
