@@ -276,7 +276,7 @@ void RvcDbViewCorridorSection::drawPrepared(RvcDispRepTDataCorridor& base, RvcDb
     if (!data.section) return RvcDbViewCorridor::drawPrepared(base, corridor);
     const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(corridor.database()), Access::read);
     const CxDbObjectId watched = editor ? editor->state().watchedObjectId : CxDbObjectId();
-    watched.isNull() ? drawCut(data) : drawWatchedAssembly(data, watched);
+    watched.isAlive() ? drawWatchedAssembly(data, watched) : drawCut(data);
     drawSlopePatterns(data);
     drawFeatureLineMarkers(data);
     corridorDrawHooks().call(corridor, *data.stream);

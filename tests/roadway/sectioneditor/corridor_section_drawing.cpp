@@ -159,6 +159,8 @@ TEST_F(CorridorSectionDrawing, ShowsTheAssemblyThatTheEditorWatches) {
     state.watchedObjectId = addAssembly(2);
     editor->setState(state);
     EXPECT_EQ(linksOf(draw(10)).size(), 2u);
+    open<RvcDbAssembly>(state.watchedObjectId, Access::write)->erase();
+    EXPECT_EQ(linksOf(draw(10)).size(), 1u);
 }
 
 TEST_F(CorridorSectionDrawing, MarksFeatureLinesThatPass) {
