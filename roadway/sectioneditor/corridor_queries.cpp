@@ -8,6 +8,7 @@
 #include "roadway/sectioncorridor/section_ranges.h"
 
 #include <algorithm>
+#include <ranges>
 
 using State = RvcCSVEditorState;
 using Stations = std::vector<double>;
@@ -101,8 +102,19 @@ Stations stationsWithin(const Stations& stations, const std::vector<StationSpan>
     return within;
 }
 
+/// Finds the place that the baseline has since others went from before it; else stays at the place.
+void followBaseline(const RvcDbCorridor& corridor, State& state) {
+    const auto isShown = [&](uint32_t baseline) {
+        return corridor.baselineAlignmentId(baseline) == state.baselineAlignmentId;
+    };
+    if (state.baselineAlignmentId.isNull() || isShown(state.baselineIndex)) return;
+    const auto all = std::views::iota(0u, corridor.baselineCount());
+    if (const auto moved = std::ranges::find_if(all, isShown); moved != all.end()) state.baselineIndex = *moved;
+}
+
 /// Turns to the alignment of the baseline: what was chosen along another one says nothing about it.
 void followAlignment(const RvcDbCorridor& corridor, State& state) {
+    followBaseline(corridor, state);
     if (state.baselineIndex >= corridor.baselineCount()) state.baselineIndex = 0;
     const CxDbObjectId alignment = corridor.baselineAlignmentId(state.baselineIndex).value_or(CxDbObjectId());
     if (alignment == state.baselineAlignmentId) return;

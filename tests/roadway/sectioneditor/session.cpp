@@ -134,6 +134,18 @@ TEST_F(SectionEditing, OutlivesWhatTheRoadIsMadeOf) {
     EXPECT_EQ(sectionsUpTo(40), (Stations{0, 10, 20, 30, 40}));
 }
 
+TEST_F(SectionEditing, StaysOnItsBaselineWhenOneBeforeItGoes) {
+    const CxDbObjectId second = addShortRoad(drawing).alignment, third = addShortRoad(drawing).alignment;
+    command("ADD", [&](RvcDbCorridor& road) {
+        road.addBaseline(second);
+        road.addBaseline(third);
+    });
+    command("CHOOSE", [&](RvcDbCorridor&) { open<RvcCSVEditorData>(editor, Access::write)->setBaseline(1, ""); });
+    command("DELETE", [&](RvcDbCorridor& road) { road.deleteBaseline(0); });
+    EXPECT_EQ(state().baselineAlignmentId, second);
+    EXPECT_EQ(state().baselineIndex, 0u);
+}
+
 TEST_F(SectionEditing, LeavesNothingInTheDrawing) {
     const size_t objects = objectsOf<CxDbObject>(&drawing).size();
     command("ERASE", [&](RvcDbCorridor& road) { EXPECT_EQ(road.erase(), Crvx::eOk); });
