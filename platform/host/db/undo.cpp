@@ -5,6 +5,7 @@
 #include "platform/host/scope.h"
 
 #include <algorithm>
+#include <exception>
 #include <ranges>
 #include <set>
 
@@ -30,8 +31,8 @@ void ObjectKeeper::fileForUndo(CxDbObject& object) {
     if (!stack.isRecording()) return;
     const uint64_t epoch = stack.epoch();
     if (object.filedEpoch_ == epoch) return;
-    object.filedEpoch_ = epoch;
     stack.record(wholeEntry(object));
+    object.filedEpoch_ = epoch;
 }
 
 uint64_t UndoStack::epoch() {
@@ -192,13 +193,14 @@ UndoRecord::UndoRecord(CxDbObject& object, CxRxClass* addressee)
     : object_(object),
       addressee_(addressee),
       stack_(nullptr),
+      exceptions_(std::uncaught_exceptions()),
       file_(bytes_, FilerKind::undo) {
     if (object.objectId().isNull()) return;
     if (UndoStack& stack = ObjectKeeper::undoOf(object); stack.isRecording()) stack_ = &stack;
 }
 
-UndoRecord::~UndoRecord() {
-    if (!stack_) return;
+UndoRecord::~UndoRecord() noexcept(false) {
+    if (!stack_ || std::uncaught_exceptions() > exceptions_) return; // what was not written whole is of no use
     stack_->record({UndoEntry::Kind::coded, false, false, object_.objectId(), addressee_, std::move(bytes_)});
     ObjectKeeper::forgetFiling(object_);
 }

@@ -84,11 +84,12 @@ private:
     bool playing_ = false, mustClear_ = false;
 };
 
-/// A coded partial record in the making; complete when it goes.
+/// A coded partial record in the making; complete when it goes. Where memory is missing for it an exception leaves its
+/// scope: the change must not be made then.
 class UndoRecord {
 public:
     UndoRecord(CxDbObject& object, CxRxClass* addressee);
-    ~UndoRecord();
+    ~UndoRecord() noexcept(false);
     UndoRecord(const UndoRecord&) = delete;
     UndoRecord& operator=(const UndoRecord&) = delete;
 
@@ -100,6 +101,7 @@ private:
     CxDbObject& object_;
     CxRxClass* addressee_;
     UndoStack* stack_;
+    int exceptions_; // that were on their way when the record began
     std::string bytes_;
     FieldList file_;
 };

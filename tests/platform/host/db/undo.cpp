@@ -250,3 +250,10 @@ TEST_F(Undo, AFailingRecordDoesNotShiftTheNextOne) {
     EXPECT_EQ(textOf(sign), "a");
     EXPECT_EQ(open<TestSign>(sign, Access::read)->numbers[2], 3);
 }
+
+TEST_F(Undo, AChangeThatCannotBeRecordedLeavesNoRecord) {
+    const auto sign = addSign("three numbers");
+    drawing.undo().clear();
+    EXPECT_THROW(open<TestSign>(sign, Access::write)->setNumber(7, 0), std::out_of_range);
+    EXPECT_EQ(drawing.undo().undoCount(), 0u);
+}
