@@ -65,9 +65,7 @@ private:
         addNumber(stations.range.followsStart);
         signature_.add(stations.range.end());
         addNumber(stations.range.followsEnd);
-        for (const double distance :
-             {stations.tangentFrequency, stations.curveFrequency, stations.curveMidOrdinate, stations.spiralFrequency,
-              stations.profileCurveFrequency, stations.targetCurveFrequency, stations.targetCurveMidOrdinate})
+        for (const double distance : stations.distances())
             signature_.add(distance);
         addEach(region.stationData(), [&](const auto& entry) {
             signature_.add(entry.first);

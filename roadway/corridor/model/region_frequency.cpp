@@ -10,7 +10,7 @@ struct Distance {
     uint32_t attribute;
     double RvcRegionFrequency::*value;
 };
-constexpr Distance distances[] = {
+constexpr Distance allDistances[] = {
     {attr::alongTangents, &RvcRegionFrequency::tangentFrequency},
     {attr::alongCurves, &RvcRegionFrequency::curveFrequency},
     {attr::curveMidOrdinate, &RvcRegionFrequency::curveMidOrdinate},
@@ -36,6 +36,13 @@ constexpr Switch switches[] = {
 
 } // namespace
 
+std::vector<double> RvcRegionFrequency::distances() const {
+    std::vector<double> values;
+    for (const Distance& each : allDistances)
+        values.push_back(this->*each.value);
+    return values;
+}
+
 void RvcRegionFrequency::readFromSettings(CxDbObjectId id) {
     const auto settings = open<RvcDbSettings>(id, Access::read);
     if (!settings) return;
@@ -43,7 +50,7 @@ void RvcRegionFrequency::readFromSettings(CxDbObjectId id) {
         RvcAttribute answer(attribute);
         return settings->getAttribute(answer) ? answer.get<V>().value_or(otherwise) : otherwise;
     };
-    for (const auto& [attribute, value] : distances)
+    for (const auto& [attribute, value] : allDistances)
         this->*value = read(attribute, this->*value);
 
     const int32_t curves = read(attr::curveOption, 0), targetCurves = read(attr::targetCurveOption, 0);

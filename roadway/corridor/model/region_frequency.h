@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <string_view>
+#include <vector>
 
 class CxDbDatabase;
 
@@ -29,6 +30,8 @@ struct RvcRegionFrequency {
     uint32_t frequencyOptions = 0; // of StationKind
     uint32_t optionB = 0;          // of TargetStations
 
+    /// All distances in a fixed order.
+    std::vector<double> distances() const;
     /// Takes over the settings; unchanged when there are none.
     void readFromSettings(CxDbObjectId settings);
     /// The distances of the command that makes corridors, by default in the working drawing.

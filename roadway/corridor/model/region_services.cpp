@@ -11,16 +11,11 @@ using Settings = RvcRegionSettingsRecord;
 
 namespace {
 
-bool applyFrequencies(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const RvcRegionFrequency& frequency) {
-    return corridor.setRegionTangentFrequency(b, r, frequency.tangentFrequency) &&
-           corridor.setRegionCurveFrequency(b, r, frequency.curveFrequency) &&
-           corridor.setRegionCurveMidOrdinate(b, r, frequency.curveMidOrdinate) &&
-           corridor.setRegionSpiralFrequency(b, r, frequency.spiralFrequency) &&
-           corridor.setRegionProfileCurveFrequency(b, r, frequency.profileCurveFrequency) &&
-           corridor.setRegionFrequencyOptionA(b, r, frequency.frequencyOptions) &&
-           corridor.setRegionTargetCurveFrequency(b, r, frequency.targetCurveFrequency) &&
-           corridor.setRegionTargetCurveMidOrdinate(b, r, frequency.targetCurveMidOrdinate) &&
-           corridor.setRegionFrequencyOptionB(b, r, frequency.optionB);
+bool applyFrequencies(RvcDbCorridor& corridor, uint32_t b, uint32_t r, RvcRegionFrequency frequency) {
+    frequency.frequencyOptions = RegionStations::completeOptions(frequency.frequencyOptions);
+    const auto stored = [](CorridorRegion& region) -> RvcRegionFrequency& { return region.stations; };
+    return store(corridor, ChangeCode::regionFrequencyOptionA, {b, r}, corridor.imp().regionAt(b, r), stored,
+                 frequency);
 }
 
 bool applyTargets(RvcDbCorridor& corridor, uint32_t b, uint32_t r, const Settings& settings) {
@@ -126,6 +121,8 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
     const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
     if (*made <= old) ++old;
     applyRegionSettings(id, b, *made, *settings);
+    corridor->setRegionVisible(b, *made, *corridor->regionVisible(b, old));
+    corridor->imp().regionAt(b, *made)->editFlags = corridor->imp().regionAt(b, old)->editFlags;
     for (const double each : edited)
         corridor->moveStateDataToRegion(b, old, *made, each);
     corridor->updateTransitionGroups(b, old, *made);
