@@ -10,7 +10,7 @@ namespace {
 
 /// Into how many equal parts an arc is cut so that none bulges over its chord by more than the mid-ordinate.
 double partsOfArc(double length, double curvature, double midOrdinate) {
-    const double turnOfPart = 2 * std::acos(std::max(1 - midOrdinate * std::abs(curvature), -1.0));
+    const double turnOfPart = 4 * std::asin(std::min(std::sqrt(midOrdinate * std::abs(curvature) / 2), 1.0));
     return std::max(std::ceil(length * std::abs(curvature) / turnOfPart - 1e-9), 1.0);
 }
 
@@ -46,7 +46,7 @@ std::vector<double> AlignmentCurve::sampleStations(uint32_t kinds, const Station
         if (kinds & StationKind::midOrdinate && StationList::isFrequency(frequencies.midOrdinate)) {
             const double curvature = element.startCurvature / (1 + element.parallel * element.startCurvature);
             const double parts = partsOfArc(end - start, curvature, frequencies.midOrdinate);
-            for (double part = 0; part <= parts; ++part)
+            for (double part = 0; part <= parts && parts <= StationList::most; ++part)
                 stations.add(std::lerp(start, end, part / parts));
         }
     }

@@ -24,6 +24,7 @@ void StationList::addMultiples(double frequency, double from, double to) {
     if (!isFrequency(frequency)) return;
     from = std::max(from, from_);
     to = std::min(to, to_);
-    for (double count = std::ceil((from - apart) / frequency); count * frequency <= to + apart; ++count)
-        add(count * frequency);
+    const double first = std::ceil((from - apart) / frequency), last = std::floor((to + apart) / frequency);
+    for (double step = 0; step <= last - first && last - first <= most; ++step)
+        add((first + step) * frequency);
 }

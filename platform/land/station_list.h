@@ -10,6 +10,8 @@ class StationList {
 public:
     StationList(double from, double to) : from_(from), to_(to) {}
 
+    /// No stretch has more stations at even distances: where it would, the line is damaged, and has none.
+    static constexpr double most = 1e6;
     /// Whether a value can be an increment: those below 0.0001 and what is no number give no stations.
     static bool isFrequency(double value);
 

@@ -320,6 +320,17 @@ TEST(AlignmentCurve, SamplesTheStationsOfEachKind) {
     EXPECT_EQ(curve.sampleStations(0x1001, 40, 0).size(), 3); // 120, 160, 200, and none on the tangent
 }
 
+// Damaged drawings have lines without end, and drawn ones have arcs that are nearly straight.
+TEST(AlignmentCurve, SamplingEndsOnAnyLine) {
+    constexpr uint32_t kinds = StationKind::increments | StationKind::midOrdinate;
+    const auto count = [](const AlignmentPath& path) {
+        return AlignmentCurve(path).sampleStations(kinds, {25, 25, 25, 0.1}, -1e300, 1e300).size();
+    };
+    EXPECT_EQ(count({{0, 0}, 0, 0, {{1e18}}}), 0u);
+    EXPECT_GT(count({{0, 0}, 0, 1e18, {{1000}}}), 0u);
+    EXPECT_EQ(count({{0, 0}, 0, 0, {{100, 1e-17, 1e-17}}}), 2u);
+}
+
 TEST(AlignmentCurve, PlacesOnElements) {
     const AlignmentCurve curve(winding);
     const double joint = curve.geometryStations(1000, 1130).at(0).station;
