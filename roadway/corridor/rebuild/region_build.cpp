@@ -32,6 +32,23 @@ bool isTransitionStation(const AddedStation& station) {
     return sameText(station.description, corridorTransitionStationText);
 }
 
+/// Describes stations that only users' changes need there, see RegionBuild::addEditedStations.
+constexpr std::string_view editedStationText = "Edited Station";
+bool isEditedStation(const AddedStation& station) { return sameText(station.description, editedStationText); }
+
+/// Leaves out computed stations close to another one: the road would have a step between the two.
+void makeRoom(std::set<double>& stations, double station) {
+    constexpr double close = 0.1; // of the distance between stations
+    const auto next = stations.lower_bound(station);
+    if (next == stations.begin() || next == stations.end()) return;
+    const auto before = std::prev(next);
+    const double reach = close * (*next - *before);
+    if (*next - station < reach && std::next(next) != stations.end())
+        stations.erase(next);
+    else if (station - *before < reach && before != stations.begin())
+        stations.erase(before);
+}
+
 class RegionBuild {
 public:
     RegionBuild(RvcImpCorridor& corridor, uint32_t baseline, uint32_t region, const RvcDbAlignment& alignment)
@@ -104,17 +121,19 @@ public:
     }
 
 private:
-    /// Adds the stations of users, and the ends of transitions. Users see the latter among their own.
+    /// Adds the stations of users, and those that transitions and changed results need. Users see them among their own.
     void addStations(std::set<double>& stations) {
         const auto isInside = [&](double station) { return range_.contains(station); };
         std::vector<AddedStation> added = baseline_.addedStations.getStations(isInside);
         const size_t old = std::erase_if(added, [&](const AddedStation& each) {
-            return isTransitionStation(each) &&
-                   findStation(transitionStations_, each.station) == transitionStations_.end();
+            return (isTransitionStation(each) &&
+                    findStation(transitionStations_, each.station) == transitionStations_.end()) ||
+                   (isEditedStation(each) && !isEdited(each.station));
         });
+        const size_t others = added.size();
+        addEditedStations(stations, added);
         for (const AddedStation& each : added)
             stations.insert(each.station);
-        const size_t others = added.size();
         const std::string description(corridorTransitionStationText);
         for (const double station : transitionStations_) {
             if (findStation(stations, station) != stations.end()) continue;
@@ -124,6 +143,25 @@ private:
         if (old == 0 && added.size() == others) return;
         std::ranges::stable_sort(added, {}, &AddedStation::station);
         baseline_.addedStations.setStations(added, baseline_.alignmentId, isInside);
+    }
+
+    /// Results move with their alignment. Those that users have changed keep a station there, also where the region
+    /// would have none now.
+    void addEditedStations(std::set<double>& stations, std::vector<AddedStation>& added) const {
+        std::set<double> wanted = stations;
+        wanted.insert(transitionStations_.begin(), transitionStations_.end());
+        for (const AddedStation& each : added)
+            wanted.insert(each.station);
+        if (region_.hasAlignmentChanged(baseline_))
+            for (const auto& [station, result] : region_.stationData())
+                if (range_.contains(station) && findStation(wanted, station) == wanted.end() && isEdited(station))
+                    added.push_back({station, std::string(editedStationText)});
+        for (const AddedStation& each : added)
+            if (isEditedStation(each)) makeRoom(stations, each.station);
+    }
+    bool isEdited(double station) const {
+        const RvcRoadwayStateData* result = region_.dataAtStation(station);
+        return result && region_.hasEntries(station, *result);
     }
 
     RvcImpCorridor& corridor_;

@@ -252,4 +252,28 @@ TEST_F(SingleStations, EditsComeBackWithTheirStation) {
     EXPECT_TRUE(region(0, 0).hasStationEdits(10));
 }
 
+TEST_F(SingleStations, KeepStationsForEditsThatTheAlignmentMoves) {
+    setWidth(10, 5);
+    corridor.close();
+    const auto stationsFrom = [&](double start) {
+        {
+            const CommandScope command(drawing, "EDIT");
+            const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
+            AlignmentPath path = alignment->path();
+            path.startStation = start;
+            alignment->setPath(path);
+        }
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+        return region(0, 0).stationSet;
+    };
+    EXPECT_EQ(stationsFrom(5), (std::set<double>{5, 10, 15, 20, 25}));
+    EXPECT_EQ(stationsFrom(0.5), (std::set<double>{0.5, 10.5, 20, 20.5})) << "in place of the one at 10";
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    EXPECT_EQ(widthAt(10.5), 5);
+    corridor->clearOverrides();
+    corridor->rebuildAll(false);
+    EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0.5, 10, 20, 20.5}));
+    EXPECT_TRUE(corridor->getBaselineAdditionalStations(0)->empty());
+}
+
 } // namespace
