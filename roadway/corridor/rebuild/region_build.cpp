@@ -161,7 +161,7 @@ private:
     }
     bool isEdited(double station) const {
         const RvcRoadwayStateData* result = region_.dataAtStation(station);
-        return result && region_.hasEntries(station, *result);
+        return result && result->hasEntries();
     }
 
     RvcImpCorridor& corridor_;
