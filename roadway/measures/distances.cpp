@@ -8,10 +8,12 @@
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace {
 
-double tolerance() { return CxGeContext::gTol.equalPoint; }
+/// How far apart points near a place may lie and still be the same.
+double toleranceAt(const CxGePoint3d& place) { return pointTolerance(std::max(std::abs(place.x), std::abs(place.y))); }
 
 CurvePath pathThrough(const CxGePoint3dArray& points) {
     CurvePath path;
@@ -24,42 +26,29 @@ double seenDistance(const CxGePoint3d& a, const CxGePoint3d& b, const CxGeMatrix
     return (toView * a).planDistanceTo(toView * b);
 }
 
-// Whether two pieces in plan belong to one endless line, circle or ellipse
-
-bool onOneLine(const LineSegment& a, const LineSegment& b) {
-    const auto isOn = [&](const CxGePoint3d& point) {
-        return isOnLine(point.inPlan(), a.start.inPlan(), a.end.inPlan(), tolerance());
-    };
-    return isOn(b.start) && isOn(b.end);
-}
-bool onOneLine(const CxGeCircArc3d& a, const CxGeCircArc3d& b) {
-    return a.centre.isEqualTo(b.centre, tolerance()) && std::abs(a.radius - b.radius) <= tolerance();
-}
-bool onOneLine(const EllipseArc& a, const EllipseArc& b) {
-    return a.centre.isEqualTo(b.centre, tolerance()) && (a.major - b.major).length() <= tolerance() &&
-           (a.minor - b.minor).length() <= tolerance();
-}
-template <class A, class B> bool onOneLine(const A&, const B&) { return false; }
-
+/// Whether two pieces in plan, of one kind, share a stretch: both run through its ends and its middle.
 bool overlap(const CurvePiece& a, const CurvePiece& b) {
-    if (!std::visit([](const auto& first, const auto& second) { return onOneLine(first, second); }, a, b)) return false;
-    const bool isFirstLonger = lengthOf(a) >= lengthOf(b);
-    const CurvePiece &longer = isFirstLonger ? a : b, &shorter = isFirstLonger ? b : a;
-    if (isClosed({longer})) return true;
-    const double margin = tolerance() / lengthOf(longer);
-    return std::ranges::any_of(std::initializer_list{0.0, 0.5, 1.0}, [&](double share) {
-        const auto place = shareOf(longer, pointAt(shorter, share), tolerance());
-        return place && *place > margin && *place < 1 - margin;
-    });
+    if (a.index() != b.index()) return false;
+    const double tolerance = toleranceAt(pointAt(a, 0));
+    std::vector<double> shared; // places on the first piece
+    for (const double share : {0.0, 0.5, 1.0}) {
+        if (shareOf(b, pointAt(a, share), tolerance)) shared.push_back(share);
+        if (const auto place = shareOf(a, pointAt(b, share), tolerance)) shared.push_back(*place);
+    }
+    std::ranges::sort(shared);
+    const double shortest = 2 * tolerance / lengthOf(a);
+    return std::ranges::adjacent_find(shared, [&](double from, double to) {
+               return to - from > shortest && shareOf(b, pointAt(a, std::midpoint(from, to)), tolerance);
+           }) != shared.end();
 }
 
 bool overlap(const CurvePath& first, const CurvePath& second) {
-    const PlanBoxTree boxes = boxesAround(second, tolerance());
+    const PlanBoxTree boxes = boxesAround(second, 0);
     return std::ranges::any_of(first, [&](const CurvePiece& a) {
         const CxDbExtents extents = extentsOf(a);
-        const std::vector<size_t> near =
-            boxesTouching(boxes, {extents.minPoint().inPlan(), extents.maxPoint().inPlan()});
-        return std::ranges::any_of(near, [&](size_t i) { return overlap(a, second[i]); });
+        PlanBox box{extents.minPoint().inPlan(), extents.maxPoint().inPlan()};
+        box.expandBy(toleranceAt(pointAt(a, 0)));
+        return std::ranges::any_of(boxesTouching(boxes, box), [&](size_t i) { return overlap(a, second[i]); });
     });
 }
 
@@ -108,7 +97,7 @@ RvcMeasuredObject::RvcMeasuredObject(const RvcDbCorridor& corridor, int64_t mark
 std::optional<CxGePoint3d> RvcMeasuredObject::planPoint() const {
     if (path_.size() != 1) return {};
     const auto* line = std::get_if<LineSegment>(&path_.front());
-    if (!line || line->start.planDistanceTo(line->end) > tolerance()) return {};
+    if (!line || line->start.planDistanceTo(line->end) > toleranceAt(line->start)) return {};
     return CxGePoint3d(line->start.x, line->start.y, 0);
 }
 
@@ -141,8 +130,8 @@ RvcMinDistance computeMinDistance(const RvcMeasuredObject& first, const RvcMeasu
         found = nearest(here, there);
     }
     if (!found) return {};
-    return {found->distance <= tolerance() ? RvcMinDistance::touching : RvcMinDistance::apart, found->distance,
-            found->onFirst.inPlan(), found->onSecond.inPlan()};
+    return {found->distance <= toleranceAt(found->onFirst) ? RvcMinDistance::touching : RvcMinDistance::apart,
+            found->distance, found->onFirst.inPlan(), found->onSecond.inPlan()};
 }
 
 RvcVerticalDistance computeVerticalDistance(const RvcMeasuredObject& first, const RvcMeasuredObject& second,

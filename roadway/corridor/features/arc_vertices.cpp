@@ -10,6 +10,9 @@ namespace {
 
 using Points = std::span<const CxGePoint3d>;
 
+/// How far apart points near a place may lie and still be the same.
+double toleranceAt(const CxGePoint2d& place) { return pointTolerance(std::max(std::abs(place.x), std::abs(place.y))); }
+
 /// The bulge of the arc that replaces the points; 0: there is none.
 double bulgeOf(Points points, double tolerance) {
     constexpr double flattest = 1e-5, longest = 4.7; // radians; the arc through the middle is uncertain beyond
@@ -55,15 +58,16 @@ Run longestRun(Points points, double tolerance) {
 
 /// Whether a point lies on the straight way from one point to another.
 bool liesBetween(const CxGePoint2d& point, const CxGePoint2d& from, const CxGePoint2d& to) {
-    return isOnLine(point, from, to, CxGeContext::gTol.equalPoint) && (point - from).dot(to - point) > 0;
+    return isOnLine(point, from, to, toleranceAt(point)) && (point - from).dot(to - point) > 0;
 }
 
 } // namespace
 
 std::vector<FeatureVertex> joinIntoArcs(Points points, double tolerance) {
     std::vector<CxGePoint3d> places; // lines have points twice where regions meet
-    std::ranges::unique_copy(points, std::back_inserter(places),
-                             [](const CxGePoint3d& a, const CxGePoint3d& b) { return a.isEqualTo(b); });
+    std::ranges::unique_copy(points, std::back_inserter(places), [](const CxGePoint3d& a, const CxGePoint3d& b) {
+        return a.isEqualTo(b, toleranceAt(a.inPlan()));
+    });
     std::vector<FeatureVertex> vertices;
     for (Points rest = places; !rest.empty();) {
         const Run run = longestRun(rest, tolerance);

@@ -24,6 +24,12 @@ TEST_F(Distances, AreMeasuredInPlan) {
     using enum RvcMinDistance::Verdict;
     const CxDbObjectId origin = point({}), beside = point({3, 0, 4}), above = point({0, 0, 9});
     const CxDbObjectId east = line({{0, 0, 0}, {10, 0, 5}}), pole = line({{3, 4, 0}, {3, 4, 9}});
+    const auto inGrid = [](double angle, double way) { // coordinates as real roads have them
+        return CxGePoint3d(3512345.678 + way * std::cos(angle), 5412345.678 + way * std::sin(angle), 0);
+    };
+    const auto bend = [&](double from, double to) {
+        return arc(inGrid(from, 50).inPlan(), inGrid(to, 50).inPlan(), std::tan((to - from) / 4));
+    };
     const struct {
         CxDbObjectId first, second;
         RvcMinDistance::Verdict verdict;
@@ -39,6 +45,9 @@ TEST_F(Distances, AreMeasuredInPlan) {
         {arc({5, 0}, {-5, 0}, 1), arc({8, 0}, {-8, 0}, 1), apart, 3},
         {arc({5, 0}, {-5, 0}, 1), arc({-5, 0}, {5, 0}, 1), touching, 0},
         {arc({5, 0}, {-5, 0}, 1), arc({5, 0}, {-5, 0}, 1), overlapping, 0},
+        {line({inGrid(0.3, 0), inGrid(0.3, 100)}), line({inGrid(0.3, 40), inGrid(0.3, 140)}), overlapping, 0},
+        {bend(0.1, 1.3), bend(0.7, 2.1), overlapping, 0},
+        {bend(0.1, 1.3), bend(1.3, 2.1), touching, 0},
         {road.alignment, point({50, 7, 0}), apart, 7},
         {drawing.currentLayer(), east, nowhere, 0},
     };

@@ -64,3 +64,10 @@ TEST(ArcVertices, InPlanElevationsMakeNoDifference) {
     EXPECT_EQ(planPolyline(points, false)->vertices.size(), 13u) << "every corner of the bend";
     EXPECT_FALSE(planPolyline(std::span(points).first(1), true));
 }
+
+TEST(ArcVertices, AStraightStretchIsOneSegmentAlsoInANationalGrid) {
+    std::vector<CxGePoint3d> points;
+    for (double way = 0; way < 2000; way += 10.7)
+        points.push_back({3512345.678 + way * 0.8, 5412345.678 + way * 0.6, 400});
+    EXPECT_EQ(planPolyline(points, true)->vertices.size(), 2u);
+}
