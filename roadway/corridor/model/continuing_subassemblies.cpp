@@ -52,8 +52,9 @@ const RvcSubassemblyMatcher::CodePoints& RvcSubassemblyMatcher::codePointsAt(uin
     for (SectionWalk walk(baseline_, region, {station, station}); walk.nextStation();)
         while (const PlacedSection* section = walk.nextSection()) {
             if (section->subassembly != subassembly) continue;
+            const CodeList all(section->data->getAllPointCodes());
             for (const RvcSubassemblyPointData& point : section->data->points())
-                for (const std::string& code : point.codes)
+                for (const std::string& code : point.codes.empty() ? all : point.codes)
                     entry->second.emplace(code, section->locationOf(point));
         }
     return entry->second;

@@ -18,7 +18,8 @@ public:
                                                                  uint32_t to);
 
 private:
-    /// The points of a subassembly by their codes.
+    /// The points of a subassembly by their codes. One without any may lie on a line of its neighbour: it stands under
+    /// all codes of the subassembly.
     using CodePoints = std::multimap<std::string, CxGePoint3d>;
     const CodePoints& codePointsAt(uint32_t region, CxDbObjectId subassembly);
     bool continues(const CodePoints& here, const CodePoints& there) const;

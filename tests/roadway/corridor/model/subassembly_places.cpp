@@ -79,6 +79,23 @@ TEST_F(SubassemblyPlaces, GoOnInTheNextRegionWhereLinesLeadThere) {
     EXPECT_FALSE(readTransitionParameterValue(lane(0, 1), "width"));
 }
 
+// The outer lane begins on the line along the edge of the inner one.
+TEST_F(SubassemblyPlaces, GoOnAlsoWhenOnlyTheirEdgeHasACode) {
+    struct BareLane : Lane {
+        void draw(Subassembly::CrossSection& section) const override {
+            const auto crown = section.point(0, 0);
+            section.link(crown, section.point(section[width], 0, {"Edge"}), {"Top"});
+        }
+    };
+    RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<BareLane>}});
+    corridor->rebuildAll(true);
+    const Guid first = region(line, 0).stations.guid, second = region(line, 1).stations.guid;
+    RvcCorridorTransitionGroup group;
+    ASSERT_TRUE(bindSubassembly(group, *corridor, model.baselines[line].guid, first, lane(0, 1),
+                                RvcCorridorTransitionGroup::NameType::code));
+    EXPECT_EQ(group.saByRegion, (RegionBindings{{first, lane(0, 1)}, {second, lane(1, 1)}}));
+}
+
 // Nobody knows yet whether the subassembly goes on in a region that is not built, and behind it.
 TEST_F(RebuildTest, APickLeavesOutOnlyWhatIsBuilt) {
     const CxDbObjectId assembly = addAssembly(2);
