@@ -20,9 +20,16 @@ AttachedDrawing::~AttachedDrawing() = default;
 
 RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path) {
     const RvcFilename folder = RvcFilename(drawing.fileName()).folder();
-    const RvcFilename places[] = {path, folder / path.text(), folder / path.name()};
-    const auto place = std::ranges::find_if(places, RvcWin32Utils::fileExists);
-    return place == std::end(places) ? RvcFilename() : *place;
+    for (const RvcFilename& place : {path, folder / path.text(), folder / path.name()})
+        if (RvcWin32Utils::fileExists(place)) return place;
+
+    constexpr std::string_view separators = "\\/";
+    const std::string& text = path.text();
+    for (RvcFilename above = folder.folder(); above != above.folder(); above = above.folder())
+        for (size_t cut = text.find_first_of(separators); cut < text.find_last_of(separators);
+             cut = text.find_first_of(separators, cut + 1))
+            if (const RvcFilename place = above / text.substr(cut); RvcWin32Utils::fileExists(place)) return place;
+    return {};
 }
 
 std::unique_ptr<CxDbDatabase> AttachedDrawing::read() const {

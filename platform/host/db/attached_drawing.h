@@ -47,7 +47,7 @@ private:
 };
 
 /// Where a file is that a drawing names: as the path says, else the same path from the folder of the drawing, else
-/// beside the drawing. Empty: nowhere.
+/// beside the drawing, else in its old place below a folder that has moved with both. Empty: nowhere.
 RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path);
 
 /// Attaches a drawing and gives its block, named after the file. Block references have yet to show it.

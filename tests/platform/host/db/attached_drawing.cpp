@@ -76,6 +76,15 @@ TEST_F(Attached, IsFoundAgainWhenTheDrawingIsOpened) {
     ASSERT_EQ(opened.read((elsewhere / "Site.dwg").text()), Crvx::eOk);
     EXPECT_TRUE(farCorner(opened).isEqualTo({100, 10, 0}, 1e-9));
 
+    const ScratchFolder project; // it has a folder for each kind of drawing
+    const std::string old = (project / "Old\\Plans\\Plan.dwg").text();
+    for (const char* name : {"Plans", "Sites"})
+        std::filesystem::create_directories(project.path() / "New" / name);
+    std::filesystem::copy(elsewhere.path() / "Plan.dwg", project.path() / "New/Plans/Plan.dwg");
+    ASSERT_EQ(opened.save((project / "New\\Sites\\Site.dwg").text()), Crvx::eOk);
+    EXPECT_EQ(findNamedFile(opened, old).local(), project.path() / "New/Plans/Plan.dwg");
+    EXPECT_TRUE(findNamedFile(opened, project / "Old\\Other\\Plan.dwg").empty());
+
     for (const bool isDamaged : {false, true}) {
         std::filesystem::remove(elsewhere.path() / "Plan.dwg");
         if (isDamaged) elsewhere.write("Plan.dwg", "no drawing");
