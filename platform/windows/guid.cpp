@@ -1,8 +1,8 @@
 #include "platform/windows/guid.h"
 
 #include <algorithm>
-#include <cstring>
-#include <random>
+#include <stdexcept>
+#include <unistd.h>
 
 namespace {
 
@@ -31,12 +31,9 @@ int digitValue(char digit) {
 } // namespace
 
 Guid Guid::create() {
-    static std::random_device random; // opening it takes longer than all the rest
     Guid guid;
-    for (size_t i = 0; i < guid.bytes.size(); i += 4) {
-        const uint32_t word = random();
-        std::memcpy(&guid.bytes[i], &word, 4);
-    }
+    // Not std::random_device: that may ask the processor, which takes a hundred times as long when others do so too.
+    if (getentropy(guid.bytes.data(), guid.bytes.size()) != 0) throw std::runtime_error("There are no random numbers.");
     guid.bytes[7] = static_cast<uint8_t>((guid.bytes[7] & 0x0F) | 0x40); // version 4: random
     guid.bytes[8] = static_cast<uint8_t>((guid.bytes[8] & 0x3F) | 0x80);
     return guid;

@@ -97,8 +97,9 @@ public:
             RvcVantrelScriptParamMap parameters(*typeOf(kind));
             section.getParams(parameters, kind, RvcSubassemblyData::ParamSource::merged);
             if (parameters.isEmpty()) continue;
-            for (const auto& [name, value] : parameters.values()) {
+            for (auto [name, value] : parameters.values()) {
                 ++all_;
+                value.isDriven = false; // who gave it makes no difference
                 std::vector<RvcVantrelParamValue>& known = different_[{subassembly, name}];
                 if (std::ranges::find(known, value) == known.end()) known.push_back(value);
             }
