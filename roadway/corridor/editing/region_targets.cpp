@@ -57,7 +57,7 @@ bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& ta
     if (!imp().regionAt(place.baseline, place.region) || targets.paramType() != typeOf(place.kind)) return false;
     const Targets* old = regionTargets(place);
     if (old ? *old == targets : targets.isEmpty()) return true;
-    recordChange(codeOf(place.kind), {place.baseline, place.region});
+    imp().recordSettings(codeOf(place.kind), {place.baseline, place.region});
     return imp().setRegionTargets(place, targets);
 }
 
@@ -74,7 +74,7 @@ bool RvcDbCorridor::setRegionTargetLayers(const TargetPlace& place, const std::s
                                           const std::set<CxDbObjectId>& layers) {
     CorridorRegion* region = imp().regionAt(place.baseline, place.region);
     if (!region || region->layersOf(place.subassembly, name) == layers) return region;
-    recordChange(codeOf(place.kind), {place.baseline, place.region});
+    imp().recordSettings(codeOf(place.kind), {place.baseline, place.region});
     region->setLayersOf(place.subassembly, name, layers);
     imp().structureChanged(place.baseline);
     return true;

@@ -6,6 +6,7 @@
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
+#include "platform/host/scope.h"
 #include "platform/land/entity.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
@@ -74,7 +75,30 @@ BuildState RvcImpCorridor::buildState() const {
     return std::ranges::any_of(baselines, isOutOfDate) ? BuildState::partly : BuildState::upToDate;
 }
 
+void RvcImpCorridor::changeTogether(const std::function<void()>& work) {
+    if (together_) return work();
+    ChangesTogether changes;
+    {
+        const ValueScope scope(together_, &changes);
+        work();
+    }
+    for (const uint32_t baseline : changes.changed)
+        markBaselineOutOfDate(baseline);
+    if (!changes.changed.empty()) structureChanged();
+}
+
+void RvcImpCorridor::recordSettings(ChangeCode code, const ChangeKeys& at) {
+    if (!together_)
+        record(code, at);
+    else if (together_->recorded.insert(at.baseline).second)
+        record(ChangeCode::baselineBuildState, {.baseline = at.baseline});
+}
+
 void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
+    if (together_ && baseline) {
+        together_->changed.insert(*baseline);
+        return;
+    }
     changed();
     if (baseline) markBaselineOutOfDate(*baseline);
     build.inputChanged();

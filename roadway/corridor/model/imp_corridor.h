@@ -142,8 +142,13 @@ public:
     void structureChanged(std::optional<uint32_t> baseline = {});
     /// Marks what is made from results out of date. Call it after results of a region were changed in place.
     void resultChanged(uint32_t baseline, uint32_t region);
+    /// Lets changes in many regions cost as one: what follows from each is done once, at the end. Baselines must keep
+    /// their places meanwhile.
+    void changeTogether(const std::function<void()>& work);
     /// Records a change for undo, before it is made. Nothing without an owner.
     void record(ChangeCode code, const ChangeKeys& at);
+    /// Records a change of the settings of a region. Changes together are recorded once, with all regions.
+    void recordSettings(ChangeCode code, const ChangeKeys& at);
     /// Writes what a change touches to an undo record, or puts it back.
     void filePart(FieldList& file, ChangeCode code, const ChangeKeys& at);
 
@@ -443,6 +448,11 @@ private:
     void repairGuids();
 
     std::map<Guid, RvcCorridorTransitionGroupVector> transitionGroups_;
+
+    struct ChangesTogether {
+        std::set<uint32_t> recorded, changed; // baselines
+    };
+    ChangesTogether* together_ = nullptr; // while many regions change
 };
 
 // The names by which code calls the records of a corridor. Their own headers keep the long ones.

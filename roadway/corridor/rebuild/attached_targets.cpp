@@ -110,10 +110,15 @@ bool RvcImpCorridor::followAttachedTargets() {
         if (hasChanged(i) && regionAt(place.baseline, place.region)->runs(place.subassembly))
             changed.push_back(targets[i]);
     }
-    for (const AttachedTarget& target : changed) {
-        markBaselineOutOfDate(target.place.baseline);
-        if (isGone(target)) dropGoneTargets(*owningCorridor(), target);
-    }
+    std::set<uint32_t> affected;
+    for (const AttachedTarget& target : changed)
+        affected.insert(target.place.baseline);
+    for (const uint32_t baseline : affected)
+        markBaselineOutOfDate(baseline);
+    changeTogether([&] {
+        for (const AttachedTarget& target : changed)
+            if (isGone(target)) dropGoneTargets(*owningCorridor(), target);
+    });
     if (!changed.empty()) storeTargetChecksums();
 
     if (std::ranges::any_of(changed, isGone)) warnOfTargets(goneTargets);

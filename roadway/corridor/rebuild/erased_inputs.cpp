@@ -54,17 +54,18 @@ bool releaseOffsets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
 
 bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased) {
     const CxDbObjectId id = erased.objectId();
-    bool released = releaseTarget(corridor, id);
-    for (uint32_t b = corridor.baselineCount(); b-- > 0;) {
-        const CorridorBaseline& baseline = corridor.imp().baselines[b];
-        if (baseline.sourceId == id) baseline.eraseMadeAlignment(true);
-        if (baseline.sourceId == id || baseline.alignmentId == id) {
-            released |= corridor.deleteBaseline(b);
-            continue;
-        }
-        for (auto r = static_cast<uint32_t>(baseline.regions.size()); r-- > 0;)
-            released |=
-                baseline.regions[r].assemblyId == id ? corridor.deleteRegion(b, r) : releaseOffsets(corridor, b, r, id);
+    const auto& baselines = corridor.imp().baselines;
+    bool released = false;
+    corridor.imp().changeTogether([&] {
+        released = releaseTarget(corridor, id);
+        for (uint32_t b = 0; b < baselines.size(); ++b)
+            for (auto r = static_cast<uint32_t>(baselines[b].regions.size()); r-- > 0;)
+                released |= baselines[b].regions[r].assemblyId == id ? corridor.deleteRegion(b, r)
+                                                                     : releaseOffsets(corridor, b, r, id);
+    });
+    for (auto b = static_cast<uint32_t>(baselines.size()); b-- > 0;) {
+        if (baselines[b].sourceId == id) baselines[b].eraseMadeAlignment(true);
+        if (baselines[b].sourceId == id || baselines[b].alignmentId == id) released |= corridor.deleteBaseline(b);
     }
     return released;
 }

@@ -239,21 +239,22 @@ RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span
     TargetGroups wentWell;
     TargetGroups otherKinds; // always wanted, and nobody asks how they went
     std::set<ParamKind> cleared;
-    for (const RvcParameterData& row : rows) {
+    const auto apply = [&](const RvcParameterData& row) {
         const auto kind = LogicalName::paramKind(row.targetKind);
-        if (!kind) continue;
+        if (!kind) return;
         const auto group = *kind == ParamKind::surface            ? &TargetGroups::surfaces
                            : *kind == ParamKind::offsetTargets    ? &TargetGroups::offsets
                            : *kind == ParamKind::elevationTargets ? &TargetGroups::elevations
                                                                   : nullptr;
-        if (group && !(wanted.*group)) continue;
+        if (group && !(wanted.*group)) return;
         const TargetPlace place{static_cast<uint32_t>(row.baselineIndex), static_cast<uint32_t>(row.regionIndex),
                                 row.subassemblyId, *kind};
         const bool clearFirst = !merge && cleared.insert(*kind).second;
         const bool isStored = setRegionTarget(place, row.name, row.value, clearFirst) &&
                               setRegionTargetLayers(place, row.name, row.layers);
         (group ? wentWell.*group : otherKinds.surfaces) &= isStored;
-    }
+    };
+    imp().changeTogether([&] { std::ranges::for_each(rows, apply); });
     return wentWell;
 }
 

@@ -9,6 +9,7 @@
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/corridor/rebuild/target_parameters.h"
 #include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
@@ -34,7 +35,7 @@ struct EditedRoad : RebuildTest {
     };
     using Marked = std::map<std::string, std::string>;
 
-    CxDbObjectId first, second, lane, street, ground, kerb, ditch;
+    CxDbObjectId first, second, lane, street, ground, otherGround, kerb, ditch;
     const CxDbObjectId beside =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
 
@@ -48,6 +49,7 @@ struct EditedRoad : RebuildTest {
         open<RvcDbSurfaceTin>(ground, Access::write)
             ->editSurface()
             .addPointArray(CxGePoint3dArray{{-50, -50, 9}, {100, -50, 9}, {100, 50, 9}, {-50, 50, 9.5}});
+        otherGround = RvcDbSurfaceTin::create(drawing, "Other ground");
         kerb = drawing.add(std::make_unique<CxDbPolyline>())->objectId();
         moveKerb(-6);
 
@@ -245,6 +247,15 @@ const Edit edits[] = {
     // Targets
     {"no ground", inCorridor([](auto& c, auto& road) {
          c.setRegionTargets({0, 0, road.lane, ParamKind::surface}, RvcVantrelScriptParamMap(ParamType::object));
+     })},
+    {"all targets changed", inCorridor([](auto& c, auto& road) {
+         RvcParameterTable rows;
+         for (uint32_t region = 0; region < c.regionCount(0); ++region)
+             for (RvcParameterData& row : collectTargetParameters(c, 0, region)) {
+                 if (row.value.type() == ParamType::object) row.value.set(road.otherGround);
+                 rows.push_back(std::move(row));
+             }
+         c.applyTargetParameterRecords(rows, true);
      })},
     // Stations
     {"point moved",
