@@ -173,7 +173,10 @@ void RvcDbSection::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     const bool isLine = change.source.objectId() == imp().sampleLineId;
     const bool isSource = change.source.objectId() == imp().source.objectId();
-    if ((!isLine && !isSource) || change.source.isUndoing() || change.source.isCxDbObjectIdsInFlux()) return;
+    if ((!isLine && !isSource) || change.source.isCxDbObjectIdsInFlux()) return;
+    // Undo brings the section back too, but not the results of corridors: these stay, or are built anew.
+    const bool isOfCorridor = isSource && !imp().surfaceKey.isNull();
+    if (change.source.isUndoing() && !isOfCorridor) return;
     const WriteAccess write(*this);
     if (!write) return;
     if (isLine && change.kind == RelatedChange::Kind::erased) {

@@ -133,7 +133,14 @@ void RvcDbSectionCorridor::onRelated(const RelatedChange& change) {
     RvcDbGeo::onRelated(change);
     const CxDbObjectId id = change.source.objectId();
     const bool isLine = id == imp().sampleLineId, isGone = change.kind == RelatedChange::Kind::erased;
-    if (change.source.isUndoing() || change.source.isCxDbObjectIdsInFlux()) return;
+    if (change.source.isCxDbObjectIdsInFlux()) return;
+    const auto* corridor = dynamic_cast<RvcDbCorridor*>(&change.source);
+    const bool isBuiltLater = corridor && !isGone && corridor->isOutOfDate();
+    if (change.source.isUndoing()) {
+        // Undo brings the section back too, but not the results of the corridor: these stay, or are built anew.
+        if (id == sourceId() && !isBuiltLater) updateIfNeeded();
+        return;
+    }
     if (isGone && !isLine && id != sourceId()) {
         // A section view, as a rule: nobody will see its labels again.
         if (const WriteAccess write(*this); write) removeLabelGroupsOfView(id);
@@ -148,8 +155,7 @@ void RvcDbSectionCorridor::onRelated(const RelatedChange& change) {
         // Without a corridor there is nothing that could follow the widths of the line.
         if (const WriteAccess write(*this); write) setValue(*this, attr::sectionMode, 0);
     }
-    if (!saysGeometry(change.what)) return;
-    const auto* corridor = dynamic_cast<RvcDbCorridor*>(&change.source);
+    if (!isGone && !saysGeometry(change.what)) return;
     const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
-    if (line && !(corridor && corridor->isOutOfDate())) requestUpdate(*line);
+    if (line && !isBuiltLater) requestUpdate(*line);
 }

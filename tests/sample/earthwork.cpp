@@ -2,6 +2,8 @@
 
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
+#include "platform/land/profile.h"
+#include "platform/land/section.h"
 #include "platform/math/polygon.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
@@ -57,6 +59,29 @@ struct SampleEarthwork : testing::Test {
 };
 
 } // namespace
+
+// What a rebuild makes is not undone, so sections have to stay with it.
+TEST_F(SampleEarthwork, SectionsShowTheFormationThatIsThereAfterUndo) {
+    const auto formation = [&] {
+        const auto line = open<RvcDbSampleLineGroup>(group, Access::read)->sampleLines().front();
+        const auto section =
+            open<RvcDbSection>(open<RvcDbSampleLine>(line, Access::read)->sections().back(), Access::read);
+        return section->elevationAt(1).value_or(0);
+    };
+    const double before = formation();
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbVAlignment>(sample.road.profile, Access::write)->setPoints({{0, 101}, {600, 101}});
+    }
+    {
+        const CommandScope command(drawing, "REBUILD");
+        open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(false);
+    }
+    EXPECT_NEAR(formation(), before + 1, 0.001);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_FALSE(open<RvcDbCorridor>(sample.corridor, Access::read)->isOutOfDate());
+    EXPECT_NEAR(formation(), before + 1, 0.001);
+}
 
 TEST_F(SampleEarthwork, AgreeWithTheirSurfacesAndSolids) {
     // Lines every ten metres lead through fill, cut and bend

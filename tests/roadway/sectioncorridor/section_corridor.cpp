@@ -58,7 +58,11 @@ TEST_F(SectionCorridor, FollowsTheRoadAndItsLineThroughUndo) {
     const auto section = sectionOf(line)->objectId();
     open<RvcDbSampleLine>(line, Access::write)->erase();
     EXPECT_TRUE(section.isErased());
-    open<RvcDbCorridor>(id, Access::write)->erase();
+    {
+        const CommandScope command(drawing, "ERASE");
+        widen(1, 6); // leaves the road out of date
+        open<RvcDbCorridor>(id, Access::write)->erase();
+    }
     EXPECT_TRUE(sectionOf(other)->dataMap().empty());
 }
 
@@ -140,6 +144,25 @@ TEST_F(SectionCorridor, IsRightAgainAfterEveryEditAndAfterUndo) {
             EXPECT_EQ(stored(lines[i]), cutNow(lines[i])) << i;
         }
     }
+}
+
+TEST_F(SectionCorridor, FollowsARoadThatIsRebuiltAfterUndo) {
+    const CxDbObjectId line = addLine(10);
+    {
+        const CommandScope command(drawing, "HIDE");
+        open<RvcDbCorridor>(id, Access::write)->setRegionVisible(baseline, 0, false);
+    }
+    EXPECT_FALSE(sectionOf(line)->dataMap().empty()) << "the road is not built yet";
+    {
+        const CommandScope command(drawing, "EDIT");
+        widen(1, 6);
+    }
+    EXPECT_TRUE(sectionOf(line)->dataMap().empty());
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    EXPECT_TRUE(sectionOf(line)->dataMap().empty());
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_NEAR(edgeOf(line).x, 4, 1e-9);
 }
 
 TEST_F(SectionCorridor, IsCutAnewOnlyWhereTheRoadHasChanged) {
