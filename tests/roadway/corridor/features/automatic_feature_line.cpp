@@ -80,6 +80,22 @@ TEST_F(AutomaticLine, FollowsTheCorridorWhileItIsLinked) {
     EXPECT_EQ(offsetOf(lineId), 7);
 }
 
+TEST_F(AutomaticLine, StaysOnTheRoadWhenOnlyARebuildIsUndone) {
+    follow();
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbSubassembly>(lane, Access::write)->setDoubleParam("Width", 5);
+    }
+    {
+        const CommandScope command(drawing, "REBUILD");
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    }
+    EXPECT_EQ(offsetOf(lineId), 5);
+    drawing.undo().undo();
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    EXPECT_EQ(offsetOf(lineId), 5);
+}
+
 TEST_F(AutomaticLine, LosesItsLinkWithTheCorridor) {
     follow();
     open<RvcDbCorridor>(id, Access::write)->erase();
