@@ -48,8 +48,9 @@ static Crvx::ErrorStatus create(RvcDbSampleLine& line, const RvcDbSampleLineGrou
         return drawing.add(std::make_unique<RvcDbSection>());
     }();
     made->take(source, line);
-    if (made->styleId().isNull())
-        made->setStyleId(defaultStyle(isCorridor ? styles::codeSet : styles::section, &drawing, true));
+    // The section of a corridor refuses a style that is no code set.
+    const bool hasStyle = isCorridor ? made->setStyleId(source.styleId) == Crvx::eOk : !made->styleId().isNull();
+    if (!hasStyle) made->setStyleId(defaultStyle(isCorridor ? styles::codeSet : styles::section, &drawing, true));
     made->setName(sectionName(*made, line, group, source));
     made->setLayer(provideLayer(objectLayer(&drawing, desc<RvcDbSection>(), made->name()), &drawing));
     line.addSection(made->objectId());

@@ -2,6 +2,7 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/base/event_log.h"
+#include "platform/base/settings.h"
 #include "platform/base/usage.h"
 #include "platform/host/db/audit.h"
 #include "platform/host/db/polyline.h"
@@ -235,6 +236,13 @@ TEST_F(SectionCorridor, IsMadeForEverySourceThatItsLineLacks) {
         EXPECT_EQ(landHooks().createSection(*opened, *sources, {{id}, RvcSampledObjectInfo::surface}),
                   Crvx::eInvalidInput);
     }
+    const CxDbObjectId ofSurfaces = defaultStyle(styles::section, &drawing, true);
+    const CxDbObjectId others = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road.alignment))->objectId();
+    open<RvcDbSampleLineGroup>(others, Access::write)
+        ->addSource({.object = {id}, .kind = RvcSampledObjectInfo::corridor, .styleId = ofSurfaces});
+    const CxDbObjectId across = drawing.add(std::make_unique<RvcDbSampleLine>(others, 10, 10, 10))->objectId();
+    EXPECT_EQ(sectionOf(across)->styleId(), sectionOf(line)->styleId());
+
     // Another line has a section, which notices the change
     addLine(20);
     sectionOf(line, Access::write)->erase();
