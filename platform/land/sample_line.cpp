@@ -258,7 +258,11 @@ void RvcDbSampleLine::finished() {
 
 void RvcDbSampleLine::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    if (change.source.objectId() == group_ && saysGeometry(change.what) && !change.source.isUndoing()) changed();
+    if (change.source.objectId() != group_ || change.source.isUndoing()) return;
+    if (change.kind == RelatedChange::Kind::erased) {
+        if (const WriteAccess write(*this); write) erase();
+    } else if (saysGeometry(change.what))
+        changed();
 }
 
 void RvcDbSampleLine::collectReferences(ReferenceCollector& references) const {

@@ -55,8 +55,8 @@ private:
     std::vector<MaterialList> materials_;
 };
 
-/// A straight line across the alignment of its group, at right angles unless it has a skew. Its sections are cut anew
-/// when it changes, and go with it. Offsets count along it.
+/// A straight line across the alignment of its group, at right angles unless it has a skew. It goes with its group. Its
+/// sections are cut anew when it changes, and go with it. Offsets count along it.
 class RvcDbSampleLine : public LandEntity {
 public:
     using Side = AlignmentSide;

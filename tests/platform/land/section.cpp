@@ -58,6 +58,13 @@ TEST_F(SectionTest, EveryLineCutsEverySource) {
     EXPECT_FALSE(elevationAt(10)) << "and its line";
     open<RvcDbSampleLine>(first, Access::write)->erase();
     EXPECT_TRUE(id.isErased());
+    {
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbSampleLineGroup>(group, Access::write)->erase();
+    }
+    EXPECT_TRUE(second.isErased()) << "lines go with their group";
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_TRUE(onlySection(second).isAlive());
 }
 
 TEST_F(SectionTest, LinesShareTheSurfaceOfACorridor) {
