@@ -38,12 +38,17 @@ bool isStraight(const std::vector<CxGePoint2d>& vertices) {
     });
 }
 
-/// Whether parameters are overruled at the next station: up to there the road goes over from one shape into another,
-/// which no assembly gives. Parameters that change along the road have their own values in between.
-bool isOverruledBehind(const CorridorRegion& region, double station) {
-    const auto next = region.stationData().upper_bound(station + corridorTolerance);
-    return !region.dataAtStation(station) && next != region.stationData().end() &&
-           next->second.has(RvcRoadwayStateData::usesRunParams) && next->second.hasEnteredParameters();
+/// Whether the station lies between two results of which one has overruled parameters: there the road goes over from
+/// one shape into another, which no assembly gives. Parameters that change along the road have their own values in
+/// between.
+bool isBesideOverruled(const CorridorRegion& region, double station) {
+    const auto& results = region.stationData();
+    const auto next = results.upper_bound(station);
+    if (region.dataAtStation(station) || next == results.begin() || next == results.end()) return false;
+    const auto isOverruled = [](const RvcRoadwayStateData& result) {
+        return result.has(RvcRoadwayStateData::usesRunParams) && result.hasEnteredParameters();
+    };
+    return isOverruled(std::prev(next)->second) || isOverruled(next->second);
 }
 
 /// Whether the offset baseline has a result at a station of its own alignment.
@@ -152,7 +157,7 @@ private:
     }
     /// Whether the cross-section at a station is known, or may be computed.
     bool hasAssemblyAt(const CorridorRegion& region, double station, bool isStored) const {
-        return hasOnlyResults_ ? isStored : !isOverruledBehind(region, station);
+        return hasOnlyResults_ ? isStored : !isBesideOverruled(region, station);
     }
     /// Adds a cross-section of the assembly. Where two regions meet, the earlier one has it.
     void add(RvcSectionHitRecord hit) {

@@ -55,10 +55,12 @@ TEST_F(SectionCutter, CutsSolidsWhereTheAssemblyGivesNoAnswer) {
         edited->overrideSubassemblyParamAtStation({baseline, 10, laneOf(0)}, "Width", ParamKind::real)->set(6.0);
         edited->rebuildStation(baseline, 10);
     }
-    const auto between = cut({{5, 10}, {5, -10}});
-    ASSERT_EQ(between.size(), 1u);
-    EXPECT_EQ(between[0].source, RvcSectionCutResult::solid);
-    EXPECT_NEAR(pointWithCode(between[0].data, "Edge").x, 5, 1e-9);
+    for (const double station : {5, 15}) {
+        const auto between = cut({{station, 10}, {station, -10}});
+        ASSERT_EQ(between.size(), 1u);
+        EXPECT_EQ(between[0].source, RvcSectionCutResult::solid) << station;
+        EXPECT_NEAR(pointWithCode(between[0].data, "Edge").x, 5, 1e-9) << station;
+    }
 }
 
 TEST_F(SectionCutter, MeasuresFromTheAlignmentOfTheLine) {
