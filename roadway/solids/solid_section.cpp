@@ -65,12 +65,18 @@ private:
         Loop loop;
         for (const Kgm::Edge& edge : cut.edges) {
             const uint32_t start = pointOf(edge.start, line), end = pointOf(edge.end, line);
-            const uint32_t link = loop.links.emplace_back(section_.addLink(start, end));
+            const uint32_t link = loop.links.emplace_back(linkBetween(start, end));
             loop.corners.push_back({section_.point(start)->y, section_.point(start)->z, 0});
             addCodes(ElementKind::link, link,
                      swept.kind == ElementKind::link ? swept.codes : codes_.codesOf(edge.tags));
         }
         return loop;
+    }
+    /// Gives the link between two points: neighbouring shapes share it.
+    uint32_t linkBetween(uint32_t start, uint32_t end) {
+        const auto [known, isNew] = links_.try_emplace({std::min(start, end), std::max(start, end)}, 0);
+        if (isNew) known->second = section_.addLink(start, end);
+        return known->second;
     }
     /// Gives the point at a place, one for each place, with the codes of the vertex.
     uint32_t pointOf(const Kgm::Vertex& vertex, const CutLinePiece& line) {
@@ -91,6 +97,7 @@ private:
     RvcSubassemblyData section_;
     const CodeNumbers& codes_;
     std::map<std::pair<double, double>, uint32_t> points_;
+    std::map<std::pair<uint32_t, uint32_t>, uint32_t> links_; // by their points
 };
 
 /// Of UsageGroup::sections; times are in nanoseconds.

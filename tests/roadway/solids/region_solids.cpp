@@ -226,6 +226,19 @@ TEST_F(RegionSolidsTest, AreCutAtAnyAngle) {
             .section);
 }
 
+TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {
+    addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double) {
+        addShape(section, {{0, 0}, {4, 0}, {4, -0.3}, {0, -0.3}}, "Base");
+        addShape(section, {{0, -0.3}, {4, -0.3}, {4, -0.5}, {0, -0.5}}, "Subbase");
+    });
+    const auto line = cutLinePieces(std::vector<CxGePoint2d>{{45, 10}, {65, -10}});
+    const auto section = cutRegion(model.baselines[0], 0, "", {40, 80}, line).section;
+    ASSERT_TRUE(section);
+    const RvcSubassemblyData& data = *section->getSubassemblyData(lane);
+    EXPECT_EQ(data.shapeCount(), 2u);
+    EXPECT_EQ(data.linkCount(), 7u);
+}
+
 TEST_F(RegionSolidsTest, AreSweptOnceForLinesThatCutTheSameStretch) {
     addRegion(addBaseline(), {0, 100},
               [](RvcSubassemblyData& section, double) { addShape(section, layer(4), "Base"); });
