@@ -1,6 +1,7 @@
 #include "platform/land/pvi_locking.h"
 
 #include "platform/framework/relations.h"
+#include "platform/host/scope.h"
 #include "platform/land/alignment.h"
 #include "platform/math/polyline.h"
 
@@ -91,6 +92,20 @@ Crvx::ErrorStatus RvcDbAssocPviLocking::leadThroughLocks(CxDbObjectId sideProfil
     return side->applyLocks(all);
 }
 
+Crvx::ErrorStatus RvcDbAssocPviLocking::subErase(bool erasing) {
+    if (erasing)
+        freeProfile();
+    else if (isLocked_)
+        leadThroughLocks(profiles_.side, locks());
+    return RvcDbAssocActionBody::subErase(erasing);
+}
+
+void RvcDbAssocPviLocking::freeProfile() {
+    if (!isLocked_) return;
+    const ValueScope off(isLocked_, false);
+    leadThroughLocks(profiles_.side);
+}
+
 Crvx::ErrorStatus RvcDbAssocPviLocking::onEvaluate() {
     if (!isLocked_) return Crvx::eOk;
     const auto side = open<RvcDbVAlignment>(profiles_.side, Access::read);
@@ -113,6 +128,7 @@ Crvx::ErrorStatus RvcDbAssocPviLocking::onDependencyErased(CxDbObjectId id) {
     if (id != profiles_.main && id != profiles_.side) return Crvx::eOk; // an edge may come back
     removeAllDependencies();
     setStatus(done);
+    freeProfile();
     return Crvx::eOk;
 }
 

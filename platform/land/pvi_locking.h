@@ -31,6 +31,8 @@ public:
     /// through further ones.
     static Crvx::ErrorStatus leadThroughLocks(CxDbObjectId sideProfile, std::vector<PviLock> further = {});
 
+    /// Frees the profile when the intersection is erased, and locks it again when that comes back.
+    Crvx::ErrorStatus subErase(bool erasing) override;
     Crvx::ErrorStatus onEvaluate() override;
     Crvx::ErrorStatus onDependencyErased(CxDbObjectId id) override;
     bool isRelevantObjectChange(const RelatedChange& change) override;
@@ -38,6 +40,8 @@ public:
 
 private:
     void dependOnRoads();
+    /// Takes the points of this lock out of the profile; those of other locks stay.
+    void freeProfile();
     /// The points that the profile is led through; none while it is not locked.
     std::vector<PviLock> locks() const;
 

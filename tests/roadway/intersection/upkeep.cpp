@@ -152,6 +152,17 @@ TEST_F(IntersectionUpkeep, LocksASideRoadAtEachMainRoad) {
         open<RvcDbVAlignment>(profile, Access::write)->setPoints({{0, 60}, {600, 62}});
         expectLocked("a main road has moved");
     }
+    const auto countPoints = [&] {
+        return open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::read)->points().size();
+    };
+    const size_t points = countPoints();
+    {
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbIntersection>(id, Access::write)->erase();
+    }
+    EXPECT_EQ(countPoints(), points - 2) << "those at the edges of the first main road go with its junction";
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    expectLocked("the junction is back");
     EXPECT_TRUE(unlockIntersectionPvis(id));
     for (const CxDbObjectId profile : profiles)
         open<RvcDbVAlignment>(profile, Access::write)->setPoints({{0, 64}, {600, 66}});
