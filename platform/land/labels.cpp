@@ -55,6 +55,13 @@ private:
     }
 };
 
+/// Erases labels when the object is erased without which nobody sees them.
+void eraseWith(CxDbObjectId object, RvcDbLabeling& labels, const RelatedChange& change) {
+    if (change.source.objectId() != object || change.kind != RelatedChange::Kind::erased || change.source.isUndoing())
+        return;
+    if (const WriteAccess write(labels); write) labels.erase();
+}
+
 } // namespace
 
 void RvcImpLabeling::collectReferences(ReferenceCollector& references) const {
@@ -163,6 +170,11 @@ void RvcDbFeatureLabel::drawLabels(TesStreamCxGi& out) const {
     if (!feature || !style || !place) return;
     const LabelAnswers answers(*this, *feature, imp().anchor, imp().attributes(), *place);
     style->draw(out, answers, drawingScale(out), 0);
+}
+
+void RvcDbFeatureLabel::onRelated(const RelatedChange& change) {
+    RvcDbBridgeImpl::onRelated(change);
+    eraseWith(imp().feature, *this, change);
 }
 
 Crvx::ErrorStatus RvcDbFeatureLabel::subTransformBy(const CxGeMatrix3d& transform) {
@@ -278,9 +290,7 @@ void RvcDbSectionLabeling::setLabelAttributeOf(const RvcFeatureAnchorDefinition&
 
 void RvcDbSectionLabeling::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    const bool isView = change.source.objectId() == imp().view.id();
-    if (!isView || change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
-    if (const WriteAccess write(*this); write) erase();
+    eraseWith(imp().view.id(), *this, change);
 }
 
 void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {

@@ -74,6 +74,8 @@ public:
 
     std::optional<AnchorPlacement> placement() const override;
     void drawLabels(TesStreamCxGi& out) const override;
+    /// Erases the label when its object is erased.
+    void onRelated(const RelatedChange& change) override;
     /// Moves the label. One that moves together with its object is not dragged away from it.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     /// Answers attr::featureLabelStyle, and attr::labelledName to read.

@@ -192,6 +192,7 @@ TEST_F(IntersectionCreation, FollowsItsRoadsAndKeepsWhatAUserChanged) {
 
     open<RvcDbAlignment>(side, Access::write)->erase();
     EXPECT_TRUE(id.isErased()) << "a junction without its road is none";
+    EXPECT_TRUE(objectsOf<RvcDbIntersectionLocationLabel>(&drawing).empty()) << "its label goes too";
 }
 
 TEST_F(IntersectionCreation, LabelsTheJunction) {
