@@ -205,7 +205,7 @@ bool comesBefore(const RvcFilename& a, const RvcFilename& b) {
 
 bool RvcIntersectionAssemblySet::loadFromXml(bool confirmIncomplete) {
     XmlDocument document;
-    const bool isRead = document.load(filePath);
+    const bool isRead = document.load(expanded(filePath.text()));
     decltype(entries_) parsed;
     std::map<std::pair<std::string, std::string>, bool> known; // many types of regions name one drawing
     bool isComplete = isRead;
@@ -287,12 +287,12 @@ bool RvcIntersectionAssemblySet::saveToXml(const RvcFilename& file) const {
 
 bool RvcIntersectionAssemblySet::IsAssemblySetFile(const RvcFilename& file) {
     XmlDocument document;
-    return document.load(file) && document.findAll(setTypePath).size() == std::size(setTypeNames);
+    return document.load(expanded(file.text())) && document.findAll(setTypePath).size() == std::size(setTypeNames);
 }
 
 std::vector<RvcFilename> RvcIntersectionAssemblySet::FindAssemblySetFiles(const RvcFilename& folder) {
     std::vector<RvcFilename> files;
-    for (const auto& [path, isFolder] : RvcWin32Utils::entries(folder, "*.xml"))
+    for (const auto& [path, isFolder] : RvcWin32Utils::entries(expanded(folder.text()), "*.xml"))
         if (!isFolder && IsAssemblySetFile(path)) files.push_back(path);
     std::ranges::sort(files, comesBefore);
     return files;

@@ -95,5 +95,10 @@ TEST_F(AssemblySets, RememberTheOneInUse) {
     Set::SetCurrentAssemblySetPath("C:\\Sets\\Town.xml");
     EXPECT_EQ(Set::GetCurrentAssemblySetPath(), "C:\\Sets\\Town.xml");
     EXPECT_EQ(Set::GetAssemblySetFolder().text(), "C:\\Sets");
+    Set::SetCurrentAssemblySetPath(GetDefaultAssembliesFolder() + "\\Streets.xml");
+    Set shipped;
+    shipped.filePath = Set::GetCurrentAssemblySetPath();
+    EXPECT_TRUE(shipped.loadFromXml(false)) << "the path has a variable";
+    EXPECT_EQ(Set::FindAssemblySetFiles(Set::GetAssemblySetFolder()).size(), 1u);
     Set::SetCurrentAssemblySetPath("");
 }
