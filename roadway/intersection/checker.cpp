@@ -61,9 +61,11 @@ void RvcIntersectionChecker::checkOffsetHA(CxDbObjectId id) {
         const auto point = edge->pointAt(station);
         const auto beside = point ? road->stationOffsetOf(*point) : std::nullopt;
         if (!beside || std::abs(beside->offset - wanted) <= tolerance_) continue;
+        // A distance below 0 lies on the wrong side of the road.
+        const double distance = wanted < 0 ? -beside->offset : beside->offset;
         results_.push_back({0, formatText("Offset Station: %lf, Parent Station: %lf, Actual Distance: %lf, "
                                           "Offset Distance: %lf",
-                                          station, beside->station, beside->offset, wanted)});
+                                          station, beside->station, distance, std::abs(wanted))});
     }
 }
 
@@ -107,11 +109,11 @@ void RvcIntersectionChecker::checkCurbReturnVA(CxDbObjectId id) {
             const auto there = beside ? edgeProfile->elevationAt(beside->station) : std::nullopt;
             const auto here = profile->elevationAt(station);
             if (!there || !here) return;
-            const double rise = *here - *there, offset = std::abs(beside->offset);
-            if (std::abs(rise - offset * slope) <= tolerance_) return;
+            const double rise = *here - *there;
+            if (std::abs(rise - std::abs(beside->offset) * slope) <= tolerance_) return;
             results_.push_back({0, formatText("curb return va - dElevOnCurbReturn - dElevOnOffset = %f, dSlope = %f, "
                                               "dOffset = %f, dStationOnCurb = %f",
-                                              rise, slope, offset, station)});
+                                              rise, slope, beside->offset, station)});
         });
     };
     const double start = line->startStation();

@@ -41,7 +41,9 @@ TEST_F(IntersectionCreation, IsCheckedForLinesThatLeftTheirRoads) {
     ofEdge.object = edge;
     EXPECT_EQ(ofEdge.run(), Crvx::eOk);
     open<RvcDbAlignment>(edge, Access::write)->setPath({{-20, 9.1}, 0, 0, {{40}}});
-    EXPECT_EQ(ofEdge.run(), Crvx::eInvalidInput);
+    ASSERT_EQ(ofEdge.run(), Crvx::eInvalidInput);
+    EXPECT_NE(ofEdge.results()[0].text.find("Actual Distance: 9.100000, Offset Distance: 9.0"), std::string::npos)
+        << ofEdge.results()[0].text;
     ofEdge.reset();
     EXPECT_TRUE(ofEdge.results().empty());
 }
