@@ -28,3 +28,9 @@ CxDbObjectId provideLayer(std::string_view name, CxDbDatabase* database, std::st
     const auto made = layers->set(allowed, std::move(layer));
     return made ? made->objectId() : CxDbObjectId();
 }
+
+std::string layerNameFor(std::string layer, std::string_view objectName) {
+    for (size_t at = layer.find('*'); at != std::string::npos; at = layer.find('*', at + objectName.size()))
+        layer.replace(at, 1, objectName);
+    return layer;
+}

@@ -3,6 +3,7 @@
 
 #include "platform/host/db/object_id.h"
 
+#include <string>
 #include <string_view>
 
 class CxDbDatabase;
@@ -11,3 +12,6 @@ class CxDbDatabase;
 /// an empty name gives layer "0". Without a drawing: in the working one. Null: there is no drawing.
 /// `objectLayer` in settings.h says which layer an object gets.
 CxDbObjectId provideLayer(std::string_view name, CxDbDatabase* database = nullptr, std::string_view like = "0");
+
+/// Fills in the name of a layer in which each "*" stands for the name of the object that lies there.
+std::string layerNameFor(std::string layer, std::string_view objectName);

@@ -1,6 +1,7 @@
 #include "platform/base/settings.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/layers.h"
 #include "platform/base/units.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
@@ -231,9 +232,7 @@ std::string objectLayer(CxDbDatabase* database, const CxRxClass* objects, std::s
     const auto place = static_cast<LayerModifier>(value(attr::layerModifier, int32_t{0}));
     if (place == LayerModifier::before) layer.insert(0, text);
     if (place == LayerModifier::after) layer.append(text);
-    for (size_t at = layer.find('*'); at != std::string::npos; at = layer.find('*', at + objectName.size()))
-        layer.replace(at, 1, objectName);
-    return layer;
+    return layerNameFor(std::move(layer), objectName);
 }
 
 bool trivialDefaults(RvcDbSettings* settings) { return settings && settings->database(); }

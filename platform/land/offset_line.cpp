@@ -134,7 +134,7 @@ CxDbObjectId addLooking(const EdgeLook& look, std::unique_ptr<T> object, CxDbDat
     auto added = drawing->add(std::move(object));
     if (!added) return {};
     added->setName(expandToFreeName(look.name, *added, desc<T>(), drawing));
-    if (!look.layer.empty()) added->setLayer(provideLayer(look.layer, drawing));
+    if (!look.layer.empty()) added->setLayer(provideLayer(layerNameFor(look.layer, added->name()), drawing));
     if (!look.container.isNull()) added->setContainerId(look.container);
     if (!look.style.isNull()) added->setStyleId(look.style);
     if (!look.labelSet.isNull()) setValue(*added, labelSet, look.labelSet);

@@ -71,8 +71,8 @@ struct OffsetProfileData {
 
 /// What all new lines beside roads have in common.
 struct EdgeLook {
-    std::string name; // a template: the new object fills in the fields that are left
-    std::string layer;
+    std::string name;  // a template: the new object fills in the fields that are left
+    std::string layer; // "*" in it stands for the name
     CxDbObjectId container, style, labelSet;
 };
 struct RvcOffsetAlignmentCreationData : EdgeLook {

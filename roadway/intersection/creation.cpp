@@ -2,6 +2,7 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/base/event_log.h"
+#include "platform/base/layers.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/settings.h"
 #include "platform/framework/texts.h"
@@ -101,7 +102,7 @@ EdgeLook lookOf(const RvcDbSettings& settings, const CxRxClass* objects, std::st
                 uint32_t labelSet, CxDbObjectId like) {
     CxDbObjectId container;
     if (const auto entity = open<RvcDbEntity>(like, Access::read)) container = entity->containerId();
-    return {std::move(name), objectLayer(settings.database(), objects), container,
+    return {std::move(name), objectLayer(settings.database(), objects, "*"), container,
             valueIn<CxDbObjectId>(settings, style), valueIn<CxDbObjectId>(settings, labelSet)};
 }
 
@@ -291,7 +292,7 @@ CxDbObjectId RvcIntersectionCreator::createCorridor(CxDbDatabase* database) {
     if (!drawing) return {};
     const auto corridor = drawing->add(std::make_unique<RvcDbCorridor>());
     corridor->setName(roadwayText(1698));
-    corridor->setLayer(objectLayer(drawing, desc<RvcDbCorridor>()));
+    corridor->setLayer(provideLayer(objectLayer(drawing, desc<RvcDbCorridor>(), corridor->name()), drawing));
     const auto settings = open<RvcDbSettings>(commandSettings(drawing, corridorSettings), Access::read);
     const auto styleOr = [&](uint32_t id, const StyleClass& styles) {
         const CxDbObjectId style = settings ? valueIn<CxDbObjectId>(*settings, id) : CxDbObjectId();
@@ -361,7 +362,8 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
     intersection->setName(
         Creator::makeUniqueName(request.nameTemplate, *intersection, desc<RvcDbIntersection>(), &drawing));
     intersection->setDescription(request.description);
-    intersection->setLayer(objectLayer(&drawing, desc<RvcDbIntersection>()));
+    intersection->setLayer(
+        provideLayer(objectLayer(&drawing, desc<RvcDbIntersection>(), intersection->name()), &drawing));
     intersection->setStyleId(request.styleId.isValid() ? request.styleId
                                                        : defaultStyle(styles::intersection, &drawing, true));
     intersection->setText(request.keptText);

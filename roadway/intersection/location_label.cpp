@@ -3,6 +3,7 @@
 #include "platform/base/application.h"
 #include "platform/base/attribute_ids.h"
 #include "platform/base/label_style.h"
+#include "platform/base/layers.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/settings.h"
 #include "platform/framework/relations.h"
@@ -78,7 +79,8 @@ CxDbObjectId createIntersectionLocationLabel(CxDbObjectId style, CxDbObjectId in
     label->setLabelKind(attr::intersectionLabel);
     label->setFeatureId(intersection);
     label->setAnchor(RvcFeatureAnchorDefinition(RvcFeatureAnchorDefinition::intersection, intersection));
-    label->setLayer(objectLayer(intersection.database(), desc<RvcDbIntersection>()));
+    CxDbDatabase* drawing = intersection.database();
+    label->setLayer(provideLayer(objectLayer(drawing, desc<RvcDbIntersection>(), nameOf(intersection)), drawing));
     return label->objectId();
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/base/label_style.h"
+#include "platform/base/layers.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/settings.h"
 #include "platform/base/text_note.h"
@@ -103,7 +104,7 @@ CxDbObjectId createSectionCorridorPointLabeling(const IRvcAttributeBin* settings
     chosen(attr::labelSpacing, imp.spacing);
     chosen(attr::placeMode, imp.placeMode);
     chosen(attr::placeDistance, imp.placeDistance);
-    group->setLayer(objectLayer(drawing, desc<RvcDbSectionCorridorPointLabeling>()));
+    group->setLayer(provideLayer(objectLayer(drawing, desc<RvcDbSectionCorridorPointLabeling>()), drawing));
     return group->objectId();
 }
 

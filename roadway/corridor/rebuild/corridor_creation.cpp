@@ -1,6 +1,7 @@
 #include "roadway/corridor/rebuild/corridor_creation.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/layers.h"
 #include "platform/base/settings.h"
 #include "platform/base/style.h"
 #include "platform/host/db/database.h"
@@ -57,7 +58,7 @@ std::unique_ptr<RvcDbCorridor> RvcCorridorCreationRecord::createCorridor() const
     model.codeSetStyleId = objectIn(settings, attr::codeSetStyle);
     model.setAuxiliaryObjectId(objectIn(settings, attr::featureLineStyle));
     corridor->setDatabaseDefaults(database);
-    corridor->setLayer(layer);
+    corridor->setLayer(provideLayer(layer, database));
     corridor->setDescription(description);
     return corridor;
 }

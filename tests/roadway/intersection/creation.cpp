@@ -1,4 +1,6 @@
+#include "platform/base/name_templates.h"
 #include "platform/host/db/clone.h"
+#include "platform/host/db/tables.h"
 #include "platform/host/gi/picture.h"
 #include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/region_frequency.h"
@@ -213,6 +215,18 @@ TEST_F(IntersectionCreation, LabelsTheJunction) {
     EXPECT_TRUE(setValue(*label, attr::labelledName, "Nowhere"));
     std::string name;
     EXPECT_FALSE(label->getFeatureName(name));
+}
+
+TEST_F(IntersectionCreation, MakesTheLayersThatTheSettingsName) {
+    for (const CxRxClass* type : {desc<RvcDbIntersection>(), desc<RvcDbAlignment>()})
+        setValue(*open<RvcDbSettings>(classSettings(&drawing, type), Access::write), attr::layer, "Of *");
+    auto wanted = request(addStraight("Main", 0), addStraight("Side", 90));
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const CxDbObjectId corner =
+        open<RvcDbIntersection>(intersectionId(), Access::read)->getQuadrants()[0].curbReturnAlignmentId();
+    for (const CxDbObjectId id : {intersectionId(), corner})
+        EXPECT_EQ(open<LayerRecord>(open<CxDbEntity>(id, Access::read)->layerId(), Access::read)->name,
+                  "Of " + nameOf(id));
 }
 
 TEST_F(IntersectionCreation, EndsWithTheLinesWhenAUserSaysSo) {
