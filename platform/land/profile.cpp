@@ -201,7 +201,7 @@ Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks)
         }
         const auto next = std::ranges::upper_bound(points, lock.station, {}, &ProfilePoint::station);
         points.insert(next, {lock.station, lock.elevation});
-        added.push_back(lock.station);
+        if (!lock.stays) added.push_back(lock.station);
     }
     // A curve that would reach past a lock ends there.
     for (size_t i = 1; i + 1 < points.size(); ++i)

@@ -11,6 +11,7 @@
 struct PviLock {
     double station = 0, elevation = 0;
     int32_t a = 0x106, b = 0x201; // carried for others
+    bool stays = false;           // the profile keeps the point when the locks go
 };
 
 class RvcDbVAlignment : public LandEntity {

@@ -221,8 +221,10 @@ bool lockSideRoadProfileToMainRoad(CxDbObjectId id) {
     CxDbObjectIdArray lines{main.profileId};
     if (intersection->getCrownMode() == CrownMode::mainRoad)
         lines = {main.left.profileId, main.profileId, main.right.profileId};
-    return RvcDbAssocPviLocking::leadThroughLocks(
-               side.profileId, collectPviLocks(side.alignmentId, lines, intersection->getLocationPoint())) == Crvx::eOk;
+    std::vector<PviLock> points = collectPviLocks(side.alignmentId, lines, intersection->getLocationPoint());
+    for (PviLock& point : points)
+        point.stays = true;
+    return RvcDbAssocPviLocking::leadThroughLocks(side.profileId, std::move(points)) == Crvx::eOk;
 }
 
 // ---- Questions

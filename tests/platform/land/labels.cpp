@@ -88,7 +88,7 @@ TEST_F(LabelTest, StaysWithItsObject) {
     const auto read = reopened(drawing);
     EXPECT_TRUE(placeOf(read->getCxDbObjectId(label.handle())).isEqualTo({5, 0, 0}, 1e-9));
     open<Tower>(tower, Access::write)->erase();
-    EXPECT_TRUE(drawOne(*open<RvcDbFeatureLabel>(label, Access::read)).empty());
+    EXPECT_TRUE(label.isErased());
 }
 
 TEST_F(LabelTest, IsDraggedByItselfOnly) {

@@ -170,6 +170,9 @@ TEST_F(IntersectionUpkeep, LocksASideRoadAtEachMainRoad) {
     EXPECT_NEAR(levelOf(wanted.roads[1].profileId, 450), 65, 1e-9) << "the other lock holds";
     EXPECT_TRUE(lockSideRoadProfileToMainRoad(id));
     expectLocked("led over the first again");
+    const size_t led = countPoints();
+    open<RvcDbVAlignment>(profiles[1], Access::write)->setPoints({{0, 70}, {600, 72}});
+    EXPECT_EQ(countPoints(), led) << "the points of the first junction are no matter of the second lock";
 }
 
 TEST_F(IntersectionUpkeep, AnswersWhereObjectsBelong) {
