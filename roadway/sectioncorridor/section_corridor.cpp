@@ -95,6 +95,7 @@ template <class Elements> static uint32_t codedCount(const RvcDbSectionCorridor&
 }
 
 uint32_t RvcDbSectionCorridor::codedPointCount() const { return codedCount(*this, &RvcSubassemblyData::points); }
+uint32_t RvcDbSectionCorridor::codedLinkCount() const { return codedCount(*this, &RvcSubassemblyData::links); }
 uint32_t RvcDbSectionCorridor::codedShapeCount() const { return codedCount(*this, &RvcSubassemblyData::shapes); }
 
 // ---- How far it reaches

@@ -97,6 +97,7 @@ public:
     std::vector<std::string> codes(ElementKind kind) const;
     // Counts in which an element counts once for each of its codes.
     uint32_t codedPointCount() const;
+    uint32_t codedLinkCount() const;
     uint32_t codedShapeCount() const;
 
     // What the sample line had at the last update; none while the limits are frozen
