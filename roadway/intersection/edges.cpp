@@ -1,6 +1,7 @@
 // What lies along the roads of an intersection: their edges, and the curb returns between these.
 #include "platform/base/anchor.h"
 #include "platform/base/event_log.h"
+#include "platform/base/name_templates.h"
 #include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
@@ -12,45 +13,84 @@
 
 #include <algorithm>
 
+namespace {
+
+using Quadrant = RvcDbIntersection::Quadrant;
+
+/// Whether a corner of the intersection is one that was built anew.
+using IsSameCorner = bool (*)(const Quadrant& corner, const Quadrant& fresh);
+
+/// Gives corners the legs, the place and the angle that they have now. Each takes them from one fresh corner: the tests
+/// say from which, the surest test first.
+void takeOver(std::vector<Quadrant>& corners, std::vector<Quadrant> fresh, std::initializer_list<IsSameCorner> tests) {
+    std::vector<Quadrant*> left;
+    for (Quadrant& corner : corners)
+        if (corner.legs()) left.push_back(&corner);
+    for (const IsSameCorner isSame : tests)
+        std::erase_if(left, [&](Quadrant* corner) {
+            const auto found =
+                std::ranges::find_if(fresh, [&](const Quadrant& candidate) { return isSame(*corner, candidate); });
+            if (found == fresh.end()) return false;
+            corner->setLegs(*found->legs());
+            corner->isIncomingForward = found->isIncomingForward;
+            corner->isOutgoingForward = found->isOutgoingForward;
+            corner->position = found->position;
+            corner->setAngle(found->angle());
+            fresh.erase(found);
+            return true;
+        });
+}
+
+bool haveSameLegs(const Quadrant& a, const Quadrant& b) { return a.legs() == b.legs(); }
+bool haveSameArms(const Quadrant& a, const Quadrant& b) {
+    return haveSameLegs(a, b) && a.isIncomingForward == b.isIncomingForward &&
+           a.isOutgoingForward == b.isOutgoingForward;
+}
+bool haveSamePosition(const Quadrant& a, const Quadrant& b) { return a.position == b.position; }
+
+} // namespace
+
+Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments(const CxDbObjectIdArray& reversed) {
+    assertWriteEnabled();
+    const GivenLines ofRegions(imp());
+    const std::vector<Quadrant> before = getQuadrants();
+    const auto stations = imp().updateFromAlignments(reversed);
+    const auto status = stations ? stations : refreshQuadrants();
+    // Each time, for in the meantime a corner may have had no room for a curb return between its edges.
+    connectLines();
+    if (!std::ranges::equal(before, getQuadrants(), haveSameArms)) ofRegions.replace(*this);
+    if (stations) {
+        if (getRoads().size() > 1)
+            postEvent(
+                {RvcEvent::warning, name(),
+                 formatText(roadwayText(2080), nameOf(getRoads()[0].alignmentId), nameOf(getRoads()[1].alignmentId))},
+                database());
+        return stations;
+    }
+    if (status == Crvx::eNotImplemented)
+        postEvent({RvcEvent::warning, name(), formatText(roadwayText(2090), name())}, database());
+    fitOffsetAlignments();
+    reportLostCurbReturns();
+    return status;
+}
+
 Crvx::ErrorStatus RvcDbIntersection::refreshQuadrants() {
     const BuiltQuadrants fresh = buildQuadrants(getIntersectionType(), getRoads());
     if (fresh.status) return fresh.status;
     if (fresh.layout != getQuadrantLayoutCode()) return Crvx::eNotImplemented;
-    for (Quadrant& quadrant : imp().quadrants)
-        for (const Quadrant& candidate : fresh.quadrants) {
-            if (!quadrant.legs() || quadrant.legs() != candidate.legs() ||
-                quadrant.isIncomingForward != candidate.isIncomingForward ||
-                quadrant.isOutgoingForward != candidate.isOutgoingForward)
-                continue;
-            quadrant.position = candidate.position;
-            quadrant.setAngle(candidate.angle());
-            break;
-        }
+    // A road that has turned past another one has none of its old corners left: these go on in the new ones.
+    takeOver(imp().quadrants, fresh.quadrants,
+             {haveSameArms, haveSamePosition, [](const Quadrant&, const Quadrant&) { return true; }});
     return Crvx::eOk;
 }
 
 void RvcDbIntersection::completeDirections() {
     if (!imp().lacksDirections) return;
     assertWriteEnabled();
-    std::vector<Quadrant> fresh = buildQuadrants(getIntersectionType(), getRoads()).quadrants;
     // Corners across from each other have the same legs, and their positions may come from before a road was moved.
-    std::vector<Quadrant*> left;
-    for (Quadrant& quadrant : imp().quadrants)
-        left.push_back(&quadrant);
-    for (const bool samePosition : {true, false})
-        std::erase_if(left, [&](Quadrant* quadrant) {
-            const auto legs = quadrant->legs();
-            const auto found = std::ranges::find_if(fresh, [&](const Quadrant& candidate) {
-                return legs == candidate.legs() && (!samePosition || quadrant->position == candidate.position);
-            });
-            if (!legs || found == fresh.end()) return false;
-            quadrant->isIncomingForward = found->isIncomingForward;
-            quadrant->isOutgoingForward = found->isOutgoingForward;
-            quadrant->position = found->position;
-            quadrant->setAngle(found->angle());
-            fresh.erase(found);
-            return true;
-        });
+    takeOver(imp().quadrants, buildQuadrants(getIntersectionType(), getRoads()).quadrants,
+             {[](const Quadrant& a, const Quadrant& b) { return haveSameLegs(a, b) && haveSamePosition(a, b); },
+              haveSameLegs});
     imp().lacksDirections = false;
 }
 
@@ -100,9 +140,9 @@ void RvcDbIntersection::reportLostCurbReturns() const {
     for (const Quadrant& quadrant : getQuadrants()) {
         const auto alignment = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::read);
         if (!alignment || !alignment->curbReturnData()) continue;
-        CurbReturn wanted = *alignment->curbReturnData();
+        auto wanted = curbReturnOf(quadrant, alignment->curbReturnData()->form);
         AlignmentPath path;
-        if (wanted.lay(path) != CurbReturnFault::none)
+        if (!wanted || wanted->lay(path) != CurbReturnFault::none)
             postEvent({RvcEvent::warning, name(), formatText(roadwayText(2083), quadrant.name)}, database());
     }
 }
@@ -152,16 +192,18 @@ void RvcDbIntersection::connectLines() {
         const auto line = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);
         if (line && line->curbReturnData()) {
             CurbReturn data = *line->curbReturnData();
+            data.incomingRoad = quadrant.legs()->incoming;
+            data.outgoingRoad = quadrant.legs()->outgoing;
             data.incomingEdge = incoming->alignmentId;
             data.outgoingEdge = outgoing->alignmentId;
-            line->setCurbReturnData(std::move(data));
+            if (data != *line->curbReturnData()) line->setCurbReturnData(std::move(data));
         }
         const auto profile = open<RvcDbVAlignment>(quadrant.curbReturnProfileId(), Access::write);
         if (profile && profile->curbReturnData()) {
             CurbReturnProfileData data = *profile->curbReturnData();
             data.incomingProfile = incoming->profileId;
             data.outgoingProfile = outgoing->profileId;
-            profile->setCurbReturnData(std::move(data));
+            if (data != *profile->curbReturnData()) profile->setCurbReturnData(std::move(data));
         }
     }
 }

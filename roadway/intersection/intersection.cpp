@@ -57,25 +57,6 @@ void RvcDbIntersection::setRoads(std::vector<Road> roads) {
     imp().roads = std::move(roads);
 }
 
-Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments(const CxDbObjectIdArray& reversed) {
-    assertWriteEnabled();
-    const GivenLines ofRegions(imp());
-    const auto stations = imp().updateFromAlignments(reversed);
-    if (!reversed.empty()) ofRegions.replace(*this); // what lay on the left of a road lies on its right
-    if (stations) {
-        if (getRoads().size() > 1)
-            postEvent(
-                {RvcEvent::warning, name(),
-                 formatText(roadwayText(2080), nameOf(getRoads()[0].alignmentId), nameOf(getRoads()[1].alignmentId))},
-                database());
-        return stations;
-    }
-    const auto status = refreshQuadrants();
-    fitOffsetAlignments();
-    reportLostCurbReturns();
-    return status;
-}
-
 void RvcDbIntersection::setIntersectionType(IntersectionType type) { storeField(*this, imp().type, type); }
 void RvcDbIntersection::setCrownMode(CrownMode mode) { storeField(*this, imp().crownMode, mode); }
 void RvcDbIntersection::setGradeRules(const RvcIntersectionGradeRules& rules) {

@@ -278,6 +278,13 @@ TEST_F(IntersectionCreation, MakesTees) {
         const Miss miss = missOf(id);
         EXPECT_LT(miss.inPlan, 1e-4) << angle;
         EXPECT_LT(miss.inElevation, 1e-3) << angle;
+
+        eventLog().clear();
+        AlignmentPath longer = open<RvcDbAlignment>(side, Access::read)->path();
+        longer.elements[0].length *= 2;
+        open<RvcDbAlignment>(side, Access::write)->setPath(longer);
+        ASSERT_FALSE(eventLog().empty());
+        EXPECT_NE(eventLog().front().message.find("another kind of junction"), std::string::npos);
         open<RvcDbIntersection>(id, Access::write)->erase();
     }
 }

@@ -199,6 +199,14 @@ TEST_F(EditedJunction, IsLikeOneThatIsMadeAnew) {
             {"other side profile", [&] { set(attr::roadProfile, addProfile(side, 50), {.object = side}); }},
             {"main road reversed", [&] { open<RvcDbAlignment>(main, Access::write)->reverse(); }},
             {"side road reversed", [&] { open<RvcDbAlignment>(side, Access::write)->reverse(); }},
+            {"side road turned past the main road",
+             [&] {
+                 const auto road = open<RvcDbAlignment>(side, Access::write);
+                 AlignmentPath path = road->path();
+                 path.start = {-path.start.x, -path.start.y};
+                 path.direction += std::numbers::pi;
+                 road->setPath(path);
+             }},
             {"edge made again",
              [&] {
                  lose(junction()->getRoads()[0].left.alignmentId);
