@@ -237,7 +237,7 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
                                                     std::vector<RvcImpIntersection::REGION_ASSEMBLY> assemblies) {
     const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
     if (!corridor) return corridor.status();
-    if (imp().corridorId.isValid()) {
+    if (imp().corridorId.isAlive()) {
         const auto before = open<RvcDbCorridor>(imp().corridorId, Access::write);
         if (!before) return before.status();
         std::vector<Guid> baselines;

@@ -310,10 +310,13 @@ TEST_F(EditedJunction, IsSeenAboveItsCorridor) {
         return place(id) > place(corridor) && place(label) > place(corridor);
     };
     EXPECT_TRUE(isOnTop(corridorId));
-    const CxDbObjectId later = RvcIntersectionCreator::createCorridor(&drawing);
-    const auto regionAssemblies = junction()->imp().regionAssemblies;
-    EXPECT_EQ(junction(Access::write)->assignCorridor(later, {}, regionAssemblies), Crvx::eOk);
-    EXPECT_TRUE(isOnTop(later));
+    for (const bool isOldOneErased : {false, true}) {
+        if (isOldOneErased) open<RvcDbCorridor>(junction()->corridorId(), Access::write)->erase();
+        const CxDbObjectId later = RvcIntersectionCreator::createCorridor(&drawing);
+        const auto regionAssemblies = junction()->imp().regionAssemblies;
+        EXPECT_EQ(junction(Access::write)->assignCorridor(later, {}, regionAssemblies), Crvx::eOk);
+        EXPECT_TRUE(isOnTop(later));
+    }
 }
 
 TEST_F(EditedJunction, KeepsItsRegionsInACopyOfTheCorridor) {
