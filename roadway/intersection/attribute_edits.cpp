@@ -43,13 +43,16 @@ CxDbObjectId profileAlong(CxDbObjectId edge) {
     return other;
 }
 
-/// The edge that lies nearest to a road on one side.
-CxDbObjectId nearestEdge(const RvcDbAlignment& road, int side) {
+/// The edge that lies nearest to a road on one side, of those that pass the junction at a station.
+CxDbObjectId nearestEdge(const RvcDbAlignment& road, double station, int side) {
     CxDbObjectId nearest;
     double best = 0;
     for (const CxDbObjectId id : road.offsetAlignments()) {
-        const double offset = open<RvcDbAlignment>(id, Access::read)->offsetData()->offset * side;
-        if (offset <= CxGeContext::gTol.equalPoint || (!nearest.isNull() && offset >= best)) continue;
+        const OffsetAlignmentData data = *open<RvcDbAlignment>(id, Access::read)->offsetData();
+        const double offset = data.offset * side;
+        if (!data.range.covers(station) || offset <= CxGeContext::gTol.equalPoint ||
+            (!nearest.isNull() && offset >= best))
+            continue;
         nearest = id;
         best = offset;
     }
@@ -106,7 +109,7 @@ private:
 
     bool makeAlignment() {
         const auto alignment = open<RvcDbAlignment>(road_.alignmentId, Access::read);
-        CxDbObjectId id = alignment ? nearestEdge(*alignment, side_) : CxDbObjectId();
+        CxDbObjectId id = alignment ? nearestEdge(*alignment, road_.station, side_) : CxDbObjectId();
         if (id.isNull()) {
             const Request request = proposal();
             const Request::ROAD& wanted = request.roads[index_];
@@ -116,6 +119,10 @@ private:
             applyOffsetLengthOption(&intersection_, id);
         }
         edge_.alignmentId = id;
+        // The profile of the line that was the edge before does not fit this one.
+        if (const auto profile = open<RvcDbVAlignment>(edge_.profileId, Access::read);
+            profile && profile->alignmentId() != id && makeProfile())
+            edge_.profileOrigin = OffsetLineOrigin::made;
         return true;
     }
 

@@ -77,6 +77,10 @@ TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
     EXPECT_TRUE(set(attr::ixOffsetAlignment, other, leftOfMain));
     EXPECT_EQ(get(attr::ixOffsetDistance, 0.0, leftOfMain), 7);
     expectJoined("on another edge");
+    createOffsetAlignment({{.name = "Edge of another junction"}, {main, -3, {0, 50}}});
+    EXPECT_TRUE(set(attr::ixOffsetOrigin, static_cast<int32_t>(OffsetLineOrigin::made), leftOfMain));
+    EXPECT_EQ(road(0).left.alignmentId, before);
+    expectJoined("on the edge that was made for it");
     const CxDbObjectId ofSide = createOffsetAlignment({{.name = "Lane"}, {side, -7, {0, 0, true, true}}});
     EXPECT_TRUE(set(attr::ixOffsetAlignment, ofSide, leftOfMain));
     EXPECT_FALSE(set(attr::ixOffsetDistance, 5.0, leftOfMain)) << "it keeps its distance from another road";
