@@ -38,8 +38,9 @@ RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
     for (const Quadrant& corner : intersection.quadrants) {
         const auto legs = corner.legs();
         const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
-        if (!legs || !line) continue;
-        info.hasFailedCorner |= line->curve().isEmpty();
+        if (!legs) continue;
+        info.hasFailedCorner |= line && line->curve().isEmpty();
+        // Regions go on aiming at the profile of a curb return that was erased, until there is another one.
         const auto note = [&](CxDbObjectId leg, bool isIncoming, bool isForward) {
             for (JunctionRoad* road : {&info.main, &info.side}) {
                 if (road->middle.alignmentId != leg) continue;
