@@ -116,17 +116,19 @@ CxDbObjectId takeNext() {
     return next;
 }
 
+void evaluate(CxDbObjectId id) {
+    const ValueScope evaluated(actions().evaluated, id);
+    contain([&] {
+        if (const auto action = open<RvcDbAssocActionBody>(id, Access::write)) action->onEvaluate();
+    });
+}
+
 void evaluateDue() {
     if (!actions().evaluated.isNull()) return;
     // Actions that build on each other in a circle would go on for ever.
     constexpr int mostRounds = 1000;
-    for (int round = 0; round < mostRounds && !actions().due.empty(); ++round) {
-        const CxDbObjectId next = takeNext();
-        const ValueScope evaluated(actions().evaluated, next);
-        contain([&] {
-            if (const auto action = open<RvcDbAssocActionBody>(next, Access::write)) action->onEvaluate();
-        });
-    }
+    for (int round = 0; round < mostRounds && !actions().due.empty(); ++round)
+        evaluate(takeNext());
     actions().due.clear();
 }
 
@@ -169,6 +171,10 @@ public:
 [[maybe_unused]] ActionReactor& reactor = *new ActionReactor; // outlives every drawing
 
 } // namespace
+
+void RvcDbAssocActionBody::evaluateIfDue(CxDbObjectId action) {
+    if (actions().evaluated.isNull() && actions().due.erase(action)) evaluate(action);
+}
 
 bool RvcDbAssocActionBody::commandEnded(std::string_view) {
     if (actions().due.contains(objectId())) evaluateDue();

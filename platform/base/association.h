@@ -49,6 +49,8 @@ public:
     void dependOn(CxDbObjectId id, uint32_t rank = 0);
     uint32_t rank() const;
 
+    /// Does the work of an action at once if it is due, for those who build on it before the command ends.
+    static void evaluateIfDue(CxDbObjectId action);
     /// Does the work. The action is open for write.
     virtual Crvx::ErrorStatus onEvaluate() { return Crvx::eOk; }
     virtual Crvx::ErrorStatus onDependencyErased(CxDbObjectId) { return Crvx::eOk; }

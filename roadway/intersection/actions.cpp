@@ -86,6 +86,10 @@ void RvcDbAssocIxCorridor::subList() const { listAction(*this); }
 
 // ---- Attaching them
 
+void RvcDbIntersection::followRoads() {
+    RvcDbAssocActionBody::evaluateIfDue(RvcDbAssocActionBody::find(objectId(), desc<RvcDbAssocIntersection>()));
+}
+
 void RvcDbIntersection::provideActions() {
     if (objectId().isNull()) return;
     {

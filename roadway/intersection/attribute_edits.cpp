@@ -191,6 +191,7 @@ bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAtt
         setGradeRules(*rules);
         return true;
     }
+    followRoads();
     switch (attribute.id()) {
     case attr::ixStyle: return setStyleId(attribute.get<CxDbObjectId>().value_or(CxDbObjectId())) == Crvx::eOk;
     case attr::ixQuadrantName: {

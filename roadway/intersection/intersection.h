@@ -53,6 +53,8 @@ public:
     /// Brings the junction up to date with its roads, some of which were reversed. eNotImplemented: the roads make
     /// another kind of junction than before; its quadrants stay.
     Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
+    /// Follows roads that have changed since the command began, before somebody builds on how they run.
+    void followRoads();
     RvcImpIntersection::Edges edgesOf(const Quadrant& quadrant) const { return model().edgesOf(quadrant); }
     /// Finds out how the legs of quadrants run, where the drawing did not say so.
     void completeDirections();

@@ -22,6 +22,7 @@ template <class T> bool opens(CxDbObjectId id) { return static_cast<bool>(open<T
 struct Proposal {
     explicit Proposal(CxDbObjectId id) : intersection(open<RvcDbIntersection>(id, Access::write)) {
         if (!intersection) return;
+        intersection->followRoads();
         CxDbObjectIdArray alignments;
         for (const Road& road : intersection->getRoads())
             alignments.push_back(road.alignmentId);

@@ -219,6 +219,14 @@ TEST_F(EditedJunction, IsLikeOneThatIsMadeAnew) {
                  repairIntersectionCurbReturns(id, true, count);
                  repairIntersectionCurbReturnProfiles(id, true, count);
              }},
+            {"side road reversed, then wider and with another curb return",
+             [&] {
+                 lose(junction()->getQuadrants()[0].curbReturnAlignmentId());
+                 open<RvcDbAlignment>(side, Access::write)->reverse();
+                 set(attr::ixOffsetDistance, 4.5, {.first = 2, .second = 1});
+                 repairIntersectionCurbReturns(id, true, count);
+                 repairIntersectionCurbReturnProfiles(id, true, count);
+             }},
         };
         for (const auto& [what, edit] : edits) {
             {
