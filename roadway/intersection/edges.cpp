@@ -58,7 +58,8 @@ Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments(const CxDbObjectIdArra
     const auto status = stations ? stations : refreshQuadrants();
     // Each time, for in the meantime a corner may have had no room for a curb return between its edges.
     connectLines();
-    if (!std::ranges::equal(before, getQuadrants(), haveSameArms)) ofRegions.replace(*this);
+    // What lay on the left of a reversed road lies on its right.
+    if (!reversed.empty() || !std::ranges::equal(before, getQuadrants(), haveSameArms)) ofRegions.replace(*this);
     if (stations) {
         if (getRoads().size() > 1)
             postEvent(

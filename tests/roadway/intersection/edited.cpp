@@ -188,6 +188,13 @@ TEST_F(EditedJunction, IsLikeOneThatIsMadeAnew) {
             EXPECT_TRUE(setValue(*junction(Access::write), attribute, value, context));
         };
         const auto lose = [&](CxDbObjectId line) { open<RvcDbEntity>(line, Access::write)->erase(); };
+        const auto turnSide = [&] {
+            const auto road = open<RvcDbAlignment>(side, Access::write);
+            AlignmentPath path = road->path();
+            path.start = {-path.start.x, -path.start.y};
+            path.direction += std::numbers::pi;
+            road->setPath(path);
+        };
         RepairCount count;
         const struct {
             const char* what;
@@ -199,13 +206,11 @@ TEST_F(EditedJunction, IsLikeOneThatIsMadeAnew) {
             {"other side profile", [&] { set(attr::roadProfile, addProfile(side, 50), {.object = side}); }},
             {"main road reversed", [&] { open<RvcDbAlignment>(main, Access::write)->reverse(); }},
             {"side road reversed", [&] { open<RvcDbAlignment>(side, Access::write)->reverse(); }},
-            {"side road turned past the main road",
+            {"side road turned past the main road", turnSide},
+            {"side road reversed and turned back",
              [&] {
-                 const auto road = open<RvcDbAlignment>(side, Access::write);
-                 AlignmentPath path = road->path();
-                 path.start = {-path.start.x, -path.start.y};
-                 path.direction += std::numbers::pi;
-                 road->setPath(path);
+                 open<RvcDbAlignment>(side, Access::write)->reverse();
+                 turnSide();
              }},
             {"edge made again",
              [&] {
