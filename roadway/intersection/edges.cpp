@@ -56,7 +56,7 @@ Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments(const CxDbObjectIdArra
     const std::vector<Quadrant> before = getQuadrants();
     const auto stations = imp().updateFromAlignments(reversed);
     const auto status = stations ? stations : refreshQuadrants();
-    // Each time, for in the meantime a corner may have had no room for a curb return between its edges.
+    // Each time: when a corner got other edges there may have been no room for its curb return between them.
     connectLines();
     // What lay on the left of a reversed road lies on its right.
     if (!reversed.empty() || !std::ranges::equal(before, getQuadrants(), haveSameArms)) ofRegions.replace(*this);
