@@ -3,6 +3,7 @@
 
 #include "platform/host/ge/point.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <span>
@@ -21,6 +22,11 @@ struct RvcGeArc2d {
 };
 
 namespace RvcGeUtils {
+
+/// How far apart points near a place may lie and still be the same.
+inline double pointToleranceAt(const CxGePoint2d& place) {
+    return pointTolerance(std::max(std::abs(place.x), std::abs(place.y)));
+}
 
 /// The angle from the direction a-b to the direction b-c, counter-clockwise, in [0, 2 pi).
 double turnAngle(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c);

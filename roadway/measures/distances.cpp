@@ -5,15 +5,13 @@
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
 #include "platform/math/path_boxes.h"
+#include "platform/math/polyline.h"
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>
 #include <numeric>
 
 namespace {
-
-/// How far apart points near a place may lie and still be the same.
-double toleranceAt(const CxGePoint3d& place) { return pointTolerance(std::max(std::abs(place.x), std::abs(place.y))); }
 
 CurvePath pathThrough(const CxGePoint3dArray& points) {
     CurvePath path;
@@ -29,7 +27,7 @@ double seenDistance(const CxGePoint3d& a, const CxGePoint3d& b, const CxGeMatrix
 /// Whether two pieces in plan, of one kind, share a stretch: both run through its ends and its middle.
 bool overlap(const CurvePiece& a, const CurvePiece& b) {
     if (a.index() != b.index()) return false;
-    const double tolerance = toleranceAt(pointAt(a, 0));
+    const double tolerance = RvcGeUtils::pointToleranceAt(pointAt(a, 0).inPlan());
     std::vector<double> shared; // places on the first piece
     for (const double share : {0.0, 0.5, 1.0}) {
         if (shareOf(b, pointAt(a, share), tolerance)) shared.push_back(share);
@@ -47,7 +45,7 @@ bool overlap(const CurvePath& first, const CurvePath& second) {
     return std::ranges::any_of(first, [&](const CurvePiece& a) {
         const CxDbExtents extents = extentsOf(a);
         PlanBox box{extents.minPoint().inPlan(), extents.maxPoint().inPlan()};
-        box.expandBy(toleranceAt(pointAt(a, 0)));
+        box.expandBy(RvcGeUtils::pointToleranceAt(pointAt(a, 0).inPlan()));
         return std::ranges::any_of(boxesTouching(boxes, box), [&](size_t i) { return overlap(a, second[i]); });
     });
 }
@@ -97,7 +95,7 @@ RvcMeasuredObject::RvcMeasuredObject(const RvcDbCorridor& corridor, int64_t mark
 std::optional<CxGePoint3d> RvcMeasuredObject::planPoint() const {
     if (path_.size() != 1) return {};
     const auto* line = std::get_if<LineSegment>(&path_.front());
-    if (!line || line->start.planDistanceTo(line->end) > toleranceAt(line->start)) return {};
+    if (!line || line->start.planDistanceTo(line->end) > RvcGeUtils::pointToleranceAt(line->start.inPlan())) return {};
     return CxGePoint3d(line->start.x, line->start.y, 0);
 }
 
@@ -130,7 +128,8 @@ RvcMinDistance computeMinDistance(const RvcMeasuredObject& first, const RvcMeasu
         found = nearest(here, there);
     }
     if (!found) return {};
-    return {found->distance <= toleranceAt(found->onFirst) ? RvcMinDistance::touching : RvcMinDistance::apart,
+    return {found->distance <= RvcGeUtils::pointToleranceAt(found->onFirst.inPlan()) ? RvcMinDistance::touching
+                                                                                     : RvcMinDistance::apart,
             found->distance, found->onFirst.inPlan(), found->onSecond.inPlan()};
 }
 

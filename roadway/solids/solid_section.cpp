@@ -100,7 +100,7 @@ private:
     std::map<std::pair<uint32_t, uint32_t>, uint32_t> links_; // by their points
 };
 
-/// Of UsageGroup::sections; times are in nanoseconds.
+/// The numbers of counters in UsageGroup::sections; times are in nanoseconds.
 enum Counter { sweeps = 8, sweepsSaved = 9, timeSaved = 10 };
 
 } // namespace

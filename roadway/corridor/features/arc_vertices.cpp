@@ -1,6 +1,7 @@
 #include "roadway/corridor/features/arc_vertices.h"
 
 #include "platform/host/ge/curves.h"
+#include "platform/math/polyline.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,9 +10,6 @@
 namespace {
 
 using Points = std::span<const CxGePoint3d>;
-
-/// How far apart points near a place may lie and still be the same.
-double toleranceAt(const CxGePoint2d& place) { return pointTolerance(std::max(std::abs(place.x), std::abs(place.y))); }
 
 /// The bulge of the arc that replaces the points; 0: there is none.
 double bulgeOf(Points points, double tolerance) {
@@ -31,14 +29,14 @@ double bulgeOf(Points points, double tolerance) {
     return std::copysign(std::tan(arc->sweep() / 4), arc->normal.z);
 }
 
-/// The first points of some that lie on one arc.
+/// How many points lie on one arc, from the first one on.
 struct Run {
     size_t count;
     double bulge = 0; // 0: there is no arc
 };
 
-/// Doubles the length of the run until it is too long, then halves the rest: so long arcs cost little more than short
-/// ones.
+/// Finds the longest run. Its length doubles until it is too long, then halves the rest: long arcs cost little more
+/// than short ones.
 Run longestRun(Points points, double tolerance) {
     constexpr size_t fewest = 4; // three points always lie on an arc
     Run run{fewest - 1};
@@ -58,7 +56,7 @@ Run longestRun(Points points, double tolerance) {
 
 /// Whether a point lies on the straight way from one point to another.
 bool liesBetween(const CxGePoint2d& point, const CxGePoint2d& from, const CxGePoint2d& to) {
-    return isOnLine(point, from, to, toleranceAt(point)) && (point - from).dot(to - point) > 0;
+    return isOnLine(point, from, to, RvcGeUtils::pointToleranceAt(point)) && (point - from).dot(to - point) > 0;
 }
 
 } // namespace
@@ -66,7 +64,7 @@ bool liesBetween(const CxGePoint2d& point, const CxGePoint2d& from, const CxGePo
 std::vector<FeatureVertex> joinIntoArcs(Points points, double tolerance) {
     std::vector<CxGePoint3d> places; // lines have points twice where regions meet
     std::ranges::unique_copy(points, std::back_inserter(places), [](const CxGePoint3d& a, const CxGePoint3d& b) {
-        return a.isEqualTo(b, toleranceAt(a.inPlan()));
+        return a.isEqualTo(b, RvcGeUtils::pointToleranceAt(a.inPlan()));
     });
     std::vector<FeatureVertex> vertices;
     for (Points rest = places; !rest.empty();) {
