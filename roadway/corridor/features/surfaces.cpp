@@ -4,6 +4,7 @@
 #include "platform/base/style.h"
 #include "platform/host/db/database.h"
 #include "platform/surface/surface_entity.h"
+#include "roadway/common/numbered_name.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/corridor_settings.h"
@@ -28,20 +29,32 @@ std::optional<uint32_t> RvcImpCorridor::surfaceIndexFromGuid(const Guid& guid) c
     return indexOf(surfaceDefinitions, &CorridorSurface::guid, guid);
 }
 
-/// Takes over how users rename, describe and restyle a surface where they see it, in the drawing.
+/// Takes over how users rename, describe and restyle a surface where they see it, in the drawing. One that is not shown
+/// there gets a number when another one has taken its name.
 void RvcImpCorridor::refreshSurfaces() {
     auto masks = std::exchange(surfaceMasks, {}); // surfaces may have exchanged their names
+    std::set<std::string> taken;
+    const auto rename = [&](CorridorSurface& surface, const std::string& name) {
+        auto own = masks.extract(surface.name);
+        surface.name = numberedName(name, [&](const std::string& each) { return taken.contains(each); });
+        taken.insert(surface.name);
+        if (!own) return;
+        own.key() = surface.name;
+        surfaceMasks.insert(std::move(own));
+    };
+    std::vector<CorridorSurface*> hidden;
     for (CorridorSurface& surface : surfaceDefinitions) {
         const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read);
-        if (auto own = masks.extract(surface.name)) {
-            if (shown) own.key() = shown->name();
-            surfaceMasks.insert(std::move(own));
+        if (!shown) {
+            hidden.push_back(&surface);
+            continue;
         }
-        if (!shown) continue;
-        surface.name = shown->name();
+        rename(surface, shown->name());
         surface.description = shown->description();
         surface.styleId = shown->styleId();
     }
+    for (CorridorSurface* surface : hidden)
+        rename(*surface, surface->name);
     surfaceMasks.merge(masks); // those of surfaces that are gone
 }
 

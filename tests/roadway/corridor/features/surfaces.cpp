@@ -49,11 +49,18 @@ TEST_F(CorridorSurfaces, KeepTheirMasksUnderANewName) {
     EXPECT_EQ(corridor->surfaceMaskAt("Finished", 0)->flags, SurfaceMask::outside | SurfaceMask::isCorridorExtents);
     EXPECT_EQ(open<RvcDbSurfaceTin>(shown, Access::read)->name(), "Finished");
 
-    corridor.close();                                                // from now on it hears of changes
-    open<RvcDbSurfaceTin>(shown, Access::write)->setName("By hand"); // in the drawing
-    corridor = open<RvcDbCorridor>(id, Access::write);
+    const auto renameInTheDrawing = [&](const char* name) {
+        corridor.close(); // it hears of changes while nobody writes to it
+        open<RvcDbSurfaceTin>(shown, Access::write)->setName(name);
+        corridor = open<RvcDbCorridor>(id, Access::write);
+    };
+    renameInTheDrawing("By hand");
     EXPECT_EQ(corridor->surfaceIndexFromName("By hand"), 0u);
     EXPECT_EQ(corridor->surfaceMaskCount("By hand"), 2u);
+    corridor->addSurfaceExtentsMask("Datum", "Border");
+    renameInTheDrawing("Datum");
+    EXPECT_EQ(corridor->surfaceMaskCount("Datum"), 2u);
+    EXPECT_EQ(corridor->surfaceMaskCount("Datum (2)"), 1u) << "the drawing does not show this one";
 }
 
 TEST_F(CorridorSurfaces, LookInTheDrawingAsTheirCorridorSays) {
