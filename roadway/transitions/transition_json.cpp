@@ -1,5 +1,6 @@
 #include "roadway/transitions/transition_json.h"
 
+#include "platform/host/db/database.h"
 #include "roadway/common/json_text.h"
 
 using qjx::Dom;
@@ -29,13 +30,16 @@ Dom writeBindings(const RegionBindings& bindings) {
     return list;
 }
 
-/// Reads bindings, without those to objects that the drawing does not have: a null id has a meaning of its own.
+/// Reads bindings. Subassemblies that have been erased keep their ids: the next rebuild finds what has replaced them.
 RegionBindings readBindings(const Dom& list, const CxDbDatabase* drawing) {
     RegionBindings bindings;
     for (const Dom& entry : list) {
-        const Dom& handle = member(entry, "_v");
-        const CxDbObjectId id = drawing ? objectIdFromJsonHandle(handle, *drawing) : CxDbObjectId();
-        if (!drawing || !id.isNull() || qjx::asInt(handle, -1) == 0) bindings.emplace(guidOf(entry, "_k"), id);
+        const int64_t handle = qjx::asInt(member(entry, "_v"), -1);
+        if (handle < 0 || handle >> CxDbHandle::bits != 0) continue;
+        const bool isNamed = drawing && handle != 0; // a null id has a meaning of its own
+        bindings.emplace(guidOf(entry, "_k"), isNamed ? CxDbObjectId(drawing->settings().drawing(),
+                                                                     CxDbHandle{static_cast<uint64_t>(handle)})
+                                                      : CxDbObjectId());
     }
     return bindings;
 }

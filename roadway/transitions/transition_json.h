@@ -22,8 +22,7 @@ public:
 
 class RvcCorridorTransitionDataCodecJson : public RvcCorridorTransitionDataCodec {
 public:
-    /// Reads and writes with the handles of a drawing; bindings to what it does not have are left out. Without a
-    /// drawing all of them are there, and name nothing.
+    /// Reads and writes with the handles of a drawing. Without one all bindings are there, and name nothing.
     explicit RvcCorridorTransitionDataCodecJson(const CxDbDatabase* drawing) : drawing_(drawing) {}
 
     /// Reads a text; refuses what is no object and what has no version that can be read.

@@ -130,6 +130,20 @@ TEST_F(ChangedTransitions, TakeTheirValuesBackWhereverTheResultsHaveBeen) {
     }
 }
 
+TEST_F(ChangedTransitions, DriveWhatHasReplacedTheirLaneAlsoWhenTheDrawingWasSavedInBetween) {
+    applyTransitionGroups(*corridor, guid, {widening(25, 35)});
+    const CxDbObjectId wider = addLane();
+    corridor.close();
+    open<RvcDbAssembly>(street, Access::write)->replaceSubassembly(lane, wider);
+    const auto read = reopened(drawing);
+    const WorkingDatabase working(read.get());
+    const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::write);
+    again->rebuildAll(false);
+    const CorridorRegion& region = again->imp().baselines[line].regions[1];
+    EXPECT_NEAR(region.dataAtStation(30)->getSubassemblyData(read->getCxDbObjectId(wider.handle()))->point(1)->y, 6,
+                1e-12);
+}
+
 TEST_F(ChangedTransitions, TellWhetherTheResultsOfARegionAreTheirs) {
     using RvcCorridorTransitionUtils::isRegionTransitionDataStale;
     applyTransitionGroups(*corridor, guid, {widening(25, 35)});
