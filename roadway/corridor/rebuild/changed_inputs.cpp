@@ -8,6 +8,7 @@
 #include "platform/land/alignment.h"
 #include "platform/land/feature_line.h"
 #include "platform/land/profile.h"
+#include "platform/surface/surface_entity.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/assembly_changes.h"
 #include "roadway/assembly/structure/structure_changes.h"
@@ -25,6 +26,8 @@ namespace {
 /// Whether what is built from the object may come out otherwise.
 bool concernsGeometry(const RelatedChange& change) {
     if (change.kind != RelatedChange::Kind::modified) return true;
+    if (change.source.isA()->derivesFrom(desc<RvcDbSurface>()) && !change.source.isUndoing())
+        return hasChange(change.what, Change::geometry); // other entities may say nothing
     if (change.source.isA()->derivesFrom(desc<RvcDbAssembly>()) && !change.source.isUndoing())
         return hasChange(change.what, Change::geometry, AssemblyChange::drawsOtherwise) ||
                hasChange(change.what, Change::settings, Change::assemblyStructure);

@@ -113,6 +113,9 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
          "0(000)0(0)", 0},
         {"ground", [&] { edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.editSurface(); }); }, "2(000)0(0)",
          9},
+        {"colour of the ground",
+         [&] { edit<RvcDbSurfaceTin>(ground, [](auto& surface) { surface.setColor(CxCmColor::index(3)); }); },
+         "0(000)0(0)", 0},
     };
     for (const auto& each : cases) {
         const testing::ScopedTrace trace(__FILE__, __LINE__, each.what);
