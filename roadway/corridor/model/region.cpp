@@ -3,6 +3,7 @@
 #include "platform/base/references.h"
 #include "platform/land/alignment.h"
 #include "roadway/assembly/assembly.h"
+#include "roadway/assembly/structure/structure_changes.h"
 
 #include <algorithm>
 
@@ -32,8 +33,32 @@ bool CorridorRegion::readAssembly() {
     return true;
 }
 
+bool CorridorRegion::keepsStructure(const RvcRoadwayStateData& result) const {
+    constexpr uint32_t everywhere = 2 | 4;
+    return editFlags & everywhere || result.isEdited();
+}
+
+RvcAssemblyData CorridorRegion::keptStructure(const RvcRoadwayStateData& result, const RvcAssemblyData& now) const {
+    RvcAssemblyData structure = result.getAssemblyData();
+    for (const auto& [old, replacement] : findReplacements(assemblyData, now))
+        if (replacement.isNull())
+            structure.removeSubassembly(old, result.getSubassemblyData(old));
+        else
+            structure.replaceSubassembly(old, replacement);
+    takeOverOffsetNames(structure, now);
+    return structure;
+}
+
 void CorridorRegion::rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {
-    if (readAssembly()) matchOffsetBaselines(kind, baselineAlignment);
+    const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
+    if (!assembly) return;
+    for (const double station : StationMap::stations())
+        if (keepsStructure(*dataAtStation(station))) {
+            RvcRoadwayStateData& result = *dataAtStationForWrite(station);
+            result.setAssemblyData(keptStructure(result, assembly->getAssemblyData()));
+        }
+    readAssembly();
+    matchOffsetBaselines(kind, baselineAlignment);
 }
 
 void CorridorRegion::matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment) {

@@ -70,8 +70,12 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     void setLayersOf(CxDbObjectId subassembly, const std::string& parameter, std::set<CxDbObjectId> layers);
     /// Takes over structure, name and description of the assembly. False and unchanged: it does not open.
     bool readAssembly();
-    /// Reads the assembly again and brings the offset baselines in line with it. Those that it still has stay as they
-    /// are, also under a new name; new ones come last. The alignment releases the others.
+    /// Whether a station keeps a structure of its own, because a user has changed it there.
+    bool keepsStructure(const RvcRoadwayStateData& result) const;
+    /// The structure that a station keeps, with the edits that the assembly has had since the region read it.
+    RvcAssemblyData keptStructure(const RvcRoadwayStateData& result, const RvcAssemblyData& now) const;
+    /// Reads the assembly again and brings the offset baselines and the kept structures in line with it. Those that it
+    /// still has stay as they are, also under a new name; new ones come last. The alignment releases the others.
     void rebuildOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment);
     /// Brings the offset baselines in line with the structure as it is here.
     void matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment);

@@ -11,28 +11,10 @@ using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 
 namespace {
 
-/// Whether the structure at a station was changed by hand: the next run applies it again, not the assembly's.
-bool keepsStructure(const CorridorRegion& region, const RvcRoadwayStateData& stored) {
-    constexpr uint32_t everywhere = 2 | 4;
-    return region.editFlags & everywhere || stored.isEdited();
-}
-
-/// The structure that was changed by hand, with the edits that its assembly has had since.
-RvcAssemblyData keptStructure(const RvcRoadwayStateData& stored, const RvcAssemblyData& now) {
-    RvcAssemblyData structure = stored.getAssemblyData();
-    for (const auto& [old, replacement] : findReplacements(structure, now))
-        if (replacement.isNull())
-            structure.removeSubassembly(old, stored.getSubassemblyData(old));
-        else
-            structure.replaceSubassembly(old, replacement);
-    takeOverOffsetNames(structure, now);
-    return structure;
-}
-
 /// Whether a result was changed by hand in its geometry only: a structure that was changed has yet to be applied.
 bool keepsResult(const CorridorRegion& region, const RvcRoadwayStateData& stored) {
     constexpr uint32_t everywhere = 1;
-    return stored.has(RvcRoadwayStateData::keepsMarked) && !keepsStructure(region, stored) &&
+    return stored.has(RvcRoadwayStateData::keepsMarked) && !region.keepsStructure(stored) &&
            (region.editFlags & everywhere || stored.isMarked());
 }
 
@@ -127,8 +109,8 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
         own.clearDrivenParameters();
         stored = &own;
     }
-    if (stored && keepsStructure(region_, *stored)) {
-        state_.data.setAssemblyData(keptStructure(*stored, assembly_.getAssemblyData()));
+    if (stored && region_.keepsStructure(*stored)) {
+        state_.data.setAssemblyData(region_.keptStructure(*stored, assembly_.getAssemblyData()));
         state_.data.setFlagWord(stored->flagWord());
     } else
         state_.data.setAssemblyData(assembly_.getAssemblyData());

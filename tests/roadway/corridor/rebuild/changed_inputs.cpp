@@ -193,6 +193,27 @@ TEST_F(ChangedInputs, ReplaceSubassembliesEverywhere) {
     EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->regionTargets({0, 2, inner, ParamKind::surface}));
 }
 
+// The lane that hung from the erased one has its place in the assembly now, but not where a user has removed it.
+TEST_F(ChangedInputs, BringNothingBackThatWasRemovedAtAStation) {
+    const CxDbObjectId inner = region(0, 2).assemblyData.getSubassemblyIds().front(), middle = addLane(),
+                       outer = addLane();
+    edit<RvcDbAssembly>(second, [&](auto& assembly) {
+        assembly.attachSubassembly(middle, inner, RvcDbAssembly::AttachTo::lastPoint);
+        assembly.attachSubassembly(outer, middle, RvcDbAssembly::AttachTo::lastPoint);
+        assembly.updateSubassemblyLayouts();
+    });
+    corridor = open<RvcDbCorridor>(id, Access::write);
+    corridor->rebuildAll(false);
+    corridor->removeSubassemblyAtStation({0, 50, middle});
+    finish();
+    edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.removeSubassembly(inner)); });
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    RvcRoadwayStateData result = *region(0, 2).dataAtStation(50);
+    EXPECT_EQ(result.getSubassemblyIds(), CxDbObjectIdArray{outer});
+    result.transformAllSubassemblies();
+    EXPECT_EQ(result.getExtremePoints().right.x, 12) << "it stays in its place";
+}
+
 // A second road on the same profile aims at the surface of the first one, and both follow within the command.
 TEST_F(ChangedInputs, ReachARoadThroughTheSurfaceOfAnother) {
     corridor = open<RvcDbCorridor>(id, Access::write);
