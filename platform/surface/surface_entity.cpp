@@ -143,8 +143,8 @@ void RvcDbSurfaceTin::takeRegion(CxDbObjectId id) {
                               static_cast<RvcSurface::RvcSurfaceBoundaryType>(reactor->number));
 }
 
-void RvcDbSurfaceTin::followCorridor() {
-    if (!std::exchange(hasCorridorChanged_, false)) return;
+void RvcDbSurfaceTin::followCorridor(bool mayDiffer) {
+    if (!std::exchange(hasCorridorChanged_, false) && !mayDiffer) return;
     const auto signature = signatureOfSource();
     const bool isBehind = signature && *signature != sourceSignature_;
     if (!signature || (!isBehind && !isOutOfDate_)) return;

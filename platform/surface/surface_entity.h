@@ -74,8 +74,9 @@ public:
     void setCorridorSource(CxDbObjectId corridor, const Guid& surface);
     bool isCorridorSurface() const { return corridorSource() != nullptr; }
     bool isOutOfDate() const;
-    /// Follows the corridor at once, for those who can't wait for the end of the command.
-    void followCorridor();
+    /// Follows the corridor at once, for those who can't wait for the end of the command. While undo plays nobody tells
+    /// the surface that the corridor has other results than the surface was made from: `mayDiffer` says so.
+    void followCorridor(bool mayDiffer = false);
     /// Takes the surface anew from its corridor. False: it has none, or the corridor does not give it; it stays as it
     /// is.
     bool rebuild();

@@ -179,7 +179,6 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case regionFrequencyOptionB:
     case regionGuid:
     case regionState:
-    case regionFingerprints:
     case offsetAlignment:
     case offsetProfile:
     case offsetStart:
@@ -192,6 +191,11 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case surfaceTarget:
     case offsetTargets:
     case elevationTargets: region->fields(file, kind, false, false); break;
+
+    case regionFingerprints:
+        file.value(region->alignmentFingerprint);
+        file.value(region->profileFingerprint);
+        break;
 
     case overridesCleared:
     case marksCleared:

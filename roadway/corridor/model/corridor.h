@@ -628,8 +628,9 @@ private:
     Crvx::ErrorStatus build(bool force);
     /// Lets intersections lay out those of their regions that did not follow the latest changes.
     void updateRegionsOfIntersections();
-    /// Rebuilds a corridor that follows its inputs, since undo does not bring old results back.
-    void rebuildAfterUndo();
+    /// Rebuilds a corridor that follows its inputs, since undo does not bring old results back; its surfaces follow.
+    /// `isRestored`: the corridor was part of what was undone.
+    void rebuildAfterUndo(bool isRestored);
 };
 
 /// All alignments that the corridor runs along, those of its offset baselines too.

@@ -18,6 +18,7 @@ void passOverFlag(FieldList& file, uint16_t firstVersion, uint16_t lastVersion) 
 } // namespace
 
 void RvcImpCorridor::fields(FieldList& file) {
+    if (!file.reading() && file.kind() == FilerKind::file) noteBaselineStationFingerprints();
     RvcImpEnt::fields(file);
     const uint16_t version = file.version();
     const bool partial = isAttributeOptionSet();

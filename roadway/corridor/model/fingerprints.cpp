@@ -19,7 +19,7 @@ std::optional<uint64_t> alignmentFingerprintNow(const CorridorRegion& region, co
     const StationSpan span = region.stations.range.on(alignment.get());
     RvcSignature signature(alignment->fingerprint(span.start, span.end));
     const double start = std::max(span.start, alignment->startStation());
-    signature.add(std::round(start / corridorTolerance)); // other stations along the same line
+    signature.add(std::round(start / corridorTolerance));            // other stations along the same line
     if (region.stations.frequencyOptions & StationKind::midOrdinate) // they depend on all of the arc
         for (const double station : alignment->sampleStations(
                  StationKind::midOrdinate, {.midOrdinate = region.stations.curveMidOrdinate}, span.start, span.end))
@@ -54,15 +54,6 @@ bool CorridorRegion::updateFingerprints(const CorridorBaseline& baseline) {
     return true;
 }
 
-bool RvcImpCorridor::storeRegionFingerprints(uint32_t baselineIndex, uint32_t regionIndex) {
-    const CorridorRegion* region = regionAt(baselineIndex, regionIndex);
-    if (!region) return false;
-    const CorridorBaseline& baseline = baselines[baselineIndex];
-    const auto alignment = alignmentFingerprintNow(*region, baseline);
-    const auto profile = profileFingerprintNow(*region, baseline);
-    return alignment && profile && setRegionFingerprints(baselineIndex, regionIndex, *alignment, *profile);
-}
-
 bool RvcImpCorridor::setRegionFingerprints(uint32_t baseline, uint32_t regionIndex, uint64_t alignment,
                                            uint64_t profile) {
     CorridorRegion* region = regionAt(baseline, regionIndex);
@@ -73,11 +64,11 @@ bool RvcImpCorridor::setRegionFingerprints(uint32_t baseline, uint32_t regionInd
     return true;
 }
 
-void RvcImpCorridor::storeBaselineStationFingerprints() {
+void RvcImpCorridor::noteBaselineStationFingerprints() {
     std::vector<double> fingerprints;
     for (const CorridorBaseline& baseline : baselines)
         fingerprints.push_back(std::bit_cast<double>(baseline.stationFingerprint()));
-    setAttributeValue({attr::stationFingerprints, std::move(fingerprints)});
+    noteAttribute({attr::stationFingerprints, std::move(fingerprints)});
 }
 
 void RvcImpCorridor::checkBaselineStationFingerprints() {

@@ -105,13 +105,11 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     storeRegionCurveSettings();
     storeTargetLayers();
     storeTargetChecksums();
-    storeBaselineStationFingerprints();
 }
 
 void RvcImpCorridor::resultChanged(uint32_t baseline, uint32_t region) {
     baselines[baseline].regions[region].build.resultEdited();
     if (rebuildAutomatic && CommandScope::isRunning() && owningCorridor()) owningCorridor()->markForRebuild();
-    storeBaselineStationFingerprints();
 }
 
 namespace {

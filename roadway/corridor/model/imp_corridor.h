@@ -306,11 +306,8 @@ public:
     std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface) const;
 
     // ---- Fingerprints of what was built, see fingerprints.cpp
-    /// Notes what a region was built from. False: its alignment or its profile does not open.
-    bool storeRegionFingerprints(uint32_t baseline, uint32_t region);
+    /// Sets what a region was built from, with undo. False: there is no such region.
     bool setRegionFingerprints(uint32_t baseline, uint32_t region, uint64_t alignment, uint64_t profile);
-    /// Notes at which stations the baselines were built.
-    void storeBaselineStationFingerprints();
 
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
     /// The records that cover a station, at most one of each kind. Unless both bounds are 0 its own station must lie
@@ -413,7 +410,7 @@ private:
     Crvx::ErrorStatus buildBaseline(uint32_t baseline);
     Crvx::ErrorStatus buildRegion(uint32_t baseline, uint32_t region, RvcSubassemblyRunStatus& status);
     std::vector<RegionPlace> regionsOf(std::span<const uint32_t> baselines) const;
-    /// Ends every rebuild: notes stations, targets and extents.
+    /// Ends every rebuild: notes targets and extents.
     void noteWhatWasBuilt();
     /// Notes how the targets in attached drawings look. False: some of them cannot be seen now.
     bool storeTargetChecksums();
@@ -428,7 +425,9 @@ private:
     void storeTargetLayers();
     void restoreTargetLayers();
     void eraseFollowingAlignments(bool erasing);
-    /// Marks baselines out of date that have other stations than at their last build. Call it after reading.
+    /// Notes for a file at which stations the baselines have results.
+    void noteBaselineStationFingerprints();
+    /// Marks baselines out of date that have other stations than the file says. Call it after reading.
     void checkBaselineStationFingerprints();
 
     void fileBuildState(FieldList& file, bool wasOutOfDate);

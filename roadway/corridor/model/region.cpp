@@ -306,8 +306,9 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
     if (file.reading() && partial && withResults) takeStructureFromResults(*this);
 
     if (file.kind() == FilerKind::undo) {
-        file.value(alignmentFingerprint);
-        file.value(profileFingerprint);
+        if (withResults)
+            for (uint64_t* fingerprint : {&alignmentFingerprint, &profileFingerprint})
+                file.value(*fingerprint);
         // Files have these among the attributes of the corridor.
         file.value(stations.curveMidOrdinate);
         file.value(stations.targetCurveMidOrdinate);

@@ -209,7 +209,7 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
     if (isAssembly && source.isErased()) imp().modifiedAssemblyIds.erase(source.objectId());
     if (isAssembly && !source.isErased()) imp().modifiedAssemblyIds.insert(source.objectId());
     if (source.isUndoing()) {
-        rebuildAfterUndo();
+        rebuildAfterUndo(false);
         return;
     }
     bool isAffected = updateForModifiedObject(source);

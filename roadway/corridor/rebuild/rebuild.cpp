@@ -51,7 +51,6 @@ std::vector<RvcImpCorridor::RegionPlace> RvcImpCorridor::regionsOf(std::span<con
 }
 
 void RvcImpCorridor::noteWhatWasBuilt() {
-    storeBaselineStationFingerprints();
     if (!storeTargetChecksums()) warnOfTargets(unseenTargets);
     updateExtents();
 }
@@ -87,6 +86,8 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
             if (onlyMarked && !baseline.regions[region].build.isOutOfDate()) continue;
             const auto result = buildRegion(index, region, status);
             if (failure == Crvx::eOk) failure = result;
+            // The baseline counts as built, so the region has to know by itself that it has not followed, undo or not.
+            if (result != Crvx::eOk && baseline.build.isOutOfDate()) baseline.regions[region].build.spoil();
             if (status.stops(RvcSubassemblyRunStatus::stopBaseline)) break;
         }
         onlyMarked = false;

@@ -71,19 +71,22 @@ void RvcDbCorridor::requestRebuild(Request request) {
     if (access) rebuild();
 }
 
-void RvcDbCorridor::rebuildAfterUndo() {
-    if (!imp().rebuildAutomatic || !isOutOfDate()) return;
-    if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->build(false);
+void RvcDbCorridor::rebuildAfterUndo(bool isRestored) {
+    const bool isBuilt = imp().rebuildAutomatic && isOutOfDate();
+    if (isBuilt)
+        if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->build(false);
+    // Surfaces come back as they were, results stay. Where these are to be built again, the surfaces follow then.
+    const bool mayDiffer = isBuilt || (isRestored && !isOutOfDate());
+    for (const CorridorSurface& surface : std::as_const(*this).imp().surfaceDefinitions)
+        if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read))
+            shown->followCorridor(mayDiffer);
 }
 
 void RvcDbCorridor::undone() {
     request_ = Request::none; // what asked for a rebuild is undone too
     // Attached drawings stay as they were loaded meanwhile.
     if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->imp().followAttachedTargets();
-    rebuildAfterUndo();
-    // What surfaces deferred that were erased meanwhile would wait for the next command.
-    for (const CorridorSurface& surface : std::as_const(*this).imp().surfaceDefinitions)
-        if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read)) shown->followCorridor();
+    rebuildAfterUndo(true);
 }
 
 bool RvcDbCorridor::commandEnded(std::string_view command) {

@@ -213,7 +213,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, 1824);
     endAtCorners(*this, baseline, region);
     if (isApplied) build.warnOfOffsets();
-    storeRegionFingerprints(baselineIndex, regionIndex);
+    region.updateFingerprints(baseline);
     region.build.built();
     return Crvx::eOk;
 }

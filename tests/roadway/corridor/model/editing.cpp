@@ -112,9 +112,9 @@ TEST_F(CorridorTest, PlainStationsStayAndOnlyEndsThatFollowTheAlignmentMove) {
 
 TEST_F(CorridorTest, RegionKnowsWhetherItsSourcesHaveChanged) {
     addBaseline({{0, 90}, {90, 200}});
-    const auto& baseline = model.baselines[0];
-    for (uint32_t region : {0, 1})
-        ASSERT_TRUE(model.storeRegionFingerprints(0, region));
+    auto& baseline = model.baselines[0];
+    for (CorridorRegion& region : baseline.regions)
+        ASSERT_TRUE(region.updateFingerprints(baseline));
     const auto changes = [&] {
         std::string text;
         for (const auto& region : baseline.regions) {
@@ -130,7 +130,7 @@ TEST_F(CorridorTest, RegionKnowsWhetherItsSourcesHaveChanged) {
     EXPECT_EQ(changes(), "-PA-");
     open<RvcDbAlignment>(road.alignment, Access::write)->erase();
     EXPECT_EQ(changes(), "APA-");
-    EXPECT_FALSE(model.storeRegionFingerprints(0, 0));
+    EXPECT_FALSE(baseline.regions[0].updateFingerprints(baseline));
 }
 
 TEST_F(CorridorTest, OffsetBaselineLiesInsideItsRegion) {

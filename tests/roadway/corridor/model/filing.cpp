@@ -43,7 +43,6 @@ struct CorridorFiling : CorridorTest {
         group.baseline = model.baselines[0].guid;
         group.saByRegion = {{region.stations.guid, lane}};
         corridor->setTransitionGroups(group.baseline, {group});
-        model.storeBaselineStationFingerprints();
         settle();
     }
 };

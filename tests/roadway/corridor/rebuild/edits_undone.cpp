@@ -12,6 +12,7 @@
 #include "roadway/corridor/rebuild/target_parameters.h"
 #include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/reopened.h"
 
 #include <cstdlib>
 
@@ -149,6 +150,7 @@ struct EditedRoad : RebuildTest {
                 all["name of the surface " + surface.name] = shown->name() + (shown->isOutOfDate() ? ", old" : "");
                 note("triangles of " + surface.name, [&](FieldList& file) {
                     RvcSurfaceTin triangles = shown->surface();
+                    triangles.name.clear(); // as the surface was called when they were made
                     file.value(triangles);
                 });
             }
@@ -371,6 +373,38 @@ TEST(Edits, AreUndoneWhateverWasBuiltSince) {
             EXPECT_EQ(road.differences(before), "") << "undone, and built";
             EXPECT_FALSE(road.isOutOfDate()) << "undone, and built";
         }
+}
+
+// Undo of the last step alone: results that count as up to date are those that a forced rebuild gives.
+TEST(Edits, AreToldWhereOnlySomeAreUndone) {
+    const struct {
+        bool isAutomatic;
+        std::string_view first, last;
+    } cases[] = {
+        {false, "profile raised", "build"},        // the surfaces come back, the results stay
+        {false, "baseline switched off", "build"}, // also when the drawing is opened again
+        {true, "region hidden", "surface erased"},
+        {true, "more stations", "profile erased"}, // which lets the build of the stations fail
+    };
+    for (const auto& [isAutomatic, first, last] : cases) {
+        const testing::ScopedTrace trace(__FILE__, __LINE__, std::string(first) + ", then " + std::string(last));
+        EditedRoad road(isAutomatic);
+        for (const std::string_view what : {first, last})
+            if (const auto edit = std::ranges::find(edits, what, &Edit::what); edit != std::end(edits))
+                make(road, {edit});
+            else
+                road.rebuild();
+        road.drawing.undo().undo();
+        EXPECT_FALSE(road.isOutOfDate());
+        const auto read = reopened(road.drawing);
+        EXPECT_FALSE(open<RvcDbCorridor>(read->getCxDbObjectId(road.id.handle()), Access::read)->isOutOfDate());
+        const EditedRoad::Marked now = road.state();
+        {
+            const CommandScope command(road.drawing, "REBUILD");
+            open<RvcDbCorridor>(road.id, Access::write)->rebuildAll(true);
+        }
+        EXPECT_EQ(road.differences(now), "") << "by a forced rebuild";
+    }
 }
 
 /// Makes both edits and builds; takes both back, does them again and takes them back once more. Says what is not as it
