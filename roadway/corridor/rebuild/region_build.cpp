@@ -128,12 +128,12 @@ private:
         const size_t old = std::erase_if(added, [&](const AddedStation& each) {
             return (isTransitionStation(each) &&
                     findStation(transitionStations_, each.station) == transitionStations_.end()) ||
-                   (isEditedStation(each) && !isEdited(each.station));
+                   (isEditedStation(each) && !isEditedAnywhere(each.station));
         });
         const size_t others = added.size();
         addEditedStations(stations, added);
         for (const AddedStation& each : added)
-            stations.insert(each.station);
+            if (!isEditedStation(each) || isEdited(each.station)) stations.insert(each.station);
         const std::string description(corridorTransitionStationText);
         for (const double station : transitionStations_) {
             if (findStation(stations, station) != stations.end()) continue;
@@ -157,11 +157,17 @@ private:
                 if (range_.contains(station) && findStation(wanted, station) == wanted.end() && isEdited(station))
                     added.push_back({station, std::string(editedStationText)});
         for (const AddedStation& each : added)
-            if (isEditedStation(each)) makeRoom(stations, each.station);
+            if (isEditedStation(each) && isEdited(each.station)) makeRoom(stations, each.station);
     }
-    bool isEdited(double station) const {
-        const RvcRoadwayStateData* result = region_.dataAtStation(station);
+    static bool isEditedIn(const CorridorRegion& region, double station) {
+        const RvcRoadwayStateData* result = region.dataAtStation(station);
         return result && result->hasEntries();
+    }
+    bool isEdited(double station) const { return isEditedIn(region_, station); }
+    /// Whether any region has a changed result there: regions can overlap once their alignment has moved.
+    bool isEditedAnywhere(double station) const {
+        return std::ranges::any_of(baseline_.regions,
+                                   [&](const CorridorRegion& region) { return isEditedIn(region, station); });
     }
 
     RvcImpCorridor& corridor_;

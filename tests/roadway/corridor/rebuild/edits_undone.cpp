@@ -442,7 +442,8 @@ std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const 
 constexpr std::pair<std::string_view, std::string_view> onceBroken[] = {
     {"code set style", "point moved"},    {"station built", "code set style"}, {"baseline deleted", "road erased"},
     {"region cut", "alignment bent"},     {"alignment erased", "road erased"}, {"baseline deleted", "baseline added"},
-    {"profile raised", "surface erased"}, {"ditch erased", "region cut"}};
+    {"profile raised", "surface erased"}, {"ditch erased", "region cut"},
+    {"stations shifted", "alignment bent"}};
 
 /// Whether a pair is tried. The variable EDIT names an edit that is paired with all others, or "all": many minutes.
 bool isTried(size_t first, size_t second, size_t round) {
