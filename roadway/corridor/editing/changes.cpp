@@ -304,7 +304,8 @@ std::map<CxDbObjectId, RvcVantrelRoadwayParams> overruledParams(const Result& re
 
 } // namespace
 
-/// Results that a rebuild has kept stay as they are. Those that it has dropped come back, and are to be built again.
+/// Results that a rebuild has kept stay as they are. Those that it has dropped come back, and go again with its redo;
+/// what changes so is to be built again.
 void CorridorRegion::fileEntries(FieldList& file) {
     Revision lastBuild = build.lastBuild();
     lastBuild.fields(file);
@@ -328,6 +329,14 @@ void CorridorRegion::fileEntries(FieldList& file) {
         result.fields(file);
         if (!file.reading() || lastBuild == build.lastBuild() || isKept(station, result)) continue;
         putStationData(station, std::move(result));
+        build.spoil();
+    }
+    if (!file.reading() || lastBuild == build.lastBuild()) return;
+    for (const double station : StationMap::stations()) {
+        const auto isHere = [&](const auto& entry) { return std::abs(entry.first - station) <= corridorTolerance; };
+        if (!dataAtStation(station)->hasEntries() || std::ranges::any_of(entries, isHere)) continue;
+        removeDataAtStation(station);
+        stationSet.erase(station);
         build.spoil();
     }
 }

@@ -442,8 +442,7 @@ std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const 
 constexpr std::pair<std::string_view, std::string_view> onceBroken[] = {
     {"code set style", "point moved"},    {"station built", "code set style"}, {"baseline deleted", "road erased"},
     {"region cut", "alignment bent"},     {"alignment erased", "road erased"}, {"baseline deleted", "baseline added"},
-    {"profile raised", "surface erased"}, {"ditch erased", "region cut"},
-    {"stations shifted", "alignment bent"}};
+    {"profile raised", "surface erased"}, {"ditch erased", "region cut"},      {"stations shifted", "alignment bent"}};
 
 /// Whether a pair is tried. The variable EDIT names an edit that is paired with all others, or "all": many minutes.
 bool isTried(size_t first, size_t second, size_t round) {
@@ -473,6 +472,22 @@ TEST(Edits, AreUndoneInPairs) {
                 }
             ++round;
         }
+}
+
+TEST(Edits, AreRedoneWithWhatEachBuildHasDropped) {
+    for (const auto& [first, second] :
+         {std::pair("fewer stations", "more stations"), {"lane replaced", "region hidden"}}) {
+        EditedRoad road(false);
+        for (const std::string_view name : {first, second}) {
+            make(road, {std::ranges::find(edits, name, &Edit::what)});
+            road.rebuild();
+        }
+        const EditedRoad::Marked after = road.state();
+        road.undoAll();
+        road.redoAll();
+        road.rebuild();
+        EXPECT_EQ(road.differences(after), "") << first << ", then " << second;
+    }
 }
 
 } // namespace
