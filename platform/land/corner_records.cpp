@@ -3,218 +3,306 @@
 #include "platform/land/alignment.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 namespace {
 
 constexpr double smallestTurn = 1e-6;
 constexpr double largestTurn = 2.8; // beyond it the edges meet far off, or never
-/// How far beyond a station a corner can matter, as a multiple of the width of the road.
-constexpr double farthest = 8;
-
-/// The way between two corners, or between a corner and an end of the alignment.
-struct Leg {
-    bool isStraight = true, endsInBend = false;
-    double head = 0, tail = 0; // how far it runs straight on from one corner, and how far straight towards the next
-
-    /// Adds an element. A bend right next to a corner counts as straight there.
-    void add(const AlignmentElement& element) {
-        const bool isTangent = element.isTangent();
-        if (isStraight && (isTangent || head == 0)) head += element.length;
-        tail = isTangent && !endsInBend ? tail + element.length : element.length;
-        isStraight &= isTangent;
-        endsInBend = !isTangent;
-    }
-};
+constexpr double onCorner = 0.0001; // a section this near to a corner stands on it
 
 struct Corner {
     double station = 0, turn = 0; // left positive
-    CxGePoint2d point;
-    PlanVector before, after; // directions
-    Leg leg;                  // that ends here
+    PlanVector before, after;     // directions
 };
 
-CxGePoint2d moved(const CxGePoint2d& from, const PlanVector& along, double distance) {
-    return {from.x + along.x * distance, from.y + along.y * distance};
-}
-double along(const PlanVector& direction, const CxGePoint2d& from, const CxGePoint2d& to) {
-    return direction.dot({to.x - from.x, to.y - from.y});
+PlanVector directionOf(const AlignmentFrame& frame) { return {frame.direction.x, frame.direction.y}; }
+
+PlanVector turned(const PlanVector& vector, double angle) {
+    const double cosine = std::cos(angle), sine = std::sin(angle);
+    return {vector.x * cosine - vector.y * sine, vector.x * sine + vector.y * cosine};
 }
 
-/// Goes along an alignment, and round and round if that is closed.
-class CornerWalk {
-public:
-    explicit CornerWalk(const AlignmentCurve& curve) : curve_(curve), elements_(curve.path().elements) {
-        if (!curve.isClosed()) return;
-        const PlanVector last = directionAt(curve.endStation()), first = directionAt(curve.startStation());
-        closingTurn_ = std::atan2(last.cross(first), last.dot(first));
+/// Finds the corners between two stations, which may lie beyond the ends of a closed alignment.
+std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, double to) {
+    std::vector<Corner> found;
+    const auto& elements = curve.path().elements;
+    double closingTurn = 0, round = 0; // what to add to the stations of the present round
+    if (curve.isClosed()) {
+        const PlanVector last = directionOf(*curve.frameAt(curve.endStation())),
+                         first = directionOf(*curve.frameAt(curve.startStation()));
+        closingTurn = std::atan2(last.cross(first), last.dot(first));
+        round = std::floor((from - curve.startStation()) / curve.length()) * curve.length();
     }
-
-    /// The corners between two stations, which may lie beyond the ends of a closed alignment, and the leg behind them.
-    std::vector<Corner> corners(double from, double to, Leg& rest) const {
-        std::vector<Corner> found;
-        const double length = curve_.length();
-        double round = 0; // where the present round begins
-        if (curve_.isClosed())
-            round = std::floor((from - curve_.startStation()) / length) * length;
-        else
-            from = std::max(from, curve_.startStation()), to = std::min(to, curve_.endStation());
-        const auto place = curve_.placeAt(std::clamp(from - round, curve_.startStation(), curve_.endStation()), false);
-        if (!place) return found;
-
-        Leg leg;
-        size_t element = place->element;
-        double station = round + *curve_.stationAt({element, 0});
-        for (bool isFirst = true; station <= to; isFirst = false) {
-            const double turn = element == 0 ? closingTurn_ : elements_[element].corner;
-            if (std::abs(turn) > smallestTurn && (!isFirst || element == 0)) {
-                found.push_back(cornerAt(station, station - round, turn, leg));
-                leg = {};
-            }
-            leg.add(elements_[element]);
-            station += elements_[element].length;
-            if (++element < elements_.size()) continue;
-            if (!curve_.isClosed()) break;
-            element = 0;
-            round += length;
-            station = round + curve_.startStation();
+    const auto place = curve.placeAt(std::clamp(from - round, curve.startStation(), curve.endStation()), false);
+    if (!place) return found;
+    double station = *curve.stationAt({place->element, 0});
+    for (size_t element = place->element; round + station <= to + onCorner;) {
+        const double turn = element == 0 ? closingTurn : elements[element].corner;
+        if (std::abs(turn) > smallestTurn && round + station >= from - onCorner) {
+            const PlanVector after = directionOf(*curve.frameAt(station));
+            found.push_back({round + station, turn, turned(after, -turn), after});
         }
-        rest = leg;
-        return found;
+        station += elements[element].length;
+        if (++element < elements.size()) continue;
+        if (!curve.isClosed()) break;
+        element = 0;
+        round += curve.length();
+        station = curve.startStation();
     }
+    return found;
+}
 
-private:
-    PlanVector directionAt(double station) const {
-        const CxGeVector3d direction = curve_.frameAt(station)->direction;
-        return {direction.x, direction.y};
-    }
-    Corner cornerAt(double station, double onCurve, double turn, const Leg& leg) const {
-        const auto frame = curve_.frameAt(onCurve);
-        const PlanVector after{frame->direction.x, frame->direction.y};
-        const double cosine = std::cos(turn), sine = std::sin(turn);
-        const PlanVector before{after.x * cosine + after.y * sine, after.y * cosine - after.x * sine};
-        return {station, turn, frame->point.inPlan(), before, after, leg};
-    }
-
-    const AlignmentCurve& curve_;
-    const std::vector<AlignmentElement>& elements_;
-    double closingTurn_ = 0;
+/// A cross-section before anything is known of its width.
+struct Section {
+    double station = 0;
+    CxGePoint2d centre;
+    PlanVector before, after; // directions of the alignment: two at a corner
+    double turn = 0;          // there
+    double heading = 0;       // how far the alignment has turned up to it, left positive
+    size_t leg = 0;           // the number of corners before it
+    // At a corner
+    bool isFirst = true, isLast = true; // of the sections that stand there
+    bool hasRoadBefore = false, hasRoadBehind = false;
 };
 
-/// Follows one edge of a road around the corners.
+double headingAfter(const Section& section, const PlanVector& direction) {
+    return section.heading + section.turn + std::atan2(section.after.cross(direction), section.after.dot(direction));
+}
+
+std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const double> stations,
+                                   std::span<const Corner> corners) {
+    const auto isAt = [&](size_t corner, double station) {
+        return corner < corners.size() && std::abs(corners[corner].station - station) <= onCorner;
+    };
+    std::vector<Section> sections;
+    sections.reserve(stations.size());
+    size_t leg = 0;
+    for (size_t i = 0; i < stations.size(); ++i) {
+        double station = stations[i];
+        while (leg < corners.size() && corners[leg].station < station - onCorner)
+            ++leg;
+        if (curve.isClosed()) station -= std::floor((station - curve.startStation()) / curve.length()) * curve.length();
+        const auto frame = curve.frameAt(std::clamp(station, curve.startStation(), curve.endStation()));
+        const PlanVector direction = directionOf(*frame);
+        Section& added = sections.emplace_back(
+            Section{.station = stations[i], .centre = frame->point.inPlan(), .before = direction, .after = direction});
+        added.leg = leg;
+        if (isAt(leg, stations[i])) {
+            const Corner& corner = corners[leg];
+            added.before = corner.before;
+            added.after = corner.after;
+            added.turn = corner.turn;
+            added.isFirst = i == 0 || !isAt(leg, stations[i - 1]);
+            added.isLast = i + 1 == stations.size() || !isAt(leg, stations[i + 1]);
+            added.hasRoadBefore = stations.front() < corner.station - onCorner;
+            added.hasRoadBehind = stations.back() > corner.station + onCorner;
+        }
+        if (i > 0) added.heading = headingAfter(sections[i - 1], added.before);
+    }
+    return sections;
+}
+
+/// Follows one edge of a road from section to section, and finds out where the sections end.
+///
+/// At the inner side of a corner the edge runs into the road and comes out of it again. What lies between is a loop: it
+/// is cut out, and all its sections end where the edge crosses itself.
 class Edge {
 public:
-    Edge(const std::vector<Corner>& corners, const Leg& rest) : corners_(corners), rest_(rest) {}
+    Edge(std::span<const Corner> corners, bool isLeft, double widest)
+        : corners_(corners),
+          side_(isLeft ? 1 : -1),
+          reach_(cornerReach * widest) {}
 
-    /// Adds each corner in turn, with the offset that the edge has there.
-    void add(size_t corner, double offset) {
-        offsets_.resize(corner + 1);
-        offsets_[corner] = offset;
-        if (offset == 0 || std::abs(corners_[corner].turn) > largestTurn) return;
-        const double half = corners_[corner].turn / 2;
-        const PlanVector& ahead = corners_[corner].after;
-        const PlanVector right{ahead.y * std::cos(half) - ahead.x * std::sin(half),
-                               -ahead.x * std::cos(half) - ahead.y * std::sin(half)};
-        Meeting meeting{corner, corner, moved(corners_[corner].point, right, offset / std::cos(half)), 2 * half};
-        while (!meetings_.empty() && isGone(meetings_.back(), meeting)) {
-            meeting = together(meetings_.back(), meeting);
-            meetings_.pop_back();
+    void add(size_t number, const Section& section, double offset) {
+        const auto across = [&](const PlanVector& direction, double distance) {
+            return section.centre + PlanVector{direction.y, -direction.x} * distance;
+        };
+        const bool isAtCorner = section.turn != 0;
+        // On the leg that ends at the corner, and on the one that begins there; elsewhere both are the same
+        const Vertex before{.place = across(section.before, offset),
+                            .station = section.station,
+                            .heading = section.heading,
+                            .leg = section.leg,
+                            .first = number,
+                            .last = number,
+                            .kind = isAtCorner ? Vertex::ownEnd : Vertex::straightAcross};
+        Vertex behind = before;
+        behind.place = across(section.after, offset);
+        behind.heading += section.turn;
+        behind.leg += isAtCorner;
+        behind.kind = Vertex::straightAcross;
+        const auto passAxis = [&](Vertex by, const CxGePoint2d& centre) {
+            by.kind = Vertex::noEnd;
+            by.place = centre;
+            goTo(by);
+        };
+
+        if (line_.empty()) begin(section.hasRoadBehind ? behind : before, section);
+        if (section.leg > line_.back().leg) { // no section stands at the corner: those around it end their legs
+            passAxis(line_.back(), centre_);
+            passAxis(before, section.centre);
         }
-        meetings_.push_back(meeting);
+        centre_ = section.centre;
+
+        if (!isAtCorner || !section.hasRoadBefore) return goTo(behind);
+        if (!section.hasRoadBehind) return goTo(before);
+        if (section.turn * side_ < 0) { // the outer side
+            const double half = std::clamp(section.turn, -largestTurn, largestTurn) / 2;
+            behind.place = across(turned(section.before, half), offset / std::cos(half));
+            behind.kind = Vertex::ownEnd;
+            return goTo(behind);
+        }
+        if (section.isFirst && turnsBack(section.leg, offset)) return meetInTheMiddle(behind, section, offset);
+        if (section.isFirst) {
+            goTo(before);
+            passAxis(behind, section.centre);
+        }
+        if (section.isLast) goTo(behind);
     }
 
-    std::vector<CornerRecord> records(double from, double to) const {
-        std::vector<CornerRecord> all;
-        for (const Meeting& each : meetings_) {
-            const Corner &first = corners_[each.first], &last = corners_[each.last];
-            const Leg& behind = each.last + 1 < corners_.size() ? corners_[each.last + 1].leg : rest_;
-            CornerRecord record{.first = first.station, .last = last.station, .point = each.point};
-            record.start = first.station + std::clamp(footBefore(each), -first.leg.tail, 0.0);
-            record.end = last.station + std::clamp(footBehind(each), 0.0, behind.head);
-            if (!all.empty() && all.back().end > record.start) // only on a bend between them
-                all.back().end = record.start = (all.back().end + record.start) / 2;
-            all.push_back(record);
-        }
-        std::erase_if(all, [&](CornerRecord& each) {
-            each.start = std::max(each.start, from);
-            each.end = std::min(each.end, to);
-            return each.start > each.end;
-        });
-        return all;
+    /// Call it after the last section. Gives the ends of all of them.
+    CornerRecords::Side finish(const Section& last, size_t count) {
+        Vertex beyond = line_.back(); // the road goes on
+        beyond.place = beyond.place + (last.hasRoadBefore ? last.before : last.after) * reach_;
+        beyond.station += reach_;
+        beyond.kind = Vertex::noEnd;
+        goTo(beyond);
+        CornerRecords::Side ends(count);
+        for (const Vertex& each : line_)
+            if (each.kind == Vertex::loop)
+                std::fill(ends.begin() + each.first, ends.begin() + each.last + 1,
+                          CornerRecord{each.corner, each.start, each.station, each.place});
+        for (const Vertex& each : line_) // a section at a corner may have only one of its ends in the loop
+            if (each.kind == Vertex::ownEnd)
+                ends[each.first] = CornerRecord{each.station, each.station, each.station, each.place};
+            else if (each.kind == Vertex::straightAcross)
+                ends[each.first] = {};
+        return ends;
     }
 
 private:
-    /// Where the edges of the legs before and behind some neighbouring corners meet.
-    struct Meeting {
-        size_t first, last; // corners
-        CxGePoint2d point;
-        double turn; // of all corners together
+    struct Vertex {
+        CxGePoint2d place;
+        double station = 0, heading = 0;
+        size_t leg = 0;             // on which the edge goes on from here
+        size_t first = 0, last = 0; // sections that end here
+        enum { straightAcross, ownEnd, noEnd, loop } kind = straightAcross;
+        double corner = 0, start = 0; // stations of a loop; it ends at its own station
     };
 
-    /// How far ahead of the corner a meeting lies, along the leg before the first one or behind the last one.
-    double footBefore(const Meeting& each) const {
-        return along(corners_[each.first].before, corners_[each.first].point, each.point);
-    }
-    double footBehind(const Meeting& each) const {
-        return along(corners_[each.last].after, corners_[each.last].point, each.point);
-    }
-    /// Whether nothing is left of the edge along the leg between two meetings.
-    bool isGone(const Meeting& before, const Meeting& behind) const {
-        const Corner& corner = corners_[behind.first];
-        return before.last + 1 == behind.first && corner.leg.isStraight &&
-               corner.station + footBefore(behind) <= corners_[before.last].station + footBehind(before);
-    }
-    Meeting together(const Meeting& before, const Meeting& behind) const {
-        const Corner &first = corners_[before.first], &last = corners_[behind.last];
-        const double share =
-            static_cast<double>(behind.last + 1 - behind.first) / static_cast<double>(behind.last + 1 - before.first);
-        const CxGePoint2d middle{std::lerp(before.point.x, behind.point.x, share),
-                                 std::lerp(before.point.y, behind.point.y, share)};
-        const Meeting both{before.first, behind.last, middle, before.turn + behind.turn};
-        // The edges of legs that turn back, or run side by side, meet far off or never: the middle of all has to do.
-        if (std::abs(both.turn) > largestTurn) return both;
-        const double offset = offsets_[both.first], offsetBehind = offsets_[both.last];
-        const CxGePoint2d edge = moved(first.point, {first.before.y, -first.before.x}, offset),
-                          edgeBehind = moved(last.point, {last.after.y, -last.after.x}, offsetBehind);
-        const PlanVector between{edgeBehind.x - edge.x, edgeBehind.y - edge.y};
-        const CxGePoint2d crossing =
-            moved(edge, first.before, between.cross(last.after) / first.before.cross(last.after));
-        const bool isNear = crossing.distanceTo(middle) < farthest * std::max(std::abs(offset), std::abs(offsetBehind));
-        return isNear ? Meeting{both.first, both.last, crossing, both.turn} : both;
+    void begin(Vertex first, const Section& section) {
+        first.place = first.place + (section.hasRoadBehind ? section.after : section.before) * -reach_;
+        first.station -= reach_;
+        first.kind = Vertex::noEnd;
+        line_.push_back(first);
     }
 
-    const std::vector<Corner>& corners_;
-    const Leg& rest_;
-    std::vector<double> offsets_; // by corner
-    std::vector<Meeting> meetings_;
+    void goTo(const Vertex& next) {
+        Vertex& last = line_.back();
+        if (last.kind == Vertex::loop && next.kind != Vertex::noEnd && next.station < last.station) {
+            last.last = next.last;
+            return;
+        }
+        while (cutLoop(next))
+            ;
+        if (next.leg > line_.back().leg) legBefore_ = line_.size() - 1;
+        line_.push_back(next);
+    }
+
+    /// Cuts out the loop that the way to the next vertex closes; false: it closes none.
+    bool cutLoop(const Vertex& next) {
+        constexpr double slack = 1e-6;
+        const Vertex last = line_.back();
+        const PlanVector way = next.place - last.place;
+        if (last.leg == 0) return false;
+        for (size_t i = std::min(legBefore_ + 1, line_.size() - 1); i-- > 0;) {
+            const Vertex &from = line_[i], &to = line_[i + 1];
+            if (last.station - to.station > reach_) return false;
+            const bool isNext = i + 2 == line_.size(); // they meet in `last`
+            if (isNext || std::abs(last.heading - from.heading) > std::numbers::pi) continue;
+            const PlanVector old = to.place - from.place, between = last.place - from.place;
+            const double area = old.cross(way);
+            if (!(area * side_ > 1e-12)) continue; // here the edge runs into the road, or beside itself
+            const double onOld = between.cross(way) / area, onWay = between.cross(old) / area;
+            const auto isOn = [](double share, const PlanVector& line) {
+                const double margin = slack / line.length();
+                return -margin <= share && share <= 1 + margin;
+            };
+            if (!isOn(onOld, old) || !isOn(onWay, way)) continue;
+            const Vertex loop{.place = last.place + way * onWay,
+                              .station = std::lerp(last.station, next.station, onWay),
+                              .heading = last.heading,
+                              .leg = last.leg,
+                              .first = to.first,
+                              .last = last.last,
+                              .kind = Vertex::loop,
+                              .corner = (corners_[from.leg].station + corners_[last.leg - 1].station) / 2,
+                              .start = std::lerp(from.station, to.station, onOld)};
+            line_.resize(i + 1);
+            legBefore_ = i;
+            line_.push_back(loop);
+            return true;
+        }
+        return false;
+    }
+
+    /// How far across the leg between a corner and the one before the sections can reach without crossing.
+    double heightOver(size_t corner) const {
+        const Corner &first = corners_[corner - 1], &last = corners_[corner];
+        return (last.station - first.station) /
+               (std::tan(std::abs(first.turn) / 2) + std::tan(std::abs(last.turn) / 2));
+    }
+    /// Whether the road turns back at a corner and the one before, and is too wide for the leg between them. Then the
+    /// edges of the legs before and behind do not meet either.
+    bool turnsBack(size_t corner, double offset) const {
+        if (corner == 0 || corners_[corner - 1].turn * side_ < 0) return false;
+        return std::abs(corners_[corner - 1].turn + corners_[corner].turn) > largestTurn &&
+               std::abs(offset) > heightOver(corner);
+    }
+    /// Ends all sections around two such corners in the place that lies equally far from all three legs.
+    void meetInTheMiddle(Vertex middle, const Section& section, double offset) {
+        const Corner &first = corners_[section.leg - 1], &last = corners_[section.leg];
+        const double height = heightOver(section.leg), behind = height * std::tan(std::abs(last.turn) / 2);
+        middle.place = section.centre - section.before * behind +
+                       PlanVector{section.before.y, -section.before.x} * std::copysign(height, offset);
+        middle.kind = Vertex::loop;
+        middle.corner = (first.station + last.station) / 2;
+        middle.start = first.station - height * std::tan(std::abs(first.turn) / 2);
+        middle.station += behind;
+        for (; line_.size() > 1 && line_.back().station > middle.start; line_.pop_back())
+            middle.first = line_.back().first;
+        legBefore_ = line_.size() - 1;
+        line_.push_back(middle);
+    }
+
+    std::span<const Corner> corners_;
+    double side_, reach_;
+    std::vector<Vertex> line_;
+    CxGePoint2d centre_;   // of the last section
+    size_t legBefore_ = 0; // the last vertex from which the edge goes on another leg than now
 };
 
 } // namespace
 
-CornerRecords cornerRecords(const RvcDbAlignment& alignment, IRvcCorridorCallbacks& corridor, uint32_t baseline,
-                            double from, double to) {
+CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorCallbacks& corridor) {
     const AlignmentCurve& curve = alignment.curve();
-    if (curve.isEmpty() || !(from <= to)) return {};
-    const auto reachAt = [&](double station) {
-        const auto [left, right] = corridor.getMaxMinOffset(station, baseline);
-        return std::min(farthest * std::max(-left, right), curve.length());
-    };
-    Leg rest;
-    const std::vector<Corner> corners = CornerWalk(curve).corners(from - reachAt(from), to + reachAt(to), rest);
-    Edge left(corners, rest), right(corners, rest);
-    for (size_t i = 0; i < corners.size(); ++i) {
-        const auto offsets = corridor.getMaxMinOffset(std::clamp(corners[i].station, from, to), baseline);
-        left.add(i, offsets.left);
-        right.add(i, offsets.right);
+    const std::span<const double> stations = corridor.stations();
+    if (curve.isEmpty() || stations.empty()) return {};
+    const std::vector<Corner> corners = cornersBetween(curve, stations.front(), stations.back());
+    if (corners.empty()) return {};
+    const std::vector<Section> sections = placeSections(curve, stations, corners);
+    std::vector<IRvcCorridorCallbacks::Offsets> offsets;
+    IRvcCorridorCallbacks::Offsets widest;
+    for (size_t i = 0; i < stations.size(); ++i) {
+        const auto& [left, right] = offsets.emplace_back(corridor.getMaxMinOffset(i));
+        widest = {std::min(widest.left, left), std::max(widest.right, right)};
     }
-    return {left.records(from, to), right.records(from, to)};
-}
-
-const CornerRecord* findCorner(const std::vector<CornerRecord>& records, double station) {
-    constexpr double tolerance = 0.0001; // the section at a corner may stand a little beside it
-    auto behind = std::ranges::upper_bound(records, station + tolerance, {}, &CornerRecord::start);
-    if (behind == records.begin()) return nullptr;
-    const CornerRecord* found = &*--behind;
-    if (behind != records.begin() && std::prev(behind)->last >= station - tolerance) found = &*std::prev(behind);
-    return found->end >= station - tolerance ? found : nullptr;
+    Edge left(corners, true, -widest.left), right(corners, false, widest.right);
+    for (size_t i = 0; i < sections.size(); ++i) {
+        left.add(i, sections[i], offsets[i].left);
+        right.add(i, sections[i], offsets[i].right);
+    }
+    return {left.finish(sections.back(), sections.size()), right.finish(sections.back(), sections.size())};
 }

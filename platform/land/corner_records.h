@@ -3,46 +3,49 @@
 
 #include "platform/host/ge/point.h"
 
-#include <cstdint>
+#include <optional>
+#include <span>
 #include <vector>
 
 class RvcDbAlignment;
 
-/// What a corridor tells about one of its baselines.
+/// What a corridor tells about the cross-sections along one of its baselines.
 class IRvcCorridorCallbacks {
 public:
     virtual ~IRvcCorridorCallbacks() = default;
 
-    /// How far the cross-section reaches, left offsets negative; 0: there is nothing on that side.
+    /// The stations of the cross-sections, ascending; two at the border of two regions. Along a closed alignment they
+    /// may lie beyond its ends.
+    virtual std::span<const double> stations() const = 0;
+    /// How far a cross-section reaches, left offsets negative; 0: there is nothing on that side.
     struct Offsets {
         double left = 0, right = 0;
     };
-    virtual Offsets getMaxMinOffset(double station, uint32_t baseline) = 0;
+    virtual Offsets getMaxMinOffset(size_t section) const = 0;
 };
 
-/// Ends one side of all cross-sections between two stations in one point: that where the edges of the road meet which
-/// lie along the straights before and behind.
+/// Ends one side of all cross-sections between two stations in one point: that where the edge of the road would run
+/// over itself.
 ///
 /// On the inner side of a corner these are the sections that would cross. On the outer side it is only the one at the
 /// corner itself. Corners that lie closer together than the road is wide have one point in common.
 struct CornerRecord {
-    double first = 0, last = 0; // stations of the corners
+    double station = 0; // of the corner; between the first and the last one when there are several
     double start = 0, end = 0;
     CxGePoint2d point;
 
-    double station() const { return (first + last) / 2; }
+    bool operator==(const CornerRecord&) const = default;
 };
 
-/// The records of both sides in the order of their stations; at most their ends overlap.
+/// Where each cross-section ends, by its number; none: straight across the alignment.
 struct CornerRecords {
-    std::vector<CornerRecord> left, right;
-    bool isEmpty() const { return left.empty() && right.empty(); }
+    using Side = std::vector<std::optional<CornerRecord>>;
+    Side left, right;
 };
 
-/// The corners between two stations, as far as they reach, for a road that goes on beyond both. A closed alignment has
-/// a corner where it ends, too. Takes a time that grows with the corners that lie there.
-CornerRecords cornerRecords(const RvcDbAlignment& alignment, IRvcCorridorCallbacks& corridor, uint32_t baseline,
-                            double from, double to);
+/// How far along the alignment two sections that meet near a corner can lie apart, as a multiple of the greatest width.
+inline constexpr double cornerReach = 12;
 
-/// The record that covers a station; null: none. At a corner it is the corner's own.
-const CornerRecord* findCorner(const std::vector<CornerRecord>& records, double station);
+/// Finds out where the sections of a road end that goes on beyond the first and the last of them. A closed alignment
+/// has a corner where it ends, too. Empty sides: there is no corner. Takes a time that grows with the sections.
+CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorCallbacks& corridor);

@@ -13,6 +13,7 @@ struct RvcSectionTransform {
     CxGePoint3d point;   // where the end of the section comes to lie; z: its elevation, or how far it is lowered
 
     void fields(FieldList& file);
+    bool operator==(const RvcSectionTransform&) const = default;
 };
 
 /// Bends a section: one transform for the part left of the centre line (negative offsets), one for the right part.
@@ -37,4 +38,5 @@ struct RvcSectionSideTransforms {
     std::optional<Moved> moved(const CxGePoint3d& point, double offset, const CxGePoint2d& centre) const;
 
     void fields(FieldList& file);
+    bool operator==(const RvcSectionSideTransforms&) const = default;
 };

@@ -174,10 +174,11 @@ TEST_F(SampleRoadTest, CrossSectionsMeetAtACorner) {
     const auto& slopes = open<RvcDbCorridor>(sample.corridor, Access::read)->imp().baselines[0].regions[0].assemblyData;
     const CxDbObjectId right = slopes.getSubassemblyIds()[3], left = slopes.getSubassemblyIds().back();
     const CxGePoint3d inside = pointAt(200, right, "Daylight_Cut"), outside = pointAt(200, left, "Daylight_Cut");
-    for (const CxGePoint3d& end : {inside, outside}) {
-        EXPECT_NEAR(std::atan((end.x - 200) / end.y), -turn / 2, 1e-9);
+    const auto angleOf = [](const CxGePoint3d& end) { return std::atan((end.x - 200) / end.y); };
+    EXPECT_NEAR(angleOf(outside), -turn / 2, 1e-9);
+    EXPECT_TRUE(0 < angleOf(inside) && angleOf(inside) < -turn) << angleOf(inside);
+    for (const CxGePoint3d& end : {inside, outside})
         EXPECT_NEAR(end.z, groundLevel(end.x), tenthOfAMillimetre);
-    }
     EXPECT_LT(pointAt(199, right, "Daylight_Cut").distanceTo(inside), 1e-6);
     EXPECT_LT(pointAt(201, right, "Daylight_Cut").distanceTo(inside), 1e-6);
     EXPECT_NEAR(pointAt(199, left, "Daylight_Cut").x, 199, 1e-9) << "on the outer side they do not meet";

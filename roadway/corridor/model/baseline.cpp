@@ -43,12 +43,16 @@ void CorridorBaseline::settle() {
         region.build.settle();
 }
 
-uint64_t CorridorBaseline::lineInputs() const {
-    // What concerns all regions says where the results lie, and which of them count.
-    uint64_t all = combinedRevision(lineRules.number(), build.resultRevision());
+uint64_t CorridorBaseline::resultRevision() const {
+    uint64_t all = 0;
     for (const CorridorRegion& region : regions)
         all = combinedRevision(all, region.build.resultRevision());
     return all;
+}
+
+uint64_t CorridorBaseline::lineInputs() const {
+    // What concerns all regions says where the results lie, and which of them count.
+    return combinedRevision(combinedRevision(lineRules.number(), build.resultRevision()), resultRevision());
 }
 
 uint64_t CorridorBaseline::stationFingerprint() const {
@@ -150,6 +154,7 @@ void CorridorBaseline::fileLineState(FieldList& file) {
     if (file.kind() != FilerKind::file) {
         lineRules.fields(file);
         file.value(linesBuiltFrom);
+        file.value(cornersBuiltFrom);
         return;
     }
     bool isOutOfDate = areLinesOutOfDate();

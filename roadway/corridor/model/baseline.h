@@ -27,10 +27,11 @@ struct RvcImpCorridor::BASELINE {
     std::vector<BASELINE_FEATURE_LINES> featureLines; // of the last build
     bool enabled = true;
     std::string name;
-    Guid guid = Guid::create();  // stays through edits, saving and undo
-    BuildRecord build;           // of what concerns all its regions
-    Revision lineRules;          // how its feature lines are formed, and for which codes
-    uint64_t linesBuiltFrom = 0; // see lineInputs
+    Guid guid = Guid::create();    // stays through edits, saving and undo
+    BuildRecord build;             // of what concerns all its regions
+    Revision lineRules;            // how its feature lines are formed, and for which codes
+    uint64_t linesBuiltFrom = 0;   // see lineInputs
+    uint64_t cornersBuiltFrom = 0; // the results that were ended at corners, see resultRevision; 0: there is no corner
     RvcHAStationRefCollection addedStations;
 
     /// Where the regions really lie, in their order. When the alignment does not open they are taken
@@ -44,6 +45,10 @@ struct RvcImpCorridor::BASELINE {
     BuildState buildState() const;
     /// Takes the baseline and all its regions for up to date, although they were not built.
     void settle();
+    /// A number that stands for the present results of all regions.
+    uint64_t resultRevision() const;
+    /// Whether results have changed since they were ended at the corners of the alignment.
+    bool areCornersOutOfDate() const { return cornersBuiltFrom != 0 && cornersBuiltFrom != resultRevision(); }
     /// A number that stands for the results and the rules that feature lines are formed from now.
     uint64_t lineInputs() const;
     bool areLinesOutOfDate() const { return linesBuiltFrom != lineInputs(); }

@@ -69,7 +69,8 @@ void RvcImpCorridor::setBaselineStateWithUndo(uint32_t index, BuildState newStat
 
 BuildState RvcImpCorridor::buildState() const {
     const auto isOutOfDate = [](const CorridorBaseline& baseline) {
-        return baseline.buildState() != BuildState::upToDate || baseline.areLinesOutOfDate();
+        return baseline.buildState() != BuildState::upToDate || baseline.areCornersOutOfDate() ||
+               baseline.areLinesOutOfDate();
     };
     if (build.isOutOfDate()) return build.state();
     return std::ranges::any_of(baselines, isOutOfDate) ? BuildState::partly : BuildState::upToDate;

@@ -9,6 +9,8 @@
 #include "roadway/sections/run_status.h"
 
 #include <algorithm>
+#include <numeric>
+#include <unordered_map>
 #include <utility>
 
 using namespace RvcGeUtils;
@@ -66,100 +68,186 @@ Sides measure(const RvcRoadwayStateData& result, const CorridorRegion& region) {
     return sides;
 }
 
-/// Reads from the results of a region how wide it is. A region without any is as wide as the given one.
+/// A cross-section of a baseline.
+struct Section {
+    uint32_t region = 0;
+    double station = 0; // on the alignment; of a closed one also in the round before or behind
+    const RvcRoadwayStateData* result = nullptr;
+    bool isCopy = false; // it stands in another round
+};
+
+bool hasCorners(const RvcDbAlignment& alignment) {
+    return alignment.curve().isClosed() || std::ranges::any_of(alignment.path().elements, &AlignmentElement::corner);
+}
+
+/// The cross-sections of a stretch of a baseline, as its results have them, and how wide they are.
 class RvcImpGetMaxMinOffsetAtStation : public IRvcCorridorCallbacks {
 public:
-    RvcImpGetMaxMinOffsetAtStation(const CorridorRegion& region, const RvcRoadwayStateData* otherwise)
-        : region_(region),
-          otherwise_(otherwise) {}
+    RvcImpGetMaxMinOffsetAtStation(std::span<const CorridorRegion> regions, const RvcDbAlignment& alignment)
+        : regions_(regions),
+          alignment_(alignment) {
+        for (const CorridorRegion& region : regions)
+            spans_.push_back(region.stations.range.on(&alignment));
+    }
 
     /// Whether offsets reach only as far as slopes begin, not over the whole width.
     bool withoutSlopes = false;
 
-    Offsets getMaxMinOffset(double station, uint32_t /*baseline*/) override {
-        const Sides& sides = at(station);
+    std::span<const double> stations() const override { return stations_; }
+    Offsets getMaxMinOffset(size_t section) const override {
+        const Sides& sides = sidesOf(sections_[section]);
         return withoutSlopes ? Offsets{sides.left.slope, sides.right.slope}
                              : Offsets{sides.left.end.x, sides.right.end.x};
     }
-    const Sides& at(double station) {
-        static const Sides none;
-        const RvcRoadwayStateData* result = nearest(station);
-        return result ? of(*result) : none;
-    }
-    const Sides& of(const RvcRoadwayStateData& result) {
-        const auto [known, isNew] = known_.try_emplace(&result);
-        if (isNew) known->second = measure(result, region_);
+    const std::vector<Section>& sections() const { return sections_; }
+    const Sides& sidesOf(const Section& section) const {
+        const auto [known, isNew] = known_.try_emplace(section.result);
+        if (isNew) known->second = measure(*section.result, regions_[section.region]);
         return known->second;
     }
 
-private:
-    const RvcRoadwayStateData* nearest(double station) const {
-        const auto& results = region_.stationData();
-        if (results.empty()) return otherwise_;
-        auto found = results.lower_bound(station);
-        if (found == results.end() ||
-            (found != results.begin() && station - std::prev(found)->first < found->first - station))
-            --found;
-        return &found->second;
+    /// Puts a result in the place of what its region has at the station. A region without any is as wide everywhere.
+    void put(uint32_t region, double station, const RvcRoadwayStateData& result) {
+        const auto add = [&](double each) { added_.push_back({region, each, &result}); };
+        add(station);
+        if (!regions_[region].stationData().empty()) return;
+        const StationSpan& span = spans_[region];
+        add(span.start);
+        add(span.end);
+        for (const GeometryStation& joint : alignment_.geometryStations(span.start, span.end))
+            if (joint.kind == GeometryStation::corner) add(joint.station);
+    }
+    /// Takes the sections of a stretch, and as many around it as may have to do with its corners. Gives the stretch
+    /// whose own corners are complete then.
+    StationSpan takeAround(const StationSpan& span) {
+        double reach = 0;
+        for (;;) {
+            take({span.start - 2 * reach, span.end + 2 * reach});
+            if (!hasCorners(alignment_)) return span; // nobody asks how wide the sections are
+            double widest = 0;
+            for (const Section& each : sections_)
+                widest = std::max({widest, -sidesOf(each).left.end.x, sidesOf(each).right.end.x});
+            if (cornerReach * widest <= reach) return {span.start - reach, span.end + reach};
+            reach = cornerReach * widest;
+        }
+    }
+    const Sides& nearest(double station) const {
+        static const Sides none;
+        const auto distance = [&](const Section& each) { return std::abs(each.station - station); };
+        const auto found = std::ranges::min_element(sections_, {}, distance);
+        return found == sections_.end() ? none : sidesOf(*found);
     }
 
-    const CorridorRegion& region_;
-    const RvcRoadwayStateData* otherwise_;
-    std::unordered_map<const RvcRoadwayStateData*, Sides> known_;
+private:
+    void take(const StationSpan& span) {
+        sections_.clear();
+        std::vector<uint32_t> order(regions_.size());
+        std::iota(order.begin(), order.end(), 0);
+        std::ranges::stable_sort(order, {}, [&](uint32_t region) { return spans_[region].start; });
+        const double length = alignment_.endStation() - alignment_.startStation();
+        const int rounds = alignment_.curve().isClosed() && length > 0 ? 1 : 0;
+        for (int round = -rounds; round <= rounds; ++round)
+            for (const uint32_t region : order)
+                takeFrom(region, {span.start - round * length, span.end - round * length}, round * length);
+        const auto isBefore = [](const Section& a, const Section& b) {
+            return a.station < b.station - corridorTolerance;
+        };
+        if (!std::ranges::is_sorted(sections_, isBefore)) // regions lie over each other
+            std::ranges::stable_sort(sections_, {}, &Section::station);
+        stations_.clear();
+        for (const Section& each : sections_)
+            stations_.push_back(each.station);
+    }
+    void takeFrom(uint32_t region, const StationSpan& span, double shift) {
+        const size_t first = sections_.size();
+        const auto add = [&](double station, const RvcRoadwayStateData& result) {
+            sections_.push_back({region, station + shift, &result, shift != 0});
+        };
+        const auto isReplaced = [&](double station) {
+            return std::ranges::any_of(added_, [&](const Section& each) {
+                return each.region == region && std::abs(each.station - station) <= corridorTolerance;
+            });
+        };
+        const auto& results = regions_[region].stationData();
+        for (auto each = results.lower_bound(span.start); each != results.end() && each->first <= span.end; ++each)
+            if (!isReplaced(each->first)) add(each->first, each->second);
+        for (const Section& each : added_)
+            if (each.region == region && span.start <= each.station && each.station <= span.end)
+                add(each.station, *each.result);
+        if (!added_.empty())
+            std::sort(sections_.begin() + first, sections_.end(),
+                      [](const Section& a, const Section& b) { return a.station < b.station; });
+    }
+
+    std::span<const CorridorRegion> regions_;
+    const RvcDbAlignment& alignment_;
+    std::vector<StationSpan> spans_; // of the regions
+    std::vector<Section> added_;
+    std::vector<Section> sections_;
+    std::vector<double> stations_; // of the sections
+    mutable std::unordered_map<const RvcRoadwayStateData*, Sides> known_;
 };
 
 // ---- Where they end
 
-/// The corners of a stretch of a region, ready for its cross-sections.
-class RegionCorners {
+/// The corners of a stretch of a baseline, ready for its cross-sections.
+class BaselineCorners {
 public:
-    RegionCorners(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, const CorridorRegion& region,
-                  const RvcRoadwayStateData* otherwise = nullptr)
+    BaselineCorners(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, const RvcDbAlignment& alignment,
+                    std::span<const CorridorRegion> regions)
         : corridor_(corridor),
-          alignment_(open<RvcDbAlignment>(baseline.alignmentId, Access::read)),
+          alignment_(alignment),
           profile_(open<RvcDbVAlignment>(baseline.profileId, Access::read)),
-          offsets_(region, otherwise) {
-        if (!alignment_) return;
-        span_ = region.stations.range.on(alignment_.get());
-        if (!(span_.start < span_.end)) span_ = {alignment_->startStation(), alignment_->endStation()}; // of no region
-        span_ = {std::max(span_.start, alignment_->startStation()), std::min(span_.end, alignment_->endStation())};
-    }
+          sections_(regions, alignment) {}
 
-    void findAll() { find(span_); }
-    /// Finds the corners that may matter to a cross-section.
-    void findNear(double station, const RvcRoadwayStateData& result) {
-        constexpr double farthest = 8; // as a multiple of its width
-        const Sides& sides = offsets_.of(result);
-        const double reach = farthest * std::max(-sides.left.end.x, sides.right.end.x);
-        find({std::max(span_.start, station - reach), std::min(span_.end, station + reach)});
+    /// Puts a result in the place of a stored one, see above.
+    void put(uint32_t region, double station, const RvcRoadwayStateData& result) {
+        sections_.put(region, station, result);
     }
-    const StationSpan& span() const { return span_; }
-    bool isEmpty() const { return whole_.isEmpty() && given_.empty(); }
+    /// Finds the corners that may matter to a stretch. Gives the stretch to which they may matter.
+    StationSpan findAround(const StationSpan& span) {
+        const StationSpan whole = sections_.takeAround(span);
+        findGiven();
+        ends_ = cornerRecords(alignment_, sections_);
+        const auto hasSlope = [&](const Section& each) {
+            const auto& [left, right] = sections_.sidesOf(each);
+            return left.slope != 0 || right.slope != 0;
+        };
+        if (ends_.left.empty() || std::ranges::none_of(sections(), hasSlope)) return whole;
+        sections_.withoutSlopes = true;
+        roadEnds_ = cornerRecords(alignment_, sections_);
+        sections_.withoutSlopes = false;
+        return whole;
+    }
+    const std::vector<Section>& sections() const { return sections_.sections(); }
+
     /// The records that the corridor keeps for others.
     std::vector<Record> records() const {
         std::vector<Record> records;
-        const auto add = [&](const CornerRecord& each, bool isLeft) {
-            records.push_back({.station = each.station(),
-                               .start = each.start,
-                               .end = each.end,
-                               .point = each.point,
-                               .isLeft = isLeft});
-        };
-        for (const CornerRecord& each : whole_.left)
-            add(each, true);
-        for (const CornerRecord& each : whole_.right)
-            add(each, false);
+        for (const bool isLeft : {true, false}) {
+            const CornerRecord* last = nullptr;
+            for (const auto& each : isLeft ? ends_.left : ends_.right) {
+                if (each && (!last || *last != *each))
+                    records.push_back({.station = each->station,
+                                       .start = each->start,
+                                       .end = each->end,
+                                       .point = each->point,
+                                       .isLeft = isLeft});
+                last = each ? &*each : nullptr;
+            }
+        }
         std::ranges::copy(given_, std::back_inserter(records));
         return records;
     }
 
     /// How the sides of a cross-section are bent. None: the result stays as it is.
-    std::optional<RvcSectionSideTransforms> transforms(double station, const RvcRoadwayStateData& result) {
-        const std::optional<Meeting> left = meetingAt(station, true), right = meetingAt(station, false);
-        const auto frame = left || right ? alignment_->frameAt(station) : std::nullopt;
+    std::optional<RvcSectionSideTransforms> transforms(size_t section) const {
+        const double station = sections()[section].station;
+        const std::optional<Meeting> left = meetingOf(section, true), right = meetingOf(section, false);
+        const auto frame = left || right ? alignment_.frameAt(station) : std::nullopt;
         if (!frame) return {};
-        const Sides& sides = offsets_.of(result);
         const double level = levelAt(station);
+        const Sides& sides = sections_.sidesOf(sections()[section]);
         const Bend toLeft = left ? bend(*left, sides.left, *frame, level) : Bend(),
                    toRight = right ? bend(*right, sides.right, *frame, level) : Bend();
         RvcSectionSideTransforms all{.left = toLeft.transform, .right = toRight.transform};
@@ -185,46 +273,43 @@ private:
         double slope = 0;
     };
 
-    void find(const StationSpan& span) {
-        if (!alignment_) return;
-        findGiven();
-        whole_ = cornerRecords(*alignment_, offsets_, 0, span.start, span.end);
-        if (whole_.isEmpty()) return;
-        offsets_.withoutSlopes = true;
-        road_ = cornerRecords(*alignment_, offsets_, 0, span.start, span.end);
-        offsets_.withoutSlopes = false;
-    }
-    /// Points that were given for whole stretches count in place of those that are found.
+    /// Adds the points that were given for whole stretches: they count in place of those that are found.
     void findGiven() {
+        given_.clear();
         for (const RvcImpCorridor::POINT_RECORD& each : corridor_.pointRecords) {
-            if (each.alignmentId != alignment_->objectId()) continue;
-            const auto place = alignment_->stationOffsetOf(each.point);
+            if (each.alignmentId != alignment_.objectId()) continue;
+            const auto place = alignment_.stationOffsetOf(each.point);
             const bool isLeft = place && fuzzyLessThan(place->offset, 0, tolerance());
-            for (const GeometryStation& joint : alignment_->geometryStations(each.start, each.end))
-                if (span_.start <= joint.station && joint.station <= span_.end)
-                    given_.push_back({.station = joint.station,
-                                      .start = each.start,
-                                      .end = each.end,
-                                      .point = each.point.inPlan(),
-                                      .bendsSlopeOnly = joint.kind == GeometryStation::corner,
-                                      .isLevelWithCorner = isLeft ? offsets_.at(each.start).left.hasTargets
-                                                                  : offsets_.at(each.start).right.hasTargets,
-                                      .isLeft = isLeft});
+            const Sides& sides = sections_.nearest(each.start);
+            for (const GeometryStation& joint : alignment_.geometryStations(each.start, each.end))
+                given_.push_back({.station = joint.station,
+                                  .start = each.start,
+                                  .end = each.end,
+                                  .point = each.point.inPlan(),
+                                  .bendsSlopeOnly = joint.kind == GeometryStation::corner,
+                                  .isLevelWithCorner = isLeft ? sides.left.hasTargets : sides.right.hasTargets,
+                                  .isLeft = isLeft});
         }
     }
-    std::optional<Meeting> meetingAt(double station, bool left) const {
+    std::optional<Meeting> meetingOf(size_t section, bool left) const {
+        const double station = sections()[section].station;
         for (const Record& each : given_)
-            if (each.isLeft == left && fuzzyBetween(station, each.start, each.end, corridorTolerance))
+            if (each.isLeft == left && fuzzyLessThanEq(each.start, station, corridorTolerance) &&
+                fuzzyLessThanEq(station, each.end, corridorTolerance))
                 return Meeting{each.station, each.point, nullptr, true};
-        const CornerRecord* found = findCorner(left ? whole_.left : whole_.right, station);
+        const auto endIn = [&](const CornerRecords& all) -> const CornerRecord* {
+            const CornerRecords::Side& side = left ? all.left : all.right;
+            return side.empty() || !side[section] ? nullptr : &*side[section];
+        };
+        const CornerRecord* found = endIn(ends_);
         if (!found) return {};
-        return Meeting{found->station(), found->point, findCorner(left ? road_.left : road_.right, station)};
+        return Meeting{found->station, found->point, endIn(roadEnds_)};
     }
     double levelAt(double station) const {
         if (!profile_) return 0;
-        const double length = alignment_->endStation() - alignment_->startStation(); // a closed one begins again
-        if (station < alignment_->startStation()) station += length;
-        if (station > alignment_->endStation()) station -= length;
+        const double length = alignment_.endStation() - alignment_.startStation(); // a closed one begins again
+        if (station < alignment_.startStation()) station += length;
+        if (station > alignment_.endStation()) station -= length;
         return profile_->elevationAt(station).value_or(0);
     }
 
@@ -258,18 +343,18 @@ private:
     }
 
     const RvcImpCorridor& corridor_;
-    const Opened<RvcDbAlignment> alignment_;
+    const RvcDbAlignment& alignment_;
     const Opened<RvcDbVAlignment> profile_;
-    RvcImpGetMaxMinOffsetAtStation offsets_;
-    StationSpan span_;
-    CornerRecords whole_, road_; // of the edges of all, and of the lines where slopes begin
+    RvcImpGetMaxMinOffsetAtStation sections_;
+    CornerRecords ends_, roadEnds_; // of the sections as a whole, and of the road from which slopes begin
     std::vector<Record> given_;
 };
 
-/// Keeps the corners of a region for others, who ask for them by the alignment.
-void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const RegionCorners& corners) {
+/// Keeps the corners of a stretch for others, who ask for them by the alignment.
+void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const StationSpan& span,
+                 const std::vector<Record>& found) {
     using Records = RvcImpCorridor::StationRecords::mapped_type;
-    const StationSpan& span = corners.span();
+    if (span.start > span.end) return; // all regions lie beyond the end of the alignment
     for (auto* all : {&corridor.stationRecords, &corridor.singleStationRecords}) {
         const auto old = all->find(alignment);
         if (old == all->end()) continue;
@@ -277,7 +362,8 @@ void keepRecords(const RvcImpCorridor& corridor, CxDbObjectId alignment, const R
         records.erase(records.lower_bound(span.start), records.upper_bound(span.end));
         if (records.empty()) all->erase(old);
     }
-    for (const Record& each : corners.records()) {
+    for (const Record& each : found) {
+        if (each.station < span.start || each.station > span.end) continue;
         const bool isSingle = fuzzyEqual(each.start, each.end, tolerance());
         (isSingle ? corridor.singleStationRecords : corridor.stationRecords)[alignment][each.station] = each;
     }
@@ -301,23 +387,59 @@ std::optional<RvcRoadwayStateData> mainSectionAt(const RvcImpCorridor& corridor,
 
 } // namespace
 
-void endAtCorners(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, CorridorRegion& region) {
-    RegionCorners corners(corridor, baseline, region);
-    corners.findAll();
-    keepRecords(corridor, baseline.alignmentId, corners);
-    for (const auto& [station, result] : region.stationData()) {
-        const auto transforms = corners.isEmpty() ? std::nullopt : corners.transforms(station, result);
-        if (transforms || result.sectionPlacement())
-            region.dataAtStationForWrite(station)->setSectionPlacement(transforms ? &*transforms : nullptr);
+void endAtCorners(RvcImpCorridor& corridor, uint32_t index) {
+    CorridorBaseline& baseline = corridor.baselines[index];
+    if (!baseline.areCornersOutOfDate() && !baseline.areLinesOutOfDate()) return;
+    std::vector<uint32_t> all(baseline.regions.size());
+    std::iota(all.begin(), all.end(), 0);
+    baseline.cornersBuiltFrom = endNearCorners(corridor, index, all) ? baseline.resultRevision() : 0;
+}
+
+bool endNearCorners(RvcImpCorridor& corridor, uint32_t index, std::span<const uint32_t> regions) {
+    CorridorBaseline& baseline = corridor.baselines[index];
+    const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+    if (!alignment || regions.empty() || !baseline.canPlaceResults()) return false;
+    StationSpan span{alignment->endStation(), alignment->startStation()};
+    for (const uint32_t region : regions) {
+        const StationSpan own = baseline.regions[region].stations.range.on(alignment.get());
+        span = {std::min(span.start, own.start), std::max(span.end, own.end)};
     }
+    BaselineCorners corners(corridor, baseline, *alignment, baseline.regions);
+    const StationSpan whole = corners.findAround(span);
+    keepRecords(corridor, baseline.alignmentId,
+                {std::max(whole.start, alignment->startStation()), std::min(whole.end, alignment->endStation())},
+                corners.records());
+    std::set<uint32_t> changed;
+    for (size_t i = 0; i < corners.sections().size(); ++i) {
+        const auto& [region, station, result, isCopy] = corners.sections()[i];
+        if (isCopy || station < whole.start || station > whole.end) continue;
+        if (baseline.regions[region].build.isOutOfDate()) continue; // what could not be built stays as it was
+        const auto wanted = corners.transforms(i);
+        const auto* old = result->sectionPlacement();
+        if (wanted ? old && *old == *wanted : !old) continue;
+        baseline.regions[region].dataAtStationForWrite(station)->setSectionPlacement(wanted ? &*wanted : nullptr);
+        changed.insert(region);
+    }
+    for (const uint32_t region : changed)
+        baseline.regions[region].build.built(); // what is made from its results has to follow
+    return hasCorners(*alignment);
 }
 
 void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
                  const CorridorRegion& region, double station) {
-    RegionCorners corners(corridor, baseline, region, &result);
-    corners.findNear(station, result);
-    const auto transforms = corners.transforms(station, result);
-    result.setSectionPlacement(transforms ? &*transforms : nullptr);
+    result.setSectionPlacement(nullptr);
+    const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+    if (!alignment || (!hasCorners(*alignment) && corridor.pointRecords.empty())) return;
+    // A region that the baseline does not have is a road of its own.
+    const auto own = std::ranges::find_if(baseline.regions, [&](const auto& each) { return &each == &region; });
+    const bool isOwn = own != baseline.regions.end();
+    BaselineCorners corners(corridor, baseline, *alignment,
+                            isOwn ? std::span(baseline.regions) : std::span(&region, 1));
+    corners.put(isOwn ? static_cast<uint32_t>(own - baseline.regions.begin()) : 0, station, result);
+    corners.findAround({station, station});
+    for (size_t i = 0; i < corners.sections().size(); ++i)
+        if (const auto& each = corners.sections()[i]; each.result == &result && each.station == station)
+            if (const auto transforms = corners.transforms(i)) return result.setSectionPlacement(&*transforms);
 }
 
 bool RvcImpCorridor::hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const {

@@ -4,9 +4,13 @@
 
 #include "roadway/corridor/model/baseline.h"
 
-/// Ends the results of a region near corners where their neighbours end; elsewhere they stay as they are.
-/// Call it after all of them have been applied: how wide the road is at the corners is read from them.
-void endAtCorners(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, CorridorRegion& region);
+// How wide the road is at the corners is read from the results. So these may end elsewhere when those nearby change,
+// also in another region.
+
+/// Lets the results of a baseline end at the corners, if any of them have changed since.
+void endAtCorners(RvcImpCorridor& corridor, uint32_t baseline);
+/// Lets the results of some regions, and those nearby, end at the corners. False: there are no corners.
+bool endNearCorners(RvcImpCorridor& corridor, uint32_t baseline, std::span<const uint32_t> regions);
 /// Ends a single result of a region at its corner; it need not be stored there.
 void endAtCorner(RvcRoadwayStateData& result, const RvcImpCorridor& corridor, const CorridorBaseline& baseline,
                  const CorridorRegion& region, double station);

@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/baseline_usage.h"
+#include "roadway/corridor/rebuild/corner_sections.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sections/run_status.h"
@@ -111,6 +112,8 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {
         if (failure == Crvx::eOk) failure = result;
     }
     if (failure == Crvx::eOk) modifiedAssemblyIds.clear();
+    for (uint32_t i = 0; i < baselineCount() && !isCorridorStatic(); ++i)
+        endAtCorners(*this, i);
     updateCodeSetStylesAndFeatureLines(force);
     noteWhatWasBuilt();
     settle();
@@ -124,6 +127,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildBaseline(uint32_t index) {
     refreshLayerTargets(regionsOf(std::array{index}));
     const auto result = buildBaseline(index);
     if (baselines.size() == 1 && result == Crvx::eOk) modifiedAssemblyIds.clear();
+    endAtCorners(*this, index);
     updateCodeSetStylesAndFeatureLines(false);
     noteWhatWasBuilt();
     settle();
@@ -139,18 +143,24 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     const RebuildScope scope(*this);
     const ToleranceScope tolerance(rebuildTolerance);
     refreshLayerTargets(regions);
-    std::set<uint32_t> prepared;
+    std::set<uint32_t> prepared, unfinished; // baselines; some have other results that do not yet end at corners
     for (const auto& [baseline, region] : regions) {
         if (!regionAt(baseline, region) || !prepared.insert(baseline).second) continue;
+        if (baselines[baseline].areCornersOutOfDate()) unfinished.insert(baseline);
         record(ChangeCode::baselineBuildState, {.baseline = baseline});
         refreshBaselineTransitionGroups(baseline);
     }
     Crvx::ErrorStatus failure = Crvx::eOk;
+    std::map<uint32_t, std::vector<uint32_t>> built;
     for (const auto& [baseline, region] : regions) {
         RvcSubassemblyRunStatus status;
         const auto result = regionAt(baseline, region) ? buildRegion(baseline, region, status) : Crvx::eInvalidInput;
+        if (result == Crvx::eOk) built[baseline].push_back(region);
         if (failure == Crvx::eOk) failure = result;
     }
+    for (const auto& [baseline, ofBaseline] : built)
+        if (endNearCorners(*this, baseline, ofBaseline) && !unfinished.contains(baseline))
+            baselines[baseline].cornersBuiltFrom = baselines[baseline].resultRevision();
     noteWhatWasBuilt();
     if (!settles || failure != Crvx::eOk) return failure;
     for (const uint32_t baseline : prepared)

@@ -7,7 +7,6 @@
 #include "platform/windows/progress.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/rebuild/corner_sections.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/corridor/rebuild/station_sets.h"
 #include "roadway/corridor/rebuild/target_stations.h"
@@ -217,7 +216,6 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     build.begin(stations);
     if (!isApplied) region.clearComputed();
     if (isApplied && !build.applyAt(stations, *assembly, status)) return fail(Crvx::eCodeFailed, 1824);
-    endAtCorners(*this, baseline, region);
     if (isApplied) build.warnOfOffsets();
     region.updateFingerprints(baseline);
     region.build.built();

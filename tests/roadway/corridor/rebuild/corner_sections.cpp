@@ -6,22 +6,25 @@ namespace {
 /// A level street, as wide on both sides, along straight pieces.
 struct CornerSections : RebuildTest {
     struct Street : Subassembly::Code {
+        static constexpr Subassembly::Input<double> width{"Width", 4};
+        void inputs(Subassembly::Declaration& declare) const override { declare(width); }
         void draw(Subassembly::CrossSection& section) const override {
-            const auto left = section.point(-width, -0.1), crown = section.point(0, 0),
-                       right = section.point(width, -0.1);
+            const auto left = section.point(-section[width], -0.1), crown = section.point(0, 0),
+                       right = section.point(section[width], -0.1);
             section.link(left, crown, {"Top"});
             section.link(crown, right, {"Top"});
         }
-        inline static double width;
     };
     CornerSections() {
         RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Lane>}, {"Street", Subassembly::makeCode<Street>}});
     }
 
-    CxDbObjectId addStreet(double besides = 0) {
+    CxDbObjectId addStreet(double width, double besides = 0) {
         const auto add = [&] {
             const auto subassembly = drawing.add(std::make_unique<RvcDbSubassembly>());
             subassembly->setAssemblyAndClassName({code, "Street"});
+            subassembly->upgradeSubassemblyParams();
+            subassembly->setDoubleParam("Width", width);
             return subassembly->objectId();
         };
         RvcAssemblyData structure;
@@ -36,8 +39,10 @@ struct CornerSections : RebuildTest {
         assembly->setAssemblyData(structure);
         return assembly->objectId();
     }
-    /// Builds the street along these pieces; a region ends at each of these stations.
-    void build(CxDbObjectId assembly, const std::vector<PlanVertex>& vertices, const std::vector<double>& ends) {
+    /// Builds the street along these pieces; a region ends at each of these stations. The last assembly serves all
+    /// further regions.
+    void build(const CxDbObjectIdArray& assemblies, const std::vector<PlanVertex>& vertices,
+               const std::vector<double>& ends) {
         open<RvcDbAlignment>(road.alignment, Access::write)->setPath(AlignmentPath::through(vertices));
         while (corridor->baselineCount() > 0)
             corridor->deleteBaseline(0);
@@ -46,10 +51,9 @@ struct CornerSections : RebuildTest {
         frequency.tangentFrequency = 0.5;
         frequency.frequencyOptions = StationKind::geometry;
         double start = 0;
-        for (const double end : ends) {
-            corridor->insertRegionWithRange(0, assembly, frequency, {start, end});
-            start = end;
-        }
+        for (size_t i = 0; i < ends.size(); start = ends[i++])
+            corridor->insertRegionWithRange(0, assemblies[std::min(i, assemblies.size() - 1)], frequency,
+                                            {start, ends[i]});
         ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
     }
 
@@ -120,8 +124,7 @@ TEST_F(CornerSections, NeitherCrossNorLeaveAWedge) {
     };
     for (const auto& each : cases) {
         const testing::ScopedTrace trace(__FILE__, __LINE__, each.what);
-        Street::width = each.width;
-        build(addStreet(), each.vertices, each.ends);
+        build({addStreet(each.width)}, each.vertices, each.ends);
         EXPECT_EQ(crossings(true), 0) << "the inner side";
         EXPECT_EQ(crossings(false), 0);
         EXPECT_GT(nearest(false), each.width - 1e-6) << "the outer side";
@@ -129,24 +132,49 @@ TEST_F(CornerSections, NeitherCrossNorLeaveAWedge) {
 }
 
 TEST_F(CornerSections, BendBothWaysInAnSBend) {
-    Street::width = 5;
-    build(addStreet(), {{{0, 0}}, {{20, 0}}, {{22, 2}}, {{40, 2}}}, {40});
+    build({addStreet(5)}, {{{0, 0}}, {{20, 0}}, {{22, 2}}, {{40, 2}}}, {40});
     EXPECT_EQ(crossings(true), 0);
     EXPECT_EQ(crossings(false), 0);
 }
 
 TEST_F(CornerSections, BendWhatHangsFromAnOffsetWithoutAnAlignment) {
-    Street::width = 2;
-    build(addStreet(6), {{{0, 0}}, {{20, 0}}, {{20, -20}}}, {40}); // to the right, where the path lies
+    build({addStreet(2, 6)}, {{{0, 0}}, {{20, 0}}, {{20, -20}}}, {40}); // to the right, where the path lies
     EXPECT_EQ(crossings(false), 0);
     const auto path = region(0, 0).dataAtStation(20)->getBaselineSubassemblyIds("Path").at(0);
     const CxGePoint3d middle = *corridor->makeStateDataReader(0, 0, 20)->pointPositionAt(path, 1);
     EXPECT_TRUE(middle.isEqualTo({14, -6, 0}, 1e-6)) << middle.x << " " << middle.y << " " << middle.z;
 }
 
+TEST_F(CornerSections, KeepApartWhereARegionNearbyHasAnotherWidth) {
+    const std::vector<PlanVertex> vertices{{{0, 0}}, {{20, 0}}, {{20, 20}}};
+    for (const double border : {18.5, 20.0, 21.0, 23.0})
+        for (const double besides : {0.0, -6.0}) {
+            const testing::ScopedTrace trace(__FILE__, __LINE__,
+                                             std::to_string(border) + " " + std::to_string(besides));
+            build({addStreet(4, besides), addStreet(2, besides)}, vertices, {border, 40});
+            EXPECT_EQ(crossings(true), 0) << "narrower behind";
+            build({addStreet(2, besides), addStreet(4, besides)}, vertices, {border, 40});
+            EXPECT_EQ(crossings(true), 0) << "wider behind";
+        }
+}
+
+TEST_F(CornerSections, FollowARegionNearbyThatIsBuiltByItself) {
+    const CxDbObjectId second = addStreet(2);
+    build({addStreet(4), second}, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {21, 40});
+    const auto endOfFirst = [&] { return halves(true)[region(0, 0).stationData().size() - 1].to; };
+    EXPECT_TRUE(endOfFirst().isEqualTo({18, 4}, 1e-6)) << "where the edges meet";
+    const CxDbObjectId street = open<RvcDbAssembly>(second, Access::read)->getAssemblyData().getSubassemblyIds()[0];
+    open<RvcDbSubassembly>(street, Access::write)->setDoubleParam("Width", 1);
+    const uint64_t result = region(0, 0).build.resultRevision();
+    corridor->rebuildRegion(0, 1, true);
+    EXPECT_TRUE(endOfFirst().isEqualTo({19, 4}, 1e-6));
+    EXPECT_NE(region(0, 0).build.resultRevision(), result) << "what is made from the first region follows, too";
+    EXPECT_EQ(crossings(true), 0);
+}
+
 TEST_F(CornerSections, AreAppliedOnce) {
     const CxDbObjectId assembly = addAssembly();
-    build(assembly, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {40});
+    build({assembly}, {{{0, 0}}, {{20, 0}}, {{20, 20}}}, {40});
     EXPECT_EQ(Lane::runs, static_cast<int>(region(0, 0).stationData().size()));
 }
 
