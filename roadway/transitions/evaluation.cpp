@@ -74,9 +74,10 @@ std::optional<double> evaluateCurve(const StationSpan& span, double station, dou
 }
 
 std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransition& transition, double station) {
-    if (!transition.isComplete()) return {};
-    const StationSpan span = *transition.span();
-    if (!fuzzyBetween(station, span.start, span.end, corridorTolerance)) return {};
+    if (!transition.startStation || !transition.endStation) return {};
+    const StationSpan span{*transition.startStation, *transition.endStation};
+    // Most transitions lie elsewhere, and each station asks them all.
+    if (!fuzzyBetween(station, span.start, span.end, corridorTolerance) || !transition.isComplete()) return {};
 
     const double startValue = transition.startValue->asDouble(), endValue = transition.endValue->asDouble();
     if (transition.startValue->type() == ParamType::real) {
@@ -95,12 +96,10 @@ std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransi
 ValuesBySubassembly valuesAtStation(double station, const Guid& region,
                                     const RvcCorridorTransitionGroupVector& groups) {
     ValuesBySubassembly values;
-    for (const RvcCorridorTransitionGroup& group : groups) {
-        if (!group.saByRegion.contains(region)) continue;
+    for (const RvcCorridorTransitionGroup& group : groups)
         for (const RvcCorridorTransition& transition : group.transitions)
             if (const auto value = valueAtStation(transition, station))
                 store(values, group, region, transition.param, *value);
-    }
     return values;
 }
 

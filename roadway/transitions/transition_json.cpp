@@ -23,13 +23,6 @@ Dom textOf(const Guid& guid) {
     return text;
 }
 
-Dom writeBindings(const RegionBindings& bindings) {
-    Dom list = Dom::array();
-    for (const auto& [region, subassembly] : bindings)
-        list.push_back({{"_k", textOf(region)}, {"_v", subassembly.handle().value}});
-    return list;
-}
-
 /// Reads bindings. Subassemblies that have been erased keep their ids: the next rebuild finds what has replaced them.
 RegionBindings readBindings(const Dom& list, const CxDbDatabase* drawing) {
     RegionBindings bindings;
@@ -44,19 +37,28 @@ RegionBindings readBindings(const Dom& list, const CxDbDatabase* drawing) {
     return bindings;
 }
 
-Dom writeGroup(const RvcCorridorTransitionGroup& group) {
+/// Writes a group. Its bindings are put behind the rest as mere text: where a road has many regions, there are more of
+/// them than of anything else.
+std::string writeGroup(const RvcCorridorTransitionGroup& group) {
     Dom transitions = Dom::array();
     for (const RvcCorridorTransition& transition : group.transitions)
         transitions.push_back(writeTransitionJson(transition));
-    return {{"id", textOf(group.id)},
-            {"name", group.name},
-            {"name-type", static_cast<int32_t>(group.nameType)},
-            {"comment", group.comment},
-            {"station-lock", group.stationLock},
-            {"baseline", textOf(group.baseline)},
-            {"sa", group.saName},
-            {"transitions", std::move(transitions)},
-            {"mmap-sa-by-region", writeBindings(group.saByRegion)}};
+    std::string text = jsonToString({{"id", textOf(group.id)},
+                                     {"name", group.name},
+                                     {"name-type", static_cast<int32_t>(group.nameType)},
+                                     {"comment", group.comment},
+                                     {"station-lock", group.stationLock},
+                                     {"baseline", textOf(group.baseline)},
+                                     {"sa", group.saName},
+                                     {"transitions", std::move(transitions)}},
+                                    false);
+    text.back() = ',';
+    text += "\"mmap-sa-by-region\":[";
+    for (const auto& [region, subassembly] : group.saByRegion) {
+        if (text.back() == '}') text += ',';
+        text += "{\"_k\":\"" + region.text() + "\",\"_v\":" + std::to_string(subassembly.handle().value) + '}';
+    }
+    return text + "]}";
 }
 
 RvcCorridorTransitionGroup readGroup(const Dom& object, const CxDbDatabase* drawing) {
@@ -139,9 +141,11 @@ void RvcCorridorTransitionDataCodecJson::decode(std::string_view text) {
 }
 
 std::string RvcCorridorTransitionDataCodecJson::encode(bool pretty) const {
-    Dom list = Dom::array();
-    for (const RvcCorridorTransitionGroup& group : groups)
-        list.push_back(writeGroup(group));
-    return jsonToString({{"version", RvcTransitionCodecVersion::current.toString()}, {"transition-groups", list}},
-                        pretty);
+    std::string text = R"({"version":")" + RvcTransitionCodecVersion::current.toString() + R"(","transition-groups":[)";
+    for (const RvcCorridorTransitionGroup& group : groups) {
+        if (text.back() == '}') text += ',';
+        text += writeGroup(group);
+    }
+    text += "]}";
+    return pretty ? jsonToString(parseJsonFromString(text), true) : text;
 }
