@@ -40,11 +40,15 @@ bool CorridorRegion::keepsStructure(const RvcRoadwayStateData& result) const {
 
 RvcAssemblyData CorridorRegion::keptStructure(const RvcRoadwayStateData& result, const RvcAssemblyData& now) const {
     RvcAssemblyData structure = result.getAssemblyData();
-    for (const auto& [old, replacement] : findReplacements(assemblyData, now))
-        if (replacement.isNull())
-            structure.removeSubassembly(old, result.getSubassemblyData(old));
+    const auto replacements = findReplacements(assemblyData, now);
+    for (const CxDbObjectId id : result.getSubassemblyIds()) {
+        if (id.isNull() || id.isAlive()) continue;
+        const auto found = replacements.find(id); // none: it came with an assembly that the region had before
+        if (found != replacements.end() && !found->second.isNull())
+            structure.replaceSubassembly(id, found->second);
         else
-            structure.replaceSubassembly(old, replacement);
+            structure.removeSubassembly(id, result.getSubassemblyData(id));
+    }
     takeOverOffsetNames(structure, now);
     return structure;
 }

@@ -205,13 +205,19 @@ TEST_F(ChangedInputs, BringNothingBackThatWasRemovedAtAStation) {
     corridor = open<RvcDbCorridor>(id, Access::write);
     corridor->rebuildAll(false);
     corridor->removeSubassemblyAtStation({0, 50, middle});
-    finish();
-    edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.removeSubassembly(inner)); });
-    open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
-    RvcRoadwayStateData result = *region(0, 2).dataAtStation(50);
-    EXPECT_EQ(result.getSubassemblyIds(), CxDbObjectIdArray{outer});
-    result.transformAllSubassemblies();
-    EXPECT_EQ(result.getExtremePoints().right.x, 12) << "it stays in its place";
+    for (const CxDbObjectId assemblyOfRegion : {second, first}) { // the station keeps the structure that it has
+        corridor->setRegionAssembly(0, 2, assemblyOfRegion);
+        finish();
+        edit<RvcDbAssembly>(second, [&](auto& assembly) { EXPECT_TRUE(assembly.removeSubassembly(inner)); });
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(true);
+        RvcRoadwayStateData result = *region(0, 2).dataAtStation(50);
+        EXPECT_EQ(result.getSubassemblyIds(), CxDbObjectIdArray{outer});
+        result.transformAllSubassemblies();
+        EXPECT_EQ(result.getExtremePoints().right.x, 12) << "it stays in its place";
+        while (drawing.undo().undoCount() > 0)
+            drawing.undo().undo();
+        corridor = open<RvcDbCorridor>(id, Access::write);
+    }
 }
 
 // A second road on the same profile aims at the surface of the first one, and both follow within the command.
