@@ -17,24 +17,16 @@
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/subassembly/subassembly.h"
-#include "sample/host_program.h"
 #include "tests/support/reopened.h"
+#include "tests/support/sample_drawing.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-struct SampleRoadTest : testing::Test {
-    const struct Folders {
-        Folders() { useProgramFolder(); }
-    } folders;
-    const LoadedModule module;
-    CxDbDatabase drawing;
-    const WorkingDatabase working{&drawing};
-    const SampleCorridor sample = addSampleCorridor(drawing);
-
+struct SampleRoadTest : testing::Test, SampleDrawing {
     void build() {
-        EXPECT_EQ(open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(false), Crvx::eOk);
+        SampleDrawing::build();
         for (const RvcEvent& event : eventLog(&drawing))
             EXPECT_EQ(event.kind, RvcEvent::information) << event.message;
     }

@@ -11,9 +11,8 @@
 #include "roadway/quantities/criteria.h"
 #include "roadway/quantities/name_mapping.h"
 #include "roadway/solids/region_solids.h"
-#include "sample/corridor.h"
 #include "sample/cross_sections.h"
-#include "sample/host_program.h"
+#include "tests/support/sample_drawing.h"
 
 #include <gtest/gtest.h>
 
@@ -22,17 +21,10 @@
 namespace {
 
 /// The sample road, built, with its sample lines.
-struct SampleEarthwork : testing::Test {
-    const struct Folders {
-        Folders() { useProgramFolder(); }
-    } folders;
-    const LoadedModule module;
-    CxDbDatabase drawing;
-    const WorkingDatabase working{&drawing};
-    const SampleCorridor sample = addSampleCorridor(drawing);
+struct SampleEarthwork : testing::Test, SampleDrawing {
     const CxDbObjectId group = addSampleSections(drawing, sample.road, std::array{sample.corridor});
 
-    SampleEarthwork() { open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(false); }
+    SampleEarthwork() { build(); }
 
     /// The cut and fill between two stations: sums up small prisms that stand side by side between the two surfaces.
     std::pair<double, double> cutAndFill(double from, double to) const {

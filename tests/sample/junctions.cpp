@@ -8,20 +8,14 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/intersection/intersection.h"
-#include "sample/host_program.h"
+#include "tests/support/sample_drawing.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-struct SampleJunctionsTest : testing::Test {
-    const struct Folders {
-        Folders() { useProgramFolder(); }
-    } folders;
-    const LoadedModule module;
-    CxDbDatabase drawing;
-    const WorkingDatabase working{&drawing};
-    const SampleJunctions sample = addSampleJunctions(drawing, addSampleCorridor(drawing));
+struct SampleJunctionsTest : testing::Test, SampleDrawing {
+    const SampleJunctions junctions = addSampleJunctions(drawing, sample);
 };
 
 /// The distance of a point beside a line, and its height above the profile there.
@@ -37,14 +31,14 @@ Beside besideLine(const CxGePoint3d& point, CxDbObjectId profileId) {
 } // namespace
 
 TEST_F(SampleJunctionsTest, PavementsMeetWithoutHolesAndSteps) {
-    for (const CxDbObjectId id : {sample.junctionCorridor, sample.sideRoadCorridor})
+    for (const CxDbObjectId id : {junctions.junctionCorridor, junctions.sideRoadCorridor})
         EXPECT_EQ(open<RvcDbCorridor>(id, Access::write)->rebuildAll(false), Crvx::eOk);
     for (const RvcEvent& event : eventLog(&drawing))
         EXPECT_EQ(event.kind, RvcEvent::information) << event.message;
 
     size_t sections = 0;
-    const auto corridor = open<RvcDbCorridor>(sample.junctionCorridor, Access::read);
-    for (const CxDbObjectId id : {sample.crossing, sample.tee}) {
+    const auto corridor = open<RvcDbCorridor>(junctions.junctionCorridor, Access::read);
+    for (const CxDbObjectId id : {junctions.crossing, junctions.tee}) {
         const auto intersection = open<RvcDbIntersection>(id, Access::read);
         const auto& main = intersection->getRoads()[0];
         const auto& side = intersection->getRoads()[1];

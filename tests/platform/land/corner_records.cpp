@@ -1,6 +1,7 @@
 #include "platform/land/corner_records.h"
 
 #include "platform/land/alignment.h"
+#include "tests/support/half_section.h"
 
 #include <gtest/gtest.h>
 
@@ -34,22 +35,12 @@ struct Road : IRvcCorridorCallbacks {
     std::span<const double> stations() const override { return where; }
     Offsets getMaxMinOffset(size_t section) const override { return widths[section]; }
 
-    struct Line {
-        CxGePoint2d from, to;
-        bool crosses(const Line& other) const {
-            const PlanVector own = to - from, others = other.to - other.from, between = other.from - from;
-            const double area = own.cross(others);
-            if (std::abs(area) < 1e-9) return false;
-            const auto isInside = [](double share) { return share > 1e-6 && share < 1 - 1e-6; };
-            return isInside(between.cross(others) / area) && isInside(between.cross(own) / area);
-        }
-    };
     int crossings() const {
         const CornerRecords records = cornerRecords(alignment, *this);
         int count = 0;
         for (const bool isLeft : {true, false}) {
             const CornerRecords::Side& ends = isLeft ? records.left : records.right;
-            std::vector<Line> lines;
+            std::vector<HalfSection> lines;
             for (size_t i = 0; i < where.size(); ++i) {
                 const double offset = isLeft ? widths[i].left : widths[i].right;
                 lines.push_back({alignment.pointAt(where[i])->inPlan(),

@@ -2,8 +2,8 @@
 
 #include "platform/base/attribute_definitions.h"
 #include "roadway/styles/code_set_style.h"
-#include "sample/corridor.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/sample_drawing.h"
 
 #include <algorithm>
 
@@ -106,15 +106,12 @@ TEST_F(Quantities, OfAreasSayWhatTheirSubassemblyIsLike) {
     EXPECT_EQ(records(query).at(0).attributes.find(0x02FFF001)->get<double>(), 4) << "9 is switched off";
 }
 
+struct SampleQuantities : testing::Test, SampleDrawing {};
+
 /// The code "EPS" is the edge of the shoulders; lanes and shoulders have a "Pave1".
-TEST(SampleQuantities, AgreeWithHandWorkOnTheTangentAndOnTheArc) {
-    useProgramFolder();
-    const LoadedModule module;
-    CxDbDatabase drawing;
-    const WorkingDatabase working(&drawing);
-    const SampleCorridor sample = addSampleCorridor(drawing);
+TEST_F(SampleQuantities, AgreeWithHandWorkOnTheTangentAndOnTheArc) {
+    build();
     const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
-    ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
     payFor(*corridor, "EPS", "Pave1");
     PayItemQuery line{.item = kerb, .alignment = sample.road.alignment, .span = {12, 47}};
     PayItemQuery area{.item = pavement, .alignment = sample.road.alignment, .span = {12, 47}};

@@ -7,8 +7,7 @@
 #include "roadway/corridor/model/station_ranges.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sectioneditor/session.h"
-#include "sample/corridor.h"
-#include "sample/host_program.h"
+#include "tests/support/sample_drawing.h"
 
 #include <gtest/gtest.h>
 
@@ -16,13 +15,10 @@
 
 namespace {
 
-TEST(SectionEditorOnTheSampleRoad, WalksFromTheCountryIntoTheVillage) {
-    useProgramFolder();
-    const LoadedModule module;
-    CxDbDatabase drawing;
-    const WorkingDatabase working(&drawing);
-    const SampleCorridor sample = addSampleCorridor(drawing);
-    ASSERT_EQ(open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(false), Crvx::eOk);
+struct SectionEditorOnTheSampleRoad : testing::Test, SampleDrawing {};
+
+TEST_F(SectionEditorOnTheSampleRoad, WalksFromTheCountryIntoTheVillage) {
+    build();
     const CxDbObjectId id = openSectionEditor(sample.corridor);
     const auto editor = [&] { return open<RvcCSVEditorData>(id, Access::write); };
 

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/host/ge/point.h"
+
+#include <cmath>
+
+/// The plan of half a cross-section, from the alignment outwards.
+struct HalfSection {
+    CxGePoint2d from, to;
+
+    /// Whether two of them cross, not only touch at an end.
+    bool crosses(const HalfSection& other) const {
+        const PlanVector own = to - from, others = other.to - other.from, between = other.from - from;
+        const double area = own.cross(others);
+        if (std::abs(area) < 1e-9) return false;
+        const auto isInside = [](double share) { return share > 1e-6 && share < 1 - 1e-6; };
+        return isInside(between.cross(others) / area) && isInside(between.cross(own) / area);
+    }
+};
