@@ -305,10 +305,17 @@ std::map<CxDbObjectId, RvcVantrelRoadwayParams> overruledParams(const Result& re
 } // namespace
 
 /// Results that a rebuild has kept stay as they are. Those that it has dropped come back, and go again with its redo;
-/// what changes so is to be built again.
+/// what changes so is to be built again. So is a region that has followed its alignment: the baseline forgets the
+/// stations that it was given then for changed results.
 void CorridorRegion::fileEntries(FieldList& file) {
     Revision lastBuild = build.lastBuild();
     lastBuild.fields(file);
+    uint64_t alignment = alignmentFingerprint;
+    file.value(alignment);
+    if (file.reading() && lastBuild != build.lastBuild() && alignment != alignmentFingerprint) {
+        alignmentFingerprint = alignment;
+        build.spoil();
+    }
     const auto isKept = [&](double station, Result entered) {
         const Result* stored = dataAtStation(station);
         if (!stored || stored->isMarked() != entered.isMarked()) return false;

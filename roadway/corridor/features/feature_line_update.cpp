@@ -31,14 +31,19 @@ void RvcImpCorridor::updateFeatureLineCodeMap() {
     for (const std::string& code : used) {
         const RvcCodeStyleEntry* style = codeSet ? codeSet->styles().of(ElementKind::point).find(code) : nullptr;
         const auto [entry, isNew] = featureLineCodes.try_emplace(code);
-        if (isNew) entry->second.styleId = style ? style->featureLineStyleId : CxDbObjectId();
-        if (isNew && entry->second.styleId.isNull()) entry->second.styleId = defaultLineStyle();
-        if (style && !style->payItems.empty()) entry->second.payItems = style->payItems;
+        if (!isNew) continue;
+        if (style) entry->second = {.styleId = style->featureLineStyleId, .payItems = style->payItems};
+        if (entry->second.styleId.isNull()) entry->second.styleId = defaultLineStyle();
     }
 }
 
 void RvcImpCorridor::updateCodeSetStylesAndFeatureLines(bool all) {
     updateFeatureLineCodeMap();
+    if (const auto codeSet = open<RvcDbRoadwayStyleSet>(codeSetStyleId, Access::read))
+        for (auto& [code, settings] : featureLineCodes)
+            if (const RvcCodeStyleEntry* style = codeSet->styles().of(ElementKind::point).find(code);
+                style && !style->payItems.empty())
+                settings.payItems = style->payItems;
     formFeatureLines(all);
 }
 

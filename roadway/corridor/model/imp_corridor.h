@@ -238,8 +238,8 @@ public:
     void formFeatureLines(bool all);
     /// Has all feature lines formed anew, at once or after the next rebuild.
     void formFeatureLinesAnew(bool atOnce);
-    /// Follows the codes of the results. New ones are shown and have feature lines; others keep their settings, but
-    /// take pay items from the code set style. Codes without results go, unless something is hidden that may have them.
+    /// Follows the codes of the results. New ones have feature lines, which look and are paid as the code set style has
+    /// it; others keep their settings. Codes without results go, unless something is hidden that may have them.
     void updateFeatureLineCodeMap();
     const BASELINE_FEATURE_LINES* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;

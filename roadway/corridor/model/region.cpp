@@ -145,8 +145,10 @@ void CorridorRegion::moveResults(const StationSpan& old) {
     const StationSpan now{stations.range.start(), stations.range.end()};
     const double atStart = now.start - old.start, atEnd = now.end - old.end;
     if (stationData().empty() || std::max(std::abs(atStart), std::abs(atEnd)) <= corridorTolerance) return;
-    // An end that follows the alignment tells nothing about what lies before it.
-    const bool isShifted = std::abs(atStart - atEnd) <= corridorTolerance || old.end <= old.start;
+    // An end that follows the alignment tells nothing about what lies before it. A region that has lost its length has
+    // no room for several results: they stay apart, for the alignment may get longer again.
+    const bool isShifted = std::abs(atStart - atEnd) <= corridorTolerance ||
+                           std::min(old.end - old.start, now.end - now.start) <= corridorTolerance;
     const auto moved = [&](double station) {
         if (isShifted || stations.range.followsEnd) return station + atStart;
         if (stations.range.followsStart) return station + atEnd;

@@ -153,8 +153,11 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     Crvx::ErrorStatus failure = Crvx::eOk;
     std::map<uint32_t, std::vector<uint32_t>> built;
     for (const auto& [baseline, region] : regions) {
+        CorridorRegion* record = regionAt(baseline, region);
+        // Undo of what has changed for the whole baseline will leave the new results of this region out of date.
+        if (record && baselines[baseline].build.isOutOfDate()) record->build.inputChanged();
         RvcSubassemblyRunStatus status;
-        const auto result = regionAt(baseline, region) ? buildRegion(baseline, region, status) : Crvx::eInvalidInput;
+        const auto result = record ? buildRegion(baseline, region, status) : Crvx::eInvalidInput;
         if (result == Crvx::eOk) built[baseline].push_back(region);
         if (failure == Crvx::eOk) failure = result;
     }

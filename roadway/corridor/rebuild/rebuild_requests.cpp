@@ -84,8 +84,12 @@ void RvcDbCorridor::rebuildAfterUndo(bool isRestored) {
 
 void RvcDbCorridor::undone() {
     request_ = Request::none; // what asked for a rebuild is undone too
-    // Attached drawings stay as they were loaded meanwhile.
-    if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->imp().followAttachedTargets();
+    // Attached drawings stay as they were loaded meanwhile, and results as they were built: these say which codes there
+    // are.
+    if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) {
+        corridor->imp().followAttachedTargets();
+        if (!isOutOfDate()) corridor->imp().updateFeatureLineCodeMap();
+    }
     rebuildAfterUndo(true);
 }
 

@@ -36,7 +36,7 @@ struct EditedRoad : RebuildTest {
     };
     using Marked = std::map<std::string, std::string>;
 
-    CxDbObjectId first, second, lane, street, ground, otherGround, kerb, ditch;
+    CxDbObjectId first, second, lane, street, drawn, ground, otherGround, kerb, ditch;
     const CxDbObjectId beside =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
 
@@ -46,6 +46,7 @@ struct EditedRoad : RebuildTest {
         second = addAssembly(2);
         lane = open<RvcDbAssembly>(first, Access::read)->getAssemblyData().getSubassemblyIds()[0];
         street = open<RvcDbAssembly>(second, Access::read)->getAssemblyData().getSubassemblyIds()[1];
+        addDrawnKerb();
         ground = RvcDbSurfaceTin::create(drawing, "Ground");
         open<RvcDbSurfaceTin>(ground, Access::write)
             ->editSurface()
@@ -89,6 +90,17 @@ struct EditedRoad : RebuildTest {
     }
     void TestBody() override {}
 
+    /// Hangs a subassembly without code from the street.
+    void addDrawnKerb() {
+        const auto kerbstone = drawing.add(std::make_unique<RvcDbSubassembly>());
+        kerbstone->setCodeKind(SubassemblyCodeKind::none);
+        kerbstone->addPoint(0, 0, "Kerb");
+        kerbstone->addPoint(0.2, 0.1, "Kerb");
+        kerbstone->addLinkWithCodes(0, 1, "Kerb");
+        drawn = kerbstone->objectId();
+        open<RvcDbAssembly>(second, Access::write)
+            ->attachSubassembly(drawn, street, RvcAssemblyData::AttachTo::lastPoint);
+    }
     void aim(uint32_t index, CxDbObjectId subassembly, ParamKind kind, const char* name, CxDbObjectId id) {
         RvcVantrelParamValue target(kind == ParamKind::surface ? ParamType::object : ParamType::objects);
         if (kind == ParamKind::surface)
@@ -270,6 +282,7 @@ const Edit edits[] = {
          c.insertSubassemblyAtStation(0, 30, road.lane, road.street);
      })},
     {"station built", inCorridor([](auto& c, auto&) { c.rebuildStation(0, 15); })},
+    {"region built", inCorridor([](auto& c, auto&) { c.rebuildRegion(0, 0, true); })},
     {"parameter overruled", inCorridor([](auto& c, auto& road) {
          if (auto* width = c.overrideSubassemblyParamAtStation({0, 30, road.street}, "Width", ParamKind::real))
              width->set(5.0);
@@ -312,10 +325,13 @@ const Edit edits[] = {
     {"profile raised at the end", inProfile({{0, 10}, {25, 10.75}, {120, 18, 20}, {230, 12.5}})},
     {"profile erased", [](EditedRoad& road) { eraseObject(road.road.profile); }},
     {"alignment bent", inAlignment({{0, 0}, 0, 0, {{25}, {50, -0.01, -0.01}}})},
+    {"alignment ends before a region", inAlignment({{0, 0}, 0, 0, {{15}}})},
     {"stations shifted", inAlignment({{0, 0}, 0, 5, {{100}, {130, -0.005, -0.005}}})},
     {"alignment erased", [](EditedRoad& road) { eraseObject(road.road.alignment); }},
     {"lane wider",
      inObject<RvcDbSubassembly>(&EditedRoad::street, [](auto& s, auto&) { s.setDoubleParam("Width", 7); })},
+    {"code of a drawn kerb",
+     inObject<RvcDbSubassembly>(&EditedRoad::drawn, [](auto& s, auto&) { s.addPointCode(0, "Joint"); })},
     {"lane removed",
      inObject<RvcDbAssembly>(&EditedRoad::second, [](auto& a, auto& road) { a.removeSubassembly(road.street); })},
     {"lane erased", [](EditedRoad& road) { eraseObject(road.street); }},
@@ -383,6 +399,7 @@ TEST(Edits, AreToldWhereOnlySomeAreUndone) {
     } cases[] = {
         {false, "profile raised", "build"},        // the surfaces come back, the results stay
         {false, "baseline switched off", "build"}, // also when the drawing is opened again
+        {false, "code of a drawn kerb", "build"},  // which has found the code in the results
         {true, "region hidden", "surface erased"},
         {true, "more stations", "profile erased"}, // which lets the build of the stations fail
     };
@@ -405,6 +422,18 @@ TEST(Edits, AreToldWhereOnlySomeAreUndone) {
         }
         EXPECT_EQ(road.differences(now), "") << "by a forced rebuild";
     }
+}
+
+TEST(Edits, StayWithTheirRegionWhenOnlyItsBuildIsUndone) {
+    EditedRoad road(false);
+    const auto editedStations = [&] { return open<RvcDbCorridor>(road.id, Access::read)->getMarkedStations(0); };
+    inAlignment({{0, 0}, 0, 0, {{30}}})(road);
+    road.rebuild();
+    const std::vector<double> edited = editedStations();
+    ASSERT_EQ(edited.size(), 2);
+    road.drawing.undo().undo();
+    open<RvcDbCorridor>(road.id, Access::write)->rebuildAll(true);
+    EXPECT_EQ(editedStations(), edited);
 }
 
 /// Makes both edits and builds; takes both back, does them again and takes them back once more. Says what is not as it
@@ -442,7 +471,8 @@ std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const 
 constexpr std::pair<std::string_view, std::string_view> onceBroken[] = {
     {"code set style", "point moved"},    {"station built", "code set style"}, {"baseline deleted", "road erased"},
     {"region cut", "alignment bent"},     {"alignment erased", "road erased"}, {"baseline deleted", "baseline added"},
-    {"profile raised", "surface erased"}, {"ditch erased", "region cut"},      {"stations shifted", "alignment bent"}};
+    {"profile raised", "surface erased"}, {"ditch erased", "region cut"},      {"stations shifted", "alignment bent"},
+    {"more stations", "region built"}};
 
 /// Whether a pair is tried. The variable EDIT names an edit that is paired with all others, or "all": many minutes.
 bool isTried(size_t first, size_t second, size_t round) {
