@@ -123,6 +123,12 @@ bool isMadeNoMore(const RvcCorridorSolidRecord& record, const GeneratedSolids& g
 
 } // namespace
 
+bool RvcDbCorridorSolidMgr::hasToFollow(const RvcDbCorridor& corridor) const {
+    if (!corridor.isOutOfDate()) return true;
+    return corridor.isUndoing() && !isRestored_ &&
+           std::ranges::all_of(corridor.imp().baselines, &CorridorBaseline::canPlaceResults);
+}
+
 void RvcDbCorridorSolidMgr::corridorChanged(CxDbObjectId id) {
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
     const auto settings = settingsByCorridor_.find(id);
@@ -199,6 +205,7 @@ void RvcDbCorridorSolidMgr::fields(FieldList& file) {
         file.map(settingsByCorridor_);
         file.map(solidsByCorridor_);
     }
+    isRestored_ = file.reading() && file.kind() == FilerKind::undo;
 }
 
 void TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr::notify(CxDbObject* target, const RelatedChange& change) {
@@ -210,7 +217,7 @@ void TesObjRelGraphNotificationProtocolRvcDbCorridorSolidMgr::notify(CxDbObject*
     const CxRxClass* type = change.source.isA();
     if (type == desc<RvcDbCorridor>()) {
         const auto& corridor = static_cast<const RvcDbCorridor&>(change.source);
-        if (change.kind != RelatedChange::Kind::modified || corridor.isOutOfDate()) return;
+        if (change.kind != RelatedChange::Kind::modified || !manager.hasToFollow(corridor)) return;
         if (const WriteAccess access(manager); access) manager.corridorChanged(corridor.objectId());
     } else if (change.kind == RelatedChange::Kind::erased &&
                (type == desc<CxDb3dSolid>() || type == desc<CxDbBody>())) {

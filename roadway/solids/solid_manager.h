@@ -23,6 +23,10 @@ public:
     /// The solids of a corridor in the order of making; empty when none is kept.
     const std::vector<RvcCorridorSolidRecord>& solidsOf(CxDbObjectId corridor) const;
 
+    /// Whether the solids of a corridor that has changed get another shape now. While it is out of date they wait for
+    /// its rebuild, but not after undo: that leaves the cross-sections as they are, and moves the lines along which
+    /// they lie. Solids that came back with the same undo are right already.
+    bool hasToFollow(const RvcDbCorridor& corridor) const;
     void corridorChanged(CxDbObjectId corridor);
     /// Forgets a solid that was erased; with the last one of a corridor also what had been selected.
     void solidErased(CxDbObjectId solid);
@@ -31,12 +35,14 @@ public:
 
     void collectReferences(ReferenceCollector& references) const;
     void fields(FieldList& file) override;
+    void undone() override { isRestored_ = false; }
 
 private:
     void refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings) const;
 
     std::map<RvcObjectReference, RvcCorridorSolidSettings> settingsByCorridor_;
     std::map<RvcObjectReference, std::vector<RvcCorridorSolidRecord>> solidsByCorridor_;
+    bool isRestored_ = false; // by the undo that is playing
 };
 
 /// Tells the manager what becomes of its corridors and solids.

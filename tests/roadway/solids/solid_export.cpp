@@ -146,15 +146,29 @@ TEST_F(SolidExport, SolidsRiseWithTheRoad) {
     const CxDbObjectId solid = kept()[0].solidId;
     const auto top = [&] { return open<BodyEntity>(solid, Access::read)->body().extents().maxPoint().z; };
     const double before = top();
+    drawing.undo().clear();
     {
+        const CommandScope command(drawing, "EDIT");
         const auto profile = open<RvcDbVAlignment>(road.profile, Access::write);
         std::vector<ProfilePoint> points = profile->points();
         for (ProfilePoint& point : points)
             point.elevation += 2;
         EXPECT_EQ(profile->setPoints(points), Crvx::eOk);
     }
-    rebuildWith(0.5, true);
+    const auto build = [&] {
+        const CommandScope command(drawing, "REBUILD");
+        rebuildWith(0.5, true);
+    };
+    build();
     EXPECT_NEAR(top(), before + 2, 1e-9);
+    drawing.undo().undo();
+    EXPECT_NEAR(top(), before + 2, 1e-9) << "the road has not changed";
+    drawing.undo().undo();
+    EXPECT_NEAR(top(), before, 1e-9) << "no rebuild will come";
+    open<CxDbObject>(road.profile, Access::write)->erase();
+    build();
+    drawing.undo().undo();
+    EXPECT_NEAR(top(), before, 1e-9) << "nobody knows how high the road lies";
 
     RvcDbCorridorSolidMgr::removeManager(drawing);
     rebuildWith(1, true);
