@@ -140,6 +140,27 @@ BENCHMARK(transitionEdit)
     ->Args({400, 300})
     ->Unit(benchmark::kMillisecond);
 
+/// Sets the distance of cross-sections in each of many regions, one after the other in one command.
+void regionSettings(benchmark::State& bench) {
+    LongRoad road(1, 1);
+    const auto count = static_cast<uint32_t>(bench.range(0));
+    const CxDbObjectId assembly = *road.corridor->regionAssembly(0, 0);
+    road.corridor->deleteRegion(0, 0);
+    for (uint32_t i = 0; i < count; ++i)
+        road.corridor->insertRegionWithRange(0, assembly, {}, {1000.0 * i / count, 1000.0 * (i + 1) / count});
+    road.corridor->rebuildAll(true);
+    double distance = 20;
+    for (auto _ : bench) {
+        const CommandScope command(road.drawing, "EDIT");
+        ++distance;
+        road.corridor->imp().changeTogether([&] {
+            for (uint32_t i = 0; i < count; ++i)
+                road.corridor->setRegionTangentFrequency(0, i, distance);
+        });
+    }
+}
+BENCHMARK(regionSettings)->ArgName("regions")->Arg(100)->Arg(200)->Arg(400)->Unit(benchmark::kMillisecond);
+
 /// Rebuilds ten regions, or one of them, along a line that bends to and fro, as surveyed ones do, or does not.
 void corners(benchmark::State& bench, bool all) {
     LongRoad road(16, 1);

@@ -143,11 +143,13 @@ bool RvcDbCorridor::setBaselineEnabled(uint32_t baseline, bool enabled) {
 }
 
 void RvcDbCorridor::setAllBaselinesEnabled(bool enabled, bool regionsToo) {
-    for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline) {
-        setBaselineEnabled(baseline, enabled);
-        for (uint32_t region = 0; regionsToo && setRegionVisible(baseline, region, enabled); ++region) {
+    imp().changeTogether([&] {
+        for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline) {
+            setBaselineEnabled(baseline, enabled);
+            for (uint32_t region = 0; regionsToo && setRegionVisible(baseline, region, enabled); ++region) {
+            }
         }
-    }
+    });
 }
 
 bool RvcDbCorridor::setBaselineAddedStations(uint32_t baseline, const std::vector<AddedStation>& stations) {

@@ -11,7 +11,7 @@ bool change(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_
             Change change) {
     OffsetBaseline* offset = corridor.imp().findOffsetBaselineInfo(baseline, region, name);
     if (!offset) return false;
-    corridor.recordChange(code, {baseline, region});
+    corridor.imp().recordSettings(code, {baseline, region});
     change(*offset);
     corridor.imp().structureChanged(baseline);
     return true;

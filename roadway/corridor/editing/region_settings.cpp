@@ -27,7 +27,7 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
     CorridorRegion* region = imp().regionAt(baseline, index);
     if (!region || region->assemblyId == assembly) return region;
     if (!open<RvcDbAssembly>(assembly, Access::read)) return false;
-    recordChange(ChangeCode::regionAssembly, {baseline, index});
+    imp().recordSettings(ChangeCode::regionAssembly, {baseline, index});
     region->assemblyId = assembly;
     region->rebuildOffsetBaselines(imp().stationReferenceKind, imp().baselines[baseline].alignmentId);
     imp().structureChanged(baseline);
@@ -65,7 +65,7 @@ bool RvcDbCorridor::setRegionAddedStations(uint32_t baseline, uint32_t region,
                                            const std::vector<AddedStation>& stations) {
     const auto old = regionAddedStations(baseline, region);
     if (!old || *old == stations) return old.has_value();
-    recordChange(ChangeCode::addedStations, {baseline});
+    imp().recordSettings(ChangeCode::addedStations, {baseline});
     return imp().setRegionAddedStations(baseline, region, stations);
 }
 
@@ -76,7 +76,7 @@ static bool setRegionEnd(RvcDbCorridor& corridor, ChangeCode code, uint32_t base
     const auto old = which == RangeEnd::start ? corridor.regionStartStation(baseline, region)
                                               : corridor.regionEndStation(baseline, region);
     if (!old || (old->station == station && old->follows == follow)) return old.has_value();
-    corridor.recordChange(code, {baseline, region});
+    corridor.imp().recordSettings(code, {baseline, region});
     return corridor.imp().setRegionEnd(baseline, region, which, station, follow);
 }
 

@@ -29,8 +29,13 @@ bool store(RvcDbCorridor& corridor, ChangeCode code, const ChangeKeys& at, Recor
     if (!record) return false;
     auto& stored = std::invoke(field, *record);
     if (stored == value) return true;
-    corridor.recordChange(code, at);
+    if (effect == Effect::none) {
+        corridor.recordChange(code, at);
+        stored = value;
+        return true;
+    }
+    corridor.imp().recordSettings(code, at);
     stored = value;
-    if (effect == Effect::outdatesBaseline) corridor.imp().structureChanged(at.baseline);
+    corridor.imp().structureChanged(at.baseline);
     return true;
 }

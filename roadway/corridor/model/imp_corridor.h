@@ -147,7 +147,7 @@ public:
     void changeTogether(const std::function<void()>& work);
     /// Records a change for undo, before it is made. Nothing without an owner.
     void record(ChangeCode code, const ChangeKeys& at);
-    /// Records a change of the settings of a region. Changes together are recorded once, with all regions.
+    /// Records a change of a baseline's or a region's settings. Changes together are recorded once, with all regions.
     void recordSettings(ChangeCode code, const ChangeKeys& at);
     /// Writes what a change touches to an undo record, or puts it back.
     void filePart(FieldList& file, ChangeCode code, const ChangeKeys& at);

@@ -247,6 +247,7 @@ const Edit edits[] = {
     {"GUID of a region", inCorridor([](auto& c, auto&) { c.setRegionGuid(0, 0, Guid::create()); })},
     {"GUID of the baseline", inCorridor([](auto& c, auto&) { c.setBaselineGuid(0, Guid::create()); })},
     {"baseline switched off", inCorridor([](auto& c, auto&) { c.setBaselineEnabled(0, false); })},
+    {"all switched off", inCorridor([](auto& c, auto&) { c.setAllBaselinesEnabled(false, true); })},
     {"baseline deleted", inCorridor([](auto& c, auto&) { c.deleteBaseline(0); })},
     {"baseline added", inCorridor([](auto& c, auto& road) { c.addBaseline(road.beside); })},
     {"no profile", inCorridor([](auto& c, auto&) { c.setBaselineProfile(0, {}); })},
