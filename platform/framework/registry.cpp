@@ -16,7 +16,7 @@ using Root = RegistryKey::Root;
 namespace {
 
 /// Keys by their whole path, each an object of values.
-using Settings = qjx::Dom;
+using Settings = qjx::Object;
 
 /// Where a root is kept; empty when the machine has no installation.
 RvcFilename fileOf(Root root) {
@@ -26,23 +26,24 @@ RvcFilename fileOf(Root root) {
     return (configured.empty() ? folder("USERPROFILE") / ".config" : configured) / "roadway" / "registry.json";
 }
 
-bool isSound(const Settings& settings) {
-    return settings.is_object() &&
-           std::all_of(settings.begin(), settings.end(), [](const Settings& key) { return key.is_object(); });
+bool isSound(const qjx::Dom& document) {
+    const auto* settings = document.as<Settings>();
+    const auto isKey = [](const auto& key) { return key.second.template as<qjx::Object>() != nullptr; };
+    return settings && std::ranges::all_of(*settings, isKey);
 }
 
 /// Reads the settings of a file. A damaged one counts as empty and is put aside, so that nothing overwrites it.
 Settings readSettings(const RvcFilename& file) {
     const auto content = RvcWin32Utils::readFile(file);
-    if (!content) return Settings::object();
-    Settings settings = qjx::FromString(*content);
-    if (isSound(settings)) return settings;
+    if (!content) return {};
+    qjx::Dom document = qjx::FromString(*content);
+    if (isSound(document)) return std::move(*document.as<Settings>());
     RvcFilename aside;
     for (int i = 1; aside.empty() || RvcWin32Utils::fileExists(aside); ++i)
         aside = file.withExtension(formatText(".damaged%d.json", i));
     std::error_code error;
     std::filesystem::rename(file.local(), aside.local(), error);
-    return Settings::object();
+    return {};
 }
 
 struct KnownSettings {
@@ -55,29 +56,29 @@ Settings& settingsIn(const RvcFilename& file) {
     return found != known.end() ? found->second : known.emplace(file, readSettings(file)).first->second;
 }
 
-template <class Object> auto memberIgnoringCase(Object& object, std::string_view name) {
-    auto found = object.begin();
-    while (found != object.end() && !sameText(found.key(), name))
-        ++found;
-    return found;
+/// The member of this name in whatever case; null when there is none.
+template <class Object> auto* findIgnoringCase(Object& object, std::string_view name) {
+    const auto found = std::ranges::find_if(object, [&](const auto& each) { return sameText(each.first, name); });
+    return found == object.end() ? nullptr : &found->second;
+}
+/// The member of this name in whatever case, made when missing.
+qjx::Dom& provide(qjx::Object& object, std::string_view name, const qjx::Dom& initial) {
+    qjx::Dom* found = findIgnoringCase(object, name);
+    return found ? *found : object.emplace_back(name, initial).second;
 }
 
-const Settings& valueOf(Root root, std::string_view path, std::string_view name) {
-    static const Settings none;
-    const Settings& settings = settingsIn(fileOf(root));
-    const auto key = memberIgnoringCase(settings, path);
-    if (key == settings.end()) return none;
-    const auto value = memberIgnoringCase(*key, name);
-    return value == key->end() ? none : *value;
+qjx::Dom valueOf(Root root, std::string_view path, std::string_view name) {
+    const qjx::Dom* key = findIgnoringCase(settingsIn(fileOf(root)), path);
+    const qjx::Dom* value = key ? findIgnoringCase(*key->as<qjx::Object>(), name) : nullptr;
+    return value ? *value : qjx::Dom();
 }
 
 /// Changes one key, made when missing, in what the file says now: another program may have written it meanwhile.
-bool change(Root root, const std::string& path, const std::function<void(Settings& key)>& apply) {
+bool change(Root root, const std::string& path, const std::function<void(qjx::Object& key)>& apply) {
     const RvcFilename file = fileOf(root);
     if (file.empty()) return false;
     Settings settings = readSettings(file);
-    const auto key = memberIgnoringCase(settings, path);
-    apply(key == settings.end() ? settings[path] = Settings::object() : *key);
+    apply(*provide(settings, path, qjx::Object()).as<qjx::Object>());
     std::error_code error;
     std::filesystem::create_directories(file.folder().local(), error);
     if (!RvcWin32Utils::replaceFile(file, qjx::ToJson(settings, true))) return false;
@@ -92,23 +93,23 @@ RegistryKey::RegistryKey(Root root, std::string_view path)
       path_(join(RvcWin32Utils::split(path, '\\'), "\\")) {}
 
 bool RegistryKey::exists() const {
-    const Settings& settings = settingsIn(fileOf(root_));
     const auto isHere = [&](const auto& key) {
-        return path_.empty() || sameText(key.key(), path_) ||
-               (key.key().size() > path_.size() && key.key()[path_.size()] == '\\' &&
-                sameText(std::string_view(key.key()).substr(0, path_.size()), path_));
+        const std::string_view path = key.first;
+        return path_.empty() || sameText(path, path_) ||
+               (path.size() > path_.size() && path[path_.size()] == '\\' &&
+                sameText(path.substr(0, path_.size()), path_));
     };
-    const auto keys = settings.items();
-    return std::any_of(keys.begin(), keys.end(), isHere);
+    return std::ranges::any_of(settingsIn(fileOf(root_)), isHere);
 }
 
 bool RegistryKey::create() {
-    return exists() || change(root_, path_, [](Settings&) {});
+    return exists() || change(root_, path_, [](qjx::Object&) {});
 }
 
 std::string RegistryKey::text(std::string_view value, std::string_view otherwise) const {
-    const Settings& found = valueOf(root_, path_, value);
-    return found.is_number() ? qjx::ToJson(found, false) : qjx::asString(found, otherwise);
+    const qjx::Dom found = valueOf(root_, path_, value);
+    const bool isNumber = found.as<int64_t>() || found.as<uint64_t>() || found.as<double>();
+    return isNumber ? qjx::ToJson(found, false) : qjx::asString(found, otherwise);
 }
 
 int32_t RegistryKey::number(std::string_view value, int32_t otherwise) const {
@@ -119,8 +120,5 @@ int32_t RegistryKey::number(std::string_view value, int32_t otherwise) const {
 }
 
 bool RegistryKey::setText(std::string_view value, std::string_view text) {
-    return change(root_, path_, [&](Settings& key) {
-        const auto old = memberIgnoringCase(key, value);
-        (old == key.end() ? key[std::string(value)] : *old) = std::string(text);
-    });
+    return change(root_, path_, [&](qjx::Object& key) { provide(key, value, {}) = std::string(text); });
 }

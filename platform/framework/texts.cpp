@@ -2,11 +2,10 @@
 
 #include "platform/host/reset.h"
 #include "platform/host/rx/object.h"
+#include "platform/json/dom.h"
 #include "platform/windows/files.h"
 #include "platform/windows/library_folder.h"
 #include "platform/windows/unicode.h"
-
-#include <nlohmann/json.hpp>
 
 #include <algorithm>
 #include <charconv>
@@ -24,15 +23,17 @@ using Texts = std::unordered_map<int32_t, std::string>;
 std::optional<Texts> readTexts(const std::filesystem::path& file) {
     const auto content = RvcWin32Utils::readFile(file.string());
     if (!content) return std::nullopt;
-    const auto document = nlohmann::json::parse(*content, nullptr, false);
-    if (!document.is_object()) return std::nullopt;
+    const qjx::Dom document = qjx::FromString(*content);
+    const auto* members = document.as<qjx::Object>();
+    if (!members) return std::nullopt;
 
     Texts texts;
-    for (const auto& [key, text] : document.items()) {
+    for (const auto& [key, value] : *members) {
         int32_t number = 0;
         const auto end = key.data() + key.size();
-        if (std::from_chars(key.data(), end, number).ptr != end || !text.is_string()) return std::nullopt;
-        texts[number] = text.get<std::string>();
+        const auto* text = value.as<std::string>();
+        if (std::from_chars(key.data(), end, number).ptr != end || !text) return std::nullopt;
+        texts[number] = *text;
     }
     return texts;
 }

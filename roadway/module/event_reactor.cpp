@@ -15,7 +15,7 @@ void RvcRoadwayEventReactor::drawingSaving(CxDbDatabase& drawing, const std::str
         if (!RvcWin32Utils::fileExists(file)) return {};
         const std::vector<std::string> places = RvcWin32Utils::express(file, folders);
         recordPathVariableUsage(places, file);
-        return places.empty() ? std::string() : jsonToString(places, false);
+        return places.empty() ? std::string() : jsonToString(qjx::Array(places.begin(), places.end()), false);
     };
 
     std::unordered_map<std::string, std::string> known;

@@ -26,7 +26,7 @@ Dom textOf(const Guid& guid) {
 /// Reads bindings. Subassemblies that have been erased keep their ids: the next rebuild finds what has replaced them.
 RegionBindings readBindings(const Dom& list, const CxDbDatabase* drawing) {
     RegionBindings bindings;
-    for (const Dom& entry : list) {
+    for (const Dom& entry : qjx::elements(list)) {
         const int64_t handle = qjx::asInt(member(entry, "_v"), -1);
         if (handle < 0 || handle >> CxDbHandle::bits != 0) continue;
         const bool isNamed = drawing && handle != 0; // a null id has a meaning of its own
@@ -40,7 +40,7 @@ RegionBindings readBindings(const Dom& list, const CxDbDatabase* drawing) {
 /// Writes a group. Its bindings are put behind the rest as mere text: where a road has many regions, there are more of
 /// them than of anything else.
 std::string writeGroup(const RvcCorridorTransitionGroup& group) {
-    Dom transitions = Dom::array();
+    qjx::Array transitions;
     for (const RvcCorridorTransition& transition : group.transitions)
         transitions.push_back(writeTransitionJson(transition));
     std::string text = jsonToString({{"id", textOf(group.id)},
@@ -70,31 +70,29 @@ RvcCorridorTransitionGroup readGroup(const Dom& object, const CxDbDatabase* draw
     group.stationLock = qjx::asBool(member(object, "station-lock"));
     group.baseline = guidOf(object, "baseline");
     group.saName = qjx::asString(member(object, "sa"));
-    for (const Dom& transition : member(object, "transitions"))
+    for (const Dom& transition : qjx::elements(member(object, "transitions")))
         group.transitions.push_back(readTransitionJson(transition));
     group.saByRegion = readBindings(member(object, "mmap-sa-by-region"), drawing);
     return group;
 }
 
 std::optional<double> readStation(const Dom& object, std::string_view name) {
-    if (!object.is_object() || !object.contains(name)) return {};
-    return qjx::asDouble(member(object, name));
+    const Dom* station = qjx::findMember(object, name);
+    return station ? std::optional(qjx::asDouble(*station)) : std::nullopt;
 }
 
 std::optional<RvcCorridorTransitionValue> readOptionalValue(const Dom& object, std::string_view name) {
-    if (!object.is_object() || !object.contains(name)) return {};
-    return readTransitionValueJson(member(object, name)).value_or(0.0);
+    const Dom* value = qjx::findMember(object, name);
+    if (!value) return {};
+    return readTransitionValueJson(*value).value_or(0.0);
 }
 
 } // namespace
 
 Dom writeTransitionValueJson(const RvcCorridorTransitionValue& value) {
-    Dom object{{"type", static_cast<int32_t>(value.type())}};
-    if (value.type() == ParamType::integer)
-        object["value"] = static_cast<int32_t>(value.asDouble());
-    else
-        object["value"] = value.asDouble();
-    return object;
+    const bool isWhole = value.type() == ParamType::integer;
+    return {{"type", static_cast<int32_t>(value.type())},
+            {"value", isWhole ? Dom(static_cast<int32_t>(value.asDouble())) : Dom(value.asDouble())}};
 }
 
 std::optional<RvcCorridorTransitionValue> readTransitionValueJson(const Dom& object) {
@@ -107,14 +105,14 @@ std::optional<RvcCorridorTransitionValue> readTransitionValueJson(const Dom& obj
 }
 
 Dom writeTransitionJson(const RvcCorridorTransition& transition) {
-    Dom object{{"id", textOf(transition.id)}, {"param", transition.param}};
-    if (transition.startStation) object["start-station"] = *transition.startStation;
-    if (transition.endStation) object["end-station"] = *transition.endStation;
-    if (transition.startValue) object["start-value"] = writeTransitionValueJson(*transition.startValue);
-    if (transition.endValue) object["end-value"] = writeTransitionValueJson(*transition.endValue);
-    object["transition-type"] = static_cast<int32_t>(transition.transitionType);
-    object["sa-side"] = static_cast<int32_t>(transition.saSide);
-    return object;
+    qjx::Object members{{"id", textOf(transition.id)}, {"param", transition.param}};
+    if (transition.startStation) members.emplace_back("start-station", *transition.startStation);
+    if (transition.endStation) members.emplace_back("end-station", *transition.endStation);
+    if (transition.startValue) members.emplace_back("start-value", writeTransitionValueJson(*transition.startValue));
+    if (transition.endValue) members.emplace_back("end-value", writeTransitionValueJson(*transition.endValue));
+    members.emplace_back("transition-type", static_cast<int32_t>(transition.transitionType));
+    members.emplace_back("sa-side", static_cast<int32_t>(transition.saSide));
+    return members;
 }
 
 RvcCorridorTransition readTransitionJson(const Dom& object) {
@@ -134,7 +132,7 @@ void RvcCorridorTransitionDataCodecJson::decode(std::string_view text) {
     const Dom document = parseJsonFromString(text);
     if (!RvcTransitionCodecVersion::fromString(qjx::asString(member(document, "version"))).isReadable()) return;
     RvcCorridorTransitionGroupVector read;
-    for (const Dom& group : member(document, "transition-groups"))
+    for (const Dom& group : qjx::elements(member(document, "transition-groups")))
         read.push_back(readGroup(group, drawing_));
     normalizeTransitionGroups(read);
     groups = std::move(read);

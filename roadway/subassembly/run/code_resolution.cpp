@@ -38,7 +38,8 @@ std::optional<RvcFilename> alongKnownFolders(const RvcDbSubassembly& subassembly
 
     const auto variables = makeFolderVariableList(drawing->fileName());
     const RvcFilename& stored = subassembly.imp().code.assemblyPath;
-    for (const qjx::Dom& path : qjx::FromString(paths)) {
+    const qjx::Dom list = qjx::FromString(paths);
+    for (const qjx::Dom& path : qjx::elements(list)) {
         const RvcFilename file = RvcWin32Utils::expand(qjx::asString(path), variables).value_or("");
         if (sameText(file.name(), stored.name()) && exists(file))
             return file.key() == stored.key() ? stored : file; // the same place may be written otherwise

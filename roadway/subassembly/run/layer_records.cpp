@@ -22,11 +22,8 @@ std::optional<RvcParamLayerRecords::value_type> readRecord(const Dom& record, co
     const CxDbObjectId subassembly = objectIdFromJsonHandle(member(record, "sa"), drawing);
     std::string param = qjx::asString(member(record, "param"));
     std::set<CxDbObjectId> layers;
-    const Dom& handles = member(record, "layers");
-    if (handles.is_array())
-        for (const Dom& handle : handles)
-            if (const CxDbObjectId layer = objectIdFromJsonHandle(handle, drawing); layer.isValid())
-                layers.insert(layer);
+    for (const Dom& handle : qjx::elements(member(record, "layers")))
+        if (const CxDbObjectId layer = objectIdFromJsonHandle(handle, drawing); layer.isValid()) layers.insert(layer);
     if (!baseline || !region || !subassembly.isValid() || param.empty() || layers.empty()) return {};
     return RvcParamLayerRecords::value_type({*baseline, *region, subassembly, std::move(param)}, std::move(layers));
 }
@@ -36,16 +33,15 @@ std::optional<RvcParamLayerRecords::value_type> readRecord(const Dom& record, co
 RvcParamLayerRecords readParamLayerRecords(std::string_view text, const CxDbDatabase& drawing) {
     RvcParamLayerRecords records;
     const Dom list = parseJsonFromString(text);
-    if (!list.is_array()) return records;
-    for (const Dom& each : list)
+    for (const Dom& each : qjx::elements(list))
         if (auto record = readRecord(each, drawing)) records.insert(std::move(*record));
     return records;
 }
 
 std::string writeParamLayerRecords(const RvcParamLayerRecords& records) {
-    Dom list = Dom::array();
+    qjx::Array list;
     for (const auto& [key, layers] : records) {
-        Dom handles = Dom::array();
+        qjx::Array handles;
         for (const CxDbObjectId layer : layers)
             handles.push_back(layer.handle().value);
         list.push_back({{"baseline", key.baseline},

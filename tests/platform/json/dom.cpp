@@ -5,14 +5,12 @@
 TEST(Json, TextThatIsNoJsonIsNull) {
     for (const std::string& text : {std::string(), std::string("[1, 2"), std::string("{\"a\": 1} x"),
                                     std::string("{a: 1}"), std::string("\"\xC3(\""), std::string(1'000'000, '[')})
-        EXPECT_TRUE(qjx::FromString(text).is_null()) << text.substr(0, 10);
-    EXPECT_EQ(qjx::FromString("[1]").size(), 1u);
+        EXPECT_TRUE(qjx::FromString(text).isNull()) << text.substr(0, 10);
+    EXPECT_EQ(qjx::elements(qjx::FromString("[1]")).size(), 1u);
 }
 
 TEST(Json, WritesCompactAndPretty) {
-    qjx::Dom value;
-    value["z"] = 2.0;
-    value["a"] = {1, "line\n"};
+    const qjx::Dom value{{"z", 2.0}, {"a", qjx::Array{1, "line\n"}}};
     EXPECT_EQ(qjx::ToJson(value, false), R"({"z":2.0,"a":[1,"line\n"]})");
     EXPECT_EQ(qjx::ToJson(value, true), "{\r\n\t\"z\": 2.0,\r\n\t\"a\": [\r\n\t\t1,\r\n\t\t\"line\\n\"\r\n\t]\r\n}");
     EXPECT_EQ(qjx::ToJson("a\xFF", false), "\"a\uFFFD\"");
@@ -27,5 +25,5 @@ TEST(Json, ReadersGiveTheDefaultForOtherTypes) {
     EXPECT_EQ(qjx::asString(qjx::member(value, "half"), "none"), "none");
     EXPECT_TRUE(qjx::asBool(qjx::member(value, "on")));
     EXPECT_FALSE(qjx::asBool(qjx::member(value, "missing")));
-    EXPECT_TRUE(qjx::member(qjx::member(value, "text"), "x").is_null());
+    EXPECT_TRUE(qjx::member(qjx::member(value, "text"), "x").isNull());
 }
