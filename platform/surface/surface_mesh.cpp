@@ -1,8 +1,5 @@
 #include "platform/surface/surface_mesh.h"
 
-#include "platform/math/whole_number.h"
-#include "platform/surface/triangulation.h"
-
 #include <algorithm>
 #include <cmath>
 
@@ -81,35 +78,14 @@ void SurfaceMesh::Box::add(const Box& other) {
 
 SurfaceMesh::SurfaceMesh(TriangleMesh mesh) : mesh_(std::move(mesh)) {
     const auto& [points, triangles] = mesh_;
-    PlanBox all;
-    for (const auto& point : points)
-        all.add(point.inPlan());
-    const double size = std::max({all.high.x - all.low.x, all.high.y - all.low.y, 1e-9});
-    const auto onGrid = [&](double value, double low) {
-        return wholeNumber(((value - low) / size - 0.5) * GridPoint::limit, -GridPoint::limit, GridPoint::limit);
-    };
-    std::vector<uint32_t> places; // of the points, in an order that keeps neighbours together
-    places.reserve(points.size());
-    for (const auto& point : points)
-        places.push_back(
-            static_cast<uint32_t>(orderInPlan({onGrid(point.x, all.low.x), onGrid(point.y, all.low.y)}) >> 30));
-    std::vector<uint64_t> order; // the place in its upper half, then the number
-    order.reserve(triangles.size());
-    for (uint32_t number = 0; number < triangles.size(); ++number) {
-        if (triangles[number].isDeleted) continue;
-        const auto& [a, b, c] = triangles[number].points;
-        if (isNeedle(points[a].inPlan(), points[b].inPlan(), points[c].inPlan())) continue;
-        order.push_back(uint64_t{places[a]} << 32 | number);
-    }
-    std::sort(order.begin(), order.end());
-
-    std::vector<Box> boxes(order.size());
-    there_.reserve(order.size());
-    for (const uint64_t entry : order) {
-        auto& box = boxes[there_.size()];
-        auto& corners = there_.emplace_back();
-        for (size_t i = 0; i < 3; ++i) {
-            const auto& [x, y, z] = corners[i] = mesh_.corner(triangles[static_cast<uint32_t>(entry)], i);
+    std::vector<Box> boxes;
+    boxes.reserve(triangles.size());
+    there_.reserve(triangles.size());
+    for (const auto& triangle : triangles) {
+        const auto& [a, b, c] = triangle.points;
+        if (triangle.isDeleted || isNeedle(points[a].inPlan(), points[b].inPlan(), points[c].inPlan())) continue;
+        Box& box = boxes.emplace_back();
+        for (const auto& [x, y, z] : there_.emplace_back(Corners{points[a], points[b], points[c]})) {
             box.plan.add(CxGePoint2d{x, y});
             box.low = std::min(box.low, z - touching);
             box.high = std::max(box.high, z + touching);

@@ -66,14 +66,17 @@ void RvcSurfaceTin::addPointArray(std::span<const CxGePoint3d> points) {
 
 void RvcSurfaceTin::addBreakline(std::span<const CxGePoint3d> points) {
     std::vector<CxGePoint3d> line;
+    line.reserve(points.size());
     std::ranges::copy_if(points, std::back_inserter(line), [&](const auto& point) { return isInRange(point); });
-    std::vector<CxGePoint3dArray> pieces{line};
-    if (!clip_.empty()) pieces = RvcGeUtils::clipPolyline(RvcGeUtils::inPlan(clip_), line);
-    for (const auto& piece : pieces) {
-        if (piece.size() < 2) continue;
+    const auto add = [&](const CxGePoint3dArray& piece) {
+        if (piece.size() < 2) return;
         breaklines_.push_back({static_cast<uint32_t>(points_.size()), static_cast<uint32_t>(piece.size())});
         points_.insert(points_.end(), piece.begin(), piece.end());
-    }
+    };
+    if (clip_.empty())
+        add(line);
+    else
+        std::ranges::for_each(RvcGeUtils::clipPolyline(RvcGeUtils::inPlan(clip_), line), add);
     built_.reset();
 }
 

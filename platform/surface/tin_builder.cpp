@@ -1,15 +1,15 @@
 #include "platform/surface/tin_builder.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <numeric>
+#include <utility>
 
 namespace {
 
 constexpr double samePoint = 0.0001;
 constexpr int marginSteps = 16;
-constexpr size_t parts = 1 << 20;
-
-uint64_t keyOf(int32_t x, int32_t y) { return uint64_t{static_cast<uint32_t>(x)} << 32 | static_cast<uint32_t>(y); }
 
 /// Whether a point can be used: what a damaged file or a careless caller may bring must not spoil the rest.
 bool isUsable(const CxGePoint3d& point) {
@@ -48,15 +48,12 @@ GridPoint SurfaceGrid::at(const CxGePoint2d& place) const {
 TinBuilder::TinBuilder(std::span<const CxGePoint3d> points) : grid_(points), triangles_({}) {
     std::vector<GridPoint> vertices;
     vertexOf_.reserve(points.size());
-    vertexAt_.reserve(points.size());
-    crowded_.resize(parts);
+    newestIn_.resize(std::bit_ceil(2 * points.size() + 2), Triangulation::none);
     for (const auto& point : points) {
         uint32_t vertex = isUsable(point) ? vertexNear(point) : Triangulation::none;
         if (vertex == Triangulation::none && isUsable(point)) {
-            vertex = static_cast<uint32_t>(places_.size());
-            const GridPoint place = vertices.emplace_back(grid_.at(point.inPlan()));
-            noteVertex(place, vertex);
-            places_.push_back(point);
+            vertices.push_back(grid_.at(point.inPlan()));
+            vertex = noteVertex(vertices.back(), point);
         }
         vertexOf_.push_back(vertex);
     }
@@ -68,28 +65,35 @@ TinBuilder::TinBuilder(std::span<const CxGePoint3d> points) : grid_(points), tri
 /// The first vertex on the same point of the grid or, on one of its neighbours, nearer than points may be.
 uint32_t TinBuilder::vertexNear(const CxGePoint3d& place) const {
     const GridPoint centre = grid_.at(place.inPlan());
-    if (!crowded_[partOf(centre.x, centre.y)]) return Triangulation::none;
     uint32_t found = Triangulation::none;
-    for (int32_t x = centre.x - 1; x <= centre.x + 1; ++x)
-        for (int32_t y = centre.y - 1; y <= centre.y + 1; ++y) {
-            const auto entry = vertexAt_.find(keyOf(x, y));
-            if (entry == vertexAt_.end()) continue;
-            if (GridPoint{x, y} == centre) return entry->second;
-            if (places_[entry->second].planDistanceTo(place) < samePoint) found = std::min(found, entry->second);
+    size_t last = newestIn_.size();
+    for (const int32_t x : {centre.x - 1, centre.x + 1})
+        for (const int32_t y : {centre.y - 1, centre.y + 1}) {
+            const size_t part = partOf(x, y);
+            if (std::exchange(last, part) == part) continue; // most places lie well inside one
+            for (uint32_t vertex = newestIn_[part]; vertex != Triangulation::none; vertex = olderThan_[vertex]) {
+                const GridPoint other = grid_.at(places_[vertex].inPlan());
+                if (other == centre) return vertex;
+                if (std::abs(other.x - centre.x) <= 1 && std::abs(other.y - centre.y) <= 1 &&
+                    places_[vertex].planDistanceTo(place) < samePoint)
+                    found = std::min(found, vertex);
+            }
         }
     return found;
 }
 
-size_t TinBuilder::partOf(int32_t x, int32_t y) {
+size_t TinBuilder::partOf(int32_t x, int32_t y) const {
     constexpr int size = 5; // bits of the grid
-    return keyOf(x >> size, y >> size) * 0x9E3779B97F4A7C15 >> 44;
+    const uint64_t key = uint64_t{static_cast<uint32_t>(x >> size)} << 32 | static_cast<uint32_t>(y >> size);
+    return key * 0x9E3779B97F4A7C15 >> 32 & (newestIn_.size() - 1);
 }
 
-void TinBuilder::noteVertex(GridPoint point, uint32_t vertex) {
-    vertexAt_.emplace(keyOf(point.x, point.y), vertex);
-    for (const int32_t x : {point.x - 1, point.x + 1}) // its neighbours may lie in other parts
-        for (const int32_t y : {point.y - 1, point.y + 1})
-            crowded_[partOf(x, y)] = true;
+/// Adds the place of a new vertex, and gives its number.
+uint32_t TinBuilder::noteVertex(GridPoint point, const CxGePoint3d& place) {
+    const auto vertex = static_cast<uint32_t>(places_.size());
+    places_.push_back(place);
+    olderThan_.push_back(std::exchange(newestIn_[partOf(point.x, point.y)], vertex));
+    return vertex;
 }
 
 void TinBuilder::connect(uint32_t from, uint32_t to, Mark mark) {
@@ -99,8 +103,7 @@ void TinBuilder::connect(uint32_t from, uint32_t to, Mark mark) {
         // The newest crossings belong to the newest points.
         const auto& [vertex, edge] = crossings[crossings.size() - (triangles_.points().size() - known)];
         const GridPoint point = triangles_.points()[vertex];
-        noteVertex(point, vertex);
-        places_.push_back(between(places_[edge.first], places_[edge.second], grid_.placeOf(point)));
+        noteVertex(point, between(places_[edge.first], places_[edge.second], grid_.placeOf(point)));
     }
 }
 
@@ -115,17 +118,32 @@ void TinBuilder::addLine(size_t first, size_t count) {
     }
 }
 
+std::vector<uint32_t> TinBuilder::countedTriangles() const {
+    const auto& triangles = triangles_.triangles();
+    const auto orderOf = [&](const Triangulation::Triangle& triangle) {
+        const auto [a, b, c] = triangle.vertices;
+        return std::min({triangles_.orderOf(a), triangles_.orderOf(b), triangles_.orderOf(c)});
+    };
+    std::vector<uint32_t> places(places_.size() + 1); // where the triangles begin that come with each vertex
+    for (const auto& triangle : triangles)
+        if (isCounted(triangle)) ++places[orderOf(triangle) + 1];
+    std::partial_sum(places.begin(), places.end(), places.begin());
+    std::vector<uint32_t> counted(places.back());
+    for (uint32_t number = 0; number < triangles.size(); ++number)
+        if (isCounted(triangles[number])) counted[places[orderOf(triangles[number])]++] = number;
+    return counted;
+}
+
 TriangleMesh TinBuilder::mesh() const {
     const auto& triangles = triangles_.triangles();
     constexpr uint32_t none = TriangleMesh::none;
+    const std::vector<uint32_t> counted = countedTriangles();
     std::vector<uint32_t> numberOf(triangles.size(), none);
     std::vector<bool> isUsed(places_.size());
     std::fill_n(isUsed.begin(), std::min(places_.size(), uncut_), true);
-    uint32_t count = 0;
-    for (size_t i = 0; i < triangles.size(); ++i) {
-        if (!isCounted(triangles[i])) continue;
-        numberOf[i] = count++;
-        for (const uint32_t vertex : triangles[i].vertices)
+    for (uint32_t i = 0; i < counted.size(); ++i) {
+        numberOf[counted[i]] = i;
+        for (const uint32_t vertex : triangles[counted[i]].vertices)
             isUsed[vertex] = true;
     }
 
@@ -136,9 +154,9 @@ TriangleMesh TinBuilder::mesh() const {
         pointOf[i] = static_cast<uint32_t>(mesh.points.size());
         mesh.points.push_back(places_[i]);
     }
-    mesh.triangles.reserve(count);
-    for (const auto& triangle : triangles) {
-        if (!isCounted(triangle)) continue;
+    mesh.triangles.reserve(counted.size());
+    for (const uint32_t number : counted) {
+        const auto& triangle = triangles[number];
         auto& added = mesh.triangles.emplace_back();
         for (size_t i = 0; i < 3; ++i) {
             added.points[i] = pointOf[triangle.vertices[i]];
@@ -169,17 +187,14 @@ uint32_t TinBuilder::addVertex(const CxGePoint2d& place) {
     if (known != Triangulation::none) return known;
     const GridPoint point = grid_.at(place);
     const double elevation = elevationIn(triangles_.triangles()[triangles_.locate(point)], place);
-    const uint32_t vertex = triangles_.insert(point);
-    noteVertex(point, vertex);
-    places_.push_back({place.x, place.y, elevation});
-    return vertex;
+    triangles_.insert(point);
+    return noteVertex(point, {place.x, place.y, elevation});
 }
 
 void TinBuilder::cut(const TriangleMesh& mesh, std::span<const CxGePoint2dArray> polygons) {
-    uint32_t counted = 0;
-    for (uint32_t number = 0; number < triangles_.triangles().size(); ++number)
-        if (isCounted(triangles_.triangles()[number]) && mesh.triangles[counted++].isDeleted)
-            triangles_.setTag(number, deleted);
+    const std::vector<uint32_t> counted = countedTriangles();
+    for (size_t i = 0; i < counted.size(); ++i)
+        if (mesh.triangles[i].isDeleted) triangles_.setTag(counted[i], deleted);
     uncut_ = places_.size();
     triangles_.fixAllEdges(surfaceEdge);
     for (const auto& polygon : polygons)
@@ -204,12 +219,10 @@ void TinBuilder::deleteHidden(const std::function<bool(const CxGePoint2d&)>& isV
         std::vector<uint32_t> region{first};
         isDone[first] = true;
         for (size_t i = 0; i < region.size(); ++i) {
-            const auto& [vertices, neighbours, tag] = triangles[region[i]];
+            const auto& [vertices, neighbours, marks, tag] = triangles[region[i]];
             for (size_t side = 0; side < 3; ++side) {
                 const uint32_t neighbour = neighbours[side];
-                if (isDone[neighbour] || !isCounted(triangles[neighbour]) ||
-                    triangles_.marksOf(vertices[(side + 1) % 3], vertices[(side + 2) % 3]) & cutEdge)
-                    continue;
+                if (isDone[neighbour] || !isCounted(triangles[neighbour]) || marks[side] & cutEdge) continue;
                 isDone[neighbour] = true;
                 region.push_back(neighbour);
             }

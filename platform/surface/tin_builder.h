@@ -7,7 +7,6 @@
 
 #include <functional>
 #include <span>
-#include <unordered_map>
 #include <vector>
 
 /// The grid on which a surface is triangulated: steps of 0.0001 around its first point, doubled until all data fit.
@@ -52,19 +51,21 @@ private:
     bool isCounted(const Triangulation::Triangle& triangle) const {
         return triangle.isReal() && triangle.tag != outside;
     }
+    /// The numbers of the triangles that count, neighbours near to each other.
+    std::vector<uint32_t> countedTriangles() const;
     uint32_t vertexNear(const CxGePoint3d& place) const;
-    void noteVertex(GridPoint point, uint32_t vertex);
-    /// The bit in `crowded_` for the part of the grid that a point lies in.
-    static size_t partOf(int32_t x, int32_t y);
+    uint32_t noteVertex(GridPoint point, const CxGePoint3d& place);
+    /// The entry of `newestIn_` for the part of the grid that a point lies in. Parts may share one.
+    size_t partOf(int32_t x, int32_t y) const;
     uint32_t addVertex(const CxGePoint2d& place);
     double elevationIn(const Triangulation::Triangle& triangle, const CxGePoint2d& place) const;
     void connect(uint32_t from, uint32_t to, Mark mark);
 
     SurfaceGrid grid_;
-    std::vector<CxGePoint3d> places_;                 // of the vertices
-    std::vector<uint32_t> vertexOf_;                  // of the data points; none: not usable
-    std::unordered_map<uint64_t, uint32_t> vertexAt_; // by place on the grid
-    std::vector<bool> crowded_;                       // where vertices may lie: most places need no look into the table
+    std::vector<CxGePoint3d> places_; // of the vertices
+    std::vector<uint32_t> vertexOf_;  // of the data points; none: not usable
+    std::vector<uint32_t> newestIn_;  // the vertex that came last to each part of the grid
+    std::vector<uint32_t> olderThan_; // the vertex that came to the same part before each vertex
     Triangulation triangles_;
     size_t uncut_ = SIZE_MAX; // the vertices before the cuts
 };

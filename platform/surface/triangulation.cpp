@@ -82,9 +82,13 @@ Triangulation::Triangulation(std::vector<GridPoint> points) : points_(std::move(
     triangleOf_.resize(points_.size(), none);
     if (points_.size() < 3) return;
     std::vector<std::pair<uint64_t, uint32_t>> order;
+    order.reserve(points_.size());
     for (uint32_t i = 0; i < points_.size(); ++i)
         order.emplace_back(orderInPlan(points_[i]), i);
     std::sort(order.begin(), order.end());
+    order_.resize(points_.size());
+    for (uint32_t i = 0; i < order.size(); ++i)
+        order_[order[i].second] = i;
     const auto third = std::find_if(order.begin(), order.end(), [&](const auto& entry) {
         return side(order[0].second, order[1].second, entry.second) != 0;
     });
@@ -108,7 +112,7 @@ void Triangulation::start(uint32_t a, uint32_t b, uint32_t c) {
 
 uint32_t Triangulation::addTriangle(const std::array<uint32_t, 3>& vertices, uint8_t tag) {
     const auto number = static_cast<uint32_t>(triangles_.size());
-    triangles_.push_back({vertices, {none, none, none}, tag});
+    triangles_.push_back({vertices, {none, none, none}, {}, tag});
     for (const uint32_t vertex : vertices)
         if (vertex != none) triangleOf_[vertex] = number;
     return number;
@@ -153,15 +157,17 @@ uint32_t Triangulation::insert(GridPoint point) {
 /// a triangle without area, whose long edge is then flipped in any case.
 uint32_t Triangulation::place(uint32_t vertex) {
     const uint32_t first = locate(points_[vertex]);
-    const auto [corners, neighbours, tag] = triangles_[first];
-    for (size_t i = 0; i < 3 && !marks_.empty(); ++i) {
-        const uint32_t a = corners[next(i)], b = corners[previous(i)];
-        if (a == none || b == none || side(a, b, vertex) != 0) continue;
+    std::vector<Way> halves; // of an edge that must stand and runs through the vertex
+    for (size_t i = 0; i < 3; ++i) {
+        const auto& triangle = triangles_[first];
+        const uint32_t a = triangle.vertices[next(i)], b = triangle.vertices[previous(i)];
+        if (triangle.marks[i] == 0 || side(a, b, vertex) != 0) continue;
         const Way old = wayOf({a, b});
-        if (!release({a, b})) continue;
-        fix({{a, vertex}, old.marks, old.whole});
-        fix({{vertex, b}, old.marks, old.whole});
+        release({a, b});
+        halves.push_back({{a, vertex}, old.marks, old.whole});
+        halves.push_back({{vertex, b}, old.marks, old.whole});
     }
+    const auto [corners, neighbours, marks, tag] = triangles_[first];
     const uint32_t second = addTriangle({vertex, corners[1], corners[2]}, tag);
     const uint32_t third = addTriangle({vertex, corners[2], corners[0]}, tag);
     triangles_[first].vertices = {vertex, corners[0], corners[1]};
@@ -170,26 +176,30 @@ uint32_t Triangulation::place(uint32_t vertex) {
     triangles_[third].neighbours = {neighbours[1], first, second};
     setNeighbour(neighbours[0], first, second);
     setNeighbour(neighbours[1], first, third);
+    triangles_[first].marks = {marks[2], 0, 0};
+    triangles_[second].marks = {marks[0], 0, 0};
+    triangles_[third].marks = {marks[1], 0, 0};
+    std::ranges::for_each(halves, [this](const Way& half) { fix(half); });
 
-    std::vector<uint32_t> changed{first, second, third};
-    while (!changed.empty()) {
-        const uint32_t triangle = changed.back();
-        changed.pop_back();
+    changed_.assign({first, second, third});
+    while (!changed_.empty()) {
+        const uint32_t triangle = changed_.back();
+        changed_.pop_back();
         if (!mustFlip(triangle, 0)) continue;
-        changed.push_back(triangles_[triangle].neighbours[0]);
+        changed_.push_back(triangles_[triangle].neighbours[0]);
         flip(triangle, 0);
-        changed.push_back(triangle);
+        changed_.push_back(triangle);
     }
     last_ = triangleOf_[vertex];
     return vertex;
 }
 
 bool Triangulation::mustFlip(uint32_t triangle, size_t corner) const {
-    const auto& [vertices, neighbours, tag] = triangles_[triangle];
+    const auto& [vertices, neighbours, marks, tag] = triangles_[triangle];
     const uint32_t point = vertices[corner], a = vertices[next(corner)], b = vertices[previous(corner)];
     if (a != none && b != none) {
         if (side(a, b, point) == 0) return true;
-        if (marksOf(a, b) != 0) return false;
+        if (marks[corner] != 0) return false;
     }
     return isInCircle(triangles_[neighbours[corner]].vertices, point);
 }
@@ -203,6 +213,8 @@ void Triangulation::flip(uint32_t triangle, size_t corner) {
     const uint32_t opposite = far.vertices[farCorner];
     const uint32_t beyondA = far.neighbours[next(farCorner)], beyondB = far.neighbours[previous(farCorner)];
     const uint32_t besideA = near.neighbours[previous(corner)], besideB = near.neighbours[next(corner)];
+    const uint8_t marksBeyondA = far.marks[next(farCorner)], marksBeyondB = far.marks[previous(farCorner)];
+    const uint8_t marksBesideA = near.marks[previous(corner)], marksBesideB = near.marks[next(corner)];
 
     // Tags differ only where an edge bends by less than a step of the grid: the larger triangle decides.
     if (near.tag != far.tag) {
@@ -213,8 +225,10 @@ void Triangulation::flip(uint32_t triangle, size_t corner) {
     }
     near.vertices = {point, a, opposite};
     near.neighbours = {beyondA, other, besideA};
+    near.marks = {marksBeyondA, 0, marksBesideA};
     far.vertices = {point, opposite, b};
     far.neighbours = {beyondB, besideB, triangle};
+    far.marks = {marksBeyondB, marksBesideB, 0};
     setNeighbour(beyondA, other, triangle);
     setNeighbour(besideB, triangle, other);
     for (const uint32_t vertex : {point, a, opposite})
@@ -223,9 +237,8 @@ void Triangulation::flip(uint32_t triangle, size_t corner) {
 }
 
 uint8_t Triangulation::marksOf(uint32_t a, uint32_t b) const {
-    if (marks_.empty()) return 0;
-    const auto entry = marks_.find(keyOf(a, b));
-    return entry == marks_.end() ? 0 : entry->second;
+    const auto [number, corner] = triangleAt(a, b);
+    return number == none ? 0 : triangles_[number].marks[corner];
 }
 
 /// The square of the least height of a triangle; not above 0 unless it runs counter-clockwise.
@@ -247,18 +260,16 @@ void Triangulation::straighten() {
         while (!waiting.empty()) {
             const uint32_t number = waiting.back();
             waiting.pop_back();
-            const auto [vertices, neighbours, tag] = triangles_[number];
+            const auto [vertices, neighbours, marks, tag] = triangles_[number];
             if (!triangles_[number].isReal()) continue;
             const double before = flatness(vertices[0], vertices[1], vertices[2]);
             for (size_t corner = 0; corner < 3 && before <= rounding; ++corner) {
                 const uint32_t other = neighbours[corner];
-                if (!triangles_[other].isReal()) continue;
+                if (!triangles_[other].isReal() || marks[corner] != 0) continue;
                 const uint32_t point = vertices[corner], a = vertices[next(corner)], b = vertices[previous(corner)];
                 const uint32_t far = across(number, corner);
                 // The flattest triangle becomes less flat each time: so this comes to an end.
-                if (std::min(flatness(point, a, far), flatness(point, far, b)) <=
-                        std::min(before, flatness(b, a, far)) ||
-                    marksOf(a, b) != 0)
+                if (std::min(flatness(point, a, far), flatness(point, far, b)) <= std::min(before, flatness(b, a, far)))
                     continue;
                 flip(number, corner);
                 for (const uint32_t changed : {number, other}) {
@@ -273,11 +284,10 @@ void Triangulation::straighten() {
 }
 
 void Triangulation::fixAllEdges(uint8_t marks) {
-    marks_.reserve(triangles_.size() * 2);
-    for (const auto& [vertices, neighbours, tag] : triangles_)
+    for (Triangle& triangle : triangles_)
         for (size_t i = 0; i < 3; ++i)
-            if (vertices[i] != none && vertices[next(i)] != none)
-                marks_[keyOf(vertices[i], vertices[next(i)])] |= marks;
+            if (triangle.vertices[next(i)] != none && triangle.vertices[previous(i)] != none)
+                triangle.marks[i] |= marks;
 }
 
 std::pair<uint32_t, size_t> Triangulation::triangleAt(uint32_t a, uint32_t b) const {
@@ -316,16 +326,23 @@ bool Triangulation::isBeside(const Way& way, uint32_t vertex) const {
     return ahead * ahead >= length && behind * behind >= length && aside * aside < along(first, last, last);
 }
 
+void Triangulation::setMarks(uint32_t triangle, size_t corner, uint8_t marks) {
+    auto& far = triangles_[triangles_[triangle].neighbours[corner]];
+    triangles_[triangle].marks[corner] = far.marks[indexOf(far.neighbours, triangle)] = marks;
+}
+
 void Triangulation::fix(const Way& way) {
-    const uint64_t key = keyOf(way.ends.first, way.ends.second);
-    marks_[key] |= way.marks;
-    if (way.whole != way.ends) wholes_.emplace(key, way.whole);
+    const auto [number, corner] = triangleAt(way.ends.first, way.ends.second);
+    setMarks(number, corner, triangles_[number].marks[corner] | way.marks);
+    if (way.whole != way.ends) wholes_.emplace(keyOf(way.ends.first, way.ends.second), way.whole);
 }
 
 bool Triangulation::release(const Edge& edge) {
-    const uint64_t key = keyOf(edge.first, edge.second);
-    wholes_.erase(key);
-    return marks_.erase(key) != 0;
+    wholes_.erase(keyOf(edge.first, edge.second));
+    const auto [number, corner] = triangleAt(edge.first, edge.second);
+    if (number == none || triangles_[number].marks[corner] == 0) return false;
+    setMarks(number, corner, 0);
+    return true;
 }
 
 Triangulation::Way Triangulation::wayOf(const Edge& edge) const {
@@ -356,7 +373,7 @@ Triangulation::Trace Triangulation::trace(const Way& way) const {
         return {isBeside(way, opposite) ? opposite : none};
     }
     Trace found;
-    while (marksOf(right, left) == 0) {
+    while (triangles_[number].marks[corner] == 0) {
         found.crossing.emplace_back(right, left);
         number = triangles_[number].neighbours[corner];
         const auto& triangle = triangles_[number];
@@ -387,7 +404,8 @@ bool Triangulation::isInWayOf(uint32_t from, uint32_t to, const std::array<uint3
     return below(lifted[0], lifted[1], lifted[2]) > 0;
 }
 
-void Triangulation::clear(uint32_t from, uint32_t to, const std::vector<Edge>& crossing) {
+void Triangulation::make(const Way& way, const std::vector<Edge>& crossing) {
+    const auto [from, to] = way.ends;
     std::vector<Edge> touched;
     std::deque<Edge> waiting(crossing.begin(), crossing.end());
     while (!waiting.empty()) {
@@ -406,6 +424,7 @@ void Triangulation::clear(uint32_t from, uint32_t to, const std::vector<Edge>& c
         touched.insert(touched.end(),
                        {{near, far}, {near, edge.first}, {edge.first, far}, {far, edge.second}, {edge.second, near}});
     }
+    fix(way);
     restore(std::move(touched));
 }
 
@@ -432,15 +451,15 @@ GridPoint Triangulation::crossingOf(const Edge& a, const Edge& b) const {
 
 void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
     // Each step ends a way, or leaves shorter ones.
-    std::vector<Way> ways{{{from, to}, marks, {from, to}}};
+    ways_.assign({{{from, to}, marks, {from, to}}});
     std::vector<Edge> unsettled;
     const auto split = [&](const Way& way, uint32_t vertex) {
-        ways.push_back({{vertex, way.ends.second}, way.marks, way.whole});
-        ways.push_back({{way.ends.first, vertex}, way.marks, way.whole});
+        ways_.push_back({{vertex, way.ends.second}, way.marks, way.whole});
+        ways_.push_back({{way.ends.first, vertex}, way.marks, way.whole});
     };
-    while (!ways.empty()) {
-        const Way way = ways.back();
-        ways.pop_back();
+    while (!ways_.empty()) {
+        const Way way = ways_.back();
+        ways_.pop_back();
         if (way.ends.first == way.ends.second) continue;
         const auto [via, obstacle, crossing] = trace(way);
         if (via != none) {
@@ -448,8 +467,7 @@ void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
             continue;
         }
         if (obstacle.first == none) {
-            fix(way);
-            clear(way.ends.first, way.ends.second, crossing);
+            make(way, crossing);
             continue;
         }
         const Way earlier = wayOf(obstacle);

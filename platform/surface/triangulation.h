@@ -28,9 +28,10 @@ public:
     static constexpr uint32_t none = UINT32_MAX;
 
     /// A triangle, counter-clockwise; the neighbour with the same number lies opposite the vertex. What is cut out of a
-    /// triangle has its tag.
+    /// triangle has its tag. Edges that must stand have marks on both sides.
     struct Triangle {
         std::array<uint32_t, 3> vertices, neighbours;
+        std::array<uint8_t, 3> marks{}; // of the edges to the neighbours
         uint8_t tag = 0;
 
         bool isReal() const { return vertices[0] != none && vertices[1] != none && vertices[2] != none; }
@@ -48,6 +49,8 @@ public:
     const std::vector<GridPoint>& points() const { return points_; }
     const std::vector<Triangle>& triangles() const { return triangles_; }
     void setTag(uint32_t triangle, uint8_t tag) { triangles_[triangle].tag = tag; }
+    /// The place of a vertex in an order that keeps neighbours in plan together. Vertices made later come last.
+    uint32_t orderOf(uint32_t vertex) const { return vertex < order_.size() ? order_[vertex] : vertex; }
 
     /// The triangle that a point lies in or on. Outside the hull one with the vertex at infinity.
     uint32_t locate(GridPoint point) const;
@@ -62,7 +65,7 @@ public:
     void straighten();
     /// Makes all edges that are there stand, and marks them with the bits.
     void fixAllEdges(uint8_t marks);
-    /// The marks of an edge; 0: a free one.
+    /// The marks of an edge; 0: a free one, or none at all.
     uint8_t marksOf(uint32_t a, uint32_t b) const;
     /// The crossings in the order in which they were made. Their own edges may have been made by earlier ones.
     const std::vector<Crossing>& crossings() const { return crossings_; }
@@ -103,23 +106,27 @@ private:
     bool liesAlong(const Edge& edge, GridPoint point) const;
     bool isBeside(const Way& way, uint32_t vertex) const;
     Trace trace(const Way& way) const;
+    void setMarks(uint32_t triangle, size_t corner, uint8_t marks);
     /// Marks an edge that is there.
     void fix(const Way& way);
-    /// Takes the marks of an edge away; false: it had none.
+    /// Takes the marks of an edge away; false: it had none, or is not there.
     bool release(const Edge& edge);
     /// An edge with its marks, and the one that it is a piece of.
     Way wayOf(const Edge& edge) const;
     uint32_t meetingOf(const Way& earlier, const Way& later);
     std::vector<uint32_t> neighboursOf(uint32_t vertex) const;
-    void clear(uint32_t from, uint32_t to, const std::vector<Edge>& crossing);
+    /// Makes a way an edge, and marks it.
+    void make(const Way& way, const std::vector<Edge>& crossing);
     void restore(std::vector<Edge> edges);
 
     std::vector<GridPoint> points_;
     std::vector<Triangle> triangles_;
-    std::vector<uint32_t> triangleOf_; // one of each vertex
-    std::unordered_map<uint64_t, uint8_t> marks_;
+    std::vector<uint32_t> triangleOf_;          // one of each vertex
+    std::vector<uint32_t> order_;               // places of the vertices that were there at first
     std::unordered_map<uint64_t, Edge> wholes_; // of marked edges that are only pieces
     std::vector<Crossing> crossings_;
-    mutable uint32_t last_ = 0; // where the next search starts
+    std::vector<uint32_t> changed_; // triangles that place() has to look at, and ways that connect() has to make: these
+    std::vector<Way> ways_;         // lists are empty in between, and keep their memory
+    mutable uint32_t last_ = 0;     // where the next search starts
     mutable uint32_t random_ = 1;
 };
