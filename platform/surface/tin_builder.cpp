@@ -9,7 +9,7 @@
 namespace {
 
 constexpr double samePoint = 0.0001;
-constexpr int marginSteps = 16;
+constexpr int marginSteps = 1 << 14;
 
 /// Whether a point can be used: what a damaged file or a careless caller may bring must not spoil the rest.
 bool isUsable(const CxGePoint3d& point) {
@@ -34,15 +34,14 @@ SurfaceGrid::SurfaceGrid(std::span<const CxGePoint3d> points) {
     if (box.low.x > box.high.x) return;
     const double farthest =
         std::max({origin_.x - box.low.x, box.high.x - origin_.x, origin_.y - box.low.y, box.high.y - origin_.y});
-    while (farthest / step_ > GridPoint::limit - 2 * marginSteps)
+    while (farthest / step_ > static_cast<double>(GridPoint::limit - 2 * marginSteps))
         step_ *= 2;
     reach_ = box;
     reach_.expandBy(marginSteps * step_);
 }
 
 GridPoint SurfaceGrid::at(const CxGePoint2d& place) const {
-    return {static_cast<int32_t>(std::lround((place.x - origin_.x) / step_)),
-            static_cast<int32_t>(std::lround((place.y - origin_.y) / step_))};
+    return {std::llround((place.x - origin_.x) / step_), std::llround((place.y - origin_.y) / step_)};
 }
 
 TinBuilder::TinBuilder(std::span<const CxGePoint3d> points) : grid_(points), triangles_({}) {
@@ -62,29 +61,26 @@ TinBuilder::TinBuilder(std::span<const CxGePoint3d> points) : grid_(points), tri
         if (!triangles_.triangles()[number].isReal()) triangles_.setTag(number, outside);
 }
 
-/// The first vertex on the same point of the grid or, on one of its neighbours, nearer than points may be.
+/// The first vertex that is nearer than points may be, or on the same point of the grid.
 uint32_t TinBuilder::vertexNear(const CxGePoint3d& place) const {
+    constexpr int64_t reach = 1001; // steps that samePoint has at most
     const GridPoint centre = grid_.at(place.inPlan());
     uint32_t found = Triangulation::none;
     size_t last = newestIn_.size();
-    for (const int32_t x : {centre.x - 1, centre.x + 1})
-        for (const int32_t y : {centre.y - 1, centre.y + 1}) {
+    for (const int64_t x : {centre.x - reach, centre.x + reach})
+        for (const int64_t y : {centre.y - reach, centre.y + reach}) {
             const size_t part = partOf(x, y);
             if (std::exchange(last, part) == part) continue; // most places lie well inside one
-            for (uint32_t vertex = newestIn_[part]; vertex != Triangulation::none; vertex = olderThan_[vertex]) {
-                const GridPoint other = grid_.at(places_[vertex].inPlan());
-                if (other == centre) return vertex;
-                if (std::abs(other.x - centre.x) <= 1 && std::abs(other.y - centre.y) <= 1 &&
-                    places_[vertex].planDistanceTo(place) < samePoint)
+            for (uint32_t vertex = newestIn_[part]; vertex != Triangulation::none; vertex = olderThan_[vertex])
+                if (places_[vertex].planDistanceTo(place) < samePoint || grid_.at(places_[vertex].inPlan()) == centre)
                     found = std::min(found, vertex);
-            }
         }
     return found;
 }
 
-size_t TinBuilder::partOf(int32_t x, int32_t y) const {
-    constexpr int size = 5; // bits of the grid
-    const uint64_t key = uint64_t{static_cast<uint32_t>(x >> size)} << 32 | static_cast<uint32_t>(y >> size);
+size_t TinBuilder::partOf(int64_t x, int64_t y) const {
+    constexpr int size = 15; // bits of the grid
+    const uint64_t key = static_cast<uint64_t>(x >> size) << 32 ^ static_cast<uint64_t>(y >> size);
     return key * 0x9E3779B97F4A7C15 >> 32 & (newestIn_.size() - 1);
 }
 

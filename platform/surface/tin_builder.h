@@ -9,7 +9,8 @@
 #include <span>
 #include <vector>
 
-/// The grid on which a surface is triangulated: steps of 0.0001 around its first point, doubled until all data fit.
+/// The grid on which a surface is triangulated: steps of 1e-7 around its first point, doubled until all data fit. Far
+/// coarser ones would bend cross-sections so much that triangles pass over their steps.
 class SurfaceGrid {
 public:
     explicit SurfaceGrid(std::span<const CxGePoint3d> points);
@@ -21,7 +22,7 @@ public:
 
 private:
     CxGePoint2d origin_;
-    double step_ = 0.0001;
+    double step_ = 1e-7;
     PlanBox reach_;
 };
 
@@ -56,7 +57,7 @@ private:
     uint32_t vertexNear(const CxGePoint3d& place) const;
     uint32_t noteVertex(GridPoint point, const CxGePoint3d& place);
     /// The entry of `newestIn_` for the part of the grid that a point lies in. Parts may share one.
-    size_t partOf(int32_t x, int32_t y) const;
+    size_t partOf(int64_t x, int64_t y) const;
     uint32_t addVertex(const CxGePoint2d& place);
     double elevationIn(const Triangulation::Triangle& triangle, const CxGePoint2d& place) const;
     void connect(uint32_t from, uint32_t to, Mark mark);

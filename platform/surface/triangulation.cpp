@@ -1,5 +1,7 @@
 #include "platform/surface/triangulation.h"
 
+#include <boost/multiprecision/cpp_int.hpp>
+
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -9,7 +11,8 @@
 
 namespace {
 
-__extension__ using Wide = __int128;
+using Wide = Triangulation::Wide;
+using Whole = boost::multiprecision::int256_t; // holds every product
 
 uint64_t keyOf(uint32_t a, uint32_t b) { return uint64_t{std::min(a, b)} << 32 | std::max(a, b); }
 
@@ -20,23 +23,39 @@ size_t indexOf(const std::array<uint32_t, 3>& entries, uint32_t entry) {
     return entries[0] == entry ? 0 : entries[1] == entry ? 1 : 2;
 }
 
-int64_t cross(GridPoint a, GridPoint b, GridPoint c) {
-    return int64_t{b.x - a.x} * (c.y - a.y) - int64_t{b.y - a.y} * (c.x - a.x);
+Wide cross(GridPoint a, GridPoint b, GridPoint c) {
+    return Wide{b.x - a.x} * (c.y - a.y) - Wide{b.y - a.y} * (c.x - a.x);
 }
 
 /// How far c lies ahead of a on the way to b, times the length of that way.
-int64_t along(GridPoint a, GridPoint b, GridPoint c) {
-    return int64_t{b.x - a.x} * (c.x - a.x) + int64_t{b.y - a.y} * (c.y - a.y);
+Wide along(GridPoint a, GridPoint b, GridPoint c) {
+    return Wide{b.x - a.x} * (c.x - a.x) + Wide{b.y - a.y} * (c.y - a.y);
 }
 
-/// A point lifted out of the plane, seen from a fourth one d: `below` is positive when d lies below the plane through
-/// a, b and c, which run counter-clockwise.
-struct Lifted {
-    int64_t x, y;
-    Wide height;
-};
-Wide below(const Lifted& a, const Lifted& b, const Lifted& c) {
-    return a.height * (b.x * c.y - b.y * c.x) + b.height * (c.x * a.y - c.y * a.x) + c.height * (a.x * b.y - a.y * b.x);
+Wide absolute(Wide value) { return value < 0 ? -value : value; }
+
+/// A point lifted out of the plane, seen from a fourth one.
+template <class Number> struct Lifted { Number x, y, height; };
+template <class Number> using LiftedPlane = std::array<Lifted<Number>, 3>;
+
+/// Whether the fourth point lies below the plane through three others, which run counter-clockwise. `exact` gives the
+/// same plane in whole numbers, and is asked only where rounding could matter.
+template <class Exact> bool isBelow(const LiftedPlane<double>& plane, const Exact& exact) {
+    double volume = 0, size = 0;
+    for (size_t i = 0; i < 3; ++i) {
+        const double a = plane[next(i)].x * plane[previous(i)].y, b = plane[next(i)].y * plane[previous(i)].x;
+        volume += plane[i].height * (a - b);
+        size += std::abs(plane[i].height) * (std::abs(a) + std::abs(b));
+    }
+    constexpr double rounding = 16 * std::numeric_limits<double>::epsilon();
+    if (std::abs(volume) > rounding * size) return volume > 0;
+
+    const LiftedPlane<Whole> whole = exact();
+    Whole wholeVolume = 0;
+    for (size_t i = 0; i < 3; ++i)
+        wholeVolume +=
+            whole[i].height * (whole[next(i)].x * whole[previous(i)].y - whole[next(i)].y * whole[previous(i)].x);
+    return wholeVolume > 0;
 }
 
 Wide roundedQuotient(Wide a, Wide b) {
@@ -48,10 +67,10 @@ Wide roundedQuotient(Wide a, Wide b) {
 
 } // namespace
 
-uint64_t orderInPlan(GridPoint point) {
-    auto x = static_cast<uint32_t>(point.x + GridPoint::limit), y = static_cast<uint32_t>(point.y + GridPoint::limit);
+uint64_t orderInPlan(int32_t fromLeft, int32_t fromBelow) {
+    uint32_t x = uint32_t(fromLeft) + (1U << 31), y = uint32_t(fromBelow) + (1U << 31);
     uint64_t order = 0;
-    for (int bit = 30; bit >= 0; --bit) { // without branches: which way it turns is anyone's guess
+    for (int bit = 31; bit >= 0; --bit) { // without branches: which way it turns is anyone's guess
         const uint32_t right = x >> bit & 1, up = y >> bit & 1;
         order = order << 2 | (3 * right ^ up);
         const uint32_t turns = up - 1, mirrors = turns & (0 - right); // all bits or none
@@ -62,20 +81,21 @@ uint64_t orderInPlan(GridPoint point) {
     return order;
 }
 
-int64_t Triangulation::side(uint32_t a, uint32_t b, GridPoint c) const { return cross(points_[a], points_[b], c); }
-int64_t Triangulation::side(uint32_t a, uint32_t b, uint32_t c) const { return side(a, b, points_[c]); }
+Wide Triangulation::side(uint32_t a, uint32_t b, GridPoint c) const { return cross(points_[a], points_[b], c); }
+Wide Triangulation::side(uint32_t a, uint32_t b, uint32_t c) const { return side(a, b, points_[c]); }
 
 /// Whether a point lies in the circle of a triangle; with the vertex at infinity, in the half plane outside its edge.
 bool Triangulation::isInCircle(const std::array<uint32_t, 3>& triangle, uint32_t point) const {
     for (size_t i = 0; i < 3; ++i)
         if (triangle[i] == none) return side(triangle[next(i)], triangle[previous(i)], point) > 0;
-    const GridPoint origin = points_[point];
-    std::array<Lifted, 3> lifted;
-    for (size_t i = 0; i < 3; ++i) {
-        const int64_t x = points_[triangle[i]].x - origin.x, y = points_[triangle[i]].y - origin.y;
-        lifted[i] = {x, y, x * x + y * y};
-    }
-    return below(lifted[0], lifted[1], lifted[2]) > 0;
+    const auto lifted = [&]<class Number>(LiftedPlane<Number> plane) {
+        for (size_t i = 0; i < 3; ++i) {
+            const Number x(points_[triangle[i]].x - points_[point].x), y(points_[triangle[i]].y - points_[point].y);
+            plane[i] = {x, y, x * x + y * y};
+        }
+        return plane;
+    };
+    return isBelow(lifted(LiftedPlane<double>()), [&] { return lifted(LiftedPlane<Whole>()); });
 }
 
 Triangulation::Triangulation(std::vector<GridPoint> points) : points_(std::move(points)) {
@@ -84,7 +104,8 @@ Triangulation::Triangulation(std::vector<GridPoint> points) : points_(std::move(
     std::vector<std::pair<uint64_t, uint32_t>> order;
     order.reserve(points_.size());
     for (uint32_t i = 0; i < points_.size(); ++i)
-        order.emplace_back(orderInPlan(points_[i]), i);
+        order.emplace_back(
+            orderInPlan(static_cast<int32_t>(points_[i].x >> 10), static_cast<int32_t>(points_[i].y >> 10)), i);
     std::sort(order.begin(), order.end());
     order_.resize(points_.size());
     for (uint32_t i = 0; i < order.size(); ++i)
@@ -219,7 +240,7 @@ void Triangulation::flip(uint32_t triangle, size_t corner) {
     // Tags differ only where an edge bends by less than a step of the grid: the larger triangle decides.
     if (near.tag != far.tag) {
         const auto area = [&](const Triangle& one) {
-            return one.isReal() ? side(one.vertices[0], one.vertices[1], one.vertices[2]) : INT64_MAX;
+            return one.isReal() ? side(one.vertices[0], one.vertices[1], one.vertices[2]) : Wide{1} << 126;
         };
         near.tag = far.tag = area(near) > area(far) ? near.tag : far.tag;
     }
@@ -244,12 +265,12 @@ uint8_t Triangulation::marksOf(uint32_t a, uint32_t b) const {
 /// The square of the least height of a triangle; not above 0 unless it runs counter-clockwise.
 double Triangulation::flatness(uint32_t a, uint32_t b, uint32_t c) const {
     const auto squaredLength = [&](uint32_t from, uint32_t to) {
-        const int64_t x = points_[to].x - points_[from].x, y = points_[to].y - points_[from].y;
+        const auto x = static_cast<double>(points_[to].x - points_[from].x),
+                   y = static_cast<double>(points_[to].y - points_[from].y);
         return x * x + y * y;
     };
     const auto area = static_cast<double>(side(a, b, c));
-    const int64_t longest = std::max({squaredLength(a, b), squaredLength(b, c), squaredLength(c, a)});
-    return area * std::abs(area) / static_cast<double>(longest);
+    return area * std::abs(area) / std::max({squaredLength(a, b), squaredLength(b, c), squaredLength(c, a)});
 }
 
 void Triangulation::straighten() {
@@ -310,7 +331,7 @@ uint32_t Triangulation::across(uint32_t triangle, size_t corner) const {
 /// Whether a point lies beside an edge, not beyond its ends.
 bool Triangulation::liesAlong(const Edge& edge, GridPoint point) const {
     const GridPoint a = points_[edge.first], b = points_[edge.second];
-    const int64_t ahead = along(a, b, point);
+    const Wide ahead = along(a, b, point);
     return ahead > 0 && ahead < along(a, b, b);
 }
 
@@ -321,9 +342,10 @@ bool Triangulation::isBeside(const Way& way, uint32_t vertex) const {
     if (side(way.ends.first, way.ends.second, vertex) == 0) return true;
     const GridPoint from = points_[way.ends.first], to = points_[way.ends.second];
     const GridPoint first = points_[way.whole.first], last = points_[way.whole.second];
-    const Wide ahead = along(from, to, points_[vertex]), length = along(from, to, to), behind = length - ahead;
-    const Wide aside = cross(first, last, points_[vertex]);
-    return ahead * ahead >= length && behind * behind >= length && aside * aside < along(first, last, last);
+    const auto length = static_cast<double>(along(from, to, to)), whole = static_cast<double>(along(first, last, last));
+    const auto ahead = static_cast<double>(along(from, to, points_[vertex])), behind = length - ahead;
+    const auto aside = static_cast<double>(cross(first, last, points_[vertex]));
+    return ahead * ahead >= length && behind * behind >= length && aside * aside < whole;
 }
 
 void Triangulation::setMarks(uint32_t triangle, size_t corner, uint8_t marks) {
@@ -395,13 +417,14 @@ Triangulation::Trace Triangulation::trace(const Way& way) const {
 /// end.
 bool Triangulation::isInWayOf(uint32_t from, uint32_t to, const std::array<uint32_t, 3>& triangle,
                               uint32_t opposite) const {
-    const auto height = [&](uint32_t vertex) { return Wide{std::abs(side(from, to, vertex))}; };
-    const GridPoint origin = points_[opposite];
-    std::array<Lifted, 3> lifted;
-    for (size_t i = 0; i < 3; ++i)
-        lifted[i] = {points_[triangle[i]].x - origin.x, points_[triangle[i]].y - origin.y,
-                     height(triangle[i]) - height(opposite)};
-    return below(lifted[0], lifted[1], lifted[2]) > 0;
+    const auto lifted = [&]<class Number>(LiftedPlane<Number> plane) {
+        for (size_t i = 0; i < 3; ++i)
+            plane[i] = {Number(points_[triangle[i]].x - points_[opposite].x),
+                        Number(points_[triangle[i]].y - points_[opposite].y),
+                        Number(absolute(side(from, to, triangle[i])) - absolute(side(from, to, opposite)))};
+        return plane;
+    };
+    return isBelow(lifted(LiftedPlane<double>()), [&] { return lifted(LiftedPlane<Whole>()); });
 }
 
 void Triangulation::make(const Way& way, const std::vector<Edge>& crossing) {
@@ -418,7 +441,7 @@ void Triangulation::make(const Way& way, const std::vector<Edge>& crossing) {
             continue;
         }
         flip(number, corner);
-        const int64_t nearSide = side(from, to, near), farSide = side(from, to, far);
+        const Wide nearSide = side(from, to, near), farSide = side(from, to, far);
         const bool stillCrosses = (nearSide < 0 && farSide > 0) || (nearSide > 0 && farSide < 0);
         if (stillCrosses) waiting.emplace_back(near, far);
         touched.insert(touched.end(),
@@ -445,8 +468,8 @@ void Triangulation::restore(std::vector<Edge> edges) {
 GridPoint Triangulation::crossingOf(const Edge& a, const Edge& b) const {
     const GridPoint start = points_[a.first], end = points_[a.second];
     const Wide along = side(b.first, b.second, a.first), all = along - side(b.first, b.second, a.second);
-    return {static_cast<int32_t>(start.x + roundedQuotient((end.x - start.x) * along, all)),
-            static_cast<int32_t>(start.y + roundedQuotient((end.y - start.y) * along, all))};
+    return {static_cast<int64_t>(start.x + roundedQuotient((end.x - start.x) * along, all)),
+            static_cast<int64_t>(start.y + roundedQuotient((end.y - start.y) * along, all))};
 }
 
 void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
@@ -506,7 +529,7 @@ uint32_t Triangulation::meetingOf(const Way& earlier, const Way& later) {
     const auto look = [&](uint32_t vertex, const Edge& other) {
         const GridPoint a = points_[other.first], b = points_[other.second];
         const double distance =
-            std::abs(static_cast<double>(side(other.first, other.second, vertex))) / std::hypot(b.x - a.x, b.y - a.y);
+            static_cast<double>(absolute(side(other.first, other.second, vertex))) / std::hypot(b.x - a.x, b.y - a.y);
         if (liesAlong(other, points_[vertex]) && distance < least) nearest = vertex, least = distance;
     };
     look(start, earlier.ends);

@@ -11,18 +11,20 @@
 #include <utility>
 #include <vector>
 
-/// A point of the grid. Coordinates stay within 2^29 on both sides of 0: then the circle test fits 128 bits.
+/// A point of the grid. Coordinates stay within 2^40 on both sides of 0.
 struct GridPoint {
-    static constexpr int32_t limit = 1 << 29;
-    int32_t x = 0, y = 0;
+    static constexpr int64_t limit = int64_t{1} << 40;
+    int64_t x = 0, y = 0;
     bool operator==(const GridPoint&) const = default;
 };
 
 /// The number of a point along a Hilbert curve: neighbours in this order are neighbours in plan.
-uint64_t orderInPlan(GridPoint point);
+uint64_t orderInPlan(int32_t x, int32_t y);
 
 class Triangulation {
 public:
+    __extension__ using Wide = __int128;
+
     /// No triangle; as a vertex, the one at infinity. Every edge of the hull has a triangle with that vertex, so every
     /// triangle has three neighbours.
     static constexpr uint32_t none = UINT32_MAX;
@@ -85,8 +87,8 @@ private:
         std::vector<Edge> crossing; // it crosses these free edges before
     };
 
-    int64_t side(uint32_t a, uint32_t b, uint32_t c) const;
-    int64_t side(uint32_t a, uint32_t b, GridPoint c) const;
+    Wide side(uint32_t a, uint32_t b, uint32_t c) const;
+    Wide side(uint32_t a, uint32_t b, GridPoint c) const;
     bool isInCircle(const std::array<uint32_t, 3>& triangle, uint32_t point) const;
     bool isInWayOf(uint32_t from, uint32_t to, const std::array<uint32_t, 3>& triangle, uint32_t opposite) const;
     double flatness(uint32_t a, uint32_t b, uint32_t c) const;

@@ -16,9 +16,10 @@ struct Piece {
     size_t target;
     uint64_t order() const {
         const auto onGrid = [](double low, double high) {
-            return wholeNumber((low + high) / 2, -GridPoint::limit, GridPoint::limit);
+            constexpr int32_t limit = 1 << 30;
+            return wholeNumber((low + high) / 2, -limit, limit);
         };
-        return orderInPlan({onGrid(box.low.x, box.high.x), onGrid(box.low.y, box.high.y)});
+        return orderInPlan(onGrid(box.low.x, box.high.x), onGrid(box.low.y, box.high.y));
     }
 };
 

@@ -19,8 +19,8 @@ CxGePoint3d SectionEnvelope::Link::at(double offset) const {
     return right.place + (left.place - right.place) * std::clamp(share, 0.0, 1.0);
 }
 
-void SectionEnvelope::addLink(const CxGePoint3d& from, const CxGePoint3d& to) {
-    Link link{nodeAt(from), nodeAt(to)};
+void SectionEnvelope::addLink(const CxGePoint3d& from, const CxGePoint3d& to, uint32_t plane) {
+    Link link{nodeAt(from), nodeAt(to), plane};
     if (link.right.offset < link.left.offset) std::swap(link.right, link.left);
     (link.right.offset - link.left.offset > samePlace ? sloped_ : upright_).push_back(link);
 }
@@ -46,11 +46,11 @@ std::vector<double> SectionEnvelope::breaks() const {
     return offsets;
 }
 
-CxGePoint3dArray SectionEnvelope::outline(Side side) const {
+std::vector<CxGePoint3dArray> SectionEnvelope::outline(Side side) const {
     const double up = side == Side::upper ? 1 : -1;
-    CxGePoint3dArray line;
+    std::vector<CxGePoint3dArray> lines;
     const auto add = [&](const CxGePoint3d& place) {
-        if (line.empty() || !line.back().isEqualTo(place, samePlace)) line.push_back(place);
+        if (lines.back().empty() || !lines.back().back().isEqualTo(place, samePlace)) lines.back().push_back(place);
     };
     const std::vector<double> offsets = breaks();
     const Link* last = nullptr;
@@ -63,8 +63,9 @@ CxGePoint3dArray SectionEnvelope::outline(Side side) const {
                 outermost = &link;
         if (!outermost) continue;
         if (outermost == last)
-            line.back() = outermost->at(left); // the same link goes on
+            lines.back().back() = outermost->at(left); // the same link goes on
         else {
+            if (!last || last->plane != outermost->plane) lines.emplace_back();
             add(outermost->at(right));
             add(outermost->at(left));
         }
@@ -74,7 +75,8 @@ CxGePoint3dArray SectionEnvelope::outline(Side side) const {
     // An upright link at either end belongs to it: the face of a curb at the edge of the road.
     for (const bool atRight : {true, false})
         for (const Link& link : upright_) {
-            if (line.empty()) break;
+            if (lines.empty()) break;
+            CxGePoint3dArray& line = atRight ? lines.front() : lines.back();
             const CxGePoint3d end = atRight ? line.front() : line.back();
             const bool isRight = link.right.place.isEqualTo(end, samePlace),
                        isLeft = link.left.place.isEqualTo(end, samePlace);
@@ -82,5 +84,5 @@ CxGePoint3dArray SectionEnvelope::outline(Side side) const {
             line.insert(atRight ? line.begin() : line.end(), isRight ? link.left.place : link.right.place);
             break;
         }
-    return line;
+    return lines;
 }

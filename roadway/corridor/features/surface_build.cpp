@@ -73,6 +73,7 @@ public:
 private:
     struct CodedLink {
         CxGePoint3d from, to;
+        uint32_t plane = 0; // 0: across the baseline; else across an alignment of its own
         bool isBreakline = false;
     };
     /// What the surface makes of links with certain codes.
@@ -105,9 +106,9 @@ private:
                 isOnLink = true;
                 if (distance < seam || distance > length - seam) continue;
                 const CxGePoint3d middle = from + (to - from) * (distance / length);
-                const bool isBreakline = links[i].isBreakline;
-                links[i].to = middle;
-                links.push_back({middle, to, isBreakline});
+                CodedLink rest = links[i];
+                rest.from = links[i].to = middle;
+                links.push_back(rest);
             }
             return isOnLink;
         }
@@ -115,6 +116,7 @@ private:
 
     void collect(const PlacedSection& section, Row& row) {
         const auto& points = section.data->points();
+        const uint32_t plane = section.placement->hasOwnAlignment() ? section.line : 0;
         for (const RvcSubassemblyPointData& point : points)
             if (!definition_.pointCodes.empty() &&
                 std::ranges::any_of(point.codes, [&](auto code) { return definition_.pointCodes.contains(code); }))
@@ -125,7 +127,7 @@ private:
             for (const uint32_t index : link.pointIndices) {
                 if (!isMeant || index >= points.size()) continue;
                 const CxGePoint3d place = section.locationOf(points[index]);
-                if (last) row.links.push_back({*last, place, isBreakline});
+                if (last) row.links.push_back({*last, place, plane, isBreakline});
                 last = place;
             }
         }
@@ -171,14 +173,14 @@ private:
         const CxGeVector3d right = CxGeVector3d{frame.direction.y, -frame.direction.x, 0}.normalized(0);
         SectionEnvelope envelope(frame.point, right);
         for (const CodedLink& link : links)
-            envelope.addLink(link.from, link.to);
+            envelope.addLink(link.from, link.to, link.plane);
         const bool isLower = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::lowerEnvelope;
-        std::array outline{envelope.outline(isLower ? Side::lower : Side::upper)};
+        std::vector<CxGePoint3dArray> outline = envelope.outline(isLower ? Side::lower : Side::upper);
         spreadSteps(outline);
-        if (std::ranges::all_of(definition_.linkCodes, &std::pair<const std::string, bool>::second))
-            surface_.addBreakline(outline[0]);
-        else
-            surface_.addPointArray(outline[0]);
+        const bool areBreaklines =
+            std::ranges::all_of(definition_.linkCodes, &std::pair<const std::string, bool>::second);
+        for (const CxGePoint3dArray& line : outline)
+            areBreaklines ? surface_.addBreakline(line) : surface_.addPointArray(line);
     }
 
     const CorridorSurface& definition_;

@@ -9,8 +9,8 @@
 
 namespace {
 
-int64_t side(const GridPoint& a, const GridPoint& b, const GridPoint& c) {
-    return int64_t{b.x - a.x} * (c.y - a.y) - int64_t{b.y - a.y} * (c.x - a.x);
+Triangulation::Wide side(const GridPoint& a, const GridPoint& b, const GridPoint& c) {
+    return Triangulation::Wide{b.x - a.x} * (c.y - a.y) - Triangulation::Wide{b.y - a.y} * (c.x - a.x);
 }
 
 /// Whether a point lies in the circle through three others: the test in another form, in 64 bits, for small numbers.
@@ -123,8 +123,9 @@ TEST(Triangulation, EdgesThatAllButTouchStayOnTheirWay) {
         for (const auto& triangle : mesh.triangles())
             for (size_t i = 0; triangle.isReal() && i < edges.size(); ++i) {
                 const GridPoint from = mesh.points()[edges[i].first], to = mesh.points()[edges[i].second];
-                const double distance = std::abs(side(from, to, mesh.points()[triangle.vertices[0]])) /
-                                        std::hypot(to.x - from.x, to.y - from.y);
+                const double distance =
+                    std::abs(static_cast<double>(side(from, to, mesh.points()[triangle.vertices[0]]))) /
+                    std::hypot(to.x - from.x, to.y - from.y);
                 const int marks = mesh.marksOf(triangle.vertices[0], triangle.vertices[1]);
                 ASSERT_TRUE(distance < 3 || !(marks >> i & 1)) << round;
             }
@@ -159,7 +160,7 @@ TEST(Triangulation, CrossingEdgesMeetInAVertexOfTheEarlierOne) {
 }
 
 TEST(Triangulation, StaysExactOnTheWholeGrid) {
-    constexpr int32_t far = GridPoint::limit;
+    constexpr int64_t far = GridPoint::limit;
     Triangulation mesh(
         {{-far, -far}, {far, -far}, {far, far}, {-far, far}, {0, 0}, {1, 0}, {0, 1}, {1, 1}, {-far + 1, 0}});
     for (const auto& triangle : mesh.triangles()) {

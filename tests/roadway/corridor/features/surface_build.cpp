@@ -222,7 +222,7 @@ TEST(SectionEnvelope, KeepsWhatIsSeenFromOneSide) {
                 envelope.addLink(place(link[i - 1]), place(link[i]));
         for (const auto side : {SectionEnvelope::Side::upper, SectionEnvelope::Side::lower}) {
             const Section& wanted = side == SectionEnvelope::Side::upper ? each.upper : each.lower;
-            const CxGePoint3dArray line = envelope.outline(side);
+            const CxGePoint3dArray line = envelope.outline(side).at(0);
             ASSERT_EQ(line.size(), wanted.size()) << each.what;
             for (size_t i = 0; i < line.size(); ++i)
                 EXPECT_TRUE(line[i].isEqualTo(place(wanted[i]), 1e-9)) << each.what << ", point " << i;
