@@ -28,20 +28,6 @@ bool doMeet(const CorridorRegion& first, const CorridorRegion& second) {
                                   corridorTolerance);
 }
 
-/// The index of a line's first vertex at a place; the count of its vertices when there is none.
-size_t vertexAt(const Line& line, const CxGePoint3d& place) {
-    const double tolerance = pointTolerance(std::max(std::abs(place.x), std::abs(place.y)));
-    const auto vertex = std::ranges::find_if(
-        line.points, [&](const Line::Point& point) { return point.location.distanceTo(place) <= tolerance; });
-    return vertex - line.points.begin();
-}
-
-/// Whether one line begins on the other behind its vertex, or ends there before it.
-bool runsInto(const Line& line, const Line& other, size_t vertex) {
-    const size_t start = vertexAt(other, line.points.front().location);
-    return (start >= vertex && start < other.points.size()) || vertexAt(other, line.points.back().location) <= vertex;
-}
-
 } // namespace
 
 const RvcSubassemblyMatcher::CodePoints& RvcSubassemblyMatcher::codePointsAt(uint32_t region,
@@ -60,8 +46,28 @@ const RvcSubassemblyMatcher::CodePoints& RvcSubassemblyMatcher::codePointsAt(uin
     return entry->second;
 }
 
-bool RvcSubassemblyMatcher::areJoined(const std::string& code, const CxGePoint3d& here,
-                                      const CxGePoint3d& there) const {
+size_t RvcSubassemblyMatcher::vertexAt(const Line& line, const CxGePoint3d& place) {
+    const auto [entry, isNew] = vertices_.try_emplace(&line);
+    if (isNew) {
+        std::vector<PlanBox> vertices;
+        for (const Line::Point& point : line.points)
+            vertices.push_back({point.location.inPlan(), point.location.inPlan()});
+        entry->second = PlanBoxTree(vertices);
+    }
+    const double tolerance = pointTolerance(std::max(std::abs(place.x), std::abs(place.y)));
+    PlanBox around{place.inPlan(), place.inPlan()};
+    around.expandBy(tolerance);
+    for (const size_t vertex : boxesTouching(entry->second, around))
+        if (line.points[vertex].location.distanceTo(place) <= tolerance) return vertex;
+    return line.points.size();
+}
+
+bool RvcSubassemblyMatcher::runsInto(const Line& line, const Line& other, size_t vertex) {
+    const size_t start = vertexAt(other, line.points.front().location);
+    return (start >= vertex && start < other.points.size()) || vertexAt(other, line.points.back().location) <= vertex;
+}
+
+bool RvcSubassemblyMatcher::areJoined(const std::string& code, const CxGePoint3d& here, const CxGePoint3d& there) {
     for (const BaselineFeatureLines& lines : baseline_.featureLines) {
         const auto ofCode = lines.linesByCode.find(code);
         if (ofCode == lines.linesByCode.end()) continue;
@@ -78,7 +84,7 @@ bool RvcSubassemblyMatcher::areJoined(const std::string& code, const CxGePoint3d
     return false;
 }
 
-bool RvcSubassemblyMatcher::continues(const CodePoints& here, const CodePoints& there) const {
+bool RvcSubassemblyMatcher::continues(const CodePoints& here, const CodePoints& there) {
     constexpr double apart = 0.001;
     std::optional<std::pair<CxGePoint3d, CxGePoint3d>> first;
     bool areApartHere = false, areApartThere = false;

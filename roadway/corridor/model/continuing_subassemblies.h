@@ -1,6 +1,7 @@
 // Which subassemblies go on across the boundary of two regions, by what they have drawn there.
 #pragma once
 
+#include "platform/math/path_boxes.h"
 #include "roadway/assembly/side_lists.h"
 #include "roadway/corridor/model/feature_lines.h"
 
@@ -22,12 +23,17 @@ private:
     /// all codes of the subassembly.
     using CodePoints = std::multimap<std::string, CxGePoint3d>;
     const CodePoints& codePointsAt(uint32_t region, CxDbObjectId subassembly);
-    bool continues(const CodePoints& here, const CodePoints& there) const;
-    bool areJoined(const std::string& code, const CxGePoint3d& here, const CxGePoint3d& there) const;
+    bool continues(const CodePoints& here, const CodePoints& there);
+    bool areJoined(const std::string& code, const CxGePoint3d& here, const CxGePoint3d& there);
+    /// Whether one line begins on the other behind its vertex, or ends there before it.
+    bool runsInto(const RvcCorridorFeatureLine& line, const RvcCorridorFeatureLine& other, size_t vertex);
+    /// The index of a line's first vertex at a place; the count of its vertices when there is none.
+    size_t vertexAt(const RvcCorridorFeatureLine& line, const CxGePoint3d& place);
 
     const CorridorBaseline& baseline_;
     const SubassemblyKey key_;
     std::map<std::pair<uint32_t, CxDbObjectId>, CodePoints> points_;
+    std::map<const RvcCorridorFeatureLine*, PlanBoxTree> vertices_; // of the lines that were looked at
 };
 
 /// Finds what a subassembly of one region is there and in the regions on both sides, by the places of the regions:
