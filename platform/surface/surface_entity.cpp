@@ -5,6 +5,7 @@
 #include "platform/base/settings.h"
 #include "platform/base/style.h"
 #include "platform/framework/relations.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/land/hooks.h"
 #include "platform/surface/region_reactor.h"
@@ -60,6 +61,15 @@ void RvcDbSurface::collectReferences(ReferenceCollector& references) const {
         if (const auto* source = std::get_if<RvcSurfaceOpCreatedFromCorridor>(&operation))
             references.add(source->corridor);
     }
+}
+
+Opened<CxDbObject> RvcDbSurface::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
+    for (const CxDbObjectId id : regionReactors_) {
+        const auto reactor = open<RvcDbRegionPersistentReactor>(id, Access::read);
+        if (reactor && std::ranges::all_of(reactor->boundaries, [&](CxDbObjectId curve) { return ids.covers(curve); }))
+            ids.include(id);
+    }
+    return LandEntity::subDeepClone(owner, ids, primary);
 }
 
 void RvcDbSurface::fields(FieldList& file) {

@@ -36,6 +36,8 @@ public:
     void addRegionReactor(CxDbObjectId reactor);
 
     void collectReferences(ReferenceCollector& references) const override;
+    /// The copy has the boundaries anew that follow curves which are copied too.
+    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     void fields(FieldList& file) override;
 
 protected:

@@ -65,6 +65,11 @@ public:
     }
 
     IdMap finish() {
+        for (size_t i = 0; i < ids_.included_.size(); ++i) // grows meanwhile
+            if (const CxDbObjectId source = ids_.included_[i]; ids_.from != ids_.to)
+                import(source);
+            else if (source.isAlive())
+                clone(source, objectBehind(source)->ownerId());
         if (ids_.from != ids_.to)
             for (size_t i = 0; i < clones_.size(); ++i) // grows meanwhile
                 importReferences(clones_[i].source);

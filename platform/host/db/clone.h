@@ -13,6 +13,7 @@
 #include <memory>
 #include <unordered_map>
 #include <unordered_set>
+#include <vector>
 
 enum class CloneContext { copy = 0, block = 1, explode = 2, insert = 3, writeOut = 4, attach = 5, object = 8 };
 
@@ -36,12 +37,15 @@ public:
     bool covers(CxDbObjectId source) const { return expected_.contains(source) || clones_.contains(source); }
     /// Adds a clone that a class makes beyond what was asked for: who was cloned too refers to it from now on.
     void add(CxDbObjectId source, CxDbObjectId clone) { clones_[source] = clone; }
+    /// Has an object cloned too that belongs to a cloned one without being owned by it.
+    void include(CxDbObjectId source) { included_.push_back(source); }
     const std::unordered_map<CxDbObjectId, CxDbObjectId>& all() const { return clones_; }
 
 private:
     friend class Cloning;
     std::unordered_map<CxDbObjectId, CxDbObjectId> clones_;
     std::unordered_set<CxDbObjectId> expected_;
+    std::vector<CxDbObjectId> included_;
 };
 
 /// Clones objects. The owner decides on the drawing that the clones go to; without one each goes to the owner of its

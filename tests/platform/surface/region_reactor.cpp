@@ -1,5 +1,6 @@
 #include "platform/surface/region_reactor.h"
 
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/surface/surface_entity.h"
@@ -32,6 +33,14 @@ TEST(RegionReactor, KeepsTheBoundaryOfASurfaceAlongACurve) {
     EXPECT_TRUE(reaches(drawing, 8, 1));
     EXPECT_FALSE(reaches(drawing, 9.5, 1));
     EXPECT_FALSE(reaches(*reopened(drawing), 9.5, 1));
+
+    const IdMap copies = cloneObjects({surfaceId, lineId});
+    line = open<CxDb3dPolyline>(copies.find(lineId), Access::write);
+    line->assertWriteEnabled();
+    line->points[1].x = line->points[2].x = 5;
+    line.close();
+    EXPECT_TRUE(reaches(drawing, 8, 1)) << "it follows the original";
+    EXPECT_FALSE(open<RvcDbSurfaceTin>(copies.find(surfaceId), Access::read)->elevationAt({8, 1, 0}));
 
     open<CxDb3dPolyline>(lineId, Access::write)->erase();
     EXPECT_TRUE(reaches(drawing, 9.5, 1)) << "without the curve the surface is whole";
