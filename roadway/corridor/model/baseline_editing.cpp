@@ -126,7 +126,7 @@ Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
         eraseFollowingAlignments(false);
         for (uint32_t i = 0; i < baselineCount(); ++i) // nobody told it what has changed meanwhile
             markBaselineOutOfDate(i);
-        if (rebuildAutomatic && CommandScope::isRunning()) owningCorridor()->markForRebuild();
+        if (CommandScope::defer(entity()->objectId()) && rebuildAutomatic) owningCorridor()->markForRebuild();
     }
     if (stationReferenceKind == StationReferenceKind::geometryLocations) {
         if (!erasing) record(ChangeCode::stationReferenceKind, {});

@@ -214,6 +214,6 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
     }
     bool isAffected = updateForModifiedObject(source);
     if (change.kind == RelatedChange::Kind::erased)
-        if (const WriteAccess access(*this); access) isAffected |= releaseErasedInput(*this, source);
+        if (const WriteAccess access(*this); access) isAffected |= releaseErasedInput(*this, source.objectId());
     if (isAffected) requestRebuild(Request::inputChanged);
 }

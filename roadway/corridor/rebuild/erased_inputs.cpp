@@ -1,5 +1,6 @@
 #include "roadway/corridor/rebuild/erased_inputs.h"
 
+#include "platform/framework/relations.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
@@ -52,8 +53,7 @@ bool releaseOffsets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
 
 } // namespace
 
-bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased) {
-    const CxDbObjectId id = erased.objectId();
+bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
     const auto& baselines = corridor.imp().baselines;
     bool released = false;
     corridor.imp().changeTogether([&] {
@@ -68,4 +68,12 @@ bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased) {
         if (baselines[b].sourceId == id || baselines[b].alignmentId == id) released |= corridor.deleteBaseline(b);
     }
     return released;
+}
+
+void releaseErasedInputs(RvcDbCorridor& corridor) {
+    ReferenceCollector references;
+    corridor.collectReferences(references);
+    for (const CxDbObjectId id : references.ids())
+        if (id.isErased())
+            if (const WriteAccess access(corridor); access) releaseErasedInput(corridor, id);
 }

@@ -1,11 +1,14 @@
 // What a corridor lets go when something is erased that it is built from.
 #pragma once
 
-class CxDbObject;
+#include "platform/host/db/object_id.h"
+
 class RvcDbCorridor;
 
 /// Removes baselines along an erased alignment or feature line, with what was made from that line, regions with an
 /// erased assembly, and erased targets; assembly offsets along an erased alignment lie beside their baseline from now
 /// on. A baseline keeps an erased profile: without one its road would be level. True when anything went; one undo
 /// brings it back.
-bool releaseErasedInput(RvcDbCorridor& corridor, const CxDbObject& erased);
+bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId erased);
+/// Lets go what was erased while the corridor was erased too: nobody has told it.
+void releaseErasedInputs(RvcDbCorridor& corridor);

@@ -6,6 +6,7 @@
 #include "roadway/common/command_group.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
+#include "roadway/corridor/rebuild/erased_inputs.h"
 
 #include <utility>
 
@@ -96,6 +97,7 @@ void RvcDbCorridor::undone() {
 bool RvcDbCorridor::commandEnded(std::string_view command) {
     constexpr std::string_view editProperties = "RVCEDITCORRIDORPROPERTIES";
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
+    releaseErasedInputs(*this);
     if (request_ == Request::none && !wantsSurfaces_) return true;
     if (CommandGroup::letsRoadsWait(command)) return false;
     const WriteAccess access(*this);

@@ -344,6 +344,7 @@ TEST_F(ChangedInputs, RebuildACorridorThatFollowsThem) {
 TEST_F(ChangedInputs, AreTakenOverByACorridorThatComesBack) {
     edit<RvcDbCorridor>(id, [](auto& corridor) { corridor.setRebuildAutomatic(true), corridor.erase(); });
     edit<RvcDbVAlignment>(road.profile, [](auto& profile) { profile.setPoints({{0, 20}, {230, 20}}); });
+    edit<RvcDbAlignment>(beside, [](auto& alignment) { alignment.erase(); });
     Lane::runs = 0;
     {
         const CommandScope command(drawing, "OOPS");
@@ -351,6 +352,7 @@ TEST_F(ChangedInputs, AreTakenOverByACorridorThatComesBack) {
     }
     EXPECT_GT(Lane::runs, 0);
     EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    EXPECT_EQ(marks(), "0(000)") << "the other baseline has lost its alignment";
 }
 
 TEST_F(ChangedInputs, OfACorridorThatFollowsThemIncludeItsOwnSettings) {
