@@ -8,6 +8,8 @@
 #include "roadway/corridor/model/region.h"
 #include "roadway/transitions/region_binding.h"
 
+#include <algorithm>
+
 RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor, const Guid& guid) {
     RvcCorridorRegionTable table;
     const auto index = corridor.baselineIndexFromGuid(guid);
@@ -77,6 +79,15 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     return changed;
 }
 
+/// Whether a table says the same of both groups about what they drive.
+static bool isNamedLike(const RvcCorridorTransitionGroup& a, const RvcCorridorTransitionGroup& b) {
+    const auto side = [](const RvcCorridorTransitionGroup& group) {
+        return group.transitions.empty() ? RvcTransitionSide::none : group.transitions[0].saSide;
+    };
+    return a.name == b.name && a.saName == b.saName && a.nameType == b.nameType &&
+           a.parameterAt(0) == b.parameterAt(0) && side(a) == side(b);
+}
+
 RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& guid,
                                                       std::string_view file) {
     std::set<CxDbObjectId> assemblies; // each once: their subassemblies are asked for their parameters
@@ -90,8 +101,14 @@ RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corri
     }
     RvcCorridorTransitionDataCodecCsv codec(subassemblies);
     codec.decode(file);
-    for (RvcCorridorTransitionGroup& group : codec.groups)
+    RvcCorridorTransitionGroupVector stored = corridor.getTransitionGroups(guid);
+    for (RvcCorridorTransitionGroup& group : codec.groups) {
         group.baseline = guid;
+        const auto known = std::ranges::find_if(stored, [&](const auto& each) { return isNamedLike(each, group); });
+        if (known == stored.end()) continue;
+        group.saByRegion = std::move(known->saByRegion);
+        stored.erase(known);
+    }
     return codec;
 }
 

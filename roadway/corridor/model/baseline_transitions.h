@@ -17,7 +17,8 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
                                                            RvcCorridorTransitionGroupVector groups);
 
 /// Reads a table of transitions that people have edited, for subassemblies of this baseline. The codec has the groups,
-/// which belong to the baseline but are not stored, and what is wrong with the table.
+/// which belong to the baseline but are not stored, and what is wrong with the table. Groups that the baseline has
+/// already go on driving the subassemblies that they drive now: the table only names them.
 RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& baseline,
                                                       std::string_view file);
 

@@ -161,5 +161,11 @@ TEST_F(ChangedTransitions, ComeFromATableThatPeopleHaveEdited) {
     ASSERT_TRUE(read.errors.empty() && !read.fatalError);
     EXPECT_EQ(sectionsBuilt(read.groups), 5);
     EXPECT_NEAR(widthAt(1, 30), 6, 1e-12) << "bound by its name";
+
+    table.groups[0].transitions[0].endStation = 55;
+    table.groups[0].saByRegion = {{region(line, 1).stations.guid, lane}, {region(line, 2).stations.guid, {}}};
+    sectionsBuilt(table.groups);
+    EXPECT_EQ(sectionsBuilt(readTransitionTable(*corridor, guid, table.writeUtf8()).groups), 0)
+        << "what was left out stays out";
     EXPECT_EQ(readTransitionTable(*corridor, Guid::create(), table.writeUtf8()).errors.size(), 1u);
 }
