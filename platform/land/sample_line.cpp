@@ -4,6 +4,7 @@
 #include "platform/base/layers.h"
 #include "platform/base/settings.h"
 #include "platform/framework/relations.h"
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/land/hooks.h"
@@ -96,6 +97,13 @@ void RvcDbSampleLineGroup::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
     if (dynamic_cast<RvcDbSampleLine*>(&change.source)) landHooks().modified(*this, change.source, change.kind);
     if (change.source.objectId() == alignment_ && saysGeometry(change.what) && !change.source.isUndoing()) changed();
+}
+
+Opened<CxDbObject> RvcDbSampleLineGroup::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
+    Opened<CxDbObject> made = LandEntity::subDeepClone(owner, ids, primary);
+    if (auto* copy = dynamic_cast<RvcDbSampleLineGroup*>(made.get()))
+        std::erase_if(copy->lines_, [&](CxDbObjectId line) { return !ids.covers(line); });
+    return made;
 }
 
 void RvcDbSampleLineGroup::collectReferences(ReferenceCollector& references) const {
@@ -246,6 +254,19 @@ CurvePath RvcDbSampleLine::geometry() const { return planLine()->geometry(); }
 
 void RvcDbSampleLine::finished() {
     LandEntity::finished();
+    joinGroup();
+}
+
+Opened<CxDbObject> RvcDbSampleLine::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
+    Opened<CxDbObject> made = LandEntity::subDeepClone(owner, ids, primary);
+    auto* copy = dynamic_cast<RvcDbSampleLine*>(made.get());
+    if (!copy) return made;
+    std::erase_if(copy->sections_, [&](CxDbObjectId section) { return !ids.covers(section); });
+    if (ids.context == CloneContext::copy && ids.from == ids.to && !ids.covers(group_)) copy->joinGroup();
+    return made;
+}
+
+void RvcDbSampleLine::joinGroup() {
     const auto group = open<RvcDbSampleLineGroup>(group_, Access::write);
     if (!group) return;
     group->assertWriteEnabled();

@@ -43,6 +43,8 @@ public:
 
     /// Lets the lines follow the alignment, and tells the corridor module of changed lines.
     void onRelated(const RelatedChange& change) override;
+    /// Copies the group. The copy has those lines that are copied too.
+    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 
@@ -109,6 +111,8 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     CurvePath geometry() const override;
     void finished() override;
+    /// Copies the line. A copy in the same group gets sections of its own there.
+    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
@@ -116,6 +120,8 @@ public:
 private:
     /// Where the line crosses its alignment; the direction is at right angles to the line.
     std::optional<AlignmentFrame> frame() const;
+    /// Adds the line to its group, and the sections that it lacks.
+    void joinGroup();
 
     CxDbObjectId group_;
     double station_, left_, right_, skew_ = 0;

@@ -3,6 +3,7 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/relations.h"
+#include "platform/host/db/clone.h"
 #include "platform/land/hooks.h"
 #include "platform/surface/surface_entity.h"
 
@@ -187,4 +188,9 @@ void RvcDbSection::onRelated(const RelatedChange& change) {
     if (!saysGeometry(change.what) || !line || !imp().isUpdateAllowed()) return;
     assertWriteEnabled();
     imp().update(line.get());
+}
+
+Opened<CxDbObject> RvcDbSection::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
+    if (ids.from == ids.to && !ids.covers(imp().sampleLineId)) return Crvx::eOk;
+    return RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
 }

@@ -1,5 +1,6 @@
 #include "platform/land/section.h"
 
+#include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/land/hooks.h"
@@ -65,6 +66,23 @@ TEST_F(SectionTest, EveryLineCutsEverySource) {
     EXPECT_TRUE(second.isErased()) << "lines go with their group";
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     EXPECT_TRUE(onlySection(second).isAlive());
+}
+
+TEST_F(SectionTest, CopiesHaveTheirOwnLinesAndSections) {
+    open<RvcDbSampleLineGroup>(group, Access::write)->addSource({{ground}});
+    const CxDbObjectId line = addLine(30), section = onlySection(line);
+    const CxDbObjectId copy = cloneObjects({line}).find(line);
+    EXPECT_EQ(open<RvcDbSampleLineGroup>(group, Access::read)->sampleLines(), (CxDbObjectIdArray{line, copy}));
+    EXPECT_NE(onlySection(copy), section);
+    open<RvcDbSampleLine>(copy, Access::write)->setPlace(30, 0, 5);
+    EXPECT_TRUE(open<RvcDbSection>(section, Access::read)->elevationAt(-20));
+    EXPECT_FALSE(open<RvcDbSection>(onlySection(copy), Access::read)->elevationAt(-20));
+
+    const IdMap withSection = cloneObjects({line, section});
+    EXPECT_EQ(onlySection(withSection.find(line)), withSection.find(section));
+    EXPECT_TRUE(cloneObjects({section}).find(section).isNull()) << "its line has it already";
+    const CxDbObjectId otherGroup = cloneObjects({group}).find(group);
+    EXPECT_TRUE(open<RvcDbSampleLineGroup>(otherGroup, Access::read)->sampleLines().empty());
 }
 
 TEST_F(SectionTest, LinesShareTheSurfaceOfACorridor) {
