@@ -50,6 +50,7 @@ void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
         record.file().value(at);
         imp().filePart(record.file(), code, at);
     }
+    if (CommandScope::isRunning() && !isRebuilding_ && !isUndoing()) requestRebuild(Request::edited);
 }
 
 Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* addressee) {

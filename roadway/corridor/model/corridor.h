@@ -620,7 +620,8 @@ private:
     bool hasUncodedElements(ElementKind kind) const;
     uint32_t insert(uint32_t baseline, CorridorRegion region, const RvcRegionFrequency& frequency, uint32_t position);
 
-    enum class Request { none, inputChanged, explicitly } request_ = Request::none; // to be rebuilt; not filed
+    /// Who wants a rebuild; not filed. Those who changed the corridor itself get one if it is rebuilt automatically.
+    enum class Request { none, edited, inputChanged, explicitly } request_ = Request::none;
     bool isRebuilding_ = false;  // what changes meanwhile follows from that
     bool wantsSurfaces_ = false; // in the drawing; not filed
 

@@ -110,7 +110,6 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
 
 void RvcImpCorridor::resultChanged(uint32_t baseline, uint32_t region) {
     baselines[baseline].regions[region].build.resultEdited();
-    if (rebuildAutomatic && CommandScope::isRunning() && owningCorridor()) owningCorridor()->markForRebuild();
 }
 
 namespace {

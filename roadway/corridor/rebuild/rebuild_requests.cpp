@@ -32,6 +32,7 @@ Crvx::ErrorStatus RvcDbCorridor::build(bool force) {
     request_ = Request::none;
     const auto status = rebuilding([&](RvcImpCorridor& model) { return model.rebuildAll(force); });
     const auto followers = finishRebuild();
+    if (request_ == Request::edited) request_ = Request::none; // by the rebuild itself
     return status != Crvx::eOk ? status : followers;
 }
 
@@ -98,6 +99,7 @@ bool RvcDbCorridor::commandEnded(std::string_view command) {
     constexpr std::string_view editProperties = "RVCEDITCORRIDORPROPERTIES";
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
     releaseErasedInputs(*this);
+    if (request_ == Request::edited && !(imp().rebuildAutomatic && isOutOfDate())) request_ = Request::none;
     if (request_ == Request::none && !wantsSurfaces_) return true;
     if (CommandGroup::letsRoadsWait(command)) return false;
     const WriteAccess access(*this);

@@ -153,12 +153,11 @@ TEST_F(SectionCorridor, FollowsARoadThatIsRebuiltAfterUndo) {
         const CommandScope command(drawing, "HIDE");
         open<RvcDbCorridor>(id, Access::write)->setRegionVisible(baseline, 0, false);
     }
-    EXPECT_FALSE(sectionOf(line)->dataMap().empty()) << "the road is not built yet";
+    EXPECT_TRUE(sectionOf(line)->dataMap().empty()) << "the road follows its own settings too";
     {
         const CommandScope command(drawing, "EDIT");
         widen(1, 6);
     }
-    EXPECT_TRUE(sectionOf(line)->dataMap().empty());
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
     EXPECT_TRUE(sectionOf(line)->dataMap().empty());
