@@ -20,6 +20,8 @@ StandingLabels::StandingLabels(const RvcDispRepTDataCorridor& data, const Sectio
       toDrawing_(CxGeMatrix3d::fromCoordSystem({plane.origin, plane.right(), {0, 0, 1}, plane.alongRoad * -1.0})),
       toPlane_(toDrawing_.inverse().value_or(CxGeMatrix3d())) {}
 
+StandingLabels::~StandingLabels() { data_.corridor->imp().markers.drop(noViewKey); }
+
 void StandingLabels::keepClearOf(CxGePoint3dArray line) {
     for (CxGePoint3d& point : line)
         point = toPlane_ * point;
@@ -40,8 +42,10 @@ void StandingLabels::add(const CorridorMarker::Element& element, const ElementLa
         drawn.outline = {label.start, label.end};
         drawn.side = onBaseline.offsetOf(label.end) < onBaseline.offsetOf(label.start) ? -1 : 1;
     }
-    const int64_t marker = data_.addMarker({CopyOnWrite(std::move(drawn))});
-    if (marker <= 0) return;
+    const CorridorMarker piece{CopyOnWrite(std::move(drawn))};
+    int64_t marker = data_.addMarker(piece);
+    // Labels are asked by their marker for what they say, even where nothing can be picked.
+    if (marker == 0) marker = data_.corridor->imp().markers.add(noViewKey, piece);
     CxGePoint2dArray area;
     for (const CxGePoint3d& corner : label.outline)
         area.push_back((toPlane_ * corner).inPlan());

@@ -21,6 +21,9 @@ struct SectionPlane {
 class StandingLabels {
 public:
     StandingLabels(const RvcDispRepTDataCorridor& data, const SectionPlane& plane);
+    ~StandingLabels();
+    StandingLabels(const StandingLabels&) = delete;
+    StandingLabels& operator=(const StandingLabels&) = delete;
 
     /// Notes a line of the cross-section.
     void keepClearOf(CxGePoint3dArray line);

@@ -102,6 +102,10 @@ TEST_F(CorridorSectionDrawing, HasLabelsThatReadFromItsPlane) {
     ASSERT_TRUE(drawn);
     EXPECT_EQ(drawn->text, "Top");
     EXPECT_EQ(drawn->side, 1);
+
+    CxDbDatabase other;
+    const WorkingDatabase elsewhere(&other);
+    EXPECT_EQ(std::ranges::count(draw(10), std::string("-2.00%"), &Primitive::words), 1) << "nothing can be picked";
 }
 
 TEST_F(CorridorSectionDrawing, TellsGradesAsEachBaselineSeesThem) {
