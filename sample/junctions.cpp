@@ -61,7 +61,7 @@ CxDbObjectId addJunction(CxDbDatabase& drawing, const SampleCorridor& sample, Cx
 
 /// Moves assemblies that came into the drawing, and their captions, from its corner to those of the sample.
 void bringNear(CxDbDatabase& drawing, const CxDbObjectIdArray& known) {
-    constexpr CxGePoint3d lowest{60, -125, 0};
+    constexpr CxGePoint3d lowest{60, -158, 0};
     std::optional<CxGeVector3d> way;
     for (const CxDbObjectId id : objectsOf<RvcDbAssembly>(&drawing)) {
         if (std::ranges::find(known, id) != known.end()) continue;

@@ -8,6 +8,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/text.h"
+#include "platform/host/gi/picture.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
 #include "platform/xml/document.h"
@@ -109,6 +110,22 @@ std::unique_ptr<CxDbDatabase> readDrawing(const RvcFilename& file) {
     return drawing;
 }
 
+/// The box around all that people see of an assembly, labels too.
+CxDbExtents drawnExtents(RvcDbAssembly& assembly) {
+    CxDbExtents box(assembly.location(), assembly.location());
+    View nobody; // what was drawn for others can still be picked
+    nobody.key = noViewKey;
+    const auto add = [&](CxDbEntity& entity) {
+        for (const Primitive& drawn : drawOne(entity, nobody))
+            for (const CxGePoint3d& point : drawn.points)
+                box.addPoint(point);
+    };
+    add(assembly);
+    for (const CxDbObjectId id : assembly.getSubassemblyIdsByGroup())
+        if (const auto subassembly = open<CxDbEntity>(id, Access::read)) add(*subassembly);
+    return box;
+}
+
 } // namespace
 
 CxDbObjectId RvcIntersectionAssemblySet::import(CxDbDatabase& drawing, const RvcFilename& file, std::string_view name,
@@ -125,9 +142,12 @@ CxDbObjectId RvcIntersectionAssemblySet::import(CxDbDatabase& drawing, const Rvc
 void RvcIntersectionAssemblySet::placeImportedAssembly(CxDbObjectId id) {
     const auto assembly = open<RvcDbAssembly>(id, Access::write);
     CxDbDatabase* drawing = assembly->database();
+    if (const auto style = setting(drawing, corridorSettings, attr::codeSetStyle, CxDbObjectId()); style.isValid())
+        assembly->setCodeSetStyleId(style);
+    const CxDbExtents box = drawnExtents(*assembly);
+    const CxGeVector3d size = box.maxPoint() - box.minPoint();
+    const double depth = assembly->location().y - box.minPoint().y;
     const double gap = isMetric(drawing) ? 2 : 5;
-    const auto box = assembly->getGeomExtents();
-    const CxGeVector3d size = box ? box->maxPoint() - box->minPoint() : CxGeVector3d();
     CxGePoint3d place{std::floor(nextPlace_->x), nextPlace_->y, 0};
     if (hasPlaced_)
         place.y += gap + size.y;
@@ -136,11 +156,9 @@ void RvcIntersectionAssemblySet::placeImportedAssembly(CxDbObjectId id) {
     hasPlaced_ = true;
     assembly->setLocation(place);
     assembly->updateSubassemblyLayouts();
-    if (const auto style = setting(drawing, corridorSettings, attr::codeSetStyle, CxDbObjectId()); style.isValid())
-        assembly->setCodeSetStyleId(style);
     const auto caption = drawing->add(std::make_unique<CxDbMText>());
     caption->contents = assembly->name();
-    caption->location = place + CxGeVector3d{gap, -2 * gap, 0};
+    caption->location = place + CxGeVector3d{gap, -std::max(2 * gap, depth), 0};
     caption->width = size.x;
     nextPlace_ = CxGePoint3d{place.x, place.y + size.y, 0};
 }

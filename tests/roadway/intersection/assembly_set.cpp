@@ -2,6 +2,8 @@
 
 #include "platform/base/services.h"
 #include "platform/host/db/database.h"
+#include "platform/host/db/text.h"
+#include "platform/host/gi/picture.h"
 #include "platform/windows/files.h"
 #include "roadway/assembly/assembly.h"
 #include "sample/assembly_builder.h"
@@ -88,6 +90,26 @@ TEST_F(AssemblySets, AskBeforeTheyTakeAnIncompleteFile) {
     set.filePath = "missing.xml";
     EXPECT_FALSE(set.loadFromXml(true));
     EXPECT_EQ(set.getDisplayName(Set::crossingMainCrown, throughRoad), "Through");
+}
+
+TEST_F(AssemblySets, NameWhatTheyBringIntoADrawingWhereNothingElseIs) {
+    Set shipped;
+    shipped.filePath = Set::FindDefaultAssemblySetFiles().front();
+    ASSERT_TRUE(shipped.loadFromXml(false));
+    for (const int32_t region : {0, 3, 8, 9})
+        shipped.getAssemblyId(Set::crossingMainCrown, region, drawing);
+    const Picture picture = drawDrawing(drawing, View::of(drawing.extents()));
+    const CxDbObjectIdArray captions = objectsOf<CxDbMText>(&drawing);
+    EXPECT_EQ(captions.size(), 4u);
+    for (const CxDbObjectId id : captions) {
+        const auto caption = open<CxDbMText>(id, Access::read);
+        const CxGePoint3dArray corners = caption->corners();
+        for (const Primitive& drawn : picture)
+            for (const CxGePoint3d& point : drawn.points)
+                EXPECT_TRUE(drawn.entity == id || point.x < corners[0].x || point.x > corners[2].x ||
+                            point.y < corners[0].y || point.y > corners[2].y)
+                    << caption->contents;
+    }
 }
 
 TEST_F(AssemblySets, RememberTheOneInUse) {
