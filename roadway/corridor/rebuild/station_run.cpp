@@ -1,7 +1,11 @@
 #include "roadway/corridor/rebuild/station_run.h"
 
+#include "platform/base/name_templates.h"
+#include "platform/framework/texts.h"
 #include "platform/land/alignment.h"
 #include "roadway/assembly/structure/structure_changes.h"
+#include "roadway/common/events.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/apply.h"
 #include "roadway/subassembly/subassembly.h"
@@ -41,21 +45,18 @@ void keepUnused(const RvcRoadwayStateData& stored, RvcRoadwayStateData& result) 
     }
 }
 
-/// Lets values that change along the baseline overrule those of the subassemblies.
-void addTransitions(ParamSets& sets, const RvcCorridorTransitionUtils::ValuesBySubassembly& values,
-                    const RvcAssemblyData& structure) {
-    for (const auto& [id, parameters] : values) {
-        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
-        if (!subassembly || !structure.findSubassembly(id)) continue;
-        for (const auto& [name, value] : parameters) {
-            const ParamKind kind = value.type() == ParamType::integer ? ParamKind::integer : ParamKind::real;
-            const RvcVantrelParamValue* own = subassembly->imp().findParam(name, kind);
-            if (!own) continue;
-            RvcVantrelParamValue& driven = *sets[id].addParam(name, kind);
-            driven = *own;
-            driven.isDriven = value.applyToParamValue(driven);
-        }
-    }
+/// Tells the user that a value that he has entered at the present station has no effect: a transition gives another
+/// one.
+void warnOfDriven(CxDbObjectId subassembly, const std::string& name, const RvcVantrelParamValue& value) {
+    constexpr int32_t text = 1832;
+    RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    state.report({subassembly, text, name}, [&] {
+        const std::string& displayName = value.description().displayName;
+        const RvcCurrentRoadwayState& context = state.imp().context;
+        return rebuildEvent(RvcEvent::warning,
+                            formatText(roadwayText(text), displayName.empty() ? name : displayName, nameOf(subassembly),
+                                       stationText(context.alignmentId, context.station, state.database())));
+    });
 }
 
 } // namespace
@@ -100,6 +101,27 @@ void StationRun::describeStation(double station, ParamSets overruled) {
     context.savedParamSets.clear();
 }
 
+void StationRun::addTransitions(double station) {
+    RvcCurrentRoadwayState& context = state_.context;
+    for (const auto& [id, parameters] :
+         RvcCorridorTransitionUtils::valuesAtStation(station, region_.stations.guid, transitions_)) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+        if (!subassembly || !state_.data.getAssemblyData().findSubassembly(id)) continue;
+        for (const auto& [name, value] : parameters) {
+            const ParamKind kind = value.type() == ParamType::integer ? ParamKind::integer : ParamKind::real;
+            const RvcVantrelParamValue* own = subassembly->imp().findParam(name, kind);
+            if (!own) continue;
+            RvcVantrelRoadwayParams& overruled = context.paramSets[id];
+            const bool isEntered = overruled.getParam(name, kind);
+            RvcVantrelParamValue& driven = *overruled.addParam(name, kind);
+            driven = *own;
+            driven.isDriven = value.applyToParamValue(driven);
+            if (isEntered && driven.isDriven) warnOfDriven(id, name, *own);
+        }
+    }
+    context.useParamSets = !context.paramSets.empty();
+}
+
 RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData* stored,
                                       RvcSubassemblyRunStatus& status) {
     state_.data = {};
@@ -114,12 +136,8 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
         state_.data.setFlagWord(stored->flagWord());
     } else
         state_.data.setAssemblyData(assembly_.getAssemblyData());
-    ParamSets overruled = stored ? overruledAt(*stored) : ParamSets();
-    if (!transitions_.empty()) {
-        const auto values = RvcCorridorTransitionUtils::valuesAtStation(station, region_.stations.guid, transitions_);
-        addTransitions(overruled, values, state_.data.getAssemblyData());
-    }
-    describeStation(station, std::move(overruled));
+    describeStation(station, stored ? overruledAt(*stored) : ParamSets());
+    if (!transitions_.empty()) addTransitions(station);
 
     const ApplyRequest request{.station = station,
                                .alignmentId = baseline_.alignmentId,

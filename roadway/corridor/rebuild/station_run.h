@@ -36,6 +36,9 @@ public:
 private:
     using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
     void describeStation(double station, ParamSets overruled);
+    /// Lets values that change along the baseline overrule those of the subassemblies, and those entered at the
+    /// station.
+    void addTransitions(double station);
 
     const RvcImpCorridor& corridor_;
     const CorridorBaseline& baseline_;

@@ -1,5 +1,6 @@
 #include "roadway/corridor/rebuild/changed_transitions.h"
 
+#include "platform/base/event_log.h"
 #include "platform/host/db/clone.h"
 #include "roadway/corridor/model/baseline_transitions.h"
 #include "roadway/corridor/model/region_queries.h"
@@ -142,6 +143,19 @@ TEST_F(ChangedTransitions, DriveWhatHasReplacedTheirLaneAlsoWhenTheDrawingWasSav
     const CorridorRegion& region = again->imp().baselines[line].regions[1];
     EXPECT_NEAR(region.dataAtStation(30)->getSubassemblyData(read->getCxDbObjectId(wider.handle()))->point(1)->y, 6,
                 1e-12);
+}
+
+TEST_F(ChangedTransitions, HoldAlsoWhereTheUserEntersAValueAndHeIsToldOnce) {
+    applyTransitionGroups(*corridor, guid, {widening(25, 35)});
+    corridor->overrideSubassemblyParamAtStation({line, 30, lane}, "Width", ParamKind::real)->set(3.0);
+    eventLog(&drawing).clear();
+    for (int i = 0; i < 2; ++i)
+        corridor->rebuildStation(line, 30);
+    EXPECT_NEAR(widthAt(1, 30), 6, 1e-12);
+    ASSERT_EQ(eventLog(&drawing).size(), 1u);
+    EXPECT_EQ(eventLog(&drawing)[0].message,
+              "\"Width\" of \"Lane\" follows a transition at station 0+030.00. The value that was entered there has no "
+              "effect.");
 }
 
 TEST_F(ChangedTransitions, TellWhetherTheResultsOfARegionAreTheirs) {
