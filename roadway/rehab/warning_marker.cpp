@@ -29,6 +29,7 @@ public:
              int32_t number = ValueFormat::byKind) {
         ValueFormat written = valueFormat(format, settings_);
         if (number != ValueFormat::byKind) written.number = number;
+        if (number == ValueFormat::plain) written.precision += 2; // as exact as in percent
         const auto words = [](int32_t text) { return resourceText("RvcUiRoadway130", text); };
         if (!text.empty()) text += '\n';
         text += words(warning.title) + '\n' +

@@ -85,12 +85,12 @@ TEST_F(Rehab, SaysWhatIsOffBesideTheSection) {
     const CxDbObjectId lane = addSubassembly("x\\own.dll", "Own");
     const auto marker = drawing.add(std::make_unique<RvcDbRehabWarningMarker>());
     marker->location = {5, 6, 0};
-    marker->updateWarningNote(lane, slopes, true, 0.01, -0.002);
+    marker->updateWarningNote(lane, slopes, true, 0.01, -0.006);
     ASSERT_EQ(marker->textItems().size(), 1u);
     const std::string& text = marker->textItems()[0].text;
-    EXPECT_EQ(std::ranges::count(text, '\n'), 5) << text;
-    for (const char* part :
-         {"Slope of Existing Ground\n", "Corrected Cross Slope\n", "gradient is 1.00%; the limit is 0.30%."})
+    EXPECT_EQ(std::ranges::count(text, '\n'), 7) << text;
+    for (const char* part : {"Slope of Existing Ground\n", "Corrected Cross Slope\n",
+                             "gradient is 1.00%; the limit is 0.30%.", "break slope is -0.0060; the limit is 0.0050."})
         EXPECT_NE(text.find(part), std::string::npos) << text;
     marker->updateWarningNote({}, {}, true, {}, {});
     EXPECT_EQ(marker->textItems().size(), 1u) << "no subassembly";
