@@ -31,22 +31,7 @@ bool isTransitionStation(const AddedStation& station) {
     return sameText(station.description, corridorTransitionStationText);
 }
 
-/// Describes stations that only users' changes need there, see RegionBuild::addEditedStations.
-constexpr std::string_view editedStationText = "Edited Station";
 bool isEditedStation(const AddedStation& station) { return sameText(station.description, editedStationText); }
-
-/// Leaves out computed stations close to another one: the road would have a step between the two.
-void makeRoom(std::set<double>& stations, double station) {
-    constexpr double close = 0.1; // of the distance between stations
-    const auto next = stations.lower_bound(station);
-    if (next == stations.begin() || next == stations.end()) return;
-    const auto before = std::prev(next);
-    const double reach = close * (*next - *before);
-    if (*next - station < reach && std::next(next) != stations.end())
-        stations.erase(next);
-    else if (station - *before < reach && before != stations.begin())
-        stations.erase(before);
-}
 
 class RegionBuild {
 public:
@@ -157,6 +142,18 @@ private:
                     added.push_back({station, std::string(editedStationText)});
         for (const AddedStation& each : added)
             if (isEditedStation(each) && isEdited(each.station)) makeRoom(stations, each.station);
+    }
+    /// Leaves out a computed station close to another one: the road would have a step between the two.
+    void makeRoom(std::set<double>& stations, double station) const {
+        constexpr double close = 0.1; // of the distance between stations
+        const auto next = stations.lower_bound(station);
+        if (next == stations.begin() || next == stations.end()) return;
+        const auto before = std::prev(next);
+        const double reach = close * (*next - *before);
+        if (*next - station < reach && std::next(next) != stations.end() && !isEdited(*next))
+            stations.erase(next);
+        else if (station - *before < reach && before != stations.begin() && !isEdited(*before))
+            stations.erase(before);
     }
     static bool isEditedIn(const CorridorRegion& region, double station) {
         const RvcRoadwayStateData* result = region.dataAtStation(station);

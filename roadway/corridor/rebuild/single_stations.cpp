@@ -9,6 +9,7 @@
 #include "roadway/corridor/model/result_places.h"
 #include "roadway/corridor/rebuild/corner_sections.h"
 #include "roadway/corridor/rebuild/station_run.h"
+#include "roadway/corridor/rebuild/station_sets.h"
 #include "roadway/sections/run_status.h"
 
 #include <array>
@@ -123,7 +124,14 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double statio
     std::vector<ChangeKeys> places = placesIn(*this, {.baseline = baseline, .station = station});
     const auto region = regionIndexAtStation(baseline, station);
     if (!region) return Crvx::eNothingThere;
-    if (places.empty()) places.push_back({baseline, *region, station});
+    if (places.empty()) {
+        places.push_back({baseline, *region, station});
+        std::vector<AddedStation> added = *getBaselineAdditionalStations(baseline);
+        added.push_back({station, std::string(editedStationText)}); // for what the user will change there
+        sortAddedStations(added);
+        recordChange(ChangeCode::addedStations, {baseline});
+        imp().baselines[baseline].addedStations.setStations(added, imp().baselines[baseline].alignmentId);
+    }
     for (const ChangeKeys& place : places)
         recordChange(ChangeCode::stationRebuilt, place);
     imp().refreshRegionAssemblies();

@@ -4,9 +4,13 @@
 #include "roadway/common/station_range.h"
 
 #include <set>
+#include <string_view>
 
 class RvcDbAlignment;
 class RvcDbVAlignment;
+
+/// Describes added stations that only users' changes need there. They go with the changes.
+constexpr std::string_view editedStationText = "Edited Station";
 
 /// Keeps only the lowest of stations that lie within corridorTolerance.
 void keepApart(std::set<double>& stations);
