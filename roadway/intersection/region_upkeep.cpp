@@ -15,6 +15,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/corridor/model/region_frequency.h"
+#include "roadway/intersection/adjoining_regions.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/location_label.h"
@@ -275,6 +276,9 @@ Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
         setRegionUpdateInProgress(false);
         return corridor ? Crvx::eInvalidInput : corridor.status();
     }
+    const AdjoiningRegions ofUsers(imp());
     const CxDbObjectIdArray surfaces = corridor->collectRegionTargetIds();
-    return layOutCorridorRegions(*corridor, surfaces.empty() ? CxDbObjectId() : surfaces.front());
+    const auto status = layOutCorridorRegions(*corridor, surfaces.empty() ? CxDbObjectId() : surfaces.front());
+    ofUsers.follow(imp());
+    return status;
 }

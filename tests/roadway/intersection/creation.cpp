@@ -259,6 +259,31 @@ TEST_F(IntersectionCreation, LeavesRegionsOfUsersBesideTheJunction) {
     EXPECT_NE(regions.find("Main 317-343\nMain 343-400\nMain 450-500\n"), std::string::npos) << regions;
 }
 
+TEST_F(IntersectionCreation, StaysBetweenTheRegionsThatUsersHaveLaidUpToIt) {
+    const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
+    auto wanted = request(main, side);
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const CxDbObjectId ofUser = RvcIntersectionCreator::createCorridor(&drawing);
+    {
+        const auto junction = *open<RvcDbIntersection>(intersectionId(), Access::read)->getStationRange(main);
+        const auto corridor = open<RvcDbCorridor>(ofUser, Access::write);
+        const uint32_t line = corridor->addBaseline(main);
+        corridor->insertRegionWithRange(line, {}, {}, {100, junction.start});
+        corridor->insertRegionWithRange(line, {}, {}, {junction.end, 400});
+        corridor->insertRegionWithRange(line, {}, {}, {400, 500});
+    }
+    const std::string before = stretchesOf(ofUser);
+    {
+        const CommandScope command(drawing, "MOVE");
+        open<RvcDbAlignment>(side, Access::write)->setPath({{30, -300}, std::numbers::pi / 2, 0, {{600}}});
+    }
+    EXPECT_EQ(stretchesOf(ofUser), "Main 100-317\nMain 343-400\nMain 400-500\n");
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(stretchesOf(ofUser), before);
+    open<RvcDbAlignment>(side, Access::write)->setPath({{120, -300}, std::numbers::pi / 2, 0, {{600}}});
+    EXPECT_EQ(stretchesOf(ofUser), "Main 100-313\nMain 313-400\nMain 400-500\n") << "it has moved past a region";
+}
+
 TEST_F(IntersectionCreation, SaysThatAMainRoadEndsAtTheJunction) {
     auto wanted = request(addRoad("Stem", {{-200, 0}, 0, 0, {{200}}}, 50, 50), addStraight("Side", 90));
     ASSERT_EQ(create(wanted), Crvx::eOk);
