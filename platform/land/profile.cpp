@@ -18,15 +18,19 @@ CxDbObjectId RvcDbVAlignment::alignmentId() const {
 Crvx::ErrorStatus RvcDbVAlignment::setPoints(std::vector<ProfilePoint> points) {
     if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
     if (points == curve_.points()) return Crvx::eOk;
+    if (!unlocked_.empty()) {
+        assertWriteEnabled();
+        unlocked_ = withoutLocks(points);
+    }
+    return replacePoints(std::move(points));
+}
+
+Crvx::ErrorStatus RvcDbVAlignment::replacePoints(std::vector<ProfilePoint> points) {
+    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    if (points == curve_.points()) return Crvx::eOk;
     editGeometry();
     curve_ = ProfileCurve(std::move(points));
     return Crvx::eOk;
-}
-
-void RvcDbVAlignment::copyPoints(const RvcDbVAlignment& other) {
-    if (other.points() == curve_.points()) return;
-    editGeometry();
-    curve_ = other.curve();
 }
 
 std::optional<double> RvcDbVAlignment::stationOf(const CxGePoint3d& point) const {
@@ -123,11 +127,11 @@ Crvx::ErrorStatus RvcDbVAlignment::setCurbReturnData(CurbReturnProfileData data)
 void RvcDbVAlignment::reverse(double ends) {
     editGeometry();
     std::vector<ProfilePoint> points = curve_.points();
-    for (ProfilePoint& point : points)
-        point.station = ends - point.station;
-    for (double& station : lockedStations_)
-        station = ends - station;
-    std::ranges::reverse(points);
+    for (std::vector<ProfilePoint>* each : {&points, &unlocked_}) {
+        for (ProfilePoint& point : *each)
+            point.station = ends - point.station;
+        std::ranges::reverse(*each);
+    }
     curve_ = ProfileCurve(std::move(points));
 }
 
@@ -183,39 +187,68 @@ void RvcDbVAlignment::collectReferences(ReferenceCollector& references) const {
 
 // ---- Locks
 
-Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks) {
-    constexpr double same = 0.001;
-    std::vector<ProfilePoint> points = this->points();
-    const auto at = [&](double station) {
-        return std::ranges::find_if(
-            points, [&](const ProfilePoint& point) { return std::abs(point.station - station) < same; });
-    };
-    for (const double station : lockedStations_)
-        if (const auto old = at(station); old != points.end()) points.erase(old);
-    std::vector<double> added;
-    for (const PviLock& lock : locks) {
-        if (const auto known = at(lock.station); known != points.end()) {
-            known->elevation = lock.elevation;
-            known->curveLength = 0; // it would pass the point at a distance
-            continue;
-        }
-        const auto next = std::ranges::upper_bound(points, lock.station, {}, &ProfilePoint::station);
-        points.insert(next, {lock.station, lock.elevation});
-        if (!lock.stays) added.push_back(lock.station);
-    }
-    // A curve that would reach past a lock ends there.
+namespace {
+
+bool isSame(double a, double b) { return std::abs(a - b) < 0.001; }
+
+/// The point at a station, or the end.
+template <class Points> auto pointAt(Points& points, double station) {
+    return std::ranges::find_if(points, [&](const ProfilePoint& point) { return isSame(point.station, station); });
+}
+
+void leadThrough(std::vector<ProfilePoint>& points, const PviLock& lock) {
+    if (const auto known = pointAt(points, lock.station); known != points.end()) {
+        known->elevation = lock.elevation;
+        known->curveLength = 0; // it would pass the point at a distance
+    } else
+        points.insert(std::ranges::upper_bound(points, lock.station, {}, &ProfilePoint::station),
+                      {lock.station, lock.elevation});
+}
+
+/// Lets curves end where they would reach past a neighbouring point.
+void shortenCurves(std::vector<ProfilePoint>& points) {
+    constexpr double sliver = 1e-9;
     for (size_t i = 1; i + 1 < points.size(); ++i)
         for (const size_t neighbour : {i - 1, i + 1}) {
-            const double room = std::abs(points[neighbour].station - points[i].station);
-            const double longest = std::max(2 * room - points[neighbour].curveLength, 0.0);
-            points[i].curveLength = std::min(points[i].curveLength, longest);
+            const double room = 2 * std::abs(points[neighbour].station - points[i].station),
+                         overlap = points[i].curveLength + points[neighbour].curveLength - room;
+            if (overlap > sliver) points[i].curveLength = std::max(points[i].curveLength - overlap, 0.0);
         }
-    const Crvx::ErrorStatus status = setPoints(std::move(points));
-    if (!status && added != lockedStations_) {
+}
+
+} // namespace
+
+Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks) {
+    std::vector<ProfilePoint> unlocked = unlocked_.empty() ? points() : unlocked_;
+    for (const PviLock& lock : locks)
+        if (lock.stays) leadThrough(unlocked, lock);
+    shortenCurves(unlocked);
+    std::vector<ProfilePoint> points = unlocked;
+    for (const PviLock& lock : locks)
+        leadThrough(points, lock);
+    shortenCurves(points);
+    if (points == unlocked) unlocked.clear();
+    const Crvx::ErrorStatus status = replacePoints(std::move(points));
+    if (!status && unlocked != unlocked_) {
         assertWriteEnabled();
-        lockedStations_ = std::move(added);
+        unlocked_ = std::move(unlocked);
     }
     return status;
+}
+
+std::vector<ProfilePoint> RvcDbVAlignment::withoutLocks(std::vector<ProfilePoint> edited) const {
+    std::vector<ProfilePoint> unlocked;
+    for (ProfilePoint point : edited) {
+        const auto shown = pointAt(points(), point.station);
+        const auto known = pointAt(unlocked_, point.station);
+        if (shown != points().end()) {
+            if (known == unlocked_.end()) continue; // a lock has added it
+            if (point.elevation == shown->elevation) point.elevation = known->elevation;
+            if (point.curveLength == shown->curveLength) point.curveLength = known->curveLength;
+        }
+        unlocked.push_back(point);
+    }
+    return ProfileCurve::areValid(unlocked) ? unlocked : edited;
 }
 
 const StyleClass* RvcDbVAlignment::styleClass() const { return &styles::profile; }
@@ -232,6 +265,17 @@ void RvcDbVAlignment::fields(FieldList& file) {
     if (file.version() >= 1211) {
         file.optional(offsetData_);
         file.optional(curbReturnData_);
-        file.value(lockedStations_);
+        if (file.version() >= 1213)
+            file.list(unlocked_);
+        else {
+            std::vector<double> added; // stations of the points that locks have added; all else is as they left it
+            file.value(added);
+            if (file.reading() && !added.empty()) {
+                unlocked_ = points();
+                std::erase_if(unlocked_, [&](const ProfilePoint& point) {
+                    return std::ranges::any_of(added, [&](double station) { return isSame(point.station, station); });
+                });
+            }
+        }
     }
 }

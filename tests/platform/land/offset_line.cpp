@@ -82,13 +82,27 @@ TEST(OffsetLine, IsRefusedWhereThereIsNone) {
 TEST(OffsetLine, ProfilesGoThroughTheirLocks) {
     Road road;
     const auto profile = open<RvcDbVAlignment>(road.profile, Access::write);
-    const auto old = profile->points();
-    EXPECT_EQ(profile->applyLocks({{200, 30}, {220, 31}}), Crvx::eOk);
-    EXPECT_EQ(profile->elevationAt(200), 30);
-    EXPECT_EQ(profile->points().size(), 4u);
-    EXPECT_EQ(profile->applyLocks({{300, 25}}), Crvx::eOk) << "the lock at 200 has gone";
-    EXPECT_EQ(profile->elevationAt(300), 25);
-    EXPECT_EQ(profile->points().size(), 4u);
+    const std::vector<ProfilePoint> design{{0, 20}, {200, 24, 80}, {400, 22}};
+    EXPECT_EQ(profile->setPoints(design), Crvx::eOk);
+    // Beside the point, where the curve of that gets shorter, and on it
+    const std::vector<ProfilePoint> beside{{0, 20}, {200, 24, 40}, {220, 31}, {400, 22}},
+        on{{0, 20}, {200, 30}, {400, 22}};
+    EXPECT_EQ(profile->applyLocks({{220, 31}}), Crvx::eOk);
+    EXPECT_EQ(profile->points(), beside);
+    EXPECT_EQ(profile->applyLocks({{200, 30}}), Crvx::eOk);
+    EXPECT_EQ(profile->points(), on);
     EXPECT_EQ(profile->applyLocks({}), Crvx::eOk);
-    EXPECT_EQ(profile->points().size(), old.size());
+    EXPECT_EQ(profile->points(), design);
+
+    // What a user changes meanwhile stays, and only that
+    profile->applyLocks({{200, 30}, {220, 31}});
+    std::vector<ProfilePoint> edited = profile->points();
+    edited.back().elevation = 25;
+    edited.insert(edited.end() - 1, {300, 26});
+    EXPECT_EQ(profile->setPoints(edited), Crvx::eOk);
+    EXPECT_EQ(profile->applyLocks({}), Crvx::eOk);
+    EXPECT_EQ(profile->points(), (std::vector<ProfilePoint>{{0, 20}, {200, 24, 80}, {300, 26}, {400, 25}}));
+    EXPECT_EQ(profile->applyLocks({{.station = 100, .elevation = 28, .stays = true}}), Crvx::eOk);
+    EXPECT_EQ(profile->applyLocks({}), Crvx::eOk);
+    EXPECT_EQ(profile->elevationAt(100), 28);
 }

@@ -170,7 +170,10 @@ TEST_F(IntersectionUpkeep, LocksASideRoadAtEachMainRoad) {
     EXPECT_TRUE(unlockIntersectionPvis(id));
     for (const CxDbObjectId profile : profiles)
         open<RvcDbVAlignment>(profile, Access::write)->setPoints({{0, 64}, {600, 66}});
-    EXPECT_NEAR(levelOf(wanted.roads[1].profileId, 300), 61, 1e-9) << "it is free";
+    EXPECT_EQ(std::ranges::count(open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::read)->points(),
+                                 ProfilePoint{300, 52, 40}),
+              1)
+        << "it is free, and as it was designed";
     EXPECT_NEAR(levelOf(wanted.roads[1].profileId, 450), 65, 1e-9) << "the other lock holds";
     EXPECT_TRUE(lockSideRoadProfileToMainRoad(id));
     expectLocked("led over the first again");
