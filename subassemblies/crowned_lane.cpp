@@ -45,7 +45,7 @@ struct CrownedLane : Code {
     /// Draws both lanes. Points 0, 1 and 2 are the crown and the left and right edge of the surface.
     void draw(CrossSection& section) const override {
         if (!section.isOnRoad()) section.set(turnsWithRoad, 1);
-        const Pavement pavement({section[pave1], section[pave2], section[base], section[subBase]});
+        const Pavement pavement(section, {pave1, pave2, base, subBase});
         const auto crown = section.point(0, 0, Pavement::crown[0]);
 
         struct Edge {

@@ -39,7 +39,7 @@ struct Lane : Code {
         const auto inner = section.point(0, 0, codes[0]);
         const auto outer = section.point(end, end * lean, Pavement::lane[0]);
 
-        const Pavement pavement({section[pave1], section[pave2], section[base], section[subBase]});
+        const Pavement pavement(section, {pave1, pave2, base, subBase});
         const auto innerEnd = pavement.below(section, inner, codes);
         section.addCode(pavement.fill(section, innerEnd, pavement.below(section, outer, Pavement::lane)).bottom,
                         formation);

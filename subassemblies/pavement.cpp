@@ -15,10 +15,14 @@ const Pavement::Codes Pavement::lane{{{"ETW"}, {"ETW_Pave1"}, {"ETW_Pave2"}, {"E
 const Pavement::Codes Pavement::shoulder{{{"EPS"}, {"EPS_Pave1"}, {"EPS_Pave2"}, {"EPS_Base_In"}, {"EPS_Sub_In"}}};
 const Pavement::Codes Pavement::joint{};
 
-Pavement::Pavement(const std::array<double, 4>& depths) {
+Pavement::Pavement(const CrossSection& section, std::initializer_list<Length> depths) {
     double bottom = 0;
-    for (size_t i = 0; i < depths.size(); ++i)
-        if (depths[i] > 0) layers_[count_++] = {i + 1, bottom += depths[i]};
+    size_t number = 0;
+    for (const Length& each : depths) {
+        const double depth = section[each];
+        ++number;
+        if (depth > 0 || section.isDriven(each)) layers_[count_++] = {number, bottom += std::max(depth, 0.0)};
+    }
 }
 
 Pavement::End Pavement::below(CrossSection& section, const Point& surface, const Codes& codes, double baseRise) const {

@@ -5,7 +5,8 @@
 
 #include <array>
 
-/// Two courses of pavement, base and sub-base, between two ends. Layers without depth are left out.
+/// Two courses of pavement, base and sub-base, between two ends. Layers without depth are left out, but for those whose
+/// depth runs out along the road: they taper to nothing.
 class Pavement {
 public:
     using Point = Subassembly::CrossSection::Point;
@@ -14,8 +15,8 @@ public:
     static const Codes crown, lane, shoulder;
     static const Codes joint; ///< no names: the same pavement goes on there
 
-    /// Takes the depths of the layers from the top down.
-    explicit Pavement(const std::array<double, 4>& depths);
+    /// Takes the depths of up to four layers from the top down.
+    Pavement(const Subassembly::CrossSection& section, std::initializer_list<Subassembly::Length> depths);
 
     /// The points at an end: that of the surface and those below it.
     using End = std::array<Point, 5>;

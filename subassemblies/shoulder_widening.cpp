@@ -57,7 +57,7 @@ struct ShoulderWidening : Code {
         section.set(endOffset, foot.offset);
         section.set(endElevation, foot.elevation);
 
-        const Pavement pavement({section[pave1], section[pave2], section[base]});
+        const Pavement pavement(section, {pave1, pave2, base});
         const auto innerEnd = pavement.below(section, inner, Pavement::lane);
         const auto links = pavement.fill(section, innerEnd, pavement.below(section, edge, Pavement::shoulder));
         const auto corner = section.point(0, -depth, Pavement::lane[4]);

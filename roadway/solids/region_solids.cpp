@@ -1,11 +1,13 @@
 #include "roadway/solids/region_solids.h"
 
+#include "platform/math/polygon.h"
 #include "roadway/common/stopwatches.h"
 #include "roadway/solids/diagnostics.h"
 #include "roadway/solids/shape_boundary.h"
 #include "roadway/solids/solid_settings.h"
 
 #include <algorithm>
+#include <array>
 #include <tuple>
 
 Kgm::Tags CodeNumbers::of(const CodeList& codes) {
@@ -165,6 +167,38 @@ struct Run {
     std::vector<double> stations;
     std::vector<Outline> outlines;
 };
+struct Stretch {
+    std::span<const double> stations;
+    std::span<const Outline> outlines;
+};
+
+/// Whether a shape has an area anywhere between two stations. On the way there the area is a quadratic function: it is
+/// nothing everywhere when it is nothing at three places.
+bool hasArea(const Outline& outline, const Outline& next) {
+    const auto &edges = outline.wire.edges, &nextEdges = next.wire.edges;
+    if (edges.size() != nextEdges.size()) return true;
+    return std::ranges::any_of(std::array{0.0, 0.5, 1.0}, [&](double way) {
+        CxGePoint3dArray corners;
+        for (size_t i = 0; i < edges.size(); ++i)
+            corners.push_back(edges[i].start.position + (nextEdges[i].start.position - edges[i].start.position) * way);
+        return RvcGeUtils::polygonArea(corners, true) > Kgm::leastLength;
+    });
+}
+
+/// The stretches along which there is something of a shape. A run in which it never has an area comes as a whole.
+std::vector<Stretch> solidStretches(const Run& run) {
+    std::vector<Stretch> stretches;
+    const size_t count = run.stations.size();
+    for (size_t first = 0, last = 0; first + 1 < count; first = std::max(last, first + 1)) {
+        for (last = first; last + 1 < count && hasArea(run.outlines[last], run.outlines[last + 1]);)
+            ++last;
+        if (last > first)
+            stretches.push_back({std::span(run.stations).subspan(first, last - first + 1),
+                                 std::span(run.outlines).subspan(first, last - first + 1)});
+    }
+    if (stretches.empty()) stretches.push_back({run.stations, run.outlines});
+    return stretches;
+}
 
 /// All runs of the elements of one subassembly with the same codes.
 struct Track {
@@ -196,7 +230,11 @@ public:
                                  [](const Track& track) { return std::pair(track.line, track.element.subassembly); });
         for (const Track& track : tracks_)
             for (const Run& run : track.runs)
-                sweepRun(track, run);
+                if (track.element.kind != ElementKind::shape)
+                    sweepStretch(track, {run.stations, run.outlines});
+                else
+                    for (const Stretch& stretch : solidStretches(run))
+                        sweepStretch(track, stretch);
         return std::move(result_);
     }
 
@@ -256,36 +294,36 @@ private:
         track.found.clear();
     }
 
-    void sweepRun(const Track& track, const Run& run) {
+    void sweepStretch(const Track& track, const Stretch& stretch) {
         const SweptBody& element = track.element;
-        const bool isShape = element.kind == ElementKind::shape, isSingle = run.stations.size() < 2;
+        const bool isShape = element.kind == ElementKind::shape, isSingle = stretch.stations.size() < 2;
         if (!isShape && isSingle) return;
         std::vector<Kgm::Wire> wires;
-        for (const Outline& outline : run.outlines)
+        for (const Outline& outline : stretch.outlines)
             wires.push_back(outline.wire);
         Kgm::Body body = ruledLoft(wires, isShape ? Kgm::Loft::solid : Kgm::Loft::sheet);
-        if (body) takeOutHoles(body, run);
-        if (!body)
+        if (body) takeOutHoles(body, stretch);
+        if (!body && body.fault() != Kgm::Fault::noVolume) // a layer that has no thickness is no problem
             result_.problems.sweeps.push_back(
-                {element.subassembly, element.codes, run.stations.front(), body.faultText()});
+                {element.subassembly, element.codes, stretch.stations.front(), body.faultText()});
         if (isSingle) return; // no stretch of road lacks it
         SweptBody& swept = (body ? result_.bodies : result_.failed).emplace_back(element);
         swept.occurrence = occurrences_[{track.line, element.kind, element.codes.names()}]++;
-        swept.span = {run.stations.front(), run.stations.back()};
+        swept.span = {stretch.stations.front(), stretch.stations.back()};
         swept.body = std::move(body);
     }
 
     /// Takes the holes out of the body: they go on from station to station as long as their number stays.
-    static void takeOutHoles(Kgm::Body& body, const Run& run) {
-        for (size_t first = 0; first < run.outlines.size();) {
-            const size_t count = run.outlines[first].holes.size();
+    static void takeOutHoles(Kgm::Body& body, const Stretch& stretch) {
+        for (size_t first = 0; first < stretch.outlines.size();) {
+            const size_t count = stretch.outlines[first].holes.size();
             size_t end = first + 1;
-            while (end < run.outlines.size() && run.outlines[end].holes.size() == count)
+            while (end < stretch.outlines.size() && stretch.outlines[end].holes.size() == count)
                 ++end;
             for (size_t hole = 0; hole < count && end - first > 1 && body; ++hole) {
                 std::vector<Kgm::Wire> wires;
                 for (size_t i = first; i < end; ++i)
-                    wires.push_back(run.outlines[i].holes[hole]);
+                    wires.push_back(stretch.outlines[i].holes[hole]);
                 const Kgm::Body taken = ruledLoft(wires, Kgm::Loft::solid);
                 body = taken ? subtract(body, taken) : taken;
             }

@@ -97,3 +97,29 @@ TEST_F(SampleEarthwork, AgreeWithTheirSurfacesAndSolids) {
     EXPECT_EQ(materials[4].name, "Crushed stone");
     EXPECT_NEAR(upTo(4, 360), base, 0.01 * base);
 }
+
+TEST_F(SampleEarthwork, LayersTaperToNothingWhereTheirDepthRunsOut) {
+    const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
+    const CorridorBaseline& baseline = corridor->imp().baselines[0];
+    RvcCorridorTransitionGroupVector groups = corridor->getTransitionGroups(baseline.guid);
+    RvcCorridorTransitionGroup& thinner = groups.emplace_back(groups[0]);
+    thinner.id = Guid::create();
+    thinner.transitions = {{.param = "Pave2Depth",
+                            .startStation = 0,
+                            .endStation = 45,
+                            .startValue = 0.08,
+                            .endValue = 0.0,
+                            .saSide = RvcTransitionSide::right}};
+    thinner.transitions.push_back(thinner.transitions[0]);
+    RvcCorridorTransition& gone = thinner.transitions[1];
+    std::tie(gone.startStation, gone.endStation, gone.startValue) = std::tuple(45, 360, 0.0);
+    corridor->setTransitionGroups(baseline.guid, groups);
+    corridor->rebuildAll(false);
+    const auto solids = solidsOfRegion(baseline, 0);
+    const auto binder = std::ranges::find_if(solids->bodies, [&](const SweptBody& swept) {
+        return swept.subassembly == sample.countryLane && swept.codes == CodeList{"Pave2"};
+    });
+    ASSERT_NE(binder, solids->bodies.end());
+    EXPECT_EQ(binder->span, (StationSpan{0, 45}));
+    EXPECT_NEAR(binder->body.volume(), 3.5 * 0.08 * 45 / 2, 1e-6);
+}

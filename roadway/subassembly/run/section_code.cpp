@@ -102,6 +102,11 @@ double CrossSection::operator[](const Length& length) const {
     return given ? *given : drawingLength(state_ ? state_->database() : nullptr, length.metres, length.feet);
 }
 
+bool CrossSection::isDriven(const Length& length) const {
+    const auto found = record_.findParam(length.name, ParamKind::real);
+    return found && found.value->isDriven;
+}
+
 CrossSection::Point CrossSection::point(double offset, double elevation, const CodeList& codes) {
     const uint32_t index = record_.addPoint(direction_ * offset, elevation);
     record_.point(index)->codes = codes;

@@ -128,6 +128,8 @@ public:
 
     template <class Value> Value operator[](const Input<Value>& input) const;
     double operator[](const Length& length) const;
+    /// Whether the length changes along the road here: a transition gives it.
+    bool isDriven(const Length& length) const;
     int32_t operator[](const Choice& choice) const { return (*this)[Input<int32_t>{choice.name, choice.otherwise}]; }
     template <class Value> void set(const Output<Value>& output, Value value);
 

@@ -181,7 +181,7 @@ TEST_F(RegionSolidsTest, KeepTheirNumbersWhenOneOfThemFails) {
     EXPECT_EQ(solids->bodies[0].occurrence, 1u);
     ASSERT_EQ(solids->failed.size(), 1u);
     EXPECT_EQ(solids->failed[0].span, (StationSpan{0, 30}));
-    EXPECT_EQ(solids->problems.sweeps.at(0).station, 0);
+    EXPECT_TRUE(solids->problems.empty()) << "there is nothing to sweep";
 }
 
 TEST_F(RegionSolidsTest, AreKeptUntilAResultChanges) {
