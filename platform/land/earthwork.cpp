@@ -3,6 +3,7 @@
 #include "platform/framework/texts.h"
 #include "platform/land/hooks.h"
 #include "platform/land/section.h"
+#include "platform/math/outlines.h"
 #include "platform/math/polygon.h"
 
 #include <algorithm>
@@ -58,12 +59,12 @@ double highest(const std::vector<Ends>& pieces, double place) {
     return elevation;
 }
 
-SectionArea areaWithin(const std::vector<CxGePoint2d>& loop) {
+/// The area within a loop that runs counter-clockwise; the other way round it is negative.
+double signedArea(const std::vector<CxGePoint2d>& loop) {
     CxGePoint3dArray points;
     for (const CxGePoint2d& point : loop)
         points.push_back({point.x, point.y, 0});
-    const double area = std::abs(RvcGeUtils::polygonArea(points, false));
-    return {area, area > 0 ? area * RvcGeUtils::polygonCentroid(loop).x : 0};
+    return RvcGeUtils::polygonArea(points, false);
 }
 
 /// The sections of one sample line.
@@ -81,18 +82,24 @@ public:
         return {};
     }
 
-    SectionArea shapeArea(const MaterialBoundary& boundary) const {
-        SectionArea area;
+    /// Appends the outlines of a corridor's shapes. Each runs around its holes too, the other way, and back again.
+    void addShapes(const MaterialBoundary& boundary, std::vector<RvcGeUtils::Outline>& outlines) const {
         for (const auto& section : sections_) {
             if (!isOf(*section, boundary)) continue;
-            ShapeLines boundaries, outlines;
-            if (landHooks().sectionShapes(section->objectId(), boundary.name, boundaries, outlines) != Crvx::eOk)
+            ShapeLines boundaries, shapes;
+            if (landHooks().sectionShapes(section->objectId(), boundary.name, boundaries, shapes) != Crvx::eOk)
                 continue;
-            for (const auto& [shape, loops] : outlines)
-                for (size_t i = 0; i < loops.size(); ++i)
-                    area.add(areaWithin(loops[i]), i == 0 ? 1 : -1); // holes follow the outline
+            for (auto& [number, loops] : shapes) {
+                RvcGeUtils::Outline& outline = outlines.emplace_back();
+                for (auto& loop : loops) { // the holes follow the outline
+                    if (loop.empty()) continue;
+                    if ((signedArea(loop) < 0) == outline.empty()) std::ranges::reverse(loop);
+                    const CxGePoint2d start = outline.empty() ? loop.front() : outline.front();
+                    outline.insert(outline.end(), loop.begin(), loop.end());
+                    outline.insert(outline.end(), {loop.front(), start});
+                }
+            }
         }
-        return area;
     }
 
 private:
@@ -114,8 +121,15 @@ SectionArea areaOf(const MaterialResult& result, const LineSections& sections, b
         area.add(areaBetween(under, over));
     }
     if (turned) return area; // a shape is built once
-    for (const MaterialBoundary& shape : result.shapes)
-        area.add(sections.shapeArea(shape), isUpperBound(shape.condition) ? 1 : -1);
+    for (const bool isAdded : {true, false}) {
+        std::vector<RvcGeUtils::Outline> outlines;
+        for (const MaterialBoundary& shape : result.shapes)
+            if (isUpperBound(shape.condition) == isAdded) sections.addShapes(shape, outlines);
+        for (const auto& [ring, isHole] : RvcGeUtils::uniteOutlines(outlines)) {
+            const double size = signedArea(ring);
+            area.add({size, size * RvcGeUtils::polygonCentroid(ring).x}, isAdded != isHole ? 1 : -1);
+        }
+    }
     return area;
 }
 
@@ -124,6 +138,30 @@ double turnBetween(const RvcDbAlignment& alignment, double from, double to) {
     const auto before = alignment.frameAt(from), after = alignment.frameAt(to);
     if (!before || !after) return 0;
     return std::atan2(before->direction.cross(after->direction).z, before->direction.dot(after->direction));
+}
+
+/// How far the road turns to the left on the way to each line from the one before.
+std::vector<double> turnsTo(const std::vector<std::pair<double, CxDbObjectId>>& lines, CxDbObjectId alignmentId,
+                            const EarthworkMethod& method) {
+    std::vector<double> turns(lines.size());
+    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
+    if (!method.leastTurn || !alignment) return turns;
+    for (size_t i = 1; i < turns.size(); ++i)
+        turns[i] = turnBetween(*alignment, lines[i - 1].first, lines[i].first);
+    for (size_t first = 0, end = 0; first < turns.size(); first = end) {
+        double bend = 0;
+        for (end = first; end < turns.size() && (end == first || turns[end] * turns[first] > 0); ++end)
+            bend += turns[end];
+        if (std::abs(bend) < *method.leastTurn) std::fill(turns.begin() + long(first), turns.begin() + long(end), 0);
+    }
+    return turns;
+}
+
+/// The mean of two areas, as a share of their average.
+double shareOfAverage(int32_t mean, double a, double b) {
+    const bool isPrismoidal = mean == EarthworkMethod::prismoidal;
+    if (a + b <= 0 || (!isPrismoidal && (mean != EarthworkMethod::composite || std::min(a, b) > 0))) return 1;
+    return 2 * (1 + std::sqrt(std::max(a * b, 0.0)) / (a + b)) / 3;
 }
 
 } // namespace
@@ -167,7 +205,8 @@ SectionArea areaBetween(const std::vector<SectionLines>& under, const std::vecto
     return sum;
 }
 
-std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list) {
+std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list,
+                                                const EarthworkMethod& method) {
     std::vector<std::pair<double, CxDbObjectId>> lines;
     for (const CxDbObjectId id : group.sampleLines())
         if (const auto line = open<RvcDbSampleLine>(id, Access::read); line && line->isPlaced())
@@ -193,14 +232,13 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
             add(result, material.name, material.kind, false);
     }
 
-    const auto alignment = open<RvcDbAlignment>(group.alignmentId(), Access::read);
     std::vector<double> moments(parts.size()); // at the line before
-    double lastStation = 0;
-    for (const auto& [station, id] : lines) {
+    const std::vector<double> turns = turnsTo(lines, group.alignmentId(), method);
+    for (size_t k = 0; k < lines.size(); ++k) {
+        const auto& [station, id] = lines[k];
         const auto line = open<RvcDbSampleLine>(id, Access::read);
         const LineSections sections(*line);
         const double acrossTheRoad = std::cos(line->skew());
-        const double turn = alignment ? turnBetween(*alignment, lastStation, station) : 0;
         for (size_t i = 0; i < parts.size(); ++i) {
             EarthworkMaterial& material = materials[i];
             const auto& criteria = parts[i].result->material;
@@ -213,12 +251,12 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
                 const double factor = material.kind == Data::cut    ? criteria.cutFactor
                                       : material.kind == Data::fill ? criteria.fillFactor
                                                                     : 1;
-                now.volume = ((before.area + now.area) * (station - before.station) + bothMoments * turn) / 2 * factor;
+                now.volume = ((before.area + now.area) * (station - before.station) + bothMoments * turns[k]) / 2 *
+                             shareOfAverage(method.mean, before.area, now.area) * factor;
                 now.cumulated = before.cumulated + now.volume;
             }
             material.stations.push_back(now);
         }
-        lastStation = station;
     }
     for (size_t i = 0; i < parts.size(); ++i)
         if (materials[i].kind == Data::cut)
@@ -226,7 +264,8 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
     return materials;
 }
 
-void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const XmlNode& parent) {
+void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
+                    const XmlNode& parent) {
     if (list >= group.materialLists().size()) return;
     const MaterialList& materials = group.materialLists()[list];
     const auto number = [](double value) { return formatText("%.12g", value); };
@@ -235,7 +274,7 @@ void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const XmlNod
     if (const auto alignment = open<RvcDbAlignment>(group.alignmentId(), Access::read))
         top.setAttribute("alignment", alignment->name());
     top.setAttribute("materialList", materials.name);
-    for (const EarthworkMaterial& material : computeEarthwork(group, materials)) {
+    for (const EarthworkMaterial& material : computeEarthwork(group, materials, method)) {
         const XmlNode element = top.add("Material");
         element.setAttribute("name", material.name);
         element.setAttribute("type", material.kind == Data::cut    ? "cut"

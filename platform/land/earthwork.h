@@ -1,13 +1,26 @@
 // How much of each material lies between the sample lines of a group.
 //
 // On each line a material fills the area under every surface that it lies below and over every one that it lies above,
-// and the shapes of corridors that belong to it. Between two lines it has the average of both areas times the distance
-// along the road from the middle of the one to that of the other: in a bend that is longer on the outside. An askew
-// line cuts larger areas than a square one; they count as seen along the road.
+// and the shapes of corridors that belong to it: where several corridors have the same, it counts once. Between two
+// lines it has the mean of both areas times the distance along the road from the middle of the one to that of the
+// other: in a bend that is longer on the outside. An askew line cuts larger areas than a square one; they count as seen
+// along the road.
 #pragma once
 
 #include "platform/land/sample_line.h"
 #include "platform/xml/document.h"
+
+/// How volumes come from the areas on neighbouring lines.
+struct EarthworkMethod {
+    enum Mean : int32_t {
+        averageEndArea = 0,
+        prismoidal = 1, // as between two areas of the same form: exact where widths and heights change evenly
+        composite = 2,  // the average, but a pyramid where the material begins or ends
+    };
+    int32_t mean = averageEndArea;
+    /// A bend that turns the road by less counts as straight. None: every bend does.
+    std::optional<double> leastTurn = 0;
+};
 
 struct EarthworkStation {
     double station = 0, area = 0;
@@ -25,7 +38,8 @@ struct EarthworkMaterial {
 };
 
 /// Computes what a list reports. Materials that are cut and fill come twice. Lines without a place are left out.
-std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list);
+std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list,
+                                                const EarthworkMethod& method = {});
 
 /// An area of a cross-section, and where it lies.
 struct SectionArea {
@@ -44,4 +58,5 @@ SectionArea areaBetween(const std::vector<std::vector<CxGePoint2dArray>>& under,
                         const std::vector<std::vector<CxGePoint2dArray>>& over);
 
 /// Appends the quantities of one material list of the group; nothing when it has no such list.
-void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const XmlNode& parent);
+void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
+                    const XmlNode& parent);

@@ -3,7 +3,7 @@
 #include "platform/base/settings.h"
 #include "platform/base/units.h"
 #include "platform/host/db/database.h"
-#include "platform/land/earthwork.h"
+#include "roadway/quantities/settings.h"
 
 #include <optional>
 #include <stdexcept>
@@ -57,7 +57,7 @@ RvcEarthworkXmlReport::RvcEarthworkXmlReport(CxDbObjectId id, size_t materialLis
     writeSettings();
     const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
     if (!group) throw std::runtime_error("Open object error: " + std::to_string(group.status()));
-    writeEarthwork(*group, materialList, document_.root());
+    writeEarthwork(*group, materialList, earthworkMethod(group->database()), document_.root());
 }
 
 void RvcEarthworkXmlReport::writeHeader(const std::string& styleSheet) {

@@ -247,12 +247,13 @@ size_t Mapping::collectSurfaceIds(CxDbObjectIdArray& ids) const {
     return entries_.size();
 }
 
-Crvx::ErrorStatus Mapping::setSurfaceObject(int32_t entry, int32_t surface, const RvcSampledObjectRef& object) {
+Crvx::ErrorStatus Mapping::setSurfaceObject(int32_t entry, int32_t surface, const RvcSampledObjectRef& object,
+                                            const Guid& surfaceKey) {
     MATERIAL_ENTRY* found = itemAt(entries_, entry);
     SURFACE_ENTRY* item = found ? itemAt(found->surfaces, surface) : nullptr;
     if (!item) return Crvx::eInvalidInput;
     item->object = object;
-    item->surfaceKey = {};
+    item->surfaceKey = surfaceKey;
     return Crvx::eOk;
 }
 

@@ -72,7 +72,9 @@ public:
     Crvx::ErrorStatus getSurfaceIdLists(std::vector<CxDbObjectIdArray>& lists) const;
     /// Appends the objects of all surfaces that the list lacks, a null id too; gives the number of entries.
     size_t collectSurfaceIds(CxDbObjectIdArray& ids) const;
-    Crvx::ErrorStatus setSurfaceObject(int32_t entry, int32_t surface, const RvcSampledObjectRef& object);
+    /// Ties a surface to an object; for a corridor surface this is the corridor, and the key names the surface in it.
+    Crvx::ErrorStatus setSurfaceObject(int32_t entry, int32_t surface, const RvcSampledObjectRef& object,
+                                       const Guid& surfaceKey = {});
 
 private:
     const MATERIAL_ENTRY* entryAt(int32_t entry) const;

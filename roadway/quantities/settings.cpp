@@ -9,10 +9,15 @@
 #include "roadway/quantities/criteria.h"
 #include "roadway/styles/style_classes.h"
 
+#include <numbers>
+
 namespace {
 
 constexpr std::string_view takeOff = "RvcQuantityTakeoff\\RvcTakeOff";
+constexpr std::string_view computeMaterials = "RvcQuantityTakeoff\\RvcComputeMaterials";
 constexpr std::string_view assignToArea = "RvcQuantityTakeoff\\RvcAssignPayItemToArea";
+
+constexpr double oneDegree = std::numbers::pi / 180;
 
 // The headings under which a panel shows them
 constexpr int general = 3748, computing = 3783, reporting = 3784, areas = 3785, information = 3073;
@@ -101,7 +106,7 @@ const SettingDefault areaDefaults[] = {
 };
 const SettingDefault materialDefaults[] = {
     {attr::appliesCurveCorrection, true},
-    {attr::curveCorrectionTolerance, 0.017453292519943295},
+    {attr::curveCorrectionTolerance, oneDegree},
     {attr::volumeMethod, 0},
     {attr::namesVerticalLink, true},
 };
@@ -165,4 +170,12 @@ std::map<uint32_t, std::string> RvcCsiQuantityTakeoff::attributeCommandMap() {
 
 void RvcCsiQuantityTakeoff::ensureTableStyleKind(CxDbDatabase* database) {
     defaultStyle(styles::table3777, database, true);
+}
+
+EarthworkMethod earthworkMethod(CxDbDatabase* drawing) {
+    EarthworkMethod method;
+    method.mean = setting(drawing, computeMaterials, attr::volumeMethod, method.mean);
+    method.leastTurn = setting(drawing, computeMaterials, attr::curveCorrectionTolerance, oneDegree);
+    if (!setting(drawing, computeMaterials, attr::appliesCurveCorrection, true)) method.leastTurn.reset();
+    return method;
 }

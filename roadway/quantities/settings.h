@@ -1,6 +1,8 @@
 // What drawings remember for the commands of quantities.
 #pragma once
 
+#include "platform/land/earthwork.h"
+
 #include <cstdint>
 #include <map>
 #include <string>
@@ -13,3 +15,6 @@ struct RvcCsiQuantityTakeoff {
     /// Sees to it that the drawing has the styles of quantity tables.
     static void ensureTableStyleKind(CxDbDatabase* database);
 };
+
+/// How the drawing computes the volumes of its materials.
+EarthworkMethod earthworkMethod(CxDbDatabase* drawing);

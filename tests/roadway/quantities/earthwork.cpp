@@ -54,6 +54,9 @@ struct Earthwork : testing::Test {
         mapping.matchSampledObjects(group);
     }
     MaterialList list() const { return makeMaterialList(criteria, group); }
+    double cut(const EarthworkMethod& method) const {
+        return computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), list(), method).at(0).volume();
+    }
 };
 
 } // namespace
@@ -101,6 +104,25 @@ TEST_F(Earthwork, IsShorterOnTheInsideOfABend) {
     const auto materials = computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), list());
     EXPECT_NEAR(materials.at(0).stations.at(1).area, 2 * 30, 1e-9);
     EXPECT_NEAR(materials.at(0).volume(), 2 * 30 * 60 * (radius - 5) / radius, 1e-6);
+    EXPECT_NEAR(cut({.leastTurn = 1.2}), materials.at(0).volume(), 1e-6) << "the whole bend turns by 1.5";
+    EXPECT_NEAR(cut({.leastTurn = 1.6}), 2 * 30 * 60, 1e-6);
+    EXPECT_NEAR(cut({.leastTurn = {}}), 2 * 30 * 60, 1e-6);
+}
+
+TEST_F(Earthwork, HasTheMeanThatTheDrawingAsksFor) {
+    // On the way the cut gets narrower: 20, 5 and 0 square metres
+    for (const CxDbObjectId id : open<RvcDbSampleLineGroup>(group, Access::read)->sampleLines()) {
+        const auto line = open<RvcDbSampleLine>(id, Access::write);
+        line->setPlace(line->station(), line->station() == 10 ? 20 : line->station() == 30 ? 10 : 0, 10);
+    }
+    const double average = 20 * 12.5 + 40 * 2.5, pyramid = 40 * 5 / 3.0;
+    EXPECT_NEAR(cut(earthworkMethod(&drawing)), average, 1e-6);
+    const auto settings =
+        open<RvcDbSettings>(commandSettings(&drawing, "RvcQuantityTakeoff\\RvcComputeMaterials"), Access::write);
+    settings->setAttribute(RvcAttribute(attr::volumeMethod, 1));
+    EXPECT_NEAR(cut(earthworkMethod(&drawing)), 20 * (20 + 10 + 5) / 3.0 + pyramid, 1e-6);
+    settings->setAttribute(RvcAttribute(attr::volumeMethod, 2));
+    EXPECT_NEAR(cut(earthworkMethod(&drawing)), 20 * 12.5 + pyramid, 1e-6);
 }
 
 TEST_F(Earthwork, IsReportedAsADocument) {
@@ -127,6 +149,9 @@ TEST_F(Earthwork, LeavesOutMaterialsWithoutTheirSurfaces) {
     EXPECT_EQ(ids, (CxDbObjectIdArray{ground, formation}));
     EXPECT_EQ(mapping.setSurfaceObject(0, 2, {}), Crvx::eInvalidInput);
     EXPECT_EQ(mapping.setSurfaceObject(-1, 0, {}), Crvx::eInvalidInput);
+    const Guid surface = Guid::create();
+    EXPECT_EQ(mapping.setSurfaceObject(0, 1, {formation}, surface), Crvx::eOk);
+    EXPECT_EQ(mapping.entries()[0].surfaces[1].surfaceKey, surface);
 
     open<RvcDbSurfaceTin>(formation, Access::write)->erase();
     EXPECT_EQ(mapping.checkMapping(isIncomplete), Crvx::eOk);
@@ -154,8 +179,11 @@ TEST_F(Earthwork, TakesAwayTheHolesOfShapes) {
             return Crvx::eOk;
         });
     const MaterialResult pipe{{.name = "Concrete"}, {}, {{Data::added, {ground}, {}, "Pipe"}}};
-    const auto materials = computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), {"", {}, {pipe}});
+    MaterialResult copied = pipe;
+    copied.shapes.push_back({Data::added, {formation}, {}, "Pipe"});
+    const auto materials = computeEarthwork(*open<RvcDbSampleLineGroup>(group, Access::read), {"", {}, {pipe, copied}});
     EXPECT_NEAR(materials.at(0).stations.at(0).area, 4 * 4 - 2 * 2, 1e-12);
+    EXPECT_NEAR(materials.at(1).stations.at(0).area, 4 * 4 - 2 * 2, 1e-12) << "two corridors have it there";
 }
 
 TEST_F(Earthwork, LiesBetweenSurfacesWithStepsAndCrossings) {
