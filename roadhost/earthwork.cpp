@@ -1,11 +1,15 @@
 #include "platform/land/earthwork.h"
 
+#include "platform/framework/texts.h"
 #include "platform/windows/filename.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
+#include "roadhost/table.h"
 #include "roadway/quantities/criteria.h"
 #include "roadway/quantities/earthwork_report.h"
 #include "roadway/quantities/name_mapping.h"
+#include "roadway/quantities/settings.h"
+#include "roadway/roadwaystate/run_reports.h"
 
 #include <cstdio>
 #include <stdexcept>
@@ -20,10 +24,23 @@ void provideMaterials(CxDbObjectId id) {
     group->setMaterialLists({makeMaterialList(criteria, id)});
 }
 
-void print(const EarthworkMaterial& material) {
-    for (const EarthworkStation& at : material.stations)
-        std::printf("%s\t%.2f\t%.3f\t%.3f\t%.3f\n", material.name.c_str(), at.station, at.area, at.volume,
-                    at.cumulated);
+std::string rounded(double value) { return formatText("%.2f", value); }
+
+/// Prints how each material grows from line to line, then how much there is of each.
+void print(const RvcDbSampleLineGroup& group, const MaterialList& list) {
+    Table sums({{"Material", Table::left}, {volumeHeading("Volume")}});
+    for (const EarthworkMaterial& material : computeEarthwork(group, list, earthworkMethod(group.database()))) {
+        std::printf("%s\n", material.name.c_str());
+        Table table({{"Station"}, {areaHeading("Area")}, {volumeHeading("Volume")}, {volumeHeading("Sum")}});
+        for (const EarthworkStation& at : material.stations)
+            table.add({stationText(group.alignmentId(), at.station, group.database()), rounded(at.area),
+                       rounded(at.volume), rounded(at.cumulated)});
+        table.print();
+        std::puts("");
+        sums.add({material.name, rounded(material.volume())});
+    }
+    std::printf("%s, sums\n", group.name().c_str());
+    sums.print();
 }
 
 } // namespace
@@ -41,13 +58,11 @@ int earthwork(std::span<const std::string> arguments) {
         std::fprintf(stderr, "The drawing has no sample lines.\n");
         return 1;
     }
-    std::puts("material\tstation\tarea\tvolume\tcumulated");
     for (const CxDbObjectId id : groups) {
         provideMaterials(id);
         const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
         for (const MaterialList& list : group->materialLists())
-            for (const EarthworkMaterial& material : computeEarthwork(*group, list))
-                print(material);
+            print(*group, list);
     }
     if (arguments.size() == 1) return 0;
     try {

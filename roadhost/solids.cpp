@@ -4,12 +4,14 @@
 #include "platform/solid/solid_entity.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
+#include "roadhost/table.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/solids/region_solids.h"
 #include "roadway/solids/solid_export.h"
 #include "roadway/solids/solid_manager.h"
 
+#include <algorithm>
 #include <cstdio>
 
 namespace {
@@ -32,14 +34,44 @@ std::string propertyOf(const CxDbEntity& solid, int32_t name) {
     return {};
 }
 
-void print(const RvcCorridorSolidRecord& record) {
+std::string rounded(double value) { return formatText("%.3f", value); }
+
+using Volumes = std::vector<std::pair<std::string, double>>; // by material, in the order of their first layers
+
+/// Prints a row for each solid, and adds its volume to that of its material.
+void print(const RvcDbCorridor& corridor, const std::vector<RvcCorridorSolidRecord>& solids, Volumes& volumes) {
     constexpr int32_t codeDescriptions = 1717, startStation = 1785, endStation = 1786;
-    const auto solid = open<BodyEntity>(record.solidId, Access::read);
-    if (!solid) return;
-    std::printf("%s\t%s\t%s\t%s\t%s\t%.3f\n", nameOf(record.subassemblyId).c_str(),
-                join(record.codes.names(), ",").c_str(), propertyOf(*solid, codeDescriptions).c_str(),
-                propertyOf(*solid, startStation).c_str(), propertyOf(*solid, endStation).c_str(),
-                solid->body().volume());
+    Table table({{"Alignment", Table::left},
+                 {"From"},
+                 {"To"},
+                 {"Subassembly", Table::left},
+                 {"Codes", Table::left},
+                 {"Material", Table::left},
+                 {volumeHeading("Volume")}});
+    for (const RvcCorridorSolidRecord& record : solids) {
+        const auto solid = open<BodyEntity>(record.solidId, Access::read);
+        if (!solid) continue;
+        const std::string codes = join(record.codes.names(), ", "), material = propertyOf(*solid, codeDescriptions);
+        const double volume = solid->body().volume();
+        table.add({nameOf(corridor.baselineAlignmentId(record.baselineIndex).value_or(CxDbObjectId())),
+                   propertyOf(*solid, startStation), propertyOf(*solid, endStation), nameOf(record.subassemblyId),
+                   codes, material, rounded(volume)});
+        const std::string& name = material.empty() ? codes : material;
+        auto sum = std::ranges::find(volumes, name, &Volumes::value_type::first);
+        if (sum == volumes.end()) sum = volumes.insert(sum, {name, 0});
+        sum->second += volume;
+    }
+    std::printf("%s\n", corridor.name().c_str());
+    table.print();
+    std::puts("");
+}
+
+void print(const Volumes& volumes) {
+    Table table({{"Material", Table::left}, {volumeHeading("Volume")}});
+    for (const auto& [material, volume] : volumes)
+        table.add({material, rounded(volume)});
+    std::puts("Sums");
+    table.print();
 }
 
 void printProblems(const RvcDbCorridor& corridor) {
@@ -55,15 +87,19 @@ int solids(std::span<const std::string> arguments) {
     if (arguments.size() != 1) return usage();
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
-    std::puts("subassembly\tcodes\tmaterial\tfrom\tto\tvolume");
+    Volumes volumes;
     const auto manager =
         open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(*drawing, true), Access::write);
     for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&*drawing)) {
         provideSolids(id, *manager);
-        for (const RvcCorridorSolidRecord& record : manager->solidsOf(id))
-            print(record);
-        printProblems(*open<RvcDbCorridor>(id, Access::read));
+        const auto corridor = open<RvcDbCorridor>(id, Access::read);
+        print(*corridor, manager->solidsOf(id), volumes);
+        printProblems(*corridor);
     }
+    if (volumes.empty())
+        std::puts("No corridor is built yet.");
+    else
+        print(volumes);
     if (const auto status = drawing->save()) return failed("The drawing was not saved", status);
     return 0;
 }

@@ -25,6 +25,7 @@ grep -q "0+580.00" sections.svg; expect "its titles" 0 $?
 
 "$host" rebuild a.road >/dev/full 2>/dev/null; expect "lost output" 1 $?
 cmp -s a.road b.road; expect "a drawing whose output was lost is saved" 1 $?
+"$host" solids a.road | grep -q "^  Gravel  *[1-9]"; expect "the sum of a material" 0 $?
 cp b.road a.road
 "$host" rebuild a.road 2>/dev/null | head -1 >/dev/null
 cmp -s a.road b.road; expect "a drawing whose output was closed early is saved" 1 $?

@@ -1,0 +1,42 @@
+#include "roadhost/table.h"
+
+#include "platform/base/units.h"
+#include "platform/windows/unicode.h"
+
+#include <algorithm>
+#include <cstdio>
+
+void Table::print() const {
+    std::vector<std::vector<std::string>> rows(1);
+    for (const Column& column : columns_)
+        rows[0].push_back(column.heading);
+    rows.insert(rows.end(), rows_.begin(), rows_.end());
+    std::vector<size_t> widths(columns_.size());
+    for (const auto& row : rows)
+        for (size_t i = 0; i < widths.size(); ++i)
+            widths[i] = std::max(widths[i], characterCount(row[i]));
+    for (const auto& row : rows) {
+        std::string line;
+        for (size_t i = 0; i < widths.size(); ++i) {
+            const std::string space(widths[i] - characterCount(row[i]), ' ');
+            line += "  " + (columns_[i].side == left ? row[i] + space : space + row[i]);
+        }
+        line.erase(line.find_last_not_of(' ') + 1);
+        std::puts(line.c_str());
+    }
+}
+
+static std::string withUnit(const std::string& heading, const char* power) {
+    const Unit drawn = linearUnit(nullptr);
+    for (const auto& [known, sign] : {std::pair(unit::metre, "m"),
+                                      {unit::kilometre, "km"},
+                                      {unit::foot, "ft"},
+                                      {unit::inch, "in"},
+                                      {unit::yard, "yd"},
+                                      {unit::mile, "mi"}})
+        if (known == drawn) return heading + " (" + sign + power + ")";
+    return heading;
+}
+std::string lengthHeading(const std::string& heading) { return withUnit(heading, ""); }
+std::string areaHeading(const std::string& heading) { return withUnit(heading, "²"); }
+std::string volumeHeading(const std::string& heading) { return withUnit(heading, "³"); }
