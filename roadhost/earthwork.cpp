@@ -58,6 +58,7 @@ int earthwork(std::span<const std::string> arguments) {
         std::fprintf(stderr, "The drawing has no sample lines.\n");
         return 1;
     }
+    warnOfOldCorridors(*drawing);
     for (const CxDbObjectId id : groups) {
         provideMaterials(id);
         const auto group = open<RvcDbSampleLineGroup>(id, Access::read);

@@ -1,6 +1,9 @@
 #include "roadhost/opened_drawing.h"
 
 #include "roadhost/commands.h"
+#include "roadway/corridor/model/corridor.h"
+
+#include <cstdio>
 
 OpenedDrawing::OpenedDrawing(const std::string& file) {
     if (!module_) {
@@ -10,4 +13,10 @@ OpenedDrawing::OpenedDrawing(const std::string& file) {
     const auto status = drawing_.read(file);
     isOpen_ = status == Crvx::eOk;
     if (!isOpen_) failed("The drawing does not open", status);
+}
+
+void warnOfOldCorridors(CxDbDatabase& drawing) {
+    for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&drawing))
+        if (const auto corridor = open<RvcDbCorridor>(id, Access::read); corridor->isOutOfDate())
+            std::fprintf(stderr, "%s is out of date. Rebuild the drawing first.\n", corridor->name().c_str());
 }

@@ -20,3 +20,6 @@ private:
     const WorkingDatabase working_{&drawing_};
     bool isOpen_ = false;
 };
+
+/// Tells the user which corridors have changed since they were built: what is computed from them is of no use.
+void warnOfOldCorridors(CxDbDatabase& drawing);

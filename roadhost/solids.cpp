@@ -87,6 +87,7 @@ int solids(std::span<const std::string> arguments) {
     if (arguments.size() != 1) return usage();
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
+    warnOfOldCorridors(*drawing);
     Volumes volumes;
     const auto manager =
         open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(*drawing, true), Access::write);
@@ -96,10 +97,7 @@ int solids(std::span<const std::string> arguments) {
         print(*corridor, manager->solidsOf(id), volumes);
         printProblems(*corridor);
     }
-    if (volumes.empty())
-        std::puts("No corridor is built yet.");
-    else
-        print(volumes);
+    print(volumes);
     if (const auto status = drawing->save()) return failed("The drawing was not saved", status);
     return 0;
 }
