@@ -57,6 +57,7 @@ public:
     /// Completes old data, see old_sections.cpp: before version 912 it lacks what stands on offset baselines.
     void afterLoad(uint16_t version);
 
+    Crvx::ErrorStatus erased(bool erasing) override;
     void collectReferences(ReferenceCollector& references) const override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void list() const override;

@@ -105,6 +105,11 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
     return Crvx::eOk;
 }
 
+Crvx::ErrorStatus RvcImpSectionCorridor::erased(bool erasing) {
+    if (!erasing) CommandScope::defer(entity()->objectId()); // nobody has told it what became of its corridor
+    return RvcImpSection::erased(erasing);
+}
+
 Crvx::ErrorStatus RvcDbSectionCorridor::requestUpdate(RvcDbSampleLine& line) {
     if (CommandScope::defer(objectId())) return Crvx::eOk;
     const WriteAccess write(*this);

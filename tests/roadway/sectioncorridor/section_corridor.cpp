@@ -147,6 +147,26 @@ TEST_F(SectionCorridor, IsRightAgainAfterEveryEditAndAfterUndo) {
     }
 }
 
+TEST_F(SectionCorridor, IsRightAgainWhenItComesBackByItself) {
+    const CxDbObjectId line = addLine(5), section = sectionOf(line)->objectId();
+    drawing.undo().clear();
+    const auto erase = [&](bool erasing) {
+        const CommandScope command(drawing, "EDIT");
+        open<CxDbObject>(section, Access::write, {.acceptErased = true})->erase(erasing);
+    };
+    erase(true);
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbCorridor>(id, Access::write)->deleteRegion(baseline, 0);
+        open<RvcDbCorridor>(id, Access::write)->markForRebuild();
+    }
+    erase(false);
+    EXPECT_TRUE(sectionOf(line)->dataMap().empty());
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_NEAR(edgeOf(line).x, 4, 1e-9);
+}
+
 TEST_F(SectionCorridor, FollowsARoadThatIsRebuiltAfterUndo) {
     const CxDbObjectId line = addLine(10);
     {
