@@ -15,6 +15,7 @@ struct Standing {
     WaitingLabel label;
     std::string words; // empty: it shows no text
     TextBox box;       // around its texts
+    double length = 0; // of the link that it names
     bool isDragged = false, isLeftOut = false;
     PlanVector aside;
 
@@ -59,7 +60,10 @@ Standing standingOf(WaitingLabel label, const TesStreamCxGi& out, double scale) 
         texts.push_back(&drawn);
     }
     if (!texts.empty()) standing.box = boxAround(texts);
-    standing.isDragged = valueOf(*standing.label.labelled, attr::isDragged, false, {.marker = standing.label.marker});
+    const RvcAttributeContext marker{.marker = standing.label.marker};
+    standing.isDragged = valueOf(*standing.label.labelled, attr::isDragged, false, marker);
+    const CxGePoint3d start = valueOf(*standing.label.labelled, attr::placedStart, CxGePoint3d(), marker);
+    standing.length = start.planDistanceTo(valueOf(*standing.label.labelled, attr::placedEnd, start, marker));
     return standing;
 }
 
@@ -84,7 +88,7 @@ void spreadSideways(std::vector<Standing*>& row) {
     for (size_t i = 0; i < row.size(); ++i) {
         const PlanBox box = uprightBox(row[i]->box);
         const bool isBeside = i > 0 && box.low.y < before.high.y && before.low.y < box.high.y;
-        constexpr double withGap = 1.4;
+        constexpr double withGap = 1.7; // wider than within a label of several texts
         const double needed = isBeside ? (before.high.x - before.low.x + box.high.x - box.low.x) / 2 * withGap : 0;
         fromFirst.push_back(i == 0 ? 0 : fromFirst.back() + needed);
         clusters.push_back({i, 1, row[i]->box.middle().x - fromFirst[i]});
@@ -124,13 +128,11 @@ public:
                 if (slide(part * label.height(), 3 * width)) return true;
             return false;
         }
-        const auto answer = [&](uint32_t id, const CxGePoint2d& otherwise) {
-            const CxGePoint3d place{otherwise.x, otherwise.y, 0};
-            return valueOf(*label.label.labelled, id, place, {.marker = label.label.marker}).inPlan();
-        };
-        const CxGePoint2d middle = answer(attr::labelPlace, label.box.middle());
-        const double length = answer(attr::placedStart, middle).distanceTo(answer(attr::placedEnd, middle));
-        const double otherSide = -2 * (label.box.middle() - middle).dot(up), furthest = std::min(length, width) / 2;
+        const CxGePoint3d own{label.box.middle().x, label.box.middle().y, 0};
+        const CxGePoint2d middle =
+            valueOf(*label.label.labelled, attr::labelPlace, own, {.marker = label.label.marker}).inPlan();
+        const double otherSide = -2 * (label.box.middle() - middle).dot(up),
+                     furthest = std::min(label.length, width) / 2;
         if (slide(0, furthest) || slide(otherSide, furthest)) return true;
         for (const bool leadMayCross : {false, true})
             for (const PlanVector& place : places) {
@@ -177,8 +179,11 @@ bool isOnSameLine(const Standing& label, const Standing& other) {
     const PlanVector between = other.place().middle() - label.box.middle();
     return label.box.width.isParallelTo(other.box.width, 0.01) &&
            std::abs(between.dot(label.box.height.normalized(0))) < label.height() / 2 &&
-           between.length() < 2 * label.box.width.length();
+           between.length() < 2 * label.box.width.length() + other.length / 2;
 }
+
+/// Whether the label names a link on which it hardly has room.
+bool isOfShortLink(const Standing& label) { return label.length > 0 && 2 * label.length < label.box.width.length(); }
 
 } // namespace
 
@@ -210,7 +215,7 @@ std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<Waiti
         const RoomSearch search(room);
         std::vector<Standing*> settled, crowded;
         for (Standing* each : moving) {
-            if (!search.standsFree(*each)) {
+            if (isOfShortLink(*each) || !search.standsFree(*each)) {
                 crowded.push_back(each);
                 continue;
             }
@@ -224,8 +229,12 @@ std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<Waiti
                 });
             };
             const auto anywhere = [](const auto&...) { return true; };
-            each->isLeftOut =
-                isSaid(isOnSameLine) || (!search.findRoom(*each) && !each->label.area.empty() && isSaid(anywhere));
+            each->isLeftOut = isSaid(isOnSameLine);
+            if (!each->isLeftOut && !search.findRoom(*each) && !each->label.area.empty()) {
+                each->isLeftOut = isSaid(anywhere);
+                each->label.area.clear();
+                search.findRoom(*each);
+            }
             if (each->isLeftOut) continue;
             settle(*each);
             settled.push_back(each);

@@ -11,7 +11,7 @@ struct WaitingLabel {
     Opened<RvcDbLabelStyle> style;
     const IRvcAttributeBin* labelled = nullptr;
     int64_t marker = 0;
-    CxGePoint2dArray area = {}; // of a label that names an area: it never leaves that
+    CxGePoint2dArray area = {}; // of a label that names an area: it leaves that only when there is no room
 };
 
 /// How labels give way to each other and to what stands in the picture.
@@ -31,8 +31,8 @@ struct PlacedLabel {
 };
 
 /// Finds places for labels so that none lies on another one or on a line of the picture, and notes in the room what
-/// they take. Labels that would say the same at the same place are left out but for one, and so are those without room
-/// where the same is said beside them on a straight line, or in another area. Where a user has dragged a label it
-/// stays.
+/// they take. Labels that would say the same at the same place are left out but for one, and so are those without room,
+/// or of short links, where the same is said beside them on a straight line, or in another area. Where a user has
+/// dragged a label it stays.
 std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<WaitingLabel> labels, double scale,
                                      GiveWay way, LabelRoom& room);

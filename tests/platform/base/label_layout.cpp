@@ -18,6 +18,7 @@ struct LabelLayout : testing::Test {
     const WorkingDatabase working{&drawing};
     const CxDbObjectId style = findStyle(styles::label(attr::pointLabel), "Poles", &drawing, true);
     std::vector<RvcAttributeBin> poles;
+    std::vector<CxGePoint2dArray> areas; // that the first labels name
     LabelRoom room;
 
     LabelLayout() {
@@ -43,6 +44,8 @@ struct LabelLayout : testing::Test {
         std::vector<WaitingLabel> labels;
         for (const RvcAttributeBin& pole : poles)
             labels.push_back({open<RvcDbLabelStyle>(style, Access::read), &pole, 1});
+        for (size_t i = 0; i < areas.size(); ++i)
+            labels[i].area = areas[i];
         Recording recording;
         const DrawContext out(recording);
         TesStreamCxGi stream(&out);
@@ -98,6 +101,16 @@ TEST_F(LabelLayout, FindsRoomBetweenTextsAndLines) {
         for (size_t i = 0; i + 1 < boxes.size(); ++i)
             EXPECT_FALSE(boxes[i].touches(box)) << text.words;
     }
+}
+
+TEST_F(LabelLayout, NamesAnAreaFromOutsideWhenALineRunsThroughIt) {
+    addPole(10, "sand");
+    room.addLine(CxGePoint3dArray{{11, -9, 0}, {11, 9, 0}});
+    areas = {{{10, 0}, {12, 0}, {12, 5}, {10, 5}}};
+    const Picture texts = draw(GiveWay::around, Primitive::Kind::text);
+    ASSERT_EQ(texts.size(), 1u);
+    const auto [low, high] = std::ranges::minmax(texts[0].points, {}, &CxGePoint3d::x);
+    EXPECT_TRUE(low.x >= 11 || high.x <= 11);
 }
 
 TEST(LabelRoom, TakesTextsAsTheyLie) {
