@@ -34,11 +34,22 @@ View assemblies(CxDbDatabase& drawing) {
     return View::of(box);
 }
 
-/// The view of a sheet at 1 : 100, which is what its texts are made for.
+/// The view of a sheet at 1 : 100, which is what its texts are made for. The views are moved together first:
+/// they are as high as the road makes them.
 View sections(CxDbDatabase& drawing) {
     constexpr double pixelsPerUnit = 10 * 96 / 25.4;
+    constexpr size_t viewsPerColumn = 11;
+    std::optional<CxGePoint2d> place;
+    for (const CxDbObjectId id : objectsOf<RvcDbSampleLineGroup>(&drawing)) {
+        CxDbObjectIdArray views;
+        for (const CxDbObjectId line : open<RvcDbSampleLineGroup>(id, Access::read)->sampleLines())
+            std::ranges::copy(open<RvcDbSampleLine>(line, Access::read)->sectionViews(), std::back_inserter(views));
+        if (views.empty()) continue;
+        if (!place) place = open<RvcDbSectionView>(views.front(), Access::read)->place();
+        place = arrangeSectionViews(views, *place, viewsPerColumn);
+    }
     CxDbExtents box = extentsOfAll<RvcDbSectionView>(drawing);
-    box.expandBy({4, 4, 0}); // for titles and the texts of the axes
+    box.expandBy({2, 3, 0}); // for titles, the texts of the axes and the legend
     const CxGeVector3d size = box.maxPoint() - box.minPoint();
     View view = View::of(box);
     view.lowerLeft = {-size.x / 2, -size.y / 2};

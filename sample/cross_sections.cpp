@@ -50,11 +50,14 @@ CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, st
     }
     const CxDbObjectId layer = pale(provideLayer("Sample lines", &drawing));
     const auto alignment = open<RvcDbAlignment>(road.alignment, Access::read);
-    for (double station = 0; station <= alignment->endStation(); station += 20)
-        drawing.add(std::make_unique<RvcDbSampleLine>(id, station, 25, 20))->setLayer(layer);
+    for (double station = 0; station <= alignment->endStation(); station += 20) {
+        const auto line = drawing.add(std::make_unique<RvcDbSampleLine>(id, station, 25, 20));
+        line->setName(alignment->stationText(station, 0.01)); // its sections are named after it
+        line->setLayer(layer);
+    }
     const CxDbObjectIdArray views = addSectionViews(id, {}, 1);
     for (size_t i = 0; i < views.size(); ++i)
         open<RvcDbSectionView>(views[i], Access::write)->setPlace(placeOnSheet(i));
-    addSheetLegend(drawing, placeOnSheet(views.size()) + PlanVector{0, 7}, "Cross-sections of " + alignment->name());
+    addSheetLegend(drawing, placeOnSheet(0) - PlanVector{0, 1.4}, "Cross-sections of " + alignment->name());
     return id;
 }

@@ -37,8 +37,8 @@ constexpr Look layers[] = {{"Pave1", 0x333333, "Asphalt, surface course", 253},
                            {"Pave2", 0x5C5C5C, "Asphalt, binder course", 254},
                            {"Base", 0x997A4D, "Crushed stone", 31},
                            {"SubBase", 0x664D33, "Gravel", 33},
-                           {"Curb", 0xADADAD, "Concrete", 9},
-                           {"Sidewalk", 0x858585, "Paving stones", 254}};
+                           {"Curb", 0xADADAD, "Concrete", 143},
+                           {"Sidewalk", 0x858585, "Paving stones", 11}};
 constexpr Look lines[] = {{"ETW", 0xFFFFFF},           {"EPS", 0xADADAD},
                           {"Hinge", 0x858585},         {"Ditch_In", 0x858585},
                           {"Ditch_Out", 0x858585},     {"Back_Curb", 0x858585},
@@ -212,26 +212,28 @@ void styleSample(CxDbDatabase& drawing, const SampleCorridor& sample) {
 
 void addSheetLegend(CxDbDatabase& drawing, const CxGePoint2d& upperLeft, std::string_view title) {
     const CxDbObjectId layer = provideLayer("Legend", &drawing);
-    double y = upperLeft.y;
-    const auto write = [&](double x, double height, std::string_view words) {
+    CxGePoint2d next = upperLeft;
+    const auto write = [&](double height, std::string_view words) {
         const auto text = drawing.add(std::make_unique<CxDbMText>());
         text->contents = words;
         text->textHeight = height;
         text->attachment = 4; // the middle of its left edge
-        text->location = {upperLeft.x + x, y, 0};
+        text->location = {next.x, next.y, 0};
         text->setLayer(layer);
     };
-    write(0, 0.5, title);
-    y -= 0.9;
-    write(0, 0.3, "Scale 1 : 100, offsets and elevations in metres");
+    write(0.5, title);
+    next.x += 20;
+    write(0.3, "Scale 1 : 100, offsets and elevations in metres");
+    next = upperLeft - PlanVector{0, 0.9};
     const auto explain = [&](uint16_t colour, double width, std::string_view words) {
-        y -= 0.7;
         const auto sample = drawing.add(std::make_unique<CxDbPolyline>());
-        sample->vertices = {{{upperLeft.x, y}}, {{upperLeft.x + 1.5, y}}};
+        sample->vertices = {{next}, {next + PlanVector{1.5, 0}}};
         sample->constantWidth = width;
         sample->setColor(CxCmColor::index(colour));
         sample->setLayer(layer);
-        write(2, 0.25, words);
+        next.x += 1.8;
+        write(0.25, words);
+        next.x += 4.6;
     };
     explain(groundOnPaper, 0.05, "Ground");
     for (const Look& look : layers)

@@ -134,26 +134,38 @@ std::optional<SectionContext> sectionContext(CxDbObjectId sectionView) {
     return {};
 }
 
+CxGePoint2d arrangeSectionViews(CxDbObjectIdArray views, const CxGePoint2d& place, size_t viewsPerColumn) {
+    std::ranges::stable_sort(views, {}, [](CxDbObjectId id) {
+        const auto line = open<RvcDbSampleLine>(open<RvcDbSectionView>(id, Access::read)->sampleLineId(), Access::read);
+        return line ? line->station() : 0;
+    });
+    CxGePoint2d next = place, beside = place;
+    for (size_t i = 0; i < views.size(); ++i) {
+        const auto view = open<RvcDbSectionView>(views[i], Access::write);
+        const double gap = plotSize(view->database(), 20, 0.8);
+        if (i % viewsPerColumn == 0) next = beside;
+        view->setPlace(next);
+        const auto frame = view->frame();
+        if (!frame) continue;
+        const CxGePoint2d corner = frame->corners()[2];
+        beside.x = std::max(beside.x, corner.x + gap);
+        next.y = corner.y + gap;
+    }
+    return beside;
+}
+
 CxDbObjectIdArray addSectionViews(CxDbObjectId id, const CxGePoint2d& place, size_t viewsPerColumn) {
     const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
     CxDbObjectIdArray views;
     if (!group || viewsPerColumn == 0) return views;
     CxDbDatabase* drawing = group->database();
-    const double gap = plotSize(drawing, 30, 1.2);
-    CxGePoint2d next = place;
-    double columnEnd = place.x;
     for (const CxDbObjectId line : group->sampleLines()) {
         if (!open<RvcDbSampleLine>(line, Access::read)->sectionViews().empty()) continue;
-        if (!views.empty() && views.size() % viewsPerColumn == 0) next = {columnEnd + gap, place.y};
-        const auto view = drawing->add(std::make_unique<RvcDbSectionView>(line, next));
+        const auto view = drawing->add(std::make_unique<RvcDbSectionView>(line, place));
         view->setLayer(provideLayer(objectLayer(drawing, desc<RvcDbSectionView>()), drawing));
         views.push_back(view->objectId());
-        const auto frame = view->frame();
-        if (!frame) continue;
-        const CxGePoint2d corner = frame->corners()[2];
-        columnEnd = std::max(columnEnd, corner.x);
-        next.y = corner.y + gap;
     }
+    arrangeSectionViews(views, place, viewsPerColumn);
     // Over the paper lie the areas of corridors, and over these the lines of surfaces.
     CxDbObjectIdArray sections = group->sections();
     std::ranges::stable_partition(sections, [](CxDbObjectId id) { return id.runtimeClass() != desc<RvcDbSection>(); });

@@ -75,3 +75,6 @@ std::optional<SectionContext> sectionContext(CxDbObjectId sectionView);
 
 /// Makes a view for each line of a group, in columns from bottom to top. Lines that have one already are left out.
 CxDbObjectIdArray addSectionViews(CxDbObjectId group, const CxGePoint2d& place, size_t viewsPerColumn);
+/// Moves views into columns from bottom to top, by station, with just enough room for titles between what they show
+/// now. Gives the place beside them where others can begin.
+CxGePoint2d arrangeSectionViews(CxDbObjectIdArray views, const CxGePoint2d& place, size_t viewsPerColumn);

@@ -91,10 +91,11 @@ TEST_F(ViewTest, ShowsTheSectionsOfItsLineOverAGrid) {
 }
 
 TEST_F(ViewTest, TheViewsOfAGroupStandInColumns) {
-    for (const double station : {10, 20, 30})
+    for (const double station : {10, 30, 20})
         addLine(station);
-    const CxDbObjectIdArray views = addSectionViews(group, {0, 0}, 2);
+    CxDbObjectIdArray views = addSectionViews(group, {0, 0}, 2);
     ASSERT_EQ(views.size(), 3u);
+    std::swap(views[1], views[2]); // by station
     const auto placeOf = [](CxDbObjectId id) { return open<RvcDbSectionView>(id, Access::read)->place(); };
     EXPECT_EQ(placeOf(views[1]).x, 0);
     EXPECT_GT(placeOf(views[1]).y, 5);
