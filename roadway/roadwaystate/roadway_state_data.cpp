@@ -210,8 +210,8 @@ void RvcRoadwayStateData::adjustVerticalLinks() {
         record.avoidVerticalSegments();
 }
 
-bool RvcRoadwayStateData::isMarked() const {
-    return isEdited() || std::ranges::any_of(records_, [](auto& entry) { return entry.second.hasMarks(); });
+bool RvcRoadwayStateData::hasMarkedElements() const {
+    return std::ranges::any_of(records_, [](auto& entry) { return entry.second.hasMarks(); });
 }
 
 bool RvcRoadwayStateData::hasRunParameters() const {

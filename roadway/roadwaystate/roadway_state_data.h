@@ -135,7 +135,9 @@ public:
     ExtremePoints getExtremePoints() const;
     void adjustVerticalLinks();
     /// Whether the result was changed by hand, as a whole or in any record [hasStationEdits].
-    bool isMarked() const;
+    bool isMarked() const { return isEdited() || hasMarkedElements(); }
+    /// Whether points, links or shapes were changed by hand; subassemblies that were removed or inserted don't count.
+    bool hasMarkedElements() const;
     bool hasRunParameters() const;
     /// Whether a user has overruled parameters. What transitions gave does not count.
     bool hasEnteredParameters() const;

@@ -321,7 +321,8 @@ public:
                                                                   CxDbObjectId assembly = {}) const;
     Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station); // see rebuildStations there
     /// Inserts a subassembly between an existing one and what hangs from it, only at this station; then the
-    /// station is built again. 24 and unchanged: there is no such place, or the subassembly is there already.
+    /// station is built again, without points and links that were changed there by hand. 24 and unchanged: there is no
+    /// such place, or the subassembly is there already.
     Crvx::ErrorStatus insertSubassemblyAtStation(uint32_t baseline, double station, CxDbObjectId added,
                                                  CxDbObjectId existing);
     /// Gives the parameters of this station to the other stations of the range, and builds those

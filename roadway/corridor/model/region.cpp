@@ -33,9 +33,16 @@ bool CorridorRegion::readAssembly() {
     return true;
 }
 
+// Flags by which all stations of a region count as changed by hand
+constexpr uint32_t elementsEverywhere = 1, structureEverywhere = 2 | 4;
+
+bool CorridorRegion::keepsResult(const RvcRoadwayStateData& result) const {
+    return result.has(RvcRoadwayStateData::keepsMarked) && !(editFlags & structureEverywhere) &&
+           (result.hasMarkedElements() || (editFlags & elementsEverywhere && !result.isEdited()));
+}
+
 bool CorridorRegion::keepsStructure(const RvcRoadwayStateData& result) const {
-    constexpr uint32_t everywhere = 2 | 4;
-    return editFlags & everywhere || result.isEdited();
+    return !keepsResult(result) && (editFlags & structureEverywhere || result.isEdited());
 }
 
 RvcAssemblyData CorridorRegion::keptStructure(const RvcRoadwayStateData& result, const RvcAssemblyData& now) const {
@@ -168,8 +175,7 @@ void CorridorRegion::moveResults(const StationSpan& old) {
 }
 
 bool CorridorRegion::hasStationEdits(double station) const {
-    constexpr uint32_t everywhere = 1;
-    if (editFlags & everywhere) return true;
+    if (editFlags & elementsEverywhere) return true;
     const RvcRoadwayStateData* data = dataAtStation(station);
     return data && data->isMarked();
 }

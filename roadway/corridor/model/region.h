@@ -70,7 +70,9 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     void setLayersOf(CxDbObjectId subassembly, const std::string& parameter, std::set<CxDbObjectId> layers);
     /// Takes over structure, name and description of the assembly. False and unchanged: it does not open.
     bool readAssembly();
-    /// Whether a station keeps a structure of its own, because a user has changed it there.
+    /// Whether a rebuild leaves the result as it is, because a user has changed points, links or shapes there.
+    bool keepsResult(const RvcRoadwayStateData& result) const;
+    /// Whether a station is built with a structure of its own, because a user has changed that there.
     bool keepsStructure(const RvcRoadwayStateData& result) const;
     /// The structure that a station keeps, with the edits that the assembly has had since the region read it.
     RvcAssemblyData keptStructure(const RvcRoadwayStateData& result, const RvcAssemblyData& now) const;

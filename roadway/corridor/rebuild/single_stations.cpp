@@ -151,6 +151,8 @@ Crvx::ErrorStatus RvcDbCorridor::insertSubassemblyAtStation(uint32_t baseline, d
         result.setAssemblyData(structure);
         result.set(RvcRoadwayStateData::edited);
         result.set(RvcRoadwayStateData::keepsMarked);
+        for (const CxDbObjectId id : result.getKeyedSubassemblyIds())
+            result.getSubassemblyData(id)->clearMarks(); // else the section would stay as it is
         return imp().rebuildStations(baseline, std::array{station});
     }
     return Crvx::eNothingThere;

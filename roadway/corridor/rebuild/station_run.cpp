@@ -15,13 +15,6 @@ using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 
 namespace {
 
-/// Whether a result was changed by hand in its geometry only: a structure that was changed has yet to be applied.
-bool keepsResult(const CorridorRegion& region, const RvcRoadwayStateData& stored) {
-    constexpr uint32_t everywhere = 1;
-    return stored.has(RvcRoadwayStateData::keepsMarked) && !region.keepsStructure(stored) &&
-           (region.editFlags & everywhere || stored.isMarked());
-}
-
 /// The parameters that were overruled at the station, by their subassembly.
 ParamSets overruledAt(const RvcRoadwayStateData& stored) {
     ParamSets sets;
@@ -169,7 +162,7 @@ void StationRun::pass(double station) {
 void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status) {
     const auto place = findStation(region.stationData(), station);
     const RvcRoadwayStateData* stored = place == region.stationData().end() ? nullptr : &place->second;
-    if (stored && keepsResult(region, *stored)) {
+    if (stored && region.keepsResult(*stored)) {
         station = place->first;
         run.pass(station);
         RvcAssemblyData structure = stored->getAssemblyData();

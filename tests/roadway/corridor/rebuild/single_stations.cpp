@@ -290,4 +290,19 @@ TEST_F(SingleStations, StayBetweenTheOthersOnceTheyAreEdited) {
     EXPECT_TRUE(corridor->getBaselineAdditionalStations(0)->empty());
 }
 
+TEST_F(SingleStations, KeepMovedPointsWhereSubassembliesWereRemovedOrInserted) {
+    const uint32_t line = addRoad({addAssembly(2)});
+    const CxDbObjectIdArray lanes = region(line, 0).assemblyData.getSubassemblyIds();
+    corridor->rebuildAll(false);
+    const auto levelAfterMove = [&](double station) {
+        corridor->movePointsAtStation({line, station, lanes[0], 0}, 1, 0, 0.5);
+        corridor->rebuildAll(true);
+        return region(line, 0).dataAtStation(station)->getSubassemblyData(lanes[0])->point(1)->z;
+    };
+    EXPECT_EQ(corridor->removeSubassemblyAtStation({line, 10, lanes[1]}), Crvx::eOk);
+    EXPECT_NEAR(levelAfterMove(10), 0.5 - 0.08, 1e-12);
+    EXPECT_EQ(corridor->insertSubassemblyAtStation(line, 20, addLane(), lanes[1]), Crvx::eOk);
+    EXPECT_NEAR(levelAfterMove(20), 0.5 - 0.08, 1e-12);
+}
+
 } // namespace
