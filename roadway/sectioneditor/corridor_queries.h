@@ -10,7 +10,7 @@ struct RvcStationRangeRecord;
 /// those of the region at the station for the given baseline, those of the first region for all others.
 std::vector<RvcCSVBaselineChoice> getBaselineChoices(const RvcDbCorridor& corridor, uint32_t baseline, double station);
 
-/// The stations where users have changed results, or overruled parameters; ascending.
+/// Lists the stations where users have changed results, or where they or transitions overrule parameters; ascending.
 std::vector<double> getFlaggedStations(const RvcDbCorridor& corridor, uint32_t baseline);
 
 /// The station ranges of the regions that renew a pavement.
