@@ -14,10 +14,15 @@ constexpr Output<double> slopeUsed{"Lane Slope", {12380}};
 
 constexpr double narrowest = 1e-4; // a lane that runs out has no slope of its own
 
-/// The codes of the inner edge: the crown of the road where the lane hangs from the baseline, no edge beside a lane.
-const Pavement::Codes& innerCodes(const CrossSection& section) {
-    if (section.isOnBaseline()) return Pavement::crown;
-    return section.hangsAt("ETW") ? Pavement::joint : Pavement::lane;
+struct EdgeCodes {
+    const Pavement::Codes &begin, &end;
+};
+/// The codes of the edge where the lane hangs, and of that up to which it reaches. On the baseline lies the crown of
+/// the road; but a curb return is the edge of its pavement, which goes on where the lane ends.
+EdgeCodes edgeCodes(const CrossSection& section) {
+    if (!section.isOnBaseline()) return {section.hangsAt("ETW") ? Pavement::joint : Pavement::lane, Pavement::lane};
+    if (section.isAlongCurbReturn()) return {Pavement::lane, Pavement::joint};
+    return {Pavement::crown, Pavement::lane};
 }
 
 struct Lane : Code {
@@ -35,14 +40,13 @@ struct Lane : Code {
         if (edgeLevel && end > narrowest) lean = *edgeLevel / end;
         if (superelevation) section.turnWithRoad();
         section.set(slopeUsed, lean);
-        const Pavement::Codes& codes = innerCodes(section);
-        const auto inner = section.point(0, 0, codes[0]);
-        const auto outer = section.point(end, end * lean, Pavement::lane[0]);
+        const auto [beginCodes, endCodes] = edgeCodes(section);
+        const auto inner = section.point(0, 0, beginCodes[0]);
+        const auto outer = section.point(end, end * lean, endCodes[0]);
 
         const Pavement pavement(section, {pave1, pave2, base, subBase});
-        const auto innerEnd = pavement.below(section, inner, codes);
-        section.addCode(pavement.fill(section, innerEnd, pavement.below(section, outer, Pavement::lane)).bottom,
-                        formation);
+        const auto innerEnd = pavement.below(section, inner, beginCodes);
+        section.addCode(pavement.fill(section, innerEnd, pavement.below(section, outer, endCodes)).bottom, formation);
         section.join(pavement.bottom(innerEnd), formation);
     }
 };

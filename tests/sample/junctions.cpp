@@ -49,7 +49,9 @@ TEST_F(SampleJunctionsTest, PavementsMeetWithoutHolesAndSteps) {
             for (const auto& [station, result] : baseline.regions[0].stationData()) {
                 RvcRoadwayStateData placed = result;
                 placed.transformToAlignment(baseline.alignmentId, baseline.profileId, "", false, false);
-                const CxGePoint3d inner = placed.records().begin()->second.point(1)->position();
+                const auto& lane = placed.records().begin()->second;
+                EXPECT_TRUE(lane.point(0)->codes.contains("ETW") && lane.point(1)->codes.empty()) << station;
+                const CxGePoint3d inner = lane.point(1)->position();
                 // The lane ends at the edge of the main road or in the middle of the side road.
                 const Beside ends[]{besideLine(inner, main.left.profileId), besideLine(inner, main.right.profileId),
                                     besideLine(inner, side.profileId)};

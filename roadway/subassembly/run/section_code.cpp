@@ -171,6 +171,11 @@ bool CrossSection::isOnBaseline() const {
     return std::abs(offset) <= CxGeContext::gTol.equalPoint;
 }
 
+bool CrossSection::isAlongCurbReturn() const {
+    const auto line = open<RvcDbAlignment>(place_.alignment, Access::read);
+    return line && line->curbReturnData();
+}
+
 bool CrossSection::hangsAt(std::string_view code) const {
     if (!state_) return false;
     const RvcRoadwayStateData& sections = state_->imp().data;

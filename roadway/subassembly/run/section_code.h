@@ -151,6 +151,8 @@ public:
     void join(const Point& begin, std::string_view code);
     /// Whether the subassembly begins on the baseline of the assembly along which it is drawn.
     bool isOnBaseline() const;
+    /// Whether that baseline is a curb return of a junction.
+    bool isAlongCurbReturn() const;
     /// Whether the subassembly hangs from a point that has this code.
     bool hangsAt(std::string_view code) const;
     /// Lets what follows hang from this point, whatever point it was given.
