@@ -1,7 +1,10 @@
 #include "roadway/intersection/actions.h"
 
+#include "platform/base/event_log.h"
+#include "platform/framework/texts.h"
 #include "platform/host/db/command_line.h"
 #include "platform/land/alignment.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/intersection.h"
 
@@ -77,8 +80,12 @@ Crvx::ErrorStatus RvcDbAssocIxCorridor::onEvaluate() {
     return Crvx::eOk;
 }
 
-Crvx::ErrorStatus RvcDbAssocIxCorridor::onDependencyErased(CxDbObjectId) {
+Crvx::ErrorStatus RvcDbAssocIxCorridor::onDependencyErased(CxDbObjectId id) {
     detach(*this);
+    const auto intersection = open<RvcDbIntersection>(ownerId(), Access::read);
+    if (intersection && id != intersection->corridorId())
+        postEvent({RvcEvent::warning, intersection->name(), formatText(roadwayText(2091), intersection->name())},
+                  database());
     return Crvx::eOk;
 }
 

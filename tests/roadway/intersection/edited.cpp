@@ -302,6 +302,21 @@ TEST_F(EditedJunction, KeepsWhatAUserAimsAt) {
     EXPECT_EQ(target(), std::vector{own});
 }
 
+TEST_F(EditedJunction, SaysThatItsRegionsStayWhenALineIsGone) {
+    make();
+    const auto messagesAfterErasing = [&](CxDbObjectId line) {
+        eventLog().clear();
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbAlignment>(line, Access::write)->erase();
+        return std::ranges::count_if(eventLog(), [](const RvcEvent& event) {
+            return event.message.find("no longer follow") != std::string::npos;
+        });
+    };
+    EXPECT_EQ(messagesAfterErasing(side), 0) << "the intersection goes too";
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(messagesAfterErasing(junction()->getQuadrants()[0].curbReturnAlignmentId()), 1);
+}
+
 TEST_F(EditedJunction, WaitsForRoadsThatHaveParted) {
     make();
     const std::string before = stretchesOf(corridorId);
