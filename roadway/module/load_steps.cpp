@@ -16,6 +16,7 @@
 #include "roadway/intersection/intersection.h"
 #include "roadway/module/land_answers.h"
 #include "roadway/packages/file_info_cache.h"
+#include "roadway/quantities/criteria.h"
 #include "roadway/sectioncorridor/old_sections.h"
 #include "roadway/sectioneditor/session.h"
 #include "roadway/sections/code_names.h"
@@ -107,6 +108,10 @@ constexpr Step steps[] = {
      [] { RvcSAFileInfoCache::Instance().clearAllCache(true); }},
 };
 
+void convertOldStyles(CxDbDatabase& drawing, CxDbObjectIdArray&) {
+    RvcDbQuantityTakeoffCriteria::convertAssemblyStyles(drawing);
+}
+
 void restoreCorridorSurfaces(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     const UndoPause unrecorded(drawing);
     for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing))
@@ -144,6 +149,7 @@ struct DrawingStep {
 };
 
 constexpr DrawingStep drawingSteps[] = {
+    {"give old assembly styles their class", convertOldStyles},
     {"rebuild the corridor surfaces that are gone", restoreCorridorSurfaces},
     {"tell how the legs of old intersections run", completeOldIntersections},
     {"find the regions that exported solids belong to", findRegionsOfSolids},

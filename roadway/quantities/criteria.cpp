@@ -6,6 +6,7 @@
 #include "platform/base/settings.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
+#include "roadway/assembly/assembly_style.h"
 #include "roadway/assembly/attribute_ids.h"
 #include "roadway/quantities/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
@@ -165,11 +166,24 @@ void Criteria::collectStyleReferences(ReferenceCollector& references) const {
         references.add(material.style);
 }
 
+bool Criteria::isAssemblyStyle() const { return attributes().find(attr::markerComponent) != nullptr; }
+
 void Criteria::fields(FieldList& file) {
     RvcRoadwayStyle::fields(file);
     // Up to this version assembly styles could be filed under this class. They have no materials.
-    const bool wasAssemblyStyle = file.reading() && file.version() <= 583 && attributes().find(attr::markerComponent);
-    if (!wasAssemblyStyle) file.value(data_);
+    if (!file.reading() || file.version() > 583 || !isAssemblyStyle()) file.value(data_);
+}
+
+void Criteria::convertAssemblyStyles(CxDbDatabase& drawing) {
+    for (const CxDbObjectId id : objectsOf<Criteria>(&drawing)) {
+        auto style = std::make_unique<RvcDbAssemblyStyle>();
+        {
+            const auto criteria = open<Criteria>(id, Access::read);
+            if (!criteria->isAssemblyStyle()) continue;
+            criteria->copyCommonTo(*style);
+        }
+        drawing.replace(id, std::move(style));
+    }
 }
 
 CxDbObjectId Criteria::getCriteriaCollection(CxDbDatabase* database, bool create) {

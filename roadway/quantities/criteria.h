@@ -36,11 +36,16 @@ public:
     void collectStyleReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 
+    /// Gives the assembly styles back their class that old drawings hold as criteria.
+    static void convertAssemblyStyles(CxDbDatabase& drawing);
+
     static CxDbObjectId getCriteriaCollection(CxDbDatabase* database, bool create);
     static CxDbObjectId getDefaultCriteriaId(CxDbDatabase* database, bool create);
     /// Finds a style by its name, and makes none; null when there is none of this name.
     static CxDbObjectId lookupInCriteriaCollection(std::string_view name, CxDbDatabase* database);
 
 private:
+    bool isAssemblyStyle() const;
+
     RvcDbQuantityTakeoffCriteriaData data_;
 };

@@ -180,6 +180,23 @@ CxDbObject& ObjectKeeper::settle(CxDbDatabase& drawing, std::unique_ptr<CxDbObje
     return drawing.objects_.put(handle, std::move(object));
 }
 
+void ObjectKeeper::replace(CxDbObject& old, std::unique_ptr<CxDbObject> made) {
+    if (isOpen(old)) hostAbort("An object is replaced while it is open");
+    CxDbDatabase& drawing = drawingOf(old);
+    std::erase(drawing.classes_[old.class_], old.id_);
+    made->class_ = made->isA();
+    drawing.classes_[made->class_].push_back(old.id_);
+    made->id_ = old.id_;
+    made->owner_ = old.owner_;
+    made->owned_ = std::move(old.owned_);
+    if (CxDbObject* owner = find(old.owner_)) std::ranges::replace(owner->owned_, &old, made.get());
+    drawing.objects_.put(old.id_.handle().value, std::move(made));
+}
+
+void CxDbDatabase::replace(CxDbObjectId id, std::unique_ptr<CxDbObject> object) {
+    if (CxDbObject* old = objects_.at(id.handle().value)) ObjectKeeper::replace(*old, std::move(object));
+}
+
 OpenedObject ObjectKeeper::add(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> made, CxDbObjectId ownerId,
                                bool isClone) {
     if (!made) return {nullptr, Crvx::eNullObject};

@@ -55,6 +55,9 @@ public:
     template <class T> Opened<T> add(std::unique_ptr<T> object, CxDbObjectId owner = {}) {
         return {addObject(std::move(object), owner), Access::write};
     }
+    /// Puts an object in the place of one that nobody has open: it gets its id, its owner and all that it owns. For old
+    /// drawings, which may hold an object under another class; not undone.
+    void replace(CxDbObjectId id, std::unique_ptr<CxDbObject> object);
     /// The id of the object with this handle. Null when unknown; never makes one.
     CxDbObjectId getCxDbObjectId(CxDbHandle handle) const;
 

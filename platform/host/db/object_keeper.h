@@ -84,6 +84,7 @@ public:
     /// Gives the object its place in the drawing.
     static CxDbObject& settle(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> object, CxRxClass* type,
                               uint64_t handle, CxDbObject* owner);
+    static void replace(CxDbObject& old, std::unique_ptr<CxDbObject> made);
     /// Adds an object that its maker still works on: it is open for write, and undone by erasing it.
     static OpenedObject add(CxDbDatabase& drawing, std::unique_ptr<CxDbObject> object, CxDbObjectId owner,
                             bool isClone);

@@ -3,7 +3,9 @@
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly_style.h"
 #include "roadway/assembly/attribute_ids.h"
+#include "roadway/styles/style_classes.h"
 #include "sample/host_program.h"
+#include "tests/support/reopened.h"
 
 #include <gtest/gtest.h>
 
@@ -25,4 +27,21 @@ TEST(CriteriaStyle, HasNoMaterialsWhereItWasOnceAnAssemblyStyle) {
     EXPECT_EQ(read.dwgInFields(file), Crvx::eOk);
     EXPECT_EQ(read.description(), "Old");
     EXPECT_TRUE(read.data().materials.empty());
+}
+
+TEST(CriteriaStyle, IsAnAssemblyStyleAgainWhenAnOldDrawingWasOpened) {
+    const LoadedModule module;
+    CxDbDatabase drawing;
+    const CxDbObjectId collection = styleCollection(styles::assembly, &drawing, true);
+    auto filed = std::make_unique<RvcDbQuantityTakeoffCriteria>();
+    filed->setName("Old");
+    filed->setAttribute(RvcAttribute(attr::markerComponent, 1));
+    const CxDbObjectId old = open<RvcDbStyle>(collection, Access::write)->add(std::move(filed));
+    const auto read = reopened(drawing);
+    const CxDbObjectId style = findStyle(styles::assembly, "Old", read.get());
+    EXPECT_EQ(style.handle(), old.handle());
+    ASSERT_EQ(style.runtimeClass(), desc<RvcDbAssemblyStyle>());
+    EXPECT_EQ(objectsOf<RvcDbAssemblyStyle>(read.get()).back(), style);
+    open<RvcDbStyle>(styleCollection(styles::assembly, read.get(), false), Access::write)->erase();
+    EXPECT_TRUE(style.isErased());
 }
