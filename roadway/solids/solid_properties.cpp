@@ -1,6 +1,8 @@
 #include "roadway/solids/solid_properties.h"
 
 #include "platform/base/name_templates.h"
+#include "platform/base/settings.h"
+#include "platform/base/units.h"
 #include "platform/framework/property_sets.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
@@ -48,7 +50,8 @@ std::string handleOf(CxDbObjectId id) { return id.handle().getIntoAsciiBuffer();
 /// The values of a solid's properties, by the texts that name these.
 std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const RvcCorridorSolidRecord& record,
                                         CxDbDatabase& drawing) {
-    const auto station = [&](double value) { return textOf(RvcAttribute(attr::solidRegionStart, value), &drawing); };
+    const ValueFormat format = valueFormat(attr::solidRegionStart, commandSettings(&drawing, exportToSolids));
+    const auto station = [&](double value) { return formatValue(value, format); };
     const uint32_t baseline = record.baselineIndex, region = record.regionIndex;
     const CxDbObjectId alignment = corridor.baselineAlignmentId(baseline).value_or(CxDbObjectId());
     const CxDbObjectId profile = corridor.baselineProfileId(baseline).value_or(CxDbObjectId());

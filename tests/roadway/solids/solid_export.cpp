@@ -1,9 +1,12 @@
 #include "roadway/solids/solid_export.h"
 
+#include "platform/base/settings.h"
+#include "platform/base/units.h"
 #include "platform/framework/property_sets.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
 #include "platform/solid/solid_entity.h"
+#include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/solids/solid_manager.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
@@ -82,6 +85,8 @@ struct SolidExport : RebuildTest {
 TEST_F(SolidExport, MakesSolidsOfShapesAndBodiesOfLinks) {
     RvcCorridorSolidExportRequest request(id);
     EXPECT_TRUE(exportSolids(request).empty()) << "nothing is selected";
+    open<RvcDbSettings>(commandSettings(&drawing, exportToSolids), Access::write)
+        ->setAttribute(RvcAttribute(formatAttribute(FormatGroup::station, FormatItem::precision), 1));
     request = RvcCorridorSolidExportRequest(id);
     request.selectAll();
     const CxDbObjectIdArray solids = exportSolids(request);
@@ -90,7 +95,7 @@ TEST_F(SolidExport, MakesSolidsOfShapesAndBodiesOfLinks) {
     EXPECT_EQ(solids[1].runtimeClass(), desc<CxDbBody>());
     EXPECT_NEAR(volumeOf(solids[0]), 4 * 0.5 * 20, 1e-6);
     EXPECT_EQ(propertyOf(solids[0], "Code Names"), "Pave1");
-    EXPECT_EQ(propertyOf(solids[2], "Start Station"), "0+020.00");
+    EXPECT_EQ(propertyOf(solids[2], "Start Station"), "0+020.0") << "as the command has it";
     EXPECT_EQ(propertyOf(solids[2], "Volume"), "40.000");
     const auto entity = open<CxDbEntity>(solids[0], Access::read);
     EXPECT_EQ(open<LayerRecord>(entity->layerId(), Access::read)->name, "Pavement");
