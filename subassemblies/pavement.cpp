@@ -21,16 +21,18 @@ Pavement::Pavement(const CrossSection& section, std::initializer_list<Length> de
     for (const Length& each : depths) {
         const double depth = section[each];
         ++number;
-        if (depth > 0 || section.isDriven(each)) layers_[count_++] = {number, bottom += std::max(depth, 0.0)};
+        if (depth > 0 || section.isDriven(each))
+            layers_[count_++] = {number, bottom += std::max(depth, 0.0), depth > 0};
     }
 }
 
 Pavement::End Pavement::below(CrossSection& section, const Point& surface, const Codes& codes, double baseRise) const {
     End end{surface};
     for (size_t i = 0; i < count_; ++i) {
-        const auto& [number, bottom] = layers_[i];
+        const auto& [number, bottom, hasDepth] = layers_[i];
         const double elevation = surface.elevation - bottom + (number >= base ? baseRise : 0);
-        end[i + 1] = section.point(surface.offset, std::min(elevation, end[i].elevation), codes[number]);
+        end[i + 1] =
+            section.point(surface.offset, std::min(elevation, end[i].elevation), hasDepth ? codes[number] : CodeList());
     }
     return end;
 }
@@ -38,10 +40,10 @@ Pavement::End Pavement::below(CrossSection& section, const Point& surface, const
 Pavement::Sides Pavement::fill(CrossSection& section, const End& inner, const End& outer) const {
     Sides sides{section.link(inner[0], outer[0], surface), {}};
     for (size_t i = 1; i <= count_; ++i) {
-        const size_t number = layers_[i - 1].number;
+        const Layer& layer = layers_[i - 1];
         const uint32_t above = sides.bottom, outside = section.link(outer[i - 1], outer[i]);
-        sides.bottom = section.link(inner[i], outer[i], bottoms[number]);
-        section.shape({above, outside, sides.bottom, section.link(inner[i - 1], inner[i])}, materials[number]);
+        sides.bottom = section.link(inner[i], outer[i], layer.hasDepth ? bottoms[layer.number] : CodeList());
+        section.shape({above, outside, sides.bottom, section.link(inner[i - 1], inner[i])}, materials[layer.number]);
         sides.outside.push_back(outside);
     }
     return sides;

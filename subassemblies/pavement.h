@@ -6,7 +6,7 @@
 #include <array>
 
 /// Two courses of pavement, base and sub-base, between two ends. Layers without depth are left out, but for those whose
-/// depth runs out along the road: they taper to nothing.
+/// depth runs out along the road: their shape tapers to nothing, and the rest of them ends there.
 class Pavement {
 public:
     using Point = Subassembly::CrossSection::Point;
@@ -36,6 +36,7 @@ private:
     struct Layer {
         size_t number; // its place in the tables of codes
         double bottom; // below the surface
+        bool hasDepth;
     };
     std::array<Layer, 4> layers_;
     size_t count_ = 0;

@@ -122,4 +122,9 @@ TEST_F(SampleEarthwork, LayersTaperToNothingWhereTheirDepthRunsOut) {
     ASSERT_NE(binder, solids->bodies.end());
     EXPECT_EQ(binder->span, (StationSpan{0, 45}));
     EXPECT_NEAR(binder->body.volume(), 3.5 * 0.08 * 45 / 2, 1e-6);
+    const auto lane = [&](double station) {
+        return baseline.regions[0].dataAtStation(station)->getSubassemblyData(sample.countryLane);
+    };
+    EXPECT_EQ(lane(0)->getLinksWithCode("Pave2").size(), 1u);
+    EXPECT_EQ(lane(45)->getLinksWithCode("Pave2").size(), 0u) << "nobody pays for an area of nothing";
 }
