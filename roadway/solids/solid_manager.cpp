@@ -91,8 +91,9 @@ void RvcDbCorridorSolidMgr::refreshSelection(const RvcDbCorridor& corridor, RvcC
         followSplits(baseline, source, ranges);
         for (RvcCorridorSolidRegionGroup& group : baseline.groups)
             for (RvcCorridorSolidRegionEntry& region : group.regions) {
+                group.span = ranges[region.regionIndex];
                 if (!region.followsRegion()) continue;
-                region.span = group.span = ranges[region.regionIndex];
+                region.span = group.span;
                 if (region.state != SolidChoice::full) continue;
                 region.subassemblies = buildSubassemblyEntries(corridor, baseline.baselineIndex, region.regionIndex,
                                                                selection.defaultStyle, region.subassemblies);

@@ -286,6 +286,7 @@ TEST_F(SolidExport, SolidsOfAPartGoWithTheRoadThere) {
     EXPECT_TRUE(objectsOf<CxDb3dSolid>(&drawing).empty());
     EXPECT_NEAR(volumeWhenRegionEndsAt(20), 4 * 0.5 * 6, 1e-6);
     EXPECT_NEAR(volumeAfterSplit(0, 14), 4 * 0.5 * 6, 1e-6);
+    EXPECT_NEAR(volumeAfterSplit(1, 16), 4 * 0.5 * 6, 1e-6) << "split again";
 }
 
 TEST_F(SolidExport, SolidsStayTheSameEntitiesInADrawingThatTheyAreInsertedInto) {
