@@ -392,7 +392,7 @@ TEST_F(SampleRoadTest, RebuildsItselfAgainAfterItsErasureIsUndone) {
         open<RvcDbCorridor>(sample.corridor, Access::write)->erase();
     }
     drawing.undo().undo();
-    const uint64_t before = baseline.lineInputs();
+    const auto before = baseline.lineInputs();
     {
         const CommandScope command(drawing, "EDIT");
         raiseTheEnd();

@@ -55,7 +55,9 @@ void RvcImpCorridor::formFeatureLines(bool all) {
     const LineRules rules = lineRulesOf(*this);
     for (CorridorBaseline& baseline : baselines) {
         if ((!all && !baseline.areLinesOutOfDate()) || !baseline.canPlaceResults()) continue;
-        baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
+        const auto stretch = all ? std::nullopt : baseline.stretchWithOtherLines();
+        if (!stretch || !renewFeatureLines(baseline.featureLines, baseline, codes, rules, *stretch))
+            baseline.featureLines = buildFeatureLines(baseline, codes, rules, std::move(baseline.featureLines));
         baseline.linesBuiltFrom = baseline.lineInputs();
     }
 }

@@ -1,6 +1,7 @@
 #include "roadway/corridor/features/line_build.h"
 
 #include "platform/base/settings.h"
+#include "roadway/corridor/features/line_renewal.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/section_walk.h"
 
@@ -11,12 +12,13 @@ namespace {
 
 class Build {
 public:
+    /// Prepares to form the lines of a walk, in the memory of old ones.
     Build(const CorridorBaseline& baseline, const std::vector<std::string>& codes, const LineRules& rules,
-          std::vector<BaselineFeatureLines> old)
+          SectionWalk walk, std::vector<BaselineFeatureLines> old = {})
         : baseline_(baseline),
           codes_(codes),
           rules_(rules),
-          walk_(baseline),
+          walk_(std::move(walk)),
           tracks_(walk_.lines().size(), std::vector(codes.size(), Track{LineFormer(walk_.resultCount(), memory_)})) {
         walk_.setSeam(rules.seam);
         for (uint32_t i = 0; i < codes_.size(); ++i)
@@ -28,7 +30,45 @@ public:
     }
 
     std::vector<BaselineFeatureLines> run() {
+        form();
+        return takeLines();
+    }
+
+    /// Takes over what the lines are now in a stretch, see renewFeatureLines.
+    bool renew(std::vector<BaselineFeatureLines>& all, const StationSpan& stretch) {
+        const auto runsElsewhere = [](const SectionWalk::Line& line) { return line.placement.hasOwnAlignment(); };
+        const auto isUnknown = [&](const auto& lines) { return !codeNumbers_.contains(lines.first); };
+        if (rules_.convergeAndDiverge) return false; // where lines have met their whole course tells which one goes on
+        if (std::ranges::any_of(walk_.lines(), runsElsewhere)) return false; // at stations of their own
+        for (const BaselineFeatureLines& lines : all)
+            if (std::ranges::any_of(lines.linesByCode, isUnknown)) return false;
+        const StationSpan formed = form();
+        const bool hasBefore = formed.start < stretch.start - corridorTolerance;
+        const bool hasBehind = formed.end > stretch.end + corridorTolerance;
+        if (!hasBefore && !hasBehind) return false;
+        for (size_t i = 0; i < tracks_.size(); ++i) {
+            const auto isOwner = [&](const auto& lines) { return lines.owner.isSameAs(walk_.lines()[i].owner); };
+            const auto owner = std::ranges::find_if(all, isOwner);
+            for (size_t code = 0; code < codes_.size(); ++code) {
+                LineFormer& former = tracks_[i][code].former;
+                const size_t count = former.lineCount();
+                const std::vector<RvcCorridorFeatureLine> now = former.takeLines();
+                if (now.size() != count) return false; // a single point may belong to another line
+                const bool isKnown = owner != all.end() && owner->linesByCode.contains(codes_[code]);
+                if (isKnown ? !renewStretch(owner->linesByCode[codes_[code]], now, {formed, hasBefore, hasBehind})
+                            : !now.empty())
+                    return false;
+            }
+        }
+        return true;
+    }
+
+private:
+    /// Forms lines through all stations of the walk, and gives the first and the last one.
+    StationSpan form() {
+        StationSpan formed{everywhere.end, everywhere.start};
         while (walk_.nextStation()) {
+            formed = {std::min(formed.start, walk_.station()), std::max(formed.end, walk_.station())};
             bool isBehindBorder = false;
             while (const PlacedSection* section = walk_.nextSection()) {
                 if (!std::exchange(isBehindBorder, section->isBehindBorder) && isBehindBorder) endRegion();
@@ -36,10 +76,9 @@ public:
             }
             goOn(isBehindBorder && rules_.seam == 0);
         }
-        return takeLines();
+        return formed;
     }
 
-private:
     /// One code along one assembly baseline.
     struct Track {
         LineFormer former;
@@ -112,7 +151,7 @@ private:
         for (size_t i = 0; i < tracks_.size(); ++i) {
             BaselineFeatureLines lines{walk_.lines()[i].owner, {}};
             for (size_t code = 0; code < codes_.size(); ++code)
-                if (LineFormer& former = tracks_[i][code].former; former.hasLines())
+                if (LineFormer& former = tracks_[i][code].former; former.lineCount() > 0)
                     lines.linesByCode[codes_[code]] = former.takeLines();
             if (!lines.linesByCode.empty()) all.push_back(std::move(lines));
         }
@@ -141,5 +180,14 @@ std::vector<BaselineFeatureLines> buildFeatureLines(const CorridorBaseline& base
                                                     const std::vector<std::string>& codes, const LineRules& rules,
                                                     std::vector<BaselineFeatureLines> old) {
     const ToleranceScope tolerance(1e-6);
-    return codes.empty() ? std::vector<BaselineFeatureLines>() : Build(baseline, codes, rules, std::move(old)).run();
+    if (codes.empty()) return {};
+    return Build(baseline, codes, rules, SectionWalk(baseline), std::move(old)).run();
+}
+
+bool renewFeatureLines(std::vector<BaselineFeatureLines>& lines, const CorridorBaseline& baseline,
+                       const std::vector<std::string>& codes, const LineRules& rules, const StationSpan& stretch) {
+    const ToleranceScope tolerance(1e-6);
+    SectionWalk walk(baseline);
+    walk.stayNear(stretch);
+    return Build(baseline, codes, rules, std::move(walk)).renew(lines, stretch);
 }

@@ -16,3 +16,8 @@ LineRules lineRulesOf(const RvcImpCorridor& corridor);
 std::vector<BaselineFeatureLines> buildFeatureLines(const CorridorBaseline& baseline,
                                                     const std::vector<std::string>& codes, const LineRules& rules,
                                                     std::vector<BaselineFeatureLines> old = {});
+
+/// Brings feature lines up to date after results have changed in a stretch. False: lines begin or end there otherwise
+/// than before, so that others may go on in other ways too; then all have to be built anew.
+bool renewFeatureLines(std::vector<BaselineFeatureLines>& lines, const CorridorBaseline& baseline,
+                       const std::vector<std::string>& codes, const LineRules& rules, const StationSpan& stretch);

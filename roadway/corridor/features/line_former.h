@@ -47,8 +47,8 @@ public:
     /// Gives the lines in the order in which they began. A single point makes no line.
     std::vector<RvcCorridorFeatureLine> takeLines();
     bool hasEnded() const { return from_.points.empty(); }
-    /// Whether there was any line, even of a single point.
-    bool hasLines() const { return !lines_.empty(); }
+    /// Counts the lines, those of a single point too.
+    size_t lineCount() const { return lines_.size(); }
 
 private:
     struct Section {

@@ -50,9 +50,31 @@ uint64_t CorridorBaseline::resultRevision() const {
     return all;
 }
 
-uint64_t CorridorBaseline::lineInputs() const {
+std::vector<uint64_t> CorridorBaseline::lineInputs() const {
     // What concerns all regions says where the results lie, and which of them count.
-    return combinedRevision(combinedRevision(lineRules.number(), build.resultRevision()), resultRevision());
+    std::vector<uint64_t> inputs{lineRules.number(), build.resultRevision()};
+    for (const CorridorRegion& region : regions)
+        inputs.push_back(region.build.resultRevision());
+    return inputs;
+}
+
+std::optional<StationSpan> CorridorBaseline::stretchWithOtherLines() const {
+    const std::vector<uint64_t> inputs = lineInputs();
+    const size_t common = inputs.size() - regions.size();
+    if (linesBuiltFrom.size() != inputs.size() ||
+        !std::equal(inputs.begin(), inputs.begin() + common, linesBuiltFrom.begin()))
+        return {};
+    // Whether the results of hidden regions count depends on more than revisions, see showsResultsOf.
+    if (std::ranges::any_of(regions, [](auto& region) { return !region.shown && !region.stationData().empty(); }))
+        return {};
+    const std::vector<RegionRange> ranges = regionRanges();
+    std::optional<StationSpan> stretch;
+    for (size_t i = 0; i < regions.size(); ++i) {
+        if (inputs[common + i] == linesBuiltFrom[common + i]) continue;
+        if (!stretch) stretch = ranges[i];
+        stretch = {std::min(stretch->start, ranges[i].start), std::max(stretch->end, ranges[i].end)};
+    }
+    return stretch;
 }
 
 uint64_t CorridorBaseline::stationFingerprint() const {
@@ -153,13 +175,13 @@ void CorridorBaseline::fileBuildState(FieldList& file) {
 void CorridorBaseline::fileLineState(FieldList& file) {
     if (file.kind() != FilerKind::file) {
         lineRules.fields(file);
-        file.value(linesBuiltFrom);
+        file.list(linesBuiltFrom);
         file.value(cornersBuiltFrom);
         return;
     }
     bool isOutOfDate = areLinesOutOfDate();
     file.valueSince(544, isOutOfDate, true);
-    if (file.reading()) linesBuiltFrom = isOutOfDate ? 0 : lineInputs();
+    if (file.reading()) linesBuiltFrom = isOutOfDate ? std::vector<uint64_t>() : lineInputs();
 }
 
 void CorridorBaseline::fileRegions(FieldList& file, StationReferenceKind kind, bool partial) {

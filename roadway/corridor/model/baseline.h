@@ -27,10 +27,10 @@ struct RvcImpCorridor::BASELINE {
     std::vector<BASELINE_FEATURE_LINES> featureLines; // of the last build
     bool enabled = true;
     std::string name;
-    Guid guid = Guid::create();    // stays through edits, saving and undo
-    BuildRecord build;             // of what concerns all its regions
-    Revision lineRules;            // how its feature lines are formed, and for which codes
-    uint64_t linesBuiltFrom = 0;   // see lineInputs
+    Guid guid = Guid::create();           // stays through edits, saving and undo
+    BuildRecord build;                    // of what concerns all its regions
+    Revision lineRules;                   // how its feature lines are formed, and for which codes
+    std::vector<uint64_t> linesBuiltFrom; // see lineInputs
     uint64_t cornersBuiltFrom = 0; // the results that were ended at corners, see resultRevision; 0: there is no corner
     RvcHAStationRefCollection addedStations;
 
@@ -49,9 +49,13 @@ struct RvcImpCorridor::BASELINE {
     uint64_t resultRevision() const;
     /// Whether results have changed since they were ended at the corners of the alignment.
     bool areCornersOutOfDate() const { return cornersBuiltFrom != 0 && cornersBuiltFrom != resultRevision(); }
-    /// A number that stands for the results and the rules that feature lines are formed from now.
-    uint64_t lineInputs() const;
+    /// The revisions of what feature lines are formed from now: their rules, what concerns all regions, and the results
+    /// of each region.
+    std::vector<uint64_t> lineInputs() const;
     bool areLinesOutOfDate() const { return linesBuiltFrom != lineInputs(); }
+    /// The stretch outside which nothing has changed that feature lines are formed from. None: it is the whole
+    /// baseline.
+    std::optional<StationSpan> stretchWithOtherLines() const;
     /// Whether the region has results that count. Of one that was hidden they do until the next build: before that
     /// nobody knows what will be hidden.
     bool showsResultsOf(const ASSEMBLY_INFO& region) const;

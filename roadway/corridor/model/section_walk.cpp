@@ -152,6 +152,17 @@ void SectionWalk::numberGroups() {
 
 // ---- The walk
 
+void SectionWalk::stayNear(const StationSpan& stretch) {
+    size_t first = 0, end = 0;
+    for (size_t next = 0; next < stations_.size(); next = end) {
+        const double station = stations_[next].station;
+        if (station < stretch.start - corridorTolerance) first = next;
+        end = endOfStation(next);
+        if (station > stretch.end + corridorTolerance) break;
+    }
+    stations_ = {stations_.begin() + first, stations_.begin() + end};
+}
+
 bool SectionWalk::nextStation() {
     next_ = end_;
     sections_ = {};

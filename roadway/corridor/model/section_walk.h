@@ -92,6 +92,10 @@ public:
     /// Places what is behind a border this far behind it along the road, so that it does not lie on what ends there.
     void setSeam(double width) { seam_ = width; }
 
+    /// Leaves out all stations but those in a stretch, the last one before it and the first one behind it. Call it
+    /// before the walk.
+    void stayNear(const StationSpan& stretch);
+
     bool nextStation();
     double station() const { return stations_[end_ - 1].station; }
     /// Gives the next cross-section at the station; null: there is none left. Good until the next call.

@@ -1,9 +1,12 @@
 #include "platform/host/db/undo.h"
 #include "platform/land/profile.h"
+#include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
+
+#include <random>
 
 namespace {
 
@@ -189,6 +192,45 @@ TEST_F(FeatureLines, SettingsOfACodeComeBackWithIt) {
     EXPECT_TRUE(model.featureLineCodes.empty());
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     EXPECT_EQ(model.featureLineCodes.at("Edge").payItems, (std::vector<RvcPayItemId>{{"608-01"}}));
+}
+
+// Regions get other results one after the other, with up to two edges of each code on either side.
+TEST_F(FeatureLines, AreThoseOfAWholeBuildWhenOneRegionHasChanged) {
+    addBaseline({{0, 50}, {50, 100}, {100, 150}, {150, 200}});
+    const std::vector<std::string> codes{"Edge", "Kerb", "Toe"};
+    std::mt19937 random(1);
+    const auto fill = [&](uint32_t region) {
+        std::vector<std::pair<double, std::string>> edges;
+        for (const std::string& code : codes)
+            for (int side : {-1, 1})
+                for (uint32_t i = 0, count = random() % 8 == 0 ? random() % 3 : 1; i < count; ++i)
+                    edges.emplace_back(side * (2.0 + random() % 50 / 10.0), code);
+        baseline().regions[region].clearStationData();
+        const double distance = random() % 2 ? 10 : 25;
+        for (double station = 50.0 * region; station <= 50.0 * (region + 1); station += distance) {
+            RvcRoadwayStateData result;
+            result.setAssemblyData(assembly);
+            for (const auto& [offset, code] : edges)
+                result.provideSubassemblyData(lane).addPoint(offset, -0.5, code);
+            baseline().regions[region].putStationData(station, result);
+        }
+        baseline().regions[region].build.built();
+    };
+    for (uint32_t region = 0; region < 4; ++region)
+        fill(region);
+    int renewed = 0;
+    for (int i = 0; i < 400; ++i) {
+        const LineRules rules{.fromOutside = i % 2 == 0, .crossBaseline = i % 4 < 2};
+        std::vector<BaselineFeatureLines> lines = buildFeatureLines(baseline(), codes, rules);
+        baseline().linesBuiltFrom = baseline().lineInputs();
+        fill(random() % 4);
+        const auto stretch = baseline().stretchWithOtherLines();
+        ASSERT_TRUE(stretch);
+        if (!renewFeatureLines(lines, baseline(), codes, rules, *stretch)) continue;
+        ++renewed;
+        ASSERT_EQ(lines.at(0).linesByCode, buildFeatureLines(baseline(), codes, rules).at(0).linesByCode) << i;
+    }
+    EXPECT_GT(renewed, 50) << "many regions have as many edges as their neighbours";
 }
 
 } // namespace

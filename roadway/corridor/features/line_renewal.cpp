@@ -1,0 +1,78 @@
+#include "roadway/corridor/features/line_renewal.h"
+
+#include <algorithm>
+
+namespace {
+
+using Line = RvcCorridorFeatureLine;
+using Points = std::vector<Line::Point>;
+
+/// The part of a line whose ends are those of a piece that was formed anew.
+struct Part {
+    Points* points = nullptr;
+    size_t first = 0, last = 0;
+    std::span<const Line::Point> now;
+
+    bool overlaps(const Part& other) const {
+        return points == other.points && first <= other.last && other.first <= last;
+    }
+};
+
+/// The place of the first point that does not lie before a station.
+size_t placeOf(const Points& points, double station) {
+    return std::ranges::lower_bound(points, station, {}, &Line::Point::station) - points.begin();
+}
+
+bool isSame(const Line::Point& a, const Line::Point& b) {
+    return a.station == b.station && a.offset == b.offset && a.location == b.location;
+}
+
+std::optional<Part> partBetweenItsEnds(std::vector<Line>& lines, std::span<const Line::Point> piece,
+                                       const FormedStretch& stretch) {
+    const Line::Point &front = piece.front(), &back = piece.back();
+    const bool isFirst = front.station <= stretch.span.start + corridorTolerance;
+    const bool isLast = back.station >= stretch.span.end - corridorTolerance;
+    for (Line& line : lines) {
+        Points& points = line.points;
+        const size_t first = placeOf(points, front.station), last = placeOf(points, back.station);
+        if (last == points.size()) continue;
+        const auto hasGap = [](const Line::Point& point) { return point.endsPiece; };
+        if (std::any_of(points.begin() + first, points.begin() + last, hasGap)) continue;
+        const bool beginsThere = isFirst && !stretch.hasBefore ? first == 0 && points[first].station == front.station
+                                                               : isSame(points[first], front);
+        const bool endsThere = isLast && !stretch.hasBehind
+                                   ? last + 1 == points.size() && points[last].station == back.station
+                                   : isSame(points[last], back);
+        if (beginsThere && endsThere && (isLast || points[last].endsPiece == back.endsPiece))
+            return Part{&points, first, last, piece};
+    }
+    return {};
+}
+
+} // namespace
+
+bool renewStretch(std::vector<Line>& lines, const std::vector<Line>& now, const FormedStretch& stretch) {
+    size_t old = 0, found = 0; // points
+    for (const Line& line : lines)
+        old += placeOf(line.points, stretch.span.end + corridorTolerance) -
+               placeOf(line.points, stretch.span.start - corridorTolerance);
+    std::vector<Part> parts;
+    for (const Line& line : now)
+        for (const std::span<const Line::Point> piece : line.pieces()) {
+            const auto part = partBetweenItsEnds(lines, piece, stretch);
+            if (!part || std::ranges::any_of(parts, [&](const Part& other) { return part->overlaps(other); }))
+                return false;
+            found += part->last - part->first + 1;
+            parts.push_back(*part);
+        }
+    if (old != found) return false;
+    std::ranges::sort(parts, std::greater(), &Part::first); // the places of those before stay good
+    for (const Part& part : parts) {
+        Points& points = *part.points;
+        const bool endsPiece = points[part.last].endsPiece;
+        const auto behind = points.erase(points.begin() + part.first, points.begin() + part.last + 1);
+        const auto added = points.insert(behind, part.now.begin(), part.now.end());
+        added[part.now.size() - 1].endsPiece = endsPiece;
+    }
+    return true;
+}
