@@ -328,8 +328,8 @@ void CorridorRegion::fileEntries(FieldList& file) {
     };
     std::vector<std::pair<double, Result>> entries;
     if (!file.reading())
-        for (const auto& [station, result] : stationData())
-            if (result.hasEntries()) entries.emplace_back(station, result);
+        for (const double station : stationsWithEntries())
+            entries.emplace_back(station, stationData().at(station));
     const uint32_t count = file.count(entries.size());
     if (file.reading()) entries.resize(count);
     for (auto& [station, result] : entries) {

@@ -11,6 +11,15 @@ std::vector<double> StationMap::stations() const {
     return stations;
 }
 
+const std::vector<double>& StationMap::stationsWithEntries() const {
+    auto& known = findings_.stationsWithEntries;
+    if (known) return *known;
+    known.emplace();
+    for (const auto& [station, result] : data_)
+        if (result.hasEntries()) known->push_back(station);
+    return *known;
+}
+
 uint64_t StationMap::stamp() const {
     static std::atomic<uint64_t> last = 0;
     if (findings_.stamp == 0) findings_.stamp = ++last;

@@ -25,6 +25,9 @@ public:
     /// The stations with results, in ascending order.
     std::vector<double> stations() const;
 
+    /// The stations of the results that hold what users entered. Looks at all results once after each change.
+    const std::vector<double>& stationsWithEntries() const;
+
     /// The result at a station. Null when nothing lies near enough; of several the first.
     const RvcRoadwayStateData* dataAtStation(double station, double tolerance = corridorTolerance) const;
     RvcRoadwayStateData* dataAtStationForWrite(double station);
@@ -65,6 +68,7 @@ public:
     struct Findings {
         std::optional<CxDbExtents> extents; // in the drawing
         std::optional<uint64_t> stationFingerprint;
+        std::optional<std::vector<double>> stationsWithEntries;
         uint64_t stamp = 0; // 0: nobody has asked yet
         std::map<ElementKind, std::set<std::string>> codes;
         /// What is known in plan. It is also forgotten when the alignments change along which the results lie.
