@@ -40,6 +40,26 @@ private:
     std::map<GridPoint, CxGePoint2d> exact_;
 };
 
+constexpr double narrowest = 0.001; // what is less wide is no ground, and no hole in it
+
+/// Removes the tips of spikes without width, where a ring runs out and back on one line: it would cross itself there.
+void removeSpikes(RvcGeUtils::Outline& ring) {
+    const auto isTip = [&](size_t i) {
+        const PlanVector back = ring[(i + ring.size() - 1) % ring.size()] - ring[i],
+                         on = ring[(i + 1) % ring.size()] - ring[i];
+        return back.dot(on) > 0 && std::abs(back.cross(on)) <= narrowest * std::max(back.length(), on.length());
+    };
+    for (size_t i = 0, sound = 0; sound < ring.size() && ring.size() > 3; i = (i + 1) % ring.size()) {
+        if (!isTip(i)) {
+            ++sound;
+            continue;
+        }
+        ring.erase(ring.begin() + static_cast<ptrdiff_t>(i));
+        i = (i + ring.size() - 2) % ring.size(); // its neighbours may be tips now
+        sound = 0;
+    }
+}
+
 } // namespace
 
 std::vector<RvcGeUtils::GroundRing> RvcGeUtils::uniteOutlines(std::span<const Outline> outlines) {
@@ -68,9 +88,9 @@ std::vector<RvcGeUtils::GroundRing> RvcGeUtils::uniteOutlines(std::span<const Ou
             outline.push_back(places.fromGrid(place));
         if (outline.size() > 1 && outline.front() == outline.back()) outline.pop_back();
         if (grid::winding(ring) == grid::CLOCKWISE) std::reverse(outline.begin(), outline.end());
+        removeSpikes(outline);
         bySize.emplace(grid::area(ring), GroundRing{std::move(outline), isHole});
     };
-    constexpr double narrowest = 0.001;
     for (const auto& piece : pieces) {
         add(grid::polygon_data<int>(piece.begin(), piece.end()), false);
         for (auto hole = piece.begin_holes(); hole != piece.end_holes(); ++hole)

@@ -49,6 +49,16 @@ TEST(UniteOutlines, CoversWhatThePolygonsCover) {
         EXPECT_EQ(areasOf(each.outlines), each.areas) << each.what;
 }
 
+// A mask along such an outline would cross itself.
+TEST(UniteOutlines, LeavesOutSpikesWithoutWidth) {
+    const auto united = RvcGeUtils::uniteOutlines(std::vector<Outline>{
+        square(0, 0), {{10, 9}, {10 + 3e-8, 20}, {10 + 6e-8, 9}}, {{0, 9}, {-3, 9 + 2e-8}, {0, 9 + 4e-8}}});
+    ASSERT_EQ(united.size(), 1u);
+    EXPECT_TRUE(RvcGeUtils::isSimplePolygon(united[0].outline));
+    for (const CxGePoint2d& point : united[0].outline)
+        EXPECT_TRUE(point.x > -1 && point.y < 11) << point.x << " " << point.y;
+}
+
 TEST(UniteOutlines, KeepsThePointsThatItWasGiven) {
     const double third = 1 / 3.0;
     const Outline given{{third, third}, {7 * third, third}, {third, 5 * third}};
