@@ -49,7 +49,7 @@ public:
                 rows[i].addOpposite(before, frame->direction * seam);
             }
             for (const Row& row : rows)
-                addRow(row, frame);
+                addRow(row, frame, rows.size() > 1);
         }
     }
 
@@ -144,19 +144,21 @@ private:
         return known->second;
     }
 
-    void addRow(const Row& row, const std::optional<AlignmentFrame>& frame) {
+    /// Adds what a region has at a station. Rows on both sides of a border keep their links as breaklines in any case:
+    /// so near to each other, triangles would else take points of both.
+    void addRow(const Row& row, const std::optional<AlignmentFrame>& frame, bool isAtBorder) {
         surface_.addPointArray(row.points);
         if (definition_.linkMergeMode == RvcImpCorridor::LinkMerge::none || !frame)
-            addLinks(row.links);
+            addLinks(row.links, isAtBorder);
         else
-            addOutline(row.links, *frame);
+            addOutline(row.links, *frame, isAtBorder);
     }
 
-    void addLinks(const std::vector<CodedLink>& links) {
+    void addLinks(const std::vector<CodedLink>& links, bool isAtBorder) {
         std::vector<CxGePoint3dArray> lines;
         RvcLineCombine breaklines;
         for (const CodedLink& link : links)
-            if (link.isBreakline)
+            if (link.isBreakline || isAtBorder)
                 breaklines.go(link.from, link.to);
             else
                 lines.push_back({link.from, link.to});
@@ -168,7 +170,7 @@ private:
     }
 
     /// Adds only the links that lie uppermost or lowermost.
-    void addOutline(const std::vector<CodedLink>& links, const AlignmentFrame& frame) {
+    void addOutline(const std::vector<CodedLink>& links, const AlignmentFrame& frame, bool isAtBorder) {
         using Side = SectionEnvelope::Side;
         const CxGeVector3d right = CxGeVector3d{frame.direction.y, -frame.direction.x, 0}.normalized(0);
         SectionEnvelope envelope(frame.point, right);
@@ -178,7 +180,7 @@ private:
         std::vector<CxGePoint3dArray> outline = envelope.outline(isLower ? Side::lower : Side::upper);
         spreadSteps(outline);
         const bool areBreaklines =
-            std::ranges::all_of(definition_.linkCodes, &std::pair<const std::string, bool>::second);
+            isAtBorder || std::ranges::all_of(definition_.linkCodes, &std::pair<const std::string, bool>::second);
         for (const CxGePoint3dArray& line : outline)
             areBreaklines ? surface_.addBreakline(line) : surface_.addPointArray(line);
     }

@@ -103,7 +103,7 @@ private:
 void expectSections(const RvcDbCorridor& corridor, const std::string& code, const CorridorSurface::Codes& lines) {
     for (const auto merge : {LinkMerge::none, LinkMerge::upperEnvelope, LinkMerge::lowerEnvelope})
         for (const bool hasLines : {false, true}) {
-            CorridorSurface definition{.linkCodes = {{code, true}}};
+            CorridorSurface definition{.linkCodes = {{code, hasLines}}};
             definition.linkMergeMode = merge;
             if (hasLines) definition.featureLineCodes = lines;
             const RvcSurfaceTin surface = corridor.imp().buildSurfaceIntoTin(definition, RvcSurfaceTin());
@@ -113,7 +113,7 @@ void expectSections(const RvcDbCorridor& corridor, const std::string& code, cons
             EXPECT_EQ(comparison.wrongPlaces, 0u)
                 << "of " << comparison.places << ", by up to " << comparison.worst << " at station "
                 << comparison.worstStation << ": " << code << ", merged in way " << static_cast<int>(merge)
-                << (hasLines ? ", with feature lines" : "");
+                << (hasLines ? ", along breaklines" : "");
         }
 }
 
