@@ -4,6 +4,7 @@
 #include "platform/host/rx/object.h"
 #include "platform/json/dom.h"
 #include "platform/windows/files.h"
+#include "platform/windows/folder_names.h"
 #include "platform/windows/library_folder.h"
 #include "platform/windows/unicode.h"
 
@@ -42,10 +43,9 @@ using Modules = std::map<std::string, Texts>; // by name in upper case
 
 Modules productModules() {
     Modules modules;
-    std::error_code error;
-    for (auto file = std::filesystem::directory_iterator(libraryFolder() / "texts", error);
-         !error && file != std::filesystem::directory_iterator(); file.increment(error))
-        if (auto texts = readTexts(file->path())) modules[upperCase(file->path().stem().string())] = std::move(*texts);
+    const std::filesystem::path folder = libraryFolder() / "texts";
+    for (const std::filesystem::path name : namesIn(folder))
+        if (auto texts = readTexts(folder / name)) modules[upperCase(name.stem().string())] = std::move(*texts);
     return modules;
 }
 

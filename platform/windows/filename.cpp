@@ -3,6 +3,7 @@
 #include "platform/framework/texts.h"
 #include "platform/host/db/field_list.h"
 #include "platform/host/reset.h"
+#include "platform/windows/folder_names.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -86,12 +87,10 @@ fs::path startOf(std::vector<std::string>& path) {
 std::optional<fs::path> entryNamed(const fs::path& folder, const std::string& name) {
     std::error_code error;
     if (fs::exists(fs::symlink_status(folder / name, error))) return folder / name;
-    std::optional<fs::path> found;
-    for (auto entry = fs::directory_iterator(folder, error); !error && entry != fs::directory_iterator();
-         entry.increment(error))
-        if (sameText(entry->path().filename().string(), name) && (!found || entry->path() < *found))
-            found = entry->path();
-    return found;
+    std::optional<std::string> found;
+    for (const std::string& each : namesIn(folder))
+        if (sameText(each, name) && (!found || each < *found)) found = each;
+    return found ? std::optional(folder / *found) : std::nullopt;
 }
 
 bool isPrivateFolder(const std::string& path) {

@@ -1,8 +1,10 @@
 #include "platform/windows/files.h"
 
 #include "platform/framework/texts.h"
+#include "platform/host/contain.h"
 #include "platform/host/reset.h"
 #include "platform/windows/environment.h"
+#include "platform/windows/folder_names.h"
 #include "platform/windows/guid.h"
 #include "platform/windows/text.h"
 
@@ -87,15 +89,12 @@ constexpr std::string_view unsaved = ".unsaved"; // ends the names of files that
 
 /// Removes what was written by processes that ended meanwhile: nobody writes for an hour.
 void removeUnsaved(const fs::path& folder) {
-    std::error_code error;
     const auto anHourAgo = fs::file_time_type::clock::now() - std::chrono::hours(1);
-    for (auto entry = fs::directory_iterator(folder, error); !error && entry != fs::directory_iterator();
-         entry.increment(error)) {
-        const std::string name = entry->path().filename().string();
+    for (const std::string& name : namesIn(folder)) {
         if (!name.starts_with('.') || !name.ends_with(unsaved)) continue;
         if (!Guid::parse(std::string_view(name).substr(1, name.size() - 1 - unsaved.size()))) continue;
         std::error_code unknown;
-        if (entry->last_write_time(unknown) < anHourAgo && !unknown) unlink(entry->path().c_str());
+        if (fs::last_write_time(folder / name, unknown) < anHourAgo && !unknown) unlink((folder / name).c_str());
     }
 }
 
@@ -142,13 +141,11 @@ std::optional<std::string> RvcWin32Utils::readFile(const RvcFilename& file) {
 
 std::vector<RvcWin32Utils::FolderEntry> RvcWin32Utils::entries(const RvcFilename& folder, std::string_view pattern) {
     std::vector<std::pair<std::string, FolderEntry>> found; // by name in upper case
-    std::error_code error;
-    for (auto entry = fs::directory_iterator(folder.local(), error); !error && entry != fs::directory_iterator();
-         entry.increment(error)) {
+    const fs::path place = folder.local();
+    for (const std::string& name : namesIn(place)) {
         std::error_code unknown;
-        const std::string name = entry->path().filename().string();
-        const bool isFolder = entry->is_directory(unknown);
-        if ((isFolder && entry->is_symlink(unknown)) || !matches(name, pattern)) continue;
+        const bool isFolder = fs::is_directory(place / name, unknown);
+        if ((isFolder && fs::is_symlink(place / name, unknown)) || !matches(name, pattern)) continue;
         found.push_back({upperCase(name), {folder / name, isFolder}});
     }
     std::sort(found.begin(), found.end(), [](const auto& a, const auto& b) {
@@ -200,7 +197,7 @@ bool RvcWin32Utils::replaceFile(const RvcFilename& file, std::string_view conten
     const bool isReplaced = close(stream) == 0 && written && rename(beside.c_str(), target.c_str()) == 0;
     if (!isReplaced) unlink(beside.c_str());
     if (isReplaced) syncFolder(target.parent_path());
-    removeUnsaved(target.parent_path());
+    contain([&] { removeUnsaved(target.parent_path()); }); // the file is saved, whatever becomes of this
     return isReplaced;
 }
 

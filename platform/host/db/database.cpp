@@ -1,5 +1,6 @@
 #include "platform/host/db/database.h"
 
+#include "platform/host/contain.h"
 #include "platform/host/db/command_line.h"
 #include "platform/host/db/drawing_file.h"
 #include "platform/host/db/entity.h"
@@ -40,7 +41,7 @@ void ObjectKeeper::strike(uint32_t number) { drawings()[number] = nullptr; }
 CxDbDatabase::CxDbDatabase() : number_(ObjectKeeper::enlist(*this)) { makeStandard(); }
 
 CxDbDatabase::~CxDbDatabase() {
-    announceClosing();
+    contain([this] { announceClosing(); });
     if (workingDrawing == this) workingDrawing = nullptr;
     clear();
     ObjectKeeper::strike(number_);
