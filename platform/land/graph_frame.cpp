@@ -7,6 +7,7 @@
 #include "platform/host/db/text.h"
 #include "platform/math/fuzzy.h"
 #include "platform/math/polygon.h"
+#include "platform/math/whole_number.h"
 
 #include <cmath>
 
@@ -96,7 +97,7 @@ struct Sizes {
     }
 };
 
-int decimalsOf(double step) { return std::max(0, int(std::ceil(-std::log10(step) - 1e-9))); }
+int decimalsOf(double step) { return wholeNumber(std::ceil(-std::log10(step) - 1e-9), 0, 15); }
 
 std::string elevationText(double elevation, double step, CxDbDatabase* drawing) {
     ValueFormat format = valueFormat(attr::elevationFormat, commandSettings(drawing, "", false));
@@ -104,8 +105,11 @@ std::string elevationText(double elevation, double step, CxDbDatabase* drawing) 
     return formatValue(elevation, format);
 }
 
-/// Calls `visit` with each multiple of the step in the range.
+/// Calls `visit` with each multiple of the step in the range. Where there are more than anyone could tell apart, as in
+/// damaged drawings, there are none.
 template <class Visit> void eachMultiple(const ValueRange& range, double step, Visit&& visit) {
+    constexpr double most = 10'000;
+    if (!(range.second - range.first <= most * step)) return;
     const double tolerance = step * 1e-6;
     for (double k = std::ceil((range.first - tolerance) / step); k * step <= range.second + tolerance; ++k)
         visit(k == 0 ? 0.0 : k * step);

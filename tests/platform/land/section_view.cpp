@@ -82,6 +82,9 @@ TEST_F(ViewTest, ShowsTheSectionsOfItsLineOverAGrid) {
     open<RvcDbSectionView>(id, Access::write)->setSections({{.section = section, .draw = false}});
     EXPECT_TRUE(drawn().empty());
 
+    open<RvcDbSectionView>(id, Access::write)->setElevationRange(ValueRange{0, 1e300});
+    EXPECT_LT(drawOne(*open<RvcDbSectionView>(id, Access::read)).size(), 100u) << "a damaged range has no grid";
+
     const auto read = reopened(drawing);
     const auto again = open<RvcDbSectionView>(read->getCxDbObjectId(id.handle()), Access::read);
     EXPECT_EQ(again->offsetRange(), ValueRange(0, 5));
