@@ -65,6 +65,7 @@ Crvx::ErrorStatus UndoStack::undo() { return playStep(undo_, redo_); }
 Crvx::ErrorStatus UndoStack::redo() { return playStep(redo_, undo_); }
 
 Crvx::ErrorStatus UndoStack::playStep(Log& from, Log& to) {
+    if (playing_ || transactions_ != 0) return Crvx::eNotImplemented; // it would take away what they still need
     if (from.steps.empty()) return Crvx::eNotFound;
     auto entries = takeFrom(from, from.steps.back());
     to.steps.push_back(to.entries.size());

@@ -6,8 +6,10 @@
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/roadwaystate/roadway_state.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 namespace {
 
@@ -41,7 +43,14 @@ void ChangeKeys::fields(FieldList& file) {
     file.value(station);
 }
 
+/// Whether subassembly code draws for this corridor: its regions and results have to stay where they are then.
+static bool isBeingDrawn(const RvcDbCorridor& corridor) {
+    RvcDbRoadwayState* state = RvcDbRoadwayState::getRoadwayState(corridor.database());
+    return state && state->imp().context.corridorId == corridor.objectId() && state->imp().isTaken();
+}
+
 void RvcDbCorridor::recordChange(ChangeCode code, const ChangeKeys& at) {
+    if (isBeingDrawn(*this)) throw std::logic_error("It changes the corridor that it draws for.");
     assertWriteEnabled(false);
     changed(kindOf(code));
     countUsage(UsageGroup::changes, static_cast<int>(code));

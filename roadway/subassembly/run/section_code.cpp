@@ -107,8 +107,15 @@ bool CrossSection::isDriven(const Length& length) const {
     return found && found.value->isDriven;
 }
 
+/// Ends code that draws for ever, before it has taken all memory.
+static void expectSane(uint32_t index) {
+    constexpr uint32_t most = 100'000;
+    if (index >= most) throw std::length_error("It draws more than any cross-section has.");
+}
+
 CrossSection::Point CrossSection::point(double offset, double elevation, const CodeList& codes) {
     const uint32_t index = record_.addPoint(direction_ * offset, elevation);
+    expectSane(index);
     record_.point(index)->codes = codes;
     return {offset, elevation, index};
 }
@@ -116,12 +123,14 @@ CrossSection::Point CrossSection::point(double offset, double elevation, const C
 uint32_t CrossSection::link(const Point& from, const Point& to, const CodeList& codes) {
     const uint32_t index = record_.addLink(from.index, to.index);
     if (index == noIndex) throw std::invalid_argument("A link needs two points of its cross-section.");
+    expectSane(index);
     record_.link(index)->codes = codes;
     return index;
 }
 
 uint32_t CrossSection::shape(std::span<const uint32_t> links, const CodeList& codes) {
     const uint32_t index = record_.addShape();
+    expectSane(index);
     record_.shape(index)->linkIndices = IndexList(links);
     record_.shape(index)->codes = codes;
     return index;

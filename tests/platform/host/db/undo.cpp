@@ -114,6 +114,7 @@ TEST_F(Undo, AnUncommittedTransactionLeavesNoTrace) {
     {
         const Transaction outer(drawing);
         setText(sign, "outer");
+        EXPECT_EQ(drawing.undo().undo(), Crvx::eNotImplemented) << "it still needs what the step has recorded";
         {
             Transaction inner(drawing);
             added = addSign("new");

@@ -217,6 +217,14 @@ TEST_F(Rebuild, TellsOnceWhatFailsAtManyStations) {
     EXPECT_TRUE(events[0].message.ends_with("up to station 1+020.00, at 2 stations in all.")) << events[0].message;
 }
 
+TEST_F(Rebuild, KeepsWhatItBuildsFromTheCodeThatDraws) {
+    addRoad({addAssembly(), addAssembly()});
+    Lane::onRun = [this] { corridor->deleteRegion(0, 0); };
+    corridor->rebuildAll(false);
+    EXPECT_EQ(corridor->regionCount(0), 2u);
+    EXPECT_EQ(eventLog(&drawing).size(), 2u) << "its runs have failed";
+}
+
 TEST_F(Rebuild, LeavesNothingOpenWhenItIsBrokenOff) {
     addRoad({addAssembly()});
     const double tolerance = CxGeContext::gTol.equalPoint;

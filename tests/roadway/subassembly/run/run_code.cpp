@@ -45,6 +45,13 @@ struct Thrower : Code {
     void draw(CrossSection&) const override { throw 7; }
 };
 
+struct Endless : Code {
+    void draw(CrossSection& section) const override {
+        for (;;)
+            section.point(0, 0);
+    }
+};
+
 /// Code that changes the drawing and its parameters before it fails.
 struct Vandal : Code {
     static inline CxDbObjectId left;
@@ -171,6 +178,9 @@ TEST_F(RunCode, FailuresLeaveTheDrawingAsItWas) {
     lane->setIntParam("Fault", 0);
     EXPECT_EQ(lane->runInLayout(), Crvx::eOk);
     EXPECT_EQ(lane->getRunStatus().code, 0u);
+
+    RvcDotNetUtils::offer(code, {{"Lane", makeCode<Endless>}});
+    EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
 
     RvcDotNetUtils::offer(code, {{"Lane", makeCode<Vandal>}});
     EXPECT_EQ(runScript(*lane, "", {}), Crvx::eCodeFailed);
