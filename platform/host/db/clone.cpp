@@ -65,11 +65,10 @@ public:
     }
 
     IdMap finish() {
-        for (size_t i = 0; i < ids_.included_.size(); ++i) // grows meanwhile
-            if (const CxDbObjectId source = ids_.included_[i]; ids_.from != ids_.to)
-                import(source);
-            else if (source.isAlive())
-                clone(source, objectBehind(source)->ownerId());
+        for (size_t i = 0; i < ids_.included_.size(); ++i) { // grows meanwhile
+            const CxDbObjectId source = ids_.included_[i], owner = objectBehind(source)->ownerId();
+            clone(source, ids_.from == ids_.to ? owner : import(owner));
+        }
         if (ids_.from != ids_.to)
             for (size_t i = 0; i < clones_.size(); ++i) // grows meanwhile
                 importReferences(clones_[i].source);
