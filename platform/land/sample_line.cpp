@@ -81,6 +81,12 @@ void RvcDbSampleLineGroup::setMaterialLists(std::vector<MaterialList> lists) {
     materials_ = std::move(lists);
 }
 
+void RvcDbSampleLineGroup::addLine(CxDbObjectId line) {
+    assertWriteEnabled();
+    changed(Change::settings);
+    lines_.push_back(line);
+}
+
 CxDbObjectIdArray RvcDbSampleLineGroup::sampleLines() const {
     assertReadEnabled();
     return livingOf(lines_);
@@ -254,27 +260,29 @@ CurvePath RvcDbSampleLine::geometry() const { return planLine()->geometry(); }
 
 void RvcDbSampleLine::finished() {
     LandEntity::finished();
-    joinGroup();
+    const auto group = open<RvcDbSampleLineGroup>(group_, Access::write);
+    if (!group) return;
+    group->addLine(objectId());
+    for (const RvcSampledObjectInfo& source : group->sources())
+        addSurfaceSection(*this, source);
+    landHooks().createSections(*this, *group, true);
 }
 
 Opened<CxDbObject> RvcDbSampleLine::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
     Opened<CxDbObject> made = LandEntity::subDeepClone(owner, ids, primary);
     auto* copy = dynamic_cast<RvcDbSampleLine*>(made.get());
-    if (!copy) return made;
-    std::erase_if(copy->sections_, [&](CxDbObjectId section) { return !ids.covers(section); });
-    if (ids.context == CloneContext::copy && ids.from == ids.to && !ids.covers(group_)) copy->joinGroup();
+    if (!copy || ids.from != ids.to) return made;
+    copy->sections_ = copy->sections();
+    for (CxDbObjectId& id : copy->sections_) {
+        if (ids.covers(id)) continue;
+        const auto original = open<RvcDbSection>(id, Access::read);
+        const auto section = original ? original->subDeepClone(owner, ids, false) : Opened<CxDbObject>();
+        id = section ? section->objectId() : CxDbObjectId();
+        if (section) static_cast<RvcDbSection&>(*section).imp().sampleLineId = copy->objectId();
+    }
+    if (ids.covers(group_)) return made;
+    if (const auto group = open<RvcDbSampleLineGroup>(group_, Access::write)) group->addLine(copy->objectId());
     return made;
-}
-
-void RvcDbSampleLine::joinGroup() {
-    const auto group = open<RvcDbSampleLineGroup>(group_, Access::write);
-    if (!group) return;
-    group->assertWriteEnabled();
-    group->changed(Change::settings);
-    group->lines_.push_back(objectId());
-    for (const RvcSampledObjectInfo& source : group->sources())
-        addSurfaceSection(*this, source);
-    landHooks().createSections(*this, *group, true);
 }
 
 void RvcDbSampleLine::onRelated(const RelatedChange& change) {

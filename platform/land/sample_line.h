@@ -50,6 +50,7 @@ public:
 
 private:
     friend class RvcDbSampleLine;
+    void addLine(CxDbObjectId line);
 
     CxDbObjectId alignment_;
     RvcSampledObjectInfoVector sources_;
@@ -111,7 +112,7 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     CurvePath geometry() const override;
     void finished() override;
-    /// Copies the line. A copy in the same group gets sections of its own there.
+    /// Copies the line with its sections. Without its group, the copy joins that.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;
@@ -120,8 +121,6 @@ public:
 private:
     /// Where the line crosses its alignment; the direction is at right angles to the line.
     std::optional<AlignmentFrame> frame() const;
-    /// Adds the line to its group, and the sections that it lacks.
-    void joinGroup();
 
     CxDbObjectId group_;
     double station_, left_, right_, skew_ = 0;

@@ -81,8 +81,10 @@ TEST_F(SectionTest, CopiesHaveTheirOwnLinesAndSections) {
     const IdMap withSection = cloneObjects({line, section});
     EXPECT_EQ(onlySection(withSection.find(line)), withSection.find(section));
     EXPECT_TRUE(cloneObjects({section}).find(section).isNull()) << "its line has it already";
-    const CxDbObjectId otherGroup = cloneObjects({group}).find(group);
-    EXPECT_TRUE(open<RvcDbSampleLineGroup>(otherGroup, Access::read)->sampleLines().empty());
+    const IdMap withGroup = cloneObjects({group, line});
+    const auto other = open<RvcDbSampleLineGroup>(withGroup.find(group), Access::read);
+    EXPECT_EQ(other->sampleLines(), CxDbObjectIdArray{withGroup.find(line)}) << "it has only those copied with it";
+    EXPECT_NE(onlySection(withGroup.find(line)), section);
 }
 
 TEST_F(SectionTest, LinesShareTheSurfaceOfACorridor) {
