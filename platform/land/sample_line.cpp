@@ -7,6 +7,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
+#include "platform/host/gi/picture.h"
 #include "platform/land/hooks.h"
 #include "platform/land/section.h"
 #include "platform/land/section_view.h"
@@ -254,6 +255,13 @@ CxDbObjectId RvcDbSampleLine::sectionViewAt(const CxGePoint2d& point) const {
         if (frame && frame->contains(shown.x, shown.y)) return id;
     }
     return {};
+}
+
+void RvcDbSampleLine::redrawViews() const {
+    const CxDbObjectIdArray views = sectionViews();
+    if (views.empty()) return;
+    cxdbQueueForRegen(views);
+    cxdbQueueForRegen(sections());
 }
 
 CurvePath RvcDbSampleLine::geometry() const { return planLine()->geometry(); }

@@ -68,6 +68,7 @@ Crvx::ErrorStatus RvcImpSection::update(RvcDbSampleLine* line) {
     if (!line) return Crvx::eInvalidInput;
     if (!isUpdateAllowed() || (entity() && entity()->isErased())) return Crvx::eOk;
     lines_.clear();
+    line->redrawViews();
     const auto way = line->geometry();
     if (way.empty()) return Crvx::eOk;
     const CxGePoint3d left = pointAt(way.front(), 0), right = pointAt(way.back(), 1);

@@ -7,7 +7,6 @@
 #include "platform/framework/texts.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
-#include "platform/host/gi/picture.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
@@ -96,12 +95,7 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
     for (RvcSectionCutResult& result : cutter.results())
         dataMap[result.key].push_back(std::move(result.data));
     basis_ = std::move(basis);
-
-    // What the line shows lies higher or lower in its views when the whole reaches higher or lower.
-    if (const CxDbObjectIdArray views = line->sectionViews(); !views.empty()) {
-        cxdbQueueForRegen(views);
-        cxdbQueueForRegen(line->sections());
-    }
+    line->redrawViews();
     return Crvx::eOk;
 }
 

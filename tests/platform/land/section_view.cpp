@@ -76,6 +76,10 @@ TEST_F(ViewTest, ShowsTheSectionsOfItsLineOverAGrid) {
     EXPECT_TRUE(drawn()[0].points.front().isEqualTo({1000, 504, 0}, 1e-9));
     EXPECT_TRUE(drawn()[0].points.back().isEqualTo({1030, 501, 0}, 1e-9));
 
+    open<RvcDbSectionView>(id, Access::write)->recordGraphicsModified(false);
+    open<RvcDbSurfaceTin>(ground, Access::write)->editSurface();
+    EXPECT_TRUE(open<RvcDbSectionView>(id, Access::read)->isGraphicsModified()) << "its range follows the sections";
+
     open<RvcDbSectionView>(id, Access::write)->setOffsetRange(ValueRange{0, 5});
     EXPECT_TRUE(drawn()[0].points.front().isEqualTo({1000, 503, 0}, 1e-9)) << "clipped at the new frame";
     EXPECT_TRUE(drawn()[0].points.back().isEqualTo({1005, 502.5, 0}, 1e-9));
