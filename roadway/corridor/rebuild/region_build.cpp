@@ -31,7 +31,10 @@ bool isTransitionStation(const AddedStation& station) {
     return sameText(station.description, corridorTransitionStationText);
 }
 
-bool isEditedStation(const AddedStation& station) { return sameText(station.description, editedStationText); }
+bool isMovedStation(const AddedStation& station) { return sameText(station.description, movedStationText); }
+bool isEditedStation(const AddedStation& station) {
+    return isMovedStation(station) || sameText(station.description, editedStationText);
+}
 
 class RegionBuild {
 public:
@@ -139,9 +142,9 @@ private:
         if (region_.hasAlignmentChanged(baseline_))
             for (const auto& [station, result] : region_.stationData())
                 if (range_.contains(station) && findStation(wanted, station) == wanted.end() && isEdited(station))
-                    added.push_back({station, std::string(editedStationText)});
+                    added.push_back({station, std::string(movedStationText)});
         for (const AddedStation& each : added)
-            if (isEditedStation(each) && isEdited(each.station)) makeRoom(stations, each.station);
+            if (isMovedStation(each) && isEdited(each.station)) makeRoom(stations, each.station);
     }
     /// Leaves out a computed station close to another one: the road would have a step between the two.
     void makeRoom(std::set<double>& stations, double station) const {

@@ -9,8 +9,9 @@
 class RvcDbAlignment;
 class RvcDbVAlignment;
 
-/// Describes added stations that only users' changes need there. They go with the changes.
-constexpr std::string_view editedStationText = "Edited Station";
+// Descriptions of added stations that only users' changes need there, and which go with these
+constexpr std::string_view editedStationText = "Edited Station"; // a user has built the section between others
+constexpr std::string_view movedStationText = "Moved Station";   // the section has come there with its alignment
 
 /// Keeps only the lowest of stations that lie within corridorTolerance.
 void keepApart(std::set<double>& stations);

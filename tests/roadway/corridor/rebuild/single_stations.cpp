@@ -279,7 +279,7 @@ TEST_F(SingleStations, KeepStationsForEditsThatTheAlignmentMoves) {
 TEST_F(SingleStations, StayBetweenTheOthersOnceTheyAreEdited) {
     for (const double station : {10.5, 13.0, 17.0})
         corridor->rebuildStation(0, station);
-    for (const double station : {10.0, 10.5, 13.0})
+    for (const double station : {10.5, 13.0})
         setWidth(station, 5);
     corridor->rebuildAll(true);
     EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 10.5, 13, 20})) << "nothing was changed at 17";
