@@ -19,6 +19,8 @@ public:
     static OpenedObject open(CxDbObjectId id, Access access, const CxRxClass* wanted, const OpenOptions& options);
     static void close(CxDbObject& object, Access access);
     static void revert(CxDbObject& object, uint64_t undoMark);
+    /// Lets nobody be told of what was changed in an object up to now.
+    static void forgetChange(CxDbObject& object) { object.modified_ = false; }
     /// Gives write access to an object that is open, and answers the status of `WriteAccess`.
     static Crvx::ErrorStatus raise(CxDbObject& object);
     static void lower(CxDbObject& object);

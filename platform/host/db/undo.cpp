@@ -110,11 +110,17 @@ Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, 
 
     target_ = &reactions;
     ++epoch_;
-    for (const auto& [id, wasErased] : touched)
-        if (CxDbObject* object = objectBehind(id); object && object->isErased() != wasErased)
+    for (const auto& [id, wasErased] : touched) {
+        CxDbObject* object = objectBehind(id);
+        if (!object) continue;
+        const bool isBackOrGone = object->isErased() != wasErased;
+        if (isBackOrGone) {
+            ObjectKeeper::forgetChange(*object); // that it is back, or gone, says all
             ObjectKeeper::tellErased(*object);
-        else if (object)
-            object->setModified();
+        }
+        // What those who heard of it have changed is told now: later it would pass for a change after the undo.
+        if (!isBackOrGone || object->isModified()) object->setModified();
+    }
     ObjectKeeper::tellWaiting();
     if (&to != &reactions) return result; // a transaction is rolled back
     for (const CxDbObjectId id : known)

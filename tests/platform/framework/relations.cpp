@@ -139,6 +139,25 @@ TEST_F(RelationsTest, UndoSendsTheSameCallsWhileItLasts) {
     EXPECT_EQ(heard.size(), 2u);
 }
 
+TEST_F(RelationsTest, WhatIsChangedWhenAnObjectComesBackIsToldWhileUndoLasts) {
+    const auto source = note();
+    note({source});
+    {
+        const CommandScope command(drawing, "ERASE");
+        change(source);
+        open<Note>(source, Access::write)->erase();
+    }
+    heard.clear();
+    answer = [&](Note&, const RelatedChange& change) {
+        EXPECT_TRUE(change.source.isUndoing());
+        if (change.kind == Kind::unerased) RelationsTest::change(source);
+    };
+    drawing.undo().undo();
+    EXPECT_EQ(heard.size(), 2u);
+    open<Note>(source, Access::read).close();
+    EXPECT_EQ(heard.size(), 2u) << "whoever only reads it changes nothing";
+}
+
 TEST_F(RelationsTest, ARevertedChangeIsNeverTold) {
     const auto source = note(), receiver = note({source});
     auto changing = open<Note>(source, Access::write);
