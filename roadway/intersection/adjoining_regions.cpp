@@ -3,6 +3,8 @@
 #include "platform/framework/relations.h"
 #include "platform/land/alignment.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/attribute_ids.h"
+#include "roadway/intersection/intersection.h"
 
 #include <algorithm>
 #include <cmath>
@@ -15,78 +17,104 @@ StationSpan spanOf(const RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
     return {corridor.regionStartStation(b, r)->station, corridor.regionEndStation(b, r)->station};
 }
 
-/// The stretch of a road from the first to the last region that the intersection has there; none without regions.
-std::optional<StationSpan> junctionOn(CxDbObjectId road, const RvcImpIntersection& intersection) {
-    std::optional<StationSpan> junction;
-    const auto corridor = open<RvcDbCorridor>(intersection.corridorId, Access::read);
-    if (!corridor) return junction;
-    for (const RvcIxBaselineInfo& baseline : intersection.corridorRegions.baselines) {
-        const auto b = corridor->baselineIndexFromGuid(baseline.guid);
-        if (baseline.alignmentId != road || !b) continue;
-        for (const RvcIxRegionInfo& region : baseline.regions) {
-            const auto r = corridor->regionIndexFromGuid(*b, region.guid);
-            if (!r) continue;
-            const StationSpan span = spanOf(*corridor, *b, *r);
-            if (!junction) junction = span;
-            junction = {std::min(junction->start, span.start), std::max(junction->end, span.end)};
+/// Where the junction began and ended on its two roads, as the intersection notes it: for each end the station and the
+/// place.
+class NotedEnds {
+public:
+    explicit NotedEnds(const RvcDbIntersection& intersection) {
+        const RvcAttribute* noted = intersection.imp().attributes().find(attr::ixJunctionEnds);
+        if (noted) numbers_ = noted->get<std::vector<double>>().value_or(std::vector<double>());
+    }
+    /// The stretch of a road, which was edited since. As the ends of regions do, it has stayed at its place, or, when
+    /// the road has left that, at its station. None: nothing was noted.
+    std::optional<StationSpan> on(const RvcDbAlignment& road, size_t number) const {
+        const size_t first = number * 2 * perEnd;
+        if (numbers_.size() < first + 2 * perEnd) return {};
+        const auto now = [&](size_t i) {
+            return road.stationOf({numbers_[i + 1], numbers_[i + 2], 0}, corridorTolerance).value_or(numbers_[i]);
+        };
+        return StationSpan{now(first), now(first + perEnd)};
+    }
+    static void add(std::vector<double>& numbers, const RvcDbAlignment& road, const StationSpan& span) {
+        for (const double station : {span.start, span.end}) {
+            const CxGePoint3d place = road.pointAt(station).value_or(CxGePoint3d());
+            numbers.insert(numbers.end(), {station, place.x, place.y});
         }
     }
-    return junction;
+
+private:
+    static constexpr size_t perEnd = 3;
+    std::vector<double> numbers_;
+};
+
+/// An end of a region, and the station at which the junction begins or ends there now.
+struct Touch {
+    CxDbObjectId corridorId;
+    uint32_t baseline, region;
+    RangeEnd end;
+    double station;
+    bool grows;
+};
+
+/// Finds the regions that reach up to where the junction lay on a road.
+void findTouches(CxDbObjectId road, const StationSpan& before, const StationSpan& now, std::vector<Touch>& touches) {
+    for (const CxDbObjectId id : dependentsOf(road, desc<RvcDbCorridor>())) {
+        const auto corridor = open<RvcDbCorridor>(id, Access::read);
+        for (uint32_t b = 0; corridor && b < corridor->baselineCount(); ++b) {
+            if (corridor->baselineAlignmentId(b) != road) continue;
+            for (uint32_t r = 0; r < *corridor->regionCount(b); ++r) {
+                const auto start = *corridor->regionStartStation(b, r), end = *corridor->regionEndStation(b, r);
+                const bool isBehind = !start.follows && isSame(start.station, before.end),
+                           isBefore = !end.follows && isSame(end.station, before.start);
+                if ((!isBehind && !isBefore) || corridor->isRegionFromIntersection(b, r)) continue;
+                if (isBehind)
+                    touches.push_back({id, b, r, RangeEnd::start, now.end, now.end < start.station});
+                else
+                    touches.push_back({id, b, r, RangeEnd::end, now.start, now.start > end.station});
+            }
+        }
+    }
 }
 
-/// Moves one end of a region to a station. The region grows up to the next one at most, and stays when nothing would be
-/// left of it.
-void moveEnd(RvcDbCorridor& corridor, uint32_t b, uint32_t r, RangeEnd which, double station) {
-    const StationSpan span = spanOf(corridor, b, r);
+/// Moves the end of a region to the junction. The region grows up to the next one at most, and stays when nothing would
+/// be left of it.
+void moveEnd(const Touch& touch) {
+    const auto corridor = open<RvcDbCorridor>(touch.corridorId, Access::write);
+    if (!corridor) return;
+    const auto [id, b, r, which, wanted, grows] = touch;
+    const StationSpan span = spanOf(*corridor, b, r);
     const bool isEnd = which == RangeEnd::end;
-    for (uint32_t other = 0; other < *corridor.regionCount(b); ++other) {
-        const StationSpan beside = spanOf(corridor, b, other);
+    double station = wanted;
+    for (uint32_t other = 0; other < *corridor->regionCount(b); ++other) {
+        const StationSpan beside = spanOf(*corridor, b, other);
         if (isEnd && beside.start >= span.end - corridorTolerance) station = std::min(station, beside.start);
         if (!isEnd && beside.end <= span.start + corridorTolerance) station = std::max(station, beside.end);
     }
     const double left = isEnd ? station - span.start : span.end - station;
     if (left <= corridorTolerance || isSame(station, span.at(which))) return;
     if (isEnd)
-        corridor.setRegionEndStation(b, r, station, false);
+        corridor->setRegionEndStation(b, r, station, false);
     else
-        corridor.setRegionStartStation(b, r, station, false);
+        corridor->setRegionStartStation(b, r, station, false);
 }
 
 } // namespace
 
-AdjoiningRegions::AdjoiningRegions(const RvcImpIntersection& intersection) {
-    for (const auto& road : intersection.roads) {
-        const auto junction = junctionOn(road.alignmentId, intersection);
-        if (!junction) continue;
-        for (const CxDbObjectId id : dependentsOf(road.alignmentId, desc<RvcDbCorridor>())) {
-            const auto corridor = open<RvcDbCorridor>(id, Access::read);
-            for (uint32_t b = 0; corridor && b < corridor->baselineCount(); ++b) {
-                if (corridor->baselineAlignmentId(b) != road.alignmentId) continue;
-                for (uint32_t r = 0; r < *corridor->regionCount(b); ++r) {
-                    const auto start = *corridor->regionStartStation(b, r), end = *corridor->regionEndStation(b, r);
-                    const bool isBehind = !start.follows && isSame(start.station, junction->end),
-                               isBefore = !end.follows && isSame(end.station, junction->start);
-                    if ((isBehind || isBefore) && !corridor->isRegionFromIntersection(b, r))
-                        touches_.push_back({road.alignmentId, id, *corridor->getBaselineGuid(b),
-                                            *corridor->getRegionGuid(b, r),
-                                            isBehind ? RangeEnd::start : RangeEnd::end});
-                }
-            }
-        }
+void moveAdjoiningRegions(RvcDbIntersection& intersection) {
+    const NotedEnds before(intersection);
+    std::vector<double> now;
+    std::vector<Touch> touches;
+    const auto& roads = intersection.getRoads();
+    for (size_t i = 0; i < std::min<size_t>(roads.size(), 2); ++i) {
+        const CxDbObjectId id = roads[i].alignmentId;
+        const auto road = open<RvcDbAlignment>(id, Access::read);
+        const auto junction = intersection.getStationRange(id);
+        if (!road || !junction) return;
+        if (const auto noted = before.on(*road, i)) findTouches(id, *noted, *junction, touches);
+        NotedEnds::add(now, *road, *junction);
     }
-}
-
-void AdjoiningRegions::follow(const RvcImpIntersection& intersection) const {
     for (const bool grows : {false, true}) // those that give way make room for the others
-        for (const Touch& touch : touches_) {
-            const auto junction = junctionOn(touch.roadId, intersection);
-            const auto corridor = open<RvcDbCorridor>(touch.corridorId, Access::write);
-            const auto b = corridor ? corridor->baselineIndexFromGuid(touch.baseline) : std::nullopt;
-            const auto r = b ? corridor->regionIndexFromGuid(*b, touch.region) : std::nullopt;
-            if (!junction || !r) continue;
-            const bool isEnd = touch.end == RangeEnd::end;
-            const double station = isEnd ? junction->start : junction->end,
-                         now = spanOf(*corridor, *b, *r).at(touch.end);
-            if (grows == (isEnd ? station > now : station < now)) moveEnd(*corridor, *b, *r, touch.end, station);
-        }
+        for (const Touch& touch : touches)
+            if (touch.grows == grows) moveEnd(touch);
+    intersection.imp().setAttributeValue({attr::ixJunctionEnds, std::move(now)});
 }

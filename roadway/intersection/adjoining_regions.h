@@ -1,23 +1,8 @@
 // Regions that users have laid along the roads up to a junction, in whatever corridor.
 #pragma once
 
-#include "roadway/common/station_range.h"
-#include "roadway/intersection/imp_intersection.h"
+class RvcDbIntersection;
 
-/// Remembers which regions adjoin those of an intersection, so that they still do once these have been laid out anew.
-class AdjoiningRegions {
-public:
-    explicit AdjoiningRegions(const RvcImpIntersection& intersection);
-
-    /// Moves the ends of the regions to where the junction begins and ends now. An end stays where nothing would be
-    /// left of its region.
-    void follow(const RvcImpIntersection& intersection) const;
-
-private:
-    struct Touch {
-        CxDbObjectId roadId, corridorId;
-        Guid baseline, region;
-        RangeEnd end; // of the region
-    };
-    std::vector<Touch> touches_;
-};
+/// Lets the regions that adjoined a junction when this was called last adjoin it where it lies now. Call it when the
+/// regions of the intersection have been laid out; that is open for write.
+void moveAdjoiningRegions(RvcDbIntersection& intersection);

@@ -223,6 +223,7 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
     }
     assertWriteEnabled();
     imp().corridorRegions = std::move(layout);
+    moveAdjoiningRegions(*this);
     setRegionUpdateInProgress(false);
     corridor.markForRebuild();
     return Crvx::eOk;
@@ -276,9 +277,6 @@ Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
         setRegionUpdateInProgress(false);
         return corridor ? Crvx::eInvalidInput : corridor.status();
     }
-    const AdjoiningRegions ofUsers(imp());
     const CxDbObjectIdArray surfaces = corridor->collectRegionTargetIds();
-    const auto status = layOutCorridorRegions(*corridor, surfaces.empty() ? CxDbObjectId() : surfaces.front());
-    ofUsers.follow(imp());
-    return status;
+    return layOutCorridorRegions(*corridor, surfaces.empty() ? CxDbObjectId() : surfaces.front());
 }

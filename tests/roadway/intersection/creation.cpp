@@ -265,23 +265,34 @@ TEST_F(IntersectionCreation, StaysBetweenTheRegionsThatUsersHaveLaidUpToIt) {
     ASSERT_EQ(create(wanted), Crvx::eOk);
     const CxDbObjectId ofUser = RvcIntersectionCreator::createCorridor(&drawing);
     {
-        const auto junction = *open<RvcDbIntersection>(intersectionId(), Access::read)->getStationRange(main);
+        const auto intersection = open<RvcDbIntersection>(intersectionId(), Access::read);
         const auto corridor = open<RvcDbCorridor>(ofUser, Access::write);
-        const uint32_t line = corridor->addBaseline(main);
-        corridor->insertRegionWithRange(line, {}, {}, {100, junction.start});
-        corridor->insertRegionWithRange(line, {}, {}, {junction.end, 400});
-        corridor->insertRegionWithRange(line, {}, {}, {400, 500});
+        for (const CxDbObjectId road : {main, side}) {
+            const auto junction = *intersection->getStationRange(road);
+            const uint32_t line = corridor->addBaseline(road);
+            corridor->insertRegionWithRange(line, {}, {}, {100, junction.start});
+            corridor->insertRegionWithRange(line, {}, {}, {junction.end, 400});
+            corridor->insertRegionWithRange(line, {}, {}, {400, 500});
+        }
     }
-    const std::string before = stretchesOf(ofUser);
-    {
+    const auto place = [&](CxDbObjectId road, const CxGePoint2d& start) {
         const CommandScope command(drawing, "MOVE");
-        open<RvcDbAlignment>(side, Access::write)->setPath({{30, -300}, std::numbers::pi / 2, 0, {{600}}});
-    }
-    EXPECT_EQ(stretchesOf(ofUser), "Main 100-317\nMain 343-400\nMain 400-500\n");
+        AlignmentPath path = open<RvcDbAlignment>(road, Access::read)->path();
+        path.start = start;
+        open<RvcDbAlignment>(road, Access::write)->setPath(path);
+    };
+    const std::string ofMain = "Main 100-287\nMain 313-400\nMain 400-500\n",
+                      ofSide = "Side 100-287\nSide 314-400\nSide 400-500\n";
+    EXPECT_EQ(stretchesOf(ofUser), ofMain + ofSide);
+    place(side, {30, -300});
+    EXPECT_EQ(stretchesOf(ofUser), "Main 100-317\nMain 343-400\nMain 400-500\n" + ofSide);
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
-    EXPECT_EQ(stretchesOf(ofUser), before);
-    open<RvcDbAlignment>(side, Access::write)->setPath({{120, -300}, std::numbers::pi / 2, 0, {{600}}});
-    EXPECT_EQ(stretchesOf(ofUser), "Main 100-313\nMain 313-400\nMain 400-500\n") << "it has moved past a region";
+    EXPECT_EQ(stretchesOf(ofUser), ofMain + ofSide);
+    place(main, {-300, -20});
+    EXPECT_EQ(stretchesOf(ofUser), ofMain + "Side 100-267\nSide 294-400\nSide 400-500\n");
+    place(side, {120, -300});
+    EXPECT_NE(stretchesOf(ofUser).find("Main 100-313\nMain 313-400\nMain 400-500\n"), std::string::npos)
+        << "it has moved past a region: " << stretchesOf(ofUser);
 }
 
 TEST_F(IntersectionCreation, SaysThatAMainRoadEndsAtTheJunction) {
