@@ -37,6 +37,5 @@ static std::string withUnit(const std::string& heading, const char* power) {
         if (known == drawn) return heading + " (" + sign + power + ")";
     return heading;
 }
-std::string lengthHeading(const std::string& heading) { return withUnit(heading, ""); }
 std::string areaHeading(const std::string& heading) { return withUnit(heading, "²"); }
 std::string volumeHeading(const std::string& heading) { return withUnit(heading, "³"); }

@@ -23,6 +23,5 @@ private:
 };
 
 /// A heading with the unit in which the working drawing measures: "Area (m²)".
-std::string lengthHeading(const std::string& heading);
 std::string areaHeading(const std::string& heading);
 std::string volumeHeading(const std::string& heading);
