@@ -48,6 +48,9 @@ void UndoStack::record(UndoEntry entry) {
     if (!isRecording()) return;
     epoch();
     if (!playing_) {
+        // Redo goes, but what others did when they heard of the undo is still in place.
+        if (reactionsIn_ == &redo_) std::ranges::move(takeReactions(), std::back_inserter(undo_.entries));
+        reactionsIn_ = nullptr;
         redo_.entries.clear();
         redo_.steps.clear();
     }
@@ -57,6 +60,7 @@ void UndoStack::record(UndoEntry entry) {
 
 void UndoStack::clear() {
     undo_ = redo_ = {};
+    reactionsIn_ = nullptr;
     command_ = 0;
     ++epoch_;
 }
@@ -67,10 +71,20 @@ Crvx::ErrorStatus UndoStack::redo() { return playStep(redo_, undo_); }
 Crvx::ErrorStatus UndoStack::playStep(Log& from, Log& to) {
     if (playing_ || transactions_ != 0) return Crvx::eNotImplemented; // it would take away what they still need
     if (from.steps.empty()) return Crvx::eNotFound;
+    auto reactions = takeReactions();
     auto entries = takeFrom(from, from.steps.back());
     to.steps.push_back(to.entries.size());
     command_ = 0;
-    return playBack(std::move(entries), to, to);
+    return playBack(std::move(entries), to, to, std::move(reactions));
+}
+
+std::vector<UndoEntry> UndoStack::takeReactions() {
+    if (!reactionsIn_) return {};
+    Log& log = *std::exchange(reactionsIn_, nullptr);
+    const auto first = std::ranges::lower_bound(log.entries, firstReaction_, {}, &UndoEntry::serial);
+    std::vector<UndoEntry> taken(std::make_move_iterator(first), std::make_move_iterator(log.entries.end()));
+    log.entries.erase(first, log.entries.end());
+    return taken;
 }
 
 std::vector<UndoEntry> UndoStack::takeFrom(Log& log, size_t first) {
@@ -82,17 +96,19 @@ std::vector<UndoEntry> UndoStack::takeFrom(Log& log, size_t first) {
     return taken;
 }
 
-Crvx::ErrorStatus UndoStack::playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions) {
-    const Crvx::ErrorStatus result = playEntries(entries, to, reactions);
+Crvx::ErrorStatus UndoStack::playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions,
+                                      std::vector<UndoEntry> superseded) {
+    const Crvx::ErrorStatus result = playEntries(entries, to, reactions, superseded);
     ++epoch_;
     clearWhenIdle();
     return result;
 }
 
-Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions) {
+Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions,
+                                         const std::vector<UndoEntry>& superseded) {
     const ValueScope playing(playing_, true);
-    const ValueScope target(target_, &to);
-    ++epoch_;
+    Log forgotten;
+    const ValueScope target(target_, &forgotten);
 
     struct Touched {
         CxDbObjectId object;
@@ -101,15 +117,25 @@ Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, 
     std::vector<Touched> touched;
     std::set<CxDbObjectId> known;
     Crvx::ErrorStatus result = Crvx::eOk;
-    for (const UndoEntry& entry : entries | std::views::reverse) {
-        if (known.insert(entry.object).second) touched.push_back({entry.object, entry.object.isErased()});
-        auto status = Crvx::eOutOfMemory;
-        contain([&] { status = play(entry); });
-        if (!result) result = status;
-    }
+    const auto playAll = [&](const std::vector<UndoEntry>& played, Log& recorded) {
+        target_ = &recorded;
+        ++epoch_;
+        for (const UndoEntry& entry : played | std::views::reverse) {
+            if (known.insert(entry.object).second) touched.push_back({entry.object, entry.object.isErased()});
+            auto status = Crvx::eOutOfMemory;
+            contain([&] { status = play(entry); });
+            if (!result) result = status;
+        }
+    };
+    playAll(superseded, forgotten);
+    playAll(entries, to);
 
     target_ = &reactions;
     ++epoch_;
+    if (&to == &reactions) {
+        reactionsIn_ = &to;
+        firstReaction_ = mark();
+    }
     for (const auto& [id, wasErased] : touched) {
         CxDbObject* object = objectBehind(id);
         if (!object) continue;

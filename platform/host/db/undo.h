@@ -3,7 +3,8 @@
 // Every change goes onto the undo stack of its drawing: whole objects (the first `assertWriteEnabled` of a command),
 // coded records, additions and erasures, in the order in which they were completed. What changes during a command is
 // one step; what changes outside of any belongs to the step before, or begins one. Undo plays a step back in exact
-// reverse order, and what is recorded while it does is the redo.
+// reverse order, and what is recorded while it does is the redo. What others change when they hear of it only lasts
+// until the next step is played, which finds the drawing as it was when that step was recorded.
 #pragma once
 
 #include "platform/host/db/field_list.h"
@@ -65,10 +66,15 @@ private:
 
     Crvx::ErrorStatus playStep(Log& from, Log& to);
     static std::vector<UndoEntry> takeFrom(Log& log, size_t first);
+    /// Takes what others changed when they heard of the last step that was played; nothing after another change.
+    std::vector<UndoEntry> takeReactions();
     /// Plays entries back in reverse order, then tells the news. What is recorded meanwhile goes to `to`, what those
-    /// who hear of it change to `reactions`: the same log for a whole step.
-    Crvx::ErrorStatus playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions);
-    Crvx::ErrorStatus playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions);
+    /// who hear of it change to `reactions`: the same log for a whole step. The `superseded` entries come first, and
+    /// nothing is recorded of them.
+    Crvx::ErrorStatus playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions,
+                               std::vector<UndoEntry> superseded = {});
+    Crvx::ErrorStatus playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions,
+                                  const std::vector<UndoEntry>& superseded);
     Crvx::ErrorStatus play(const UndoEntry& entry);
     void rollBack(uint64_t mark);
     void forget(CxDbObject& object, uint64_t mark);
@@ -78,6 +84,8 @@ private:
     CxDbDatabase& drawing_;
     Log undo_, redo_;
     Log* target_ = &undo_;
+    Log* reactionsIn_ = nullptr; // where the reactions to the last step that was played stand at the end
+    uint64_t firstReaction_ = 0; // their first serial number
     uint64_t epoch_ = 1, nextSerial_ = 1;
     uint64_t command_ = 0; // the one that the last step belongs to
     int pauses_ = 0, transactions_ = 0;

@@ -157,6 +157,40 @@ TEST_F(Undo, ReactionsToARolledBackTransactionBelongToItsStep) {
     EXPECT_EQ(drawing.undo().undoCount(), 0u);
 }
 
+TEST_F(Undo, FindsTheDrawingAsItWasWhateverOthersDidWhenTheyHeardOfTheStepBefore) {
+    const auto watched = addSign("watched"), other = addSign("other");
+    const struct Maker : CxRxEventReactor {
+        CxDbObjectId watched;
+        explicit Maker(CxDbObjectId watched) : watched(watched) { CxRxEvent::host().add(this); }
+        ~Maker() override { CxRxEvent::host().remove(this); }
+        void objectModified(CxDbObject& object) override {
+            if (object.objectId() == watched && object.isUndoing())
+                object.database()->add(std::make_unique<TestSign>());
+        }
+    } reactor(watched);
+    const auto edit = [&](CxDbObjectId sign, const char* text) {
+        const CommandScope command(drawing, "edit");
+        setText(sign, text);
+    };
+    drawing.undo().clear();
+    const auto before = everything();
+    edit(other, "changed");
+    const auto changed = everything();
+    edit(watched, "once");
+    edit(watched, "twice");
+
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(everything().size(), before.size() + 1) << "the maker has heard of it";
+    edit(other, "changed after that");
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(everything().size(), before.size() + 1);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_EQ(everything(), before);
+    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
+    EXPECT_EQ(everything(), changed);
+}
+
 TEST_F(Undo, TransactionsAreRolledBackWhileUndoPlays) {
     const auto watched = addSign("watched"), follower = addSign("follower");
     struct Follower : CxRxEventReactor {
