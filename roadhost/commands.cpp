@@ -17,10 +17,19 @@ const char* inWords(Crvx::ErrorStatus status) {
 
 } // namespace
 
-int usage() {
-    std::fputs("roadhost COMMAND ...\n", stderr);
+static void printCommands(std::FILE* to) {
+    std::fputs("roadhost COMMAND ...\n", to);
     for (const Command& command : commands)
-        std::fprintf(stderr, "  %s %s  %s\n", command.name.data(), command.arguments.data(), command.what.data());
+        std::fprintf(to, "  %s %s  %s\n", command.name.data(), command.arguments.data(), command.what.data());
+}
+
+int help(std::span<const std::string>) {
+    printCommands(stdout);
+    return 0;
+}
+
+int usage() {
+    printCommands(stderr);
     return 2;
 }
 

@@ -22,6 +22,7 @@ int section(std::span<const std::string> arguments);
 int draw(std::span<const std::string> arguments);
 int solids(std::span<const std::string> arguments);
 int earthwork(std::span<const std::string> arguments);
+int help(std::span<const std::string> arguments);
 
 constexpr Command commands[] = {
     {"tour", "", "makes the sample road, builds it, opens it again and shows a cross-section", tour},
@@ -34,6 +35,7 @@ constexpr Command commands[] = {
      solids},
     {"earthwork", "DRAWING [REPORT.xml]",
      "prints how much is cut, filled and built between the sample lines, and saves that as a document", earthwork},
+    {"help", "", "prints this list", help},
 };
 
 /// Prints how the program is used, or what has failed; answers the exit code.

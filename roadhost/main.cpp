@@ -16,8 +16,12 @@ void surviveLostOutput() {
 }
 
 int run(std::span<const std::string> arguments) {
-    const auto command = std::ranges::find(commands, arguments.front(), &Command::name);
-    return command == std::end(commands) ? usage() : command->run(arguments.subspan(1));
+    const std::string& name = arguments.front();
+    const auto command = std::ranges::find(commands, name == "--help" || name == "-h" ? "help" : name, &Command::name);
+    if (command == std::end(commands)) std::fprintf(stderr, "There is no command \"%s\".\n", name.c_str());
+    // An empty argument is a variable that a script has not set.
+    const bool isComplete = std::ranges::none_of(arguments, &std::string::empty);
+    return command == std::end(commands) || !isComplete ? usage() : command->run(arguments.subspan(1));
 }
 
 } // namespace

@@ -11,6 +11,9 @@ expect() { # what, exit code wanted, exit code
     failures=1
 }
 
+[ "$("$host" --help | wc -l)" -gt 5 ]; expect "help" 0 $?
+"$host" paint 2>/dev/null; expect "an unknown command" 2 $?
+"$host" sample "" 2>/dev/null; expect "a drawing without a name" 2 $?
 "$host" sample a.road >/dev/null; expect "a new drawing" 0 $?
 cp a.road b.road
 "$host" sample a.road 2>/dev/null; expect "a drawing that is there" 1 $?
