@@ -24,7 +24,9 @@ std::vector<HookEntry>& answers() {
 
 bool corridorSurfaceSignature(CxDbObjectId id, const Guid& surface, uint64_t& signature) {
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
-    const auto found = corridor ? corridor->imp().computeSurfaceSourceSignatureByGuid(surface) : std::nullopt;
+    const auto index = corridor ? corridor->surfaceIndexFromGuid(surface) : std::nullopt;
+    if (!index || !corridor->surfaces()[*index].keepsSurface) return false; // nobody gets its triangles
+    const auto found = corridor->imp().computeSurfaceSourceSignatureByGuid(surface);
     signature = found.value_or(signature);
     return found.has_value();
 }

@@ -73,6 +73,17 @@ TEST_F(SampleEarthwork, SectionsShowTheFormationThatIsThereAfterUndo) {
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
     EXPECT_FALSE(open<RvcDbCorridor>(sample.corridor, Access::read)->isOutOfDate());
     EXPECT_NEAR(formation(), before + 1, 0.001);
+
+    const CxDbObjectId surface = open<RvcDbCorridor>(sample.corridor, Access::read)->surfaces().back().surfaceEntityId;
+    {
+        const CommandScope command(drawing, "ERASE");
+        open<RvcDbSurfaceTin>(surface, Access::write)->erase();
+    }
+    EXPECT_EQ(formation(), 0);
+    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    EXPECT_NEAR(formation(), before + 1, 0.001);
+    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
+    EXPECT_EQ(formation(), 0);
 }
 
 TEST_F(SampleEarthwork, AgreeWithTheirSurfacesAndSolids) {
