@@ -1,5 +1,8 @@
 // Tells the surfaces of a corridor in the drawing whether what they are made from has changed.
 #include "platform/base/signature.h"
+#include "platform/framework/drawing_data.h"
+#include "platform/land/alignment.h"
+#include "platform/land/profile.h"
 #include "platform/math/polygon.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -104,10 +107,54 @@ uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const CorridorSurface& su
     return inputs.signature();
 }
 
-std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& surface) const {
-    const auto index = surfaceIndexFromGuid(surface);
-    if (!index || !std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return {};
-    return computeSurfaceSourceSignature(surfaceDefinitions[*index]);
+namespace {
+
+/// The latest signatures of surfaces. Each sample line asks for them.
+struct KnownSignatures {
+    struct Signature {
+        uint64_t basis = 0, value = 0;
+    };
+    std::map<std::pair<CxDbObjectId, Guid>, Signature> bySurface;
+};
+
+/// A number that stands for all that a signature is computed from; it looks at no cross-section.
+uint64_t basisOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {
+    std::string rules;
+    FieldList file(rules, FilerKind::undo);
+    file.value(surface);
+    if (const auto masks = corridor.surfaceMasks.find(surface.name); masks != corridor.surfaceMasks.end())
+        file.value(masks->second);
+    uint64_t basis = std::hash<std::string>()(rules);
+    const auto add = [&](uint64_t number) { basis = combinedRevision(basis, number); };
+    const auto addLines = [&](CxDbObjectId alignmentId, CxDbObjectId profileId) {
+        if (const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read))
+            add(alignment->fingerprint(everywhere.start, everywhere.end));
+        if (const auto profile = open<RvcDbVAlignment>(profileId, Access::read))
+            add(profile->fingerprint(everywhere.start, everywhere.end));
+    };
+    for (const CorridorBaseline& baseline : corridor.baselines) {
+        addLines(baseline.alignmentId, baseline.profileId);
+        add(baseline.linesBuiltFrom);
+        for (const CorridorRegion& region : baseline.regions) {
+            add(region.stamp());
+            add(baseline.showsResultsOf(region));
+            for (const OffsetBaseline& offset : region.offsetBaselines)
+                addLines(offset.offsetAlignmentId, offset.offsetProfileId);
+        }
+    }
+    return basis;
+}
+
+} // namespace
+
+std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& guid) const {
+    const auto index = surfaceIndexFromGuid(guid);
+    if (!index || !database() || !std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return {};
+    const CorridorSurface& surface = surfaceDefinitions[*index];
+    auto& known = drawingData<KnownSignatures>(*database()).bySurface[{entity()->objectId(), guid}];
+    const uint64_t basis = basisOf(*this, surface);
+    if (known.basis != basis) known = {basis, computeSurfaceSourceSignature(surface)};
+    return known.value;
 }
 
 CxGePoint3dArray RvcImpCorridor::maskPolygon(const SurfaceMask& mask) const {

@@ -34,7 +34,7 @@ struct CorridorSurfaces : CorridorTest {
         section.addLinkWithCodes(0, 1, "Pave");
         model.baselines[0].regions[0].putStationData(station, result);
     }
-    uint64_t signature() { return model.computeSurfaceSourceSignature(model.surfaceDefinitions[0]); }
+    uint64_t signature() { return *model.computeSurfaceSourceSignatureByGuid(model.surfaceDefinitions[0].guid); }
 };
 
 TEST_F(CorridorSurfaces, KeepTheirMasksUnderANewName) {
