@@ -134,7 +134,7 @@ uint64_t basisOf(const RvcImpCorridor& corridor, const CorridorSurface& surface)
     };
     for (const CorridorBaseline& baseline : corridor.baselines) {
         addLines(baseline.alignmentId, baseline.profileId);
-        add(baseline.linesBuiltFrom);
+        std::ranges::for_each(baseline.linesBuiltFrom, add);
         for (const CorridorRegion& region : baseline.regions) {
             add(region.stamp());
             add(baseline.showsResultsOf(region));
