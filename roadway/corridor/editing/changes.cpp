@@ -315,14 +315,18 @@ std::map<CxDbObjectId, RvcVantrelRoadwayParams> overruledParams(const Result& re
 } // namespace
 
 /// Results that a rebuild has kept stay as they are. Those that it has dropped come back, and go again with its redo;
-/// what changes so is to be built again. So is a region that has followed its alignment: the baseline forgets the
-/// stations that it was given then for changed results.
+/// what changes so is to be built again. So is a region that has followed its assembly, whose old structure comes back,
+/// or its alignment: the baseline forgets the stations that it was given then for changed results.
 void CorridorRegion::fileEntries(FieldList& file) {
     Revision lastBuild = build.lastBuild();
     lastBuild.fields(file);
     uint64_t alignment = alignmentFingerprint;
     file.value(alignment);
-    if (file.reading() && lastBuild != build.lastBuild() && alignment != alignmentFingerprint) {
+    const auto hasOtherStructure = [&](const auto& entry) {
+        return !entry.second.isEdited() && entry.second.getAssemblyData() != assemblyData;
+    };
+    if (file.reading() && lastBuild != build.lastBuild() &&
+        (alignment != alignmentFingerprint || std::ranges::any_of(stationData(), hasOtherStructure))) {
         alignmentFingerprint = alignment;
         build.spoil();
     }

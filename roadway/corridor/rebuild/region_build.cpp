@@ -206,7 +206,9 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     if (isApplied)
         if (const auto profiles = openOffsetProfiles(region, assembly->getAssemblyData())) return fail(profiles, 1830);
 
-    if (modifiedAssemblyIds.contains(region.assemblyId)) {
+    // Undo of a rebuild alone brings back the structure that the region had before it.
+    const bool isOutdated = isApplied && region.assemblyData != assembly->getAssemblyData();
+    if (isOutdated || modifiedAssemblyIds.contains(region.assemblyId)) {
         record(ChangeCode::regionAssembly, {.baseline = baselineIndex, .region = regionIndex});
         region.rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
     }

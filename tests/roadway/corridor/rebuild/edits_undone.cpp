@@ -437,6 +437,17 @@ TEST(Edits, StayWithTheirRegionWhenOnlyItsBuildIsUndone) {
     EXPECT_EQ(editedStations(), edited);
 }
 
+TEST(Edits, OfAnAssemblyReachTheRoadAgainWhenOnlyItsBuildIsUndone) {
+    EditedRoad road(false);
+    open<RvcDbAssembly>(road.second, Access::write)->addOffsetBaseline("Path", 8, 0);
+    road.rebuild();
+    road.drawing.undo().undo();
+    EXPECT_TRUE(road.isOutOfDate());
+    road.rebuild();
+    EXPECT_EQ(open<RvcDbCorridor>(road.id, Access::read)->getRegionOffsetBaselineNames(0, 1),
+              std::vector<std::string>{"Path"});
+}
+
 /// Makes both edits and builds; takes both back, does them again and takes them back once more. Says what is not as it
 /// was then; "" is as it should be.
 std::string afterUndo(EditedRoad& road, const EditedRoad::Marked& before, const Edit& first, const Edit& second,
