@@ -5,6 +5,7 @@
 #include "platform/host/ge/extents.h"
 #include "platform/host/gi/picture.h"
 #include "platform/math/polygon.h"
+#include "platform/math/whole_number.h"
 
 #include <algorithm>
 
@@ -118,9 +119,10 @@ public:
         const PlanVector along = label.box.width.normalized(0), up = label.box.height.normalized(0);
         const double width = label.box.width.length(), step = label.height() / 2;
         const auto slide = [&](double side, double furthest) {
-            for (double distance = 0; distance <= furthest; distance += step)
+            const int steps = wholeNumber(furthest / step, 0, 1000); // damaged texts may have any size
+            for (int i = 0; i <= steps; ++i)
                 for (const double sign : {1, -1})
-                    if (take(label, up * side + along * (distance * sign))) return true;
+                    if (take(label, up * side + along * (i * step * sign))) return true;
             return false;
         };
         if (!label.label.area.empty()) {
