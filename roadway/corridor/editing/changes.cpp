@@ -323,7 +323,8 @@ void CorridorRegion::fileEntries(FieldList& file) {
     uint64_t alignment = alignmentFingerprint;
     file.value(alignment);
     const auto hasOtherStructure = [&](const auto& entry) {
-        return !entry.second.isEdited() && entry.second.getAssemblyData() != assemblyData;
+        const Result& result = entry.second;
+        return !keepsResult(result) && !keepsStructure(result) && result.getAssemblyData() != assemblyData;
     };
     if (file.reading() && lastBuild != build.lastBuild() &&
         (alignment != alignmentFingerprint || std::ranges::any_of(stationData(), hasOtherStructure))) {
