@@ -61,14 +61,15 @@ uint64_t AlignmentCurve::fingerprint(double from, double to, const Superelevatio
     // Rounded, so that the last digits of sums do not count. Directions and curvatures act over long distances.
     RvcSignature signature;
     const auto add = [&signature](double value, double unit) { signature.add(std::round(value / unit)); };
-    const AlignmentPath range = part(from, to);
-    if (range.elements.empty()) return signature.value();
-    add(range.startStation, 1e-6);
-    add(range.start.x, 1e-6);
-    add(range.start.y, 1e-6);
-    add(std::cos(range.direction), 1e-9);
-    add(std::sin(range.direction), 1e-9);
-    for (const auto& element : range.elements) {
+    const double start = std::max(from, startStation());
+    const auto first = frameAt(start);
+    if (!first) return signature.value();
+    add(start, 1e-6);
+    add(first->point.x, 1e-6);
+    add(first->point.y, 1e-6);
+    add(first->direction.x, 1e-9);
+    add(first->direction.y, 1e-9);
+    for (const auto& element : part(from, to).elements) {
         add(element.length, 1e-6);
         add(element.startCurvature, 1e-12);
         add(element.endCurvature, 1e-12);
@@ -79,6 +80,6 @@ uint64_t AlignmentCurve::fingerprint(double from, double to, const Superelevatio
         add(end->direction.x, 1e-9);
         add(end->direction.y, 1e-9);
     }
-    superelevation.sign(signature, std::max(from, startStation()), std::min(to, endStation()));
+    superelevation.sign(signature, start, std::min(to, endStation()));
     return signature.value();
 }

@@ -111,6 +111,7 @@ uint64_t ProfileCurve::fingerprint(double from, double to) const {
     // Rounded, so that the last digits of sums do not count. Grades and their change act over long distances.
     RvcSignature signature;
     const auto add = [&signature](double value, double unit) { signature.add(std::round(value / unit)); };
+    if (const auto elevation = elevationAt(from)) add(*elevation, 1e-6); // all that a range without length has
     for (size_t i = 0; i < stretches_.size(); ++i) {
         const auto& stretch = stretches_[i];
         const double start = std::max(from, stretch.station), end = std::min(to, endOf(i));

@@ -371,6 +371,8 @@ TEST(AlignmentCurve, FingerprintSeesWhatLiesInTheRange) {
     const AlignmentPath straight{{0, 0}, 0, 0, {{100}, {100}}}, bent{{0, 0}, 0, 0, {{100}, {100, 0, 0, 0.1}}};
     EXPECT_EQ(print(straight, 0, 99), print(bent, 0, 99));
     EXPECT_NE(print(straight, 0, 100), print(bent, 0, 100)) << "the frame at the corner looks along the second one";
+    const AlignmentPath beside{{0, 3}, 0, 0, {{100}, {100}}};
+    EXPECT_NE(print(straight, 200, 200), print(beside, 200, 200)) << "a single station";
 
     const AlignmentCurve curve(winding);
     const Superelevation flat{{{1100}, {1200}}};

@@ -64,6 +64,7 @@ TEST(ProfileCurve, FingerprintSeesWhatLiesInTheRange) {
     EXPECT_EQ(before.fingerprint(100, 160), after.fingerprint(100, 160));
     EXPECT_NE(before.fingerprint(100, 165), after.fingerprint(100, 165));
     EXPECT_EQ(before.fingerprint(240, 400), after.fingerprint(240, 400));
+    EXPECT_NE(before.fingerprint(200, 200), after.fingerprint(200, 200)) << "a single station";
 }
 
 TEST(ProfileCurve, RefusesWhatIsNoProfile) {
