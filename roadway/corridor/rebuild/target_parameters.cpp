@@ -261,7 +261,6 @@ RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span
 void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
     auto* corridor = owningCorridor();
     if (!corridor || !corridor->database()) return;
-    if (corridor->database()->undo().isPlaying()) return; // only redo would know of what is taken up now
     RvcParameterTable rows;
     for (const auto& [baseline, region] : regions) {
         const CorridorRegion* record = regionAt(baseline, region);

@@ -30,6 +30,34 @@ TEST_F(TargetParameters, ByLayerTakeUpWhatIsDrawnThere) {
     EXPECT_NEAR(widthAt(0, 20), 6, 1e-9);
 }
 
+TEST_F(TargetParameters, ByLayerTakeUpAfterAnUndoWhatWasDrawnBeforeTheUndoneCommand) {
+    addRoad({addWideAssembly()});
+    aimAtLayer(0);
+    corridor->setRebuildAutomatic(true);
+    corridor->rebuildAll(false);
+    corridor.close();
+    const auto command = [&](const std::function<void()>& work) {
+        const CommandScope command(drawing, "EDIT");
+        work();
+    };
+    command([&] { drawEdge(-5, 30, 5); });
+    const auto raise = [&] { open<RvcDbVAlignment>(road.profile, Access::write)->setPoints({{0, 11}, {230, 14}}); };
+    command(raise);
+    ASSERT_NEAR(widthAt(0, 10), 5, 1e-9);
+    UndoStack& undo = drawing.undo();
+    undo.undo();
+    EXPECT_NEAR(widthAt(0, 10), 5, 1e-9);
+    undo.undo();
+    EXPECT_EQ(widthAt(0, 10), 3) << "the edge is gone";
+    undo.redo();
+    undo.redo();
+    EXPECT_NEAR(widthAt(0, 10), 5, 1e-9);
+    undo.undo();
+    undo.undo();
+    EXPECT_EQ(widthAt(0, 10), 3);
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+}
+
 TEST_F(TargetParameters, LayersJoinWhenAllThatTheyHoldIsAimedAt) {
     const CxDbObjectId edge = drawEdge(0, 10, 5), other = drawEdge(0, 10, 6);
     RvcParameterData row;
