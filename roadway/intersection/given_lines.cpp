@@ -59,5 +59,5 @@ void GivenLines::replace(RvcDbIntersection& intersection) const {
                 replaceTargets(*corridor, *b, *r, Builder::targetsOf(data, old.regions[k], old.isCurbReturn),
                                Builder::targetsOf(data, baseline.regions[k], baseline.isCurbReturn));
     }
-    if (data.updatesRegions) corridor->markForRebuild();
+    if (data.updatesRegions && corridor->isAutoRebuildEnabled()) corridor->markForRebuild();
 }

@@ -225,7 +225,7 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
     imp().corridorRegions = std::move(layout);
     moveAdjoiningRegions(*this);
     setRegionUpdateInProgress(false);
-    corridor.markForRebuild();
+    if (isFirst || corridor.isAutoRebuildEnabled()) corridor.markForRebuild();
     return Crvx::eOk;
 }
 

@@ -276,6 +276,27 @@ TEST_F(EditedJunction, LaysOutRegionsAtTheNextRebuildWhenTheyDoNotFollow) {
     }
 }
 
+TEST_F(EditedJunction, LeavesItsCorridorToBeRebuiltWhenTheUserWants) {
+    make();
+    const auto isOutOfDate = [&] { return open<RvcDbCorridor>(corridorId, Access::read)->isOutOfDate(); };
+    for (const bool isAutomatic : {false, true}) {
+        SCOPED_TRACE(isAutomatic ? "automatic" : "manual");
+        open<RvcDbCorridor>(corridorId, Access::write)->setRebuildAutomatic(isAutomatic);
+        open<RvcDbCorridor>(corridorId, Access::write)->rebuildAll(false);
+        const auto eraseProfile = [&] {
+            const CommandScope command(drawing, "ERASE");
+            open<RvcDbVAlignment>(junction()->getRoads()[0].profileId, Access::write)->erase();
+        };
+        const std::pair<std::function<void()>, bool> edits[]{{[&] { moveSide(30); }, true}, {eraseProfile, false}};
+        for (const auto& [edit, canBeBuilt] : edits) {
+            edit();
+            EXPECT_EQ(isOutOfDate(), !isAutomatic || !canBeBuilt);
+            EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+            EXPECT_FALSE(isOutOfDate());
+        }
+    }
+}
+
 TEST_F(EditedJunction, KeepsWhatAUserAimsAt) {
     make();
     const TesObjectReference own(createOffsetAlignment({{.name = "Own"}, {main, -9, {0, 0, true, true}}}));
