@@ -57,14 +57,10 @@ CxDbObjectId RvcDbAssemblyStyle::markerStyle(size_t component) const {
 }
 
 std::vector<RvcDbAssemblyStyle::Component> RvcDbAssemblyStyle::getDisplayComponents(int view) const {
-    std::vector<Component> components;
-    if (view != StyleView::plan && view != StyleView::model) return components;
-    for (size_t component = 0; component < markers.size(); ++component) {
-        const auto marker = open<RvcDbMarkerStyle>(markerStyle(component), Access::read);
-        if (const DisplayStyle* display = marker ? marker->displayComponent(0, view) : nullptr)
-            components.push_back({displayComponentName(static_cast<int>(component)), *display});
-    }
-    return components;
+    CxDbObjectIdArray owned;
+    for (size_t component = 0; component < markers.size(); ++component)
+        owned.push_back(markerStyle(component));
+    return componentsOf(owned, view);
 }
 
 bool RvcDbAssemblyStyle::createMarkerStyle(uint32_t attributeId, CxDbObjectId from) {

@@ -8,10 +8,6 @@ class RvcDbAssemblyStyle : public RvcRoadwayStyle {
 public:
     RvcDbAssemblyStyle() : RvcRoadwayStyle(1412, 1005) {}
 
-    struct Component {
-        std::string name;
-        DisplayStyle display;
-    };
     /// How each thing looks in plans or in models; nothing for other views.
     std::vector<Component> getDisplayComponents(int view) const;
 

@@ -16,7 +16,6 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/intersection/attribute_ids.h"
-#include "roadway/intersection/intersection_style.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/intersection/quadrants.h"
 #include "roadway/intersection/upkeep.h"
@@ -364,8 +363,7 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
     intersection->setDescription(request.description);
     intersection->setLayer(
         provideLayer(objectLayer(&drawing, desc<RvcDbIntersection>(), intersection->name()), &drawing));
-    intersection->setStyleId(request.styleId.isValid() ? request.styleId
-                                                       : defaultStyle(styles::intersection, &drawing, true));
+    intersection->setStyleId(request.styleId); // without one it keeps the default style
     intersection->setText(request.keptText);
 
     std::vector<Road> roads = intersection->getRoads();

@@ -153,6 +153,8 @@ public:
 
     // ---- Framework
     void fields(FieldList& file) override;
+    /// Gives a new intersection the default style of its drawing, unless it has a style.
+    void setDatabaseDefaults() override;
     /// Leaves the curb returns free when the intersection goes.
     Crvx::ErrorStatus erased(bool erasing) override;
     void list() const override;

@@ -12,6 +12,7 @@
 #include "platform/land/alignment.h"
 #include "roadway/common/texts.h"
 #include "roadway/intersection/given_lines.h"
+#include "roadway/intersection/intersection_style.h"
 #include "roadway/intersection/quadrants.h"
 #include "roadway/intersection/upkeep.h"
 
@@ -123,6 +124,11 @@ static bool isUsedByOthers(CxDbObjectId curbReturn, CxDbObjectId intersection) {
     return std::ranges::any_of(RvcDbIntersection::getIntersectionIds(curbReturn.database()), [&](CxDbObjectId id) {
         return id != intersection && findCurbReturnQuadrant(id, curbReturn) != 0;
     });
+}
+
+void RvcImpIntersection::setDatabaseDefaults() {
+    RvcImpIntersectionBase::setDatabaseDefaults();
+    if (styleId.isNull()) styleId = defaultStyle(styles::intersection, database(), true);
 }
 
 Crvx::ErrorStatus RvcImpIntersection::erased(bool erasing) {

@@ -1,6 +1,7 @@
 #include "roadway/styles/roadway_style.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/marker_style.h"
 #include "roadway/common/texts.h"
 
 bool RvcRoadwayStyle::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
@@ -17,4 +18,16 @@ void RvcRoadwayStyle::addComponents(std::initializer_list<ComponentLook> looks) 
         display.colour = look.colour;
         display.visible = look.visible;
     }
+}
+
+std::vector<RvcRoadwayStyle::Component> RvcRoadwayStyle::componentsOf(const CxDbObjectIdArray& markers,
+                                                                      int view) const {
+    std::vector<Component> components;
+    if (view != StyleView::plan && view != StyleView::model) return components;
+    for (size_t component = 0; component < markers.size(); ++component) {
+        const auto marker = open<RvcDbMarkerStyle>(markers[component], Access::read);
+        if (const DisplayStyle* display = marker ? marker->displayComponent(0, view) : nullptr)
+            components.push_back({displayComponentName(static_cast<int>(component)), *display});
+    }
+    return components;
 }

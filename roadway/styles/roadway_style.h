@@ -18,10 +18,19 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
+    /// How one of the things looks that are drawn with the style.
+    struct Component {
+        std::string name;
+        DisplayStyle display;
+    };
+
 protected:
     /// Takes the numbers of the texts for the name of the class and for its automation id.
     RvcRoadwayStyle(int32_t typeText, int32_t classIdText) : typeText_(typeText), classIdText_(classIdText) {}
     void addComponents(std::initializer_list<ComponentLook> looks);
+    /// Tells how marker styles look that the style has for its components, in plans or in models; nothing for other
+    /// views.
+    std::vector<Component> componentsOf(const CxDbObjectIdArray& markers, int view) const;
 
 private:
     int32_t typeText_, classIdText_;

@@ -4,6 +4,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/db/command_line.h"
 #include "roadway/corridor/model/region_services.h"
+#include "roadway/intersection/intersection_style.h"
 #include "tests/roadway/intersection/intersection_fixture.h"
 
 namespace {
@@ -133,6 +134,15 @@ TEST_F(IntersectionTest, CopiesNameTheObjectsOfTheirDrawing) {
     EXPECT_EQ(copy->getRoads()[1].alignmentId, copies.find(side));
     EXPECT_EQ(copy->getQuadrants()[0].legs()->outgoing, copies.find(side));
     EXPECT_TRUE(open<RvcDbCorridor>(copies.find(id), Access::read)->isRegionFromIntersection(0, 1));
+}
+
+TEST_F(IntersectionTest, HasTheStyleOfItsDrawingFromTheStart) {
+    const auto style = open<RvcDbIntersectionStyle>(junction->styleId(), Access::read);
+    ASSERT_TRUE(style);
+    const auto plan = style->getDisplayComponents(StyleView::plan);
+    ASSERT_EQ(plan.size(), 1u);
+    EXPECT_EQ(plan[0].display.colour, 4);
+    EXPECT_EQ(plan[0].name, "Intersection Marker");
 }
 
 TEST_F(IntersectionTest, ListsItsRoads) {
