@@ -2,6 +2,7 @@
 
 #include "platform/host/ge/curves.h"
 #include "platform/land/alignment.h"
+#include "platform/math/fuzzy.h"
 #include "roadway/intersection/upkeep.h"
 
 #include <algorithm>
@@ -15,6 +16,12 @@ void use(DrawContext& out, const RvcIntersectionRegionGlyph::Pen& pen) {
 }
 
 CxGeVector3d unit(const CxGeVector3d& vector) { return vector * (1 / vector.length()); }
+
+/// The direction in the middle of the way from one to another, against the clock.
+CxGeVector3d directionBetween(const CxGeVector3d& from, const CxGeVector3d& to) {
+    const double start = std::atan2(from.y, from.x), turn = RvcGeUtils::normalizeAngle(std::atan2(to.y, to.x) - start);
+    return {std::cos(start + turn / 2), std::sin(start + turn / 2), 0};
+}
 
 /// One road, as it leaves the junction into the quadrant.
 struct Leg {
@@ -43,12 +50,13 @@ struct Leg {
 
 void RvcIntersectionRegionGlyph::subViewportDraw(CxGiViewportDraw& out) {
     if (drawMode != quadrant && drawMode != quadrantWithLeg) return;
-    const auto intersection = open<RvcDbIntersection>(intersectionId, Access::read);
-    if (!intersection) return;
-    const auto& quadrants = intersection->getQuadrants();
+    const auto stored = open<RvcDbIntersection>(intersectionId, Access::read);
+    const RvcDbIntersection* shown = stored ? stored.get() : intersection;
+    if (!shown) return;
+    const auto& quadrants = shown->getQuadrants();
     const auto chosen = std::ranges::find(quadrants, quadrantNumber, &RvcDbIntersection::Quadrant::number);
     const auto legs = chosen == quadrants.end() ? std::nullopt : chosen->legs();
-    const auto orientation = getQuadrantOrientation(*intersection, quadrantNumber);
+    const auto orientation = getQuadrantOrientation(*shown, quadrantNumber);
     const auto incoming = open<RvcDbAlignment>(legs ? legs->incoming : CxDbObjectId(), Access::read),
                outgoing = open<RvcDbAlignment>(legs ? legs->outgoing : CxDbObjectId(), Access::read);
     if (!orientation || !incoming || !outgoing) return;
@@ -71,21 +79,26 @@ void RvcIntersectionRegionGlyph::subViewportDraw(CxGiViewportDraw& out) {
         arrow.drawInto(out);
     };
     const AlignmentFrame alongFirst = first.frameAt(3 * size), alongSecond = second.frameAt(3 * size);
-    drawArrow(alongFirst.point, alongFirst.direction, 1);
+    drawArrow(alongFirst.point, -alongFirst.direction, 1);
     drawArrow(alongSecond.point, alongSecond.direction, 1);
-    const CxGeVector3d into = unit(first.frameAt(0).direction + second.frameAt(0).direction);
+    const double reach = 5 * size;
+    const CxGeVector3d onFirst = first.frameAt(reach).point - junction,
+                       onSecond = second.frameAt(reach).point - junction;
+    const CxGeVector3d into = shown->getIntersectionType() == IntersectionType::trafficOnTheLeft
+                                  ? directionBetween(onSecond, onFirst)
+                                  : directionBetween(onFirst, onSecond);
     drawArrow(junction, into, 3);
 
     // Both ends of the arc lie equally far from the junction, a little inside the corner.
     use(out, cornerPen);
     const double inside = std::min(size, 10.0);
-    const CxGeVector3d toFirst = first.besideAt(5 * size, inside, into) - junction,
-                       toSecond = second.besideAt(5 * size, inside, into) - junction;
+    const CxGeVector3d toFirst = first.besideAt(reach, inside, into) - junction,
+                       toSecond = second.besideAt(reach, inside, into) - junction;
     const double radius = std::min(toFirst.length(), toSecond.length());
     const CxGePoint3d start = junction + unit(toFirst) * radius, end = junction + unit(toSecond) * radius;
     // The arc bends towards the junction, whatever the angle.
     const double chord = (start + (end - start) * 0.5).planDistanceTo(junction);
-    const CxGePoint3d apex = junction + into * std::min(0.6 * radius, 0.8 * chord);
+    const CxGePoint3d apex = junction + into * (chord < 0.6 * radius ? 0.8 * chord : 0.6 * radius);
     if (const auto arc = CxGeCircArc3d::through(start, apex, end)) drawWide(out, *arc, pixel);
 
     if (drawMode != quadrantWithLeg) return;

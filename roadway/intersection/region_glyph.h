@@ -4,8 +4,9 @@
 #include "platform/base/glyph.h"
 #include "roadway/intersection/intersection.h"
 
-/// Draws a circle at the junction, an arrow along each leg of the quadrant, a larger one into the corner, and an arc
-/// across it. All keep their size on the screen. Nothing is drawn where a quadrant or its roads are gone.
+/// Draws a circle at the junction, an arrow on each leg of the quadrant, which shows how traffic turns around the
+/// corner, a larger one into the corner, and an arc across it. All keep their size on the screen. Nothing is drawn
+/// where a quadrant or its roads are gone.
 class RvcIntersectionRegionGlyph : public RvcGlyph {
 public:
     enum DrawMode : int32_t {
@@ -20,6 +21,7 @@ public:
 
     int32_t drawMode = hidden;
     CxDbObjectId intersectionId;
+    const RvcDbIntersection* intersection = nullptr; // shown while the id names none: it may be in no drawing yet
     int32_t quadrantNumber = 0;
     CxDbObjectId highlightAlignmentId;
     Pen cornerPen, arrowPen, centerPen{5};
