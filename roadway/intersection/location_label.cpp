@@ -1,10 +1,12 @@
 #include "roadway/intersection/location_label.h"
 
 #include "platform/base/application.h"
+#include "platform/base/attribute_definitions.h"
 #include "platform/base/attribute_ids.h"
 #include "platform/base/label_style.h"
 #include "platform/base/layers.h"
 #include "platform/base/name_templates.h"
+#include "platform/base/properties.h"
 #include "platform/base/settings.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
@@ -15,6 +17,8 @@
 static RvcProtocolExtensionManagerT<RvcBaseProtocols, RvcBaseProtocolsRvcDbIntersectionLocationLabeling,
                                     RvcDbIntersectionLocationLabel>
     protocolManager("RvcRoadway130");
+static const RvcDynamicPropertiesManagerT<RvcDbIntersectionLocationLabel, RvcAttrPropertySource>
+    propertyLists("RvcRoadway130", "RvcIntersection");
 
 void RvcImpIntersectionLocationLabel::collectReferences(ReferenceCollector& references) const {
     RvcImpFeatureLabel::collectReferences(references);
@@ -50,6 +54,22 @@ bool RvcDbIntersectionLocationLabel::setAttribute(const RvcAttribute& attribute,
 
 void RvcDbIntersectionLocationLabel::listAttributeIds(std::vector<uint32_t>& ids) const {
     ids.insert(ids.end(), {attr::featureLabelStyle, attr::intersectionLabel, attr::labelVisible});
+}
+
+std::optional<AttributeDefinition>
+RvcDbIntersectionLocationLabel::getAttributeDefinition(uint32_t id, const RvcAttributeContext& context) const {
+    switch (id) {
+    case attr::featureLabelStyle:
+        return AttributeDefinition{
+            .id = id, .name = "LocationLabelStyle", .displayName = {1353}, .kind = ValueKind::labelStyle};
+    case attr::intersectionLabel:
+        return AttributeDefinition{.id = id,
+                                   .name = "LabelledIntersection",
+                                   .displayName = {1390},
+                                   .kind = ValueKind::object,
+                                   .ofClass = "RvcDbIntersection"};
+    default: return RvcDbBridgeImpl::getAttributeDefinition(id, context);
+    }
 }
 
 Crvx::ErrorStatus RvcDbIntersectionLocationLabel::subGetClassID(Guid& id) const { return automationClassId(1011, id); }

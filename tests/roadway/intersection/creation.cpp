@@ -1,4 +1,5 @@
 #include "platform/base/name_templates.h"
+#include "platform/base/properties.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/picture.h"
@@ -212,6 +213,12 @@ TEST_F(IntersectionCreation, LabelsTheJunction) {
         words += each.words + "\n";
     for (const char* part : {"Intersection - (1)", "Main", "Side", "300"})
         EXPECT_NE(words.find(part), std::string::npos) << words;
+    std::map<std::string, std::string> properties;
+    for (const PropertyGroup& group : propertiesOf(label->objectId()))
+        for (const PropertyRow& row : group.rows)
+            properties[row.name] = row.value;
+    EXPECT_EQ(properties["Intersection"], "Intersection - (1)");
+    EXPECT_EQ(properties["Label Style"], nameOf(label->labelStyle()));
     EXPECT_TRUE(setValue(*label, attr::labelledName, "Nowhere"));
     std::string name;
     EXPECT_FALSE(label->getFeatureName(name));
