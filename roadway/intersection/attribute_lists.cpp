@@ -1,6 +1,7 @@
 // Which attributes panels, name templates and labels find on an intersection.
 #include "platform/base/attribute_definitions.h"
 #include "platform/base/attribute_ids.h"
+#include "platform/base/name_templates.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection.h"
 
@@ -80,6 +81,11 @@ std::optional<AttributeDefinition> RvcDbIntersection::getAttributeDefinition(uin
     const auto origin = [&](uint32_t of) {
         return static_cast<OffsetLineOrigin>(valueOf(*this, of, int32_t{0}, context));
     };
+    const auto road = static_cast<size_t>(context.first.value_or(0)) - 1;
+    if (context.second && road < getRoads().size() && std::ranges::find(ofEdges, id) != std::end(ofEdges)) {
+        const RvcAttribute side(attr::side, static_cast<int32_t>(*context.second));
+        definition->descriptionText = nameOf(getRoads()[road].alignmentId) + ", " + textOf(side, database());
+    }
     switch (id) {
     case attr::ixOffsetAlignment: definition->applies = origin(attr::ixOffsetOrigin) != OffsetLineOrigin::made; break;
     case attr::ixOffsetDistance:

@@ -223,6 +223,7 @@ TEST_F(IntersectionUpkeep, TellsPanelsWhatApplies) {
     const RvcAttributeContext leftOfMain{.first = 1, .second = 1};
     EXPECT_TRUE(intersection->getAttributeDefinition(attr::ixOffsetDistance, leftOfMain)->applies);
     EXPECT_FALSE(intersection->getAttributeDefinition(attr::ixOffsetAlignment, leftOfMain)->applies);
+    EXPECT_EQ(descriptionOf(*intersection->getAttributeDefinition(attr::ixOffsetDistance, leftOfMain)), "Main, Left");
     EXPECT_TRUE(intersection->isReadOnly(attr::ixMainStation));
     std::vector<uint32_t> fields;
     intersection->listTemplateFields(attr::ixQuadrantNameTemplate, fields);
