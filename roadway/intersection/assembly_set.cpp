@@ -38,15 +38,6 @@ constexpr std::string_view regionTypeNames[]{"MainRoadTypicalSection",
                                              "MainRoadFullSectionDayLightLeft",
                                              "MainRoadFullSectionDayLightRight"};
 
-CxDbObjectId createNullAssembly(CxDbDatabase& drawing) {
-    const CxGePoint3d corner = drawing.extents().maxPoint();
-    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
-    if (!assembly) return {};
-    assembly->setName(nullAssembly);
-    assembly->setLocation({std::floor(corner.x), std::floor(corner.y), 0});
-    return assembly->objectId();
-}
-
 } // namespace
 
 RvcIntersectionAssemblySet::SetType RvcIntersectionAssemblySet::setTypeFor(QuadrantLayout layout, CrownMode crown) {
@@ -163,6 +154,15 @@ void RvcIntersectionAssemblySet::placeImportedAssembly(CxDbObjectId id) {
     nextPlace_ = CxGePoint3d{place.x, place.y + size.y, 0};
 }
 
+CxDbObjectId RvcIntersectionAssemblySet::createNullAssembly(CxDbDatabase& drawing, const CxGePoint3d& location) {
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    if (!assembly) return {};
+    assembly->setName(nullAssembly);
+    assembly->setLayer("0");
+    assembly->setLocation(location);
+    return assembly->objectId();
+}
+
 RvcIntersectionAssemblySet::Found RvcIntersectionAssemblySet::getAssemblyId(int32_t setType, int32_t regionType,
                                                                             CxDbDatabase& drawing) {
     const ENTRY* entry = entryAt(setType, regionType);
@@ -171,7 +171,9 @@ RvcIntersectionAssemblySet::Found RvcIntersectionAssemblySet::getAssemblyId(int3
     if (const CxDbObjectId known = RvcDbAssembly::FindAssemblyByName(name, &drawing); !known.isNull()) return {known};
     if (!entry->hasAssembly) {
         const CxDbObjectId shipped = import(drawing, defaultFolder() / (name + ".dwg"), name, true);
-        return {shipped.isNull() ? createNullAssembly(drawing) : shipped, true};
+        const CxGePoint3d corner = drawing.extents().maxPoint();
+        const CxGePoint3d beside{std::floor(corner.x), std::floor(corner.y), 0};
+        return {shipped.isNull() ? createNullAssembly(drawing, beside) : shipped, true};
     }
     if (!entry->isFromFile) return {};
     const CxDbObjectId imported = import(drawing, expanded(entry->assemblyPath), name, false);
@@ -193,8 +195,9 @@ std::string fileNameOf(std::string name) {
     return (name == "." || name == ".." || name.empty() ? "_" + name : name) + ".dwg";
 }
 
-/// Whether one file comes before another by name, where runs of digits count as numbers.
-bool comesBefore(const RvcFilename& a, const RvcFilename& b) {
+} // namespace
+
+bool RvcIntersectionAssemblySet::CompareFileNamesLogical(const RvcFilename& a, const RvcFilename& b) {
     const std::string first = a.key(), second = b.key();
     size_t i = 0, j = 0;
     const auto isDigit = [](char character) { return character >= '0' && character <= '9'; };
@@ -218,8 +221,6 @@ bool comesBefore(const RvcFilename& a, const RvcFilename& b) {
     }
     return first.size() - i < second.size() - j;
 }
-
-} // namespace
 
 bool RvcIntersectionAssemblySet::loadFromXml(bool confirmIncomplete) {
     XmlDocument document;
@@ -312,7 +313,7 @@ std::vector<RvcFilename> RvcIntersectionAssemblySet::FindAssemblySetFiles(const 
     std::vector<RvcFilename> files;
     for (const auto& [path, isFolder] : RvcWin32Utils::entries(expanded(folder.text()), "*.xml"))
         if (!isFolder && IsAssemblySetFile(path)) files.push_back(path);
-    std::ranges::sort(files, comesBefore);
+    std::ranges::sort(files, CompareFileNamesLogical);
     return files;
 }
 

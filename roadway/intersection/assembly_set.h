@@ -46,6 +46,8 @@ public:
     };
     /// Finds the assembly for a type of region in a drawing, which gets it when it has none of that name.
     Found getAssemblyId(int32_t setType, int32_t regionType, CxDbDatabase& drawing);
+    /// Makes the assembly for regions that have none.
+    static CxDbObjectId createNullAssembly(CxDbDatabase& drawing, const CxGePoint3d& location);
 
     // ---- Files
     RvcFilename filePath; // of the file that keeps the set
@@ -56,6 +58,8 @@ public:
     /// the file, so that the folder may move. False: not all was written, and an old file of the set is still whole.
     bool saveToXml(const RvcFilename& file) const;
     static bool IsAssemblySetFile(const RvcFilename& file);
+    /// Whether one file comes before another by name, where runs of digits count as numbers.
+    static bool CompareFileNamesLogical(const RvcFilename& a, const RvcFilename& b);
     /// Lists the files of assembly sets in a folder, "Set 2" before "Set 10".
     static std::vector<RvcFilename> FindAssemblySetFiles(const RvcFilename& folder);
     static std::vector<RvcFilename> FindDefaultAssemblySetFiles();
