@@ -489,7 +489,7 @@ Request Request::ofDrawing(const CxDbObjectIdArray& alignments, const CxGePoint3
     form.outgoing = lane(attr::ixWidensOutgoing, attr::ixExtendsOutgoingProfile, attr::ixOutgoingExtension);
     constexpr size_t mostCorners = 4;
     request.curbReturns.assign(mostCorners, {.form = form});
-    request.curbReturnProfiles.resize(mostCorners);
+    request.curbReturnProfiles.assign(mostCorners, {.profileOption = valueIn(*settings, attr::profileChoice, 0)});
     request.assemblySet.resetToDefaults();
     return request;
 }

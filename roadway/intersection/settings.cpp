@@ -4,6 +4,7 @@
 #include "platform/base/name_templates.h"
 #include "platform/base/style.h"
 #include "roadway/common/command_group.h"
+#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection_style.h"
@@ -311,6 +312,9 @@ const SettingDefault creationDefaults[] = {
     {attr::atProfileExtremes, true},
     {attr::atTargetGeometry, true},
     {attr::atTargetEnds, true},
+    {attr::regionLockMode, 1},
+    {attr::curveOption, 0},
+    {attr::targetCurveOption, 0},
 };
 
 template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }

@@ -132,7 +132,8 @@ Crvx::ErrorStatus repairIntersectionCurbReturnProfiles(CxDbObjectId id, bool cre
         },
         [](const Proposal& from, Quadrant& quadrant) {
             return quadrant.setCurbReturnProfile(RvcIntersectionCreator::createCurbReturnProfile(
-                       *from.settings, *from.intersection, quadrant, {})) == Crvx::eOk;
+                       *from.settings, *from.intersection, quadrant, from.request.curbReturnProfiles.front())) ==
+                   Crvx::eOk;
         });
 }
 

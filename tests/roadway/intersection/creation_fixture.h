@@ -7,6 +7,7 @@
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
+#include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"

@@ -31,6 +31,7 @@ struct IntersectionUpkeep : IntersectionCreation {
 } // namespace
 
 TEST_F(IntersectionUpkeep, MakesMissingLinesAgain) {
+    setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::profileChoice, 1);
     const struct {
         const char* what;
         CxDbObjectId lost;
@@ -56,6 +57,7 @@ TEST_F(IntersectionUpkeep, MakesMissingLinesAgain) {
     repairIntersectionCurbReturnProfiles(id, true, count);
     EXPECT_EQ(count.created, 1) << "along the new curb return";
     expectJoined("repaired");
+    EXPECT_EQ(open<RvcDbVAlignment>(quadrant(1).curbReturnProfileId(), Access::read)->curbReturnData()->option, 1);
 }
 
 TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
@@ -248,4 +250,5 @@ TEST_F(IntersectionCreation, ProposesWhatFitsTheFormOfCurbReturns) {
         EXPECT_EQ(found, applying) << form;
     }
     EXPECT_EQ(valueOf(*settings, attr::ixFilletRadius, 0.0), 10);
+    EXPECT_EQ(valueOf(*settings, attr::regionLockMode, 0), 1);
 }
