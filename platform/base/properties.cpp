@@ -29,7 +29,8 @@ std::vector<PropertyGroup> RvcAttrPropertySource::properties(const IRvcAttribute
         auto group = std::ranges::find(groups, heading, &PropertyGroup::heading);
         if (group == groups.end()) group = groups.insert(group, {heading, {}});
         group->rows.push_back({property, std::move(name), textOf(value, object.attributeDatabase()),
-                               descriptionOf(*definition), object.isReadOnly(property.id, property.context)});
+                               descriptionOf(*definition),
+                               !definition->applies || object.isReadOnly(property.id, property.context)});
     }
     return groups;
 }

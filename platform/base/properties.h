@@ -28,7 +28,7 @@ public:
     /// The name under which the class has its properties, like "RvcAssembly".
     const std::string& name() const { return name_; }
     /// The properties that the object lists, as far as it answers them and they have a name. They stand under the
-    /// heading of their definition, in the order in which the object lists them.
+    /// heading of their definition, in the order in which the object lists them. What does not apply can only be read.
     virtual std::vector<PropertyGroup> properties(const IRvcAttributeBin& object) const;
 
 private:

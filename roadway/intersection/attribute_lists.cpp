@@ -98,7 +98,10 @@ std::optional<AttributeDefinition> RvcDbIntersection::getAttributeDefinition(uin
     case attr::ixOffsetProfileSlope:
         definition->applies = origin(attr::ixOffsetProfileOrigin) != OffsetLineOrigin::assigned;
         break;
-    case attr::ixDistance: definition->applies = getGradeRules().distanceRuleType != 1; break;
+    case attr::ixMaximumGrade:
+    case attr::ixMaximumGradeChange:
+    case attr::ixDistanceRuleType:
+    case attr::ixDistance: definition->applies = attributeApplies(id, *this); break;
     default: break;
     }
     return definition;

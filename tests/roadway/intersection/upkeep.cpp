@@ -1,6 +1,7 @@
 #include "roadway/intersection/upkeep.h"
 
 #include "platform/base/attribute_definitions.h"
+#include "platform/base/properties.h"
 #include "roadway/intersection/location_label.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 
@@ -214,6 +215,25 @@ TEST_F(IntersectionUpkeep, AnswersWhereObjectsBelong) {
         EXPECT_EQ(intersection->edgesOf(corner).incoming->alignmentId,
                   (orientation->joinsRightIncoming ? incoming.right : incoming.left).alignmentId);
     }
+}
+
+TEST_F(IntersectionUpkeep, LetsPanelsChangeOnlyWhatApplies) {
+    const auto changeable = [&] {
+        const auto intersection = open<RvcDbIntersection>(id, Access::read);
+        std::set<std::string> names;
+        for (const PropertyGroup& group : RvcAttrPropertySource("").properties(*intersection))
+            for (const PropertyRow& row : group.rows)
+                if (!row.isReadOnly) names.insert(row.name);
+        return names;
+    };
+    EXPECT_TRUE(changeable().contains("Offset distance"));
+    EXPECT_FALSE(changeable().contains("Offset alignment")) << "the edges were made with the junction";
+    EXPECT_FALSE(changeable().contains("Side road profile distance value")) << "it counts by distance only";
+    EXPECT_TRUE(set(attr::ixDistanceRuleType, 2));
+    EXPECT_TRUE(changeable().contains("Side road profile distance value"));
+    EXPECT_TRUE(set(attr::ixAppliesGradeRules, false));
+    EXPECT_FALSE(changeable().contains("Side road profile distance value"));
+    EXPECT_TRUE(changeable().contains("Side road profile apply grade rules"));
 }
 
 TEST_F(IntersectionUpkeep, TellsPanelsWhatApplies) {
