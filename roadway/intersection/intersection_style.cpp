@@ -89,6 +89,7 @@ void RvcDbIntersectionStyle::duplicateComponents() { createMarkerStyle(markerSty
 // ---- Drawing
 
 void RvcDbDispRepIntersection::drawPrepared(RvcDispRepTDataIntersection& data, RvcDbIntersection& intersection) {
+    if (data.stream->omitDetail()) return;
     constexpr double farthestMiss = 0.0001;
     const auto& roads = intersection.getRoads();
     if (roads.size() < 2) return;
