@@ -110,6 +110,8 @@ void fillIntersectionLabelStyle(CxDbObjectId id, uint32_t labelKind) {
     if (!style) return;
     style->assertWriteEnabled();
     setValue(*style, attr::labelledClass, "RvcDbIntersection");
+    constexpr int32_t orientation = 1; // others read it
+    setValue(*style, attr::labelOrientation, orientation);
     // The name stands above the junction, its roads below
     constexpr int32_t lowerEdge = 7, upperEdge = 1;
     LabelComponent name(LabelComponent::text, roadwayText(1408));
