@@ -87,10 +87,17 @@ double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d>
         const auto place = static_cast<size_t>(corner);
         return place < left.size() ? left[place] : right[place - left.size()];
     };
-    double twice = 0;
+    constexpr double noise = 1e-6;
+    double twice = 0, upright = 0;
     for (const auto& [a, b, c] : stripTriangles(left, right)) {
         const CxGeVector3d normal = (at(a) - at(b)).cross(at(c) - at(b));
-        twice += inPlan ? std::abs(normal.z) : normal.length();
+        const double size = normal.length();
+        if (inPlan)
+            twice += normal.z;
+        else if (std::abs(normal.z) <= noise * size)
+            upright += size;
+        else
+            twice += std::copysign(size, normal.z); // a triangle that faces the other way lies over its neighbour
     }
-    return twice / 2;
+    return (std::abs(twice) + upright) / 2;
 }

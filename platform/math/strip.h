@@ -38,5 +38,6 @@ private:
 /// the left edge, then those of the right one.
 std::vector<std::array<int32_t, 3>> stripTriangles(std::span<const CxGePoint3d> left,
                                                    std::span<const CxGePoint3d> right);
-/// The area of the surface between two edges, or of what that covers in plan.
+/// The area of the surface between two edges, or of what that covers in plan. What an edge covers twice, because it
+/// runs back, counts once.
 double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d> right, bool inPlan);

@@ -50,6 +50,11 @@ TEST(StripArea, FollowsTheSurfaceOnAStraightAndInABend) {
         50, 1e-12);
     EXPECT_NEAR(stripArea(CxGePoint3dArray{{0, 3, 4}, {10, 3, 4}}, CxGePoint3dArray{{0, 0, 0}, {10, 0, 0}}, true), 30,
                 1e-12);
+    // The left edge runs back at a corner, along the cross-section that stands there.
+    for (const bool inPlan : {true, false})
+        EXPECT_NEAR(
+            stripArea(CxGePoint3dArray{{0, 6, 0}, {-1, 7.2, 0}}, CxGePoint3dArray{{0, 0, 0}, {5, 0, 0}}, inPlan), 15,
+            1e-12);
     // A wall 2 high around half a circle: the straight way from end to end does not count.
     CxGePoint3dArray foot, top;
     for (int i = 0; i <= 1000; ++i) {
