@@ -198,8 +198,9 @@ public:
                     if (region.state != SolidChoice::none && region.regionIndex < baseline.regions.size())
                         addRegion(entry.baselineIndex, group, region);
         }
-        if (settings_.recordDebugInfo && !settings_.debugOutputFilePath.empty() && !report_.empty())
-            CxCStdioFile(RvcFilename(settings_.debugOutputFilePath), CxCStdioFile::Mode::append).WriteString(report_);
+        const RvcCorridorSolidSettings user; // no drawing decides which files are written
+        if (user.recordDebugInfo && !user.debugOutputFilePath.empty() && !report_.empty())
+            CxCStdioFile(RvcFilename(user.debugOutputFilePath), CxCStdioFile::Mode::append).WriteString(report_);
         return std::move(result_);
     }
 

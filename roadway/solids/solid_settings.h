@@ -91,7 +91,8 @@ struct RvcCorridorSolidSelection {
     void fields(FieldList& file);
 };
 
-/// How solids are made. The switches in front are for looking for faults; the user's registry sets them.
+/// How solids are made. The switches in front are for looking for faults: those of the user's registry count, not what
+/// a drawing keeps of them.
 struct RvcCorridorSolidSettings {
     RvcCorridorSolidSettings();
 

@@ -249,7 +249,11 @@ TEST_F(SolidExport, RegionsThatAreSplitKeepTheirVolume) {
 }
 
 TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
-    exportAndKeep();
+    RvcCorridorSolidExportRequest request(id);
+    request.selectAll();
+    request.settings.recordDebugInfo = true;
+    request.settings.debugOutputFilePath = folder.path() / "trace.txt";
+    keep(request);
     const CxDbObjectId solid = kept()[0].solidId;
     // The layer gets deeper, but a hole beside it takes nothing away
     for (const double station : {0, 10, 20}) {
@@ -264,6 +268,7 @@ TEST_F(SolidExport, SolidsThatCannotBeMadeThisTimeStay) {
     open<RvcDbCorridorSolidMgr>(RvcDbCorridorSolidMgr::getManagerId(drawing, false), Access::write)
         ->corridorChanged(id);
     EXPECT_NEAR(volumeOf(solid), 40, 1e-6);
+    EXPECT_FALSE(std::filesystem::exists(folder.path() / "trace.txt")) << "a drawing may come from anywhere";
     rebuildWith(1, true);
     EXPECT_EQ(kept().size(), 4u);
     EXPECT_NEAR(volumeOf(solid), 80, 1e-6);
