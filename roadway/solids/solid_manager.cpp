@@ -146,7 +146,7 @@ void RvcDbCorridorSolidMgr::corridorChanged(CxDbObjectId id) {
             if (!solid.addTo(*database())) continue;
         } else {
             solid.record.solidId = known->solidId;
-            if (!reshape(known->solidId, solid.body)) solid.record = *known;
+            if (!reshape(known->solidId, solid.body)) solid.record.span = known->span;
             old.erase(known); // each belongs to one new solid
         }
         kept.push_back(std::move(solid.record));

@@ -70,7 +70,7 @@ std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const Rvc
                 addOnce(codeTexts, entry->extraText);
         }
     }
-    return {
+    std::map<int32_t, std::string> values{
         {1709, corridor.name()},
         {1710, corridor.description()},
         {1711, corridor.baselineName(baseline).value_or("")},
@@ -95,10 +95,13 @@ std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const Rvc
         {1782, record.regionGuid.text()},
         {1783, record.keyGuid.text()},
         {1784, std::to_string(record.occurrenceIndex)},
-        {1785, station(record.span.start)},
-        {1786, station(record.span.end)},
         {1787, nameOf(record.subassemblyId)},
     };
+    if (record.span.start < record.span.end) { // else it was read with a drawing, and the texts there hold
+        values[1785] = station(record.span.start);
+        values[1786] = station(record.span.end);
+    }
+    return values;
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/solids/solid_manager.h"
+#include "roadway/solids/solid_properties.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
 
@@ -321,6 +322,9 @@ TEST_F(SolidExport, TheDrawingRemembersWhichSolidsItKeeps) {
     EXPECT_EQ(solids[3].solidId.handle(), kept()[3].solidId.handle());
     EXPECT_EQ(solids[3].regionGuid, kept()[3].regionGuid);
     EXPECT_TRUE(solids[3].isLink);
+    const auto copy = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
+    applyCorridorSolidProperties(*copy, solids, *read);
+    EXPECT_EQ(propertyOf(solids[2].solidId, "End Station"), propertyOf(kept()[2].solidId, "End Station"));
 }
 
 } // namespace
