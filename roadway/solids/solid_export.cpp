@@ -12,7 +12,6 @@ RvcCorridorSolidExportRequest::RvcCorridorSolidExportRequest(CxDbObjectId corrid
     const auto opened = open<RvcDbCorridor>(corridor, Access::read);
     if (!opened) return;
     style.corridorName = opened->name();
-    style.layerNameTemplate = solidLayerTemplate(*opened);
     for (uint32_t i = 0; i < opened->baselineCount(); ++i)
         selectedEntry(i);
 }
@@ -140,6 +139,10 @@ CxDbObjectIdArray exportSolids(RvcCorridorSolidExportRequest& request, CxDbDatab
     pruneUnselectedEntries(baselines);
     dropStaleEntries(baselines, *corridor);
     resolveEntryGuids(baselines, *corridor);
+    const std::string layerTemplate = solidLayerTemplate(*corridor);
+    forEachSelected(request, [&](ElementKind, RvcCorridorSolidStyle& style) {
+        if (style.layerNameTemplate.empty()) style.layerNameTemplate = layerTemplate;
+    });
     CxDbObjectIdArray entities;
     for (GeneratedSolid& solid : generateSolids(*corridor, request.settings).solids) {
         if (!solid.addTo(*drawing)) continue;

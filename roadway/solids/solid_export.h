@@ -29,7 +29,7 @@ public:
     /// region; with a filter it comes to that.
     bool selectGroup(uint32_t baseline, uint32_t group, const SolidFilter& filter = {});
 
-    // These hold for all that is selected
+    // These hold for all that is selected. Without them layers are named as the drawing's settings say at the export.
     void useNamedLayer(const std::string& layer);
     void useLayerTemplate(const std::string& layerTemplate);
 

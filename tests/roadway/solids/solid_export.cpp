@@ -50,6 +50,9 @@ struct SolidExport : RebuildTest {
         corridor.close();
     }
     static double volumeOf(CxDbObjectId solid) { return open<BodyEntity>(solid, Access::read)->body().volume(); }
+    static std::string layerOf(CxDbObjectId solid) {
+        return open<LayerRecord>(open<CxDbEntity>(solid, Access::read)->layerId(), Access::read)->name;
+    }
     static std::string propertyOf(CxDbObjectId solid, std::string_view name) {
         const auto entity = open<CxDbEntity>(solid, Access::read);
         for (const CxDbObjectId set : propertySets(*entity))
@@ -98,8 +101,13 @@ TEST_F(SolidExport, MakesSolidsOfShapesAndBodiesOfLinks) {
     EXPECT_EQ(propertyOf(solids[0], "Code Names"), "Pave1");
     EXPECT_EQ(propertyOf(solids[2], "Start Station"), "0+020.0") << "as the command has it";
     EXPECT_EQ(propertyOf(solids[2], "Volume"), "40.000");
-    const auto entity = open<CxDbEntity>(solids[0], Access::read);
-    EXPECT_EQ(open<LayerRecord>(entity->layerId(), Access::read)->name, "Pavement");
+    EXPECT_EQ(layerOf(solids[0]), "Pavement");
+
+    request = RvcCorridorSolidExportRequest(id);
+    request.selectAll();
+    open<RvcDbSettings>(commandSettings(&drawing, exportToSolids), Access::write)
+        ->setAttribute(RvcAttribute(attr::solidLayerTemplate, "Solids"));
+    EXPECT_EQ(layerOf(exportSolids(request).at(0)), "Solids") << "as the drawing has it at the export";
 }
 
 TEST_F(SolidExport, CanBeNarrowed) {
@@ -124,7 +132,7 @@ TEST_F(SolidExport, CanBeNarrowed) {
             EXPECT_NEAR(volumeOf(solids[0]), 4 * 0.5 * 10, 1e-6);
         }
         for (const CxDbObjectId solid : solids)
-            EXPECT_EQ(open<LayerRecord>(open<CxDbEntity>(solid, Access::read)->layerId(), Access::read)->name, "Works");
+            EXPECT_EQ(layerOf(solid), "Works");
     }
 }
 
