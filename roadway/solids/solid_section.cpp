@@ -131,6 +131,9 @@ static std::shared_ptr<const SolidsToCut> solidsToCut(const CorridorBaseline& ba
     time.stop();
     made->buildTime = time.elapsed();
     countUsage(UsageGroup::sections, sweeps);
+    if (RvcCorridorSolidSettings().addLoftedSolids)
+        for (const SweptBody& swept : made->solids.bodies)
+            addBodyToDatabase(swept.body);
     return known = made;
 }
 
@@ -152,7 +155,6 @@ RegionCut cutRegion(const CorridorBaseline& baseline, uint32_t region, std::stri
     section.set(RvcRoadwayStateData::sectionCut);
     std::map<CxDbObjectId, SectionMaker> makers;
     for (const SweptBody& swept : toCut->solids.bodies) {
-        if (switches.addLoftedSolids) addBodyToDatabase(swept.body);
         const CxDbExtents box = swept.body.extents();
         for (const CutLinePiece& piece : line) {
             const std::vector<Kgm::Wire> cuts =
