@@ -27,7 +27,7 @@ namespace {
 
 std::string automaticText(const std::string& source, CxDbObjectId object) {
     const auto solid = open<BodyEntity>(object, Access::read);
-    if (source != "Volume" || !solid) return {};
+    if (source != "Volume" || !solid || !solid->body().isSolid()) return {};
     char text[64];
     std::snprintf(text, sizeof text, "%.3f", solid->body().volume());
     return text;

@@ -101,6 +101,7 @@ TEST_F(SolidExport, MakesSolidsOfShapesAndBodiesOfLinks) {
     EXPECT_EQ(propertyOf(solids[0], "Code Names"), "Pave1");
     EXPECT_EQ(propertyOf(solids[2], "Start Station"), "0+020.0") << "as the command has it";
     EXPECT_EQ(propertyOf(solids[2], "Volume"), "40.000");
+    EXPECT_EQ(propertyOf(solids[3], "Volume"), "") << "a sheet has none";
     EXPECT_EQ(layerOf(solids[0]), "Pavement");
 
     request = RvcCorridorSolidExportRequest(id);
