@@ -231,6 +231,13 @@ void RvcImpSectionLabeling::collectReferences(ReferenceCollector& references) co
         references.add(label.style);
 }
 
+double RvcImpSectionLabeling::distanceAbove(const RvcLabel& settings) const {
+    const RvcAttribute *mode = settings.find(attr::placeMode), *distance = settings.find(attr::placeDistance);
+    const int32_t own = mode ? mode->get<int32_t>().value_or(asGroup) : asGroup;
+    if (own == asGroup) return placeMode == above ? placeDistance : 0;
+    return own == above && distance ? distance->get<double>().value_or(0) : 0;
+}
+
 void RvcImpSectionLabeling::Edited::fields(FieldList& file) {
     file.value(anchor);
     file.hardPointer(style);
@@ -306,9 +313,9 @@ void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {
         auto style = open<RvcDbLabelStyle>(labelStyleOf(anchor), Access::read);
         if (!place || !style) continue;
         const auto* edited = editedAt(anchor);
-        LabelAnswers& label =
-            answers.emplace_back(*this, *section, anchor, edited ? edited->settings : unchanged, *place);
-        if (imp().placeMode == RvcImpSectionLabeling::above) label.fromAnchor = {0, imp().placeDistance * scale, 0};
+        const RvcLabel& settings = edited ? edited->settings : unchanged;
+        LabelAnswers& label = answers.emplace_back(*this, *section, anchor, settings, *place);
+        label.fromAnchor = {0, imp().distanceAbove(settings) * scale, 0};
         labels.push_back({std::move(style), &label});
     }
     LabelRoom room;

@@ -104,8 +104,8 @@ public:
 
 class RvcImpSectionLabeling : public RvcImpLabeling {
 public:
-    /// Where labels stand: above the labelled point, or at it.
-    enum PlaceMode : int32_t { above = 1, atPoint = 2 };
+    /// Where labels stand: above the labelled point, or at it. `asGroup`: a single label stands as all others do.
+    enum PlaceMode : int32_t { above = 1, atPoint = 2, asGroup = 3 };
 
     TesObjectReference section, view;
     std::optional<double> lowOffset, highOffset; // the limits in force
@@ -120,6 +120,9 @@ public:
         void fields(FieldList& file);
     };
     std::vector<Edited> edited;
+
+    /// How far above its point a label with these settings stands, on paper.
+    double distanceAbove(const RvcLabel& settings) const;
 
     /// Appends the places of the section that get a label.
     virtual Crvx::ErrorStatus anchors(std::vector<RvcFeatureAnchorDefinition>&) const { return Crvx::eNotApplicable; }

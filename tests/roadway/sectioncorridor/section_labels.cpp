@@ -224,6 +224,18 @@ TEST_F(SectionLabels, StandInGroupsAtThePointsOfAView) {
     const auto read = reopened(drawing);
     EXPECT_EQ(words(*open<RvcDbSectionCorridorPointLabeling>(read->getCxDbObjectId(id.handle()), Access::write)),
               atEdge);
+
+    LabelComponent mark(LabelComponent::text, "Mark");
+    mark.set({attr::labelContents, "mark"});
+    EXPECT_TRUE(open<RvcDbLabelStyle>(style, Access::write)->addComponent(std::move(mark), attr::groupPlace));
+    const auto heightOfMark = [&] {
+        for (const Primitive& piece : drawOne(*group))
+            if (piece.words == "mark") return piece.points[0].y;
+        return noValue;
+    };
+    const double above = heightOfMark();
+    group->setLabelAttributeOf(group->anchors()[1], {attr::placeMode, int32_t{RvcImpSectionLabeling::atPoint}});
+    EXPECT_NEAR(above - heightOfMark(), group->imp().placeDistance, 1e-9) << "a user has put this one to its point";
     group->imp().highOffset = 3.999;
     EXPECT_EQ(group->anchors().size(), 1u);
     open<RvcDbSectionCorridor>(section, Access::write)->erase();
