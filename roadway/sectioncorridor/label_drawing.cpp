@@ -80,7 +80,7 @@ std::vector<PlacedLabel> SectionLabelDrawing::place(ViewLabels& view, std::vecto
         if (!style) continue;
         const bool isDrawn = each.section == &drawn_;
         CxGePoint2dArray area = RvcGeUtils::inPlan(each.label.drawn.outline);
-        if (isDrawn && each.isOutOfDate) view.outOfDate.push_back(each.label.drawn.start);
+        if (isDrawn && each.isOutOfDate && !out_.omitDetail()) view.outOfDate.push_back(each.label.drawn.start);
         const int64_t marker = isDrawn ? drawn_.addLabelMarker(out_.viewKey(), std::move(each.label))
                                        : each.section->imp().drawnLabels.add(noViewKey, std::move(each.label));
         if (marker > 0) waiting.push_back({std::move(style), each.section, marker, std::move(area)});

@@ -9,7 +9,6 @@
 #include "platform/land/hooks.h"
 #include "platform/land/section_view.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
-#include "roadway/sectioncorridor/old_sections.h"
 #include "roadway/sectioncorridor/section_cutter.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/code_set_style.h"
@@ -326,6 +325,43 @@ TEST_F(SectionCorridor, IsSavedWithItsPointsAndChangedLabels) {
     }
     open<RvcDbSectionView>(view, Access::write)->erase();
     EXPECT_FALSE(sectionOf(line)->hasLabelOverrides());
+}
+
+TEST_F(SectionCorridor, OfAnOldDrawingGetsWhatStandsOnOffsetBaselines) {
+    // A path beside the road, which it leaves at an angle.
+    const CxDbObjectId path =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -10}, -0.2, 0, {{100}}}))->objectId();
+    const CxDbObjectId pathLane = addLane(), withPath = addAssembly();
+    {
+        const auto assembly = open<RvcDbAssembly>(withPath, Access::write);
+        assembly->addOffsetBaseline("Path", 12, 0);
+        RvcAssemblyData structure = assembly->getAssemblyData();
+        structure.addGroup("Path", "Path");
+        structure.addSubassembly(pathLane, "Path", "Path");
+        assembly->setAssemblyData(structure);
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        edited->insertRegionWithRange(baseline, withPath, {.tangentFrequency = 10}, {40, 60});
+        edited->setOffsetBaselineAlignment(baseline, 2, "Path", {path});
+        edited->rebuildAll(false);
+    }
+    const auto section = sectionOf(addLine(50, 10, 40), Access::write);
+    const auto edge = [&] {
+        CxGePoint2d found{noValue, noValue};
+        section->forEachSection([&](const auto&, const RvcRoadwayStateData& piece) {
+            if (const RvcSubassemblyData* data = piece.getSubassemblyData(pathLane))
+                for (const uint32_t i : data->getPointsWithCode("Edge"))
+                    found = {data->point(i)->y, data->point(i)->z};
+        });
+        return found;
+    };
+    const CxGePoint2d present = edge();
+    EXPECT_NEAR(present.x, 10 + 50 * std::tan(0.2) + 4 / std::cos(0.2), 1e-6);
+    std::erase_if(section->imp().dataMap, [](const auto& piece) { return !piece.first.offsetBaselineName.empty(); });
+    EXPECT_EQ(edge().x, noValue);
+    section->imp().afterLoad(912);
+    EXPECT_EQ(edge().x, noValue);
+    section->imp().afterLoad(911);
+    EXPECT_TRUE(edge().isEqualTo(present, 1e-6)) << edge().x << " " << edge().y;
 }
 
 TEST_F(SectionCorridor, TakesItsStyleAndModeAsAttributes) {

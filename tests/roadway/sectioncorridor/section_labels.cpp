@@ -1,6 +1,7 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/base/label_style.h"
 #include "platform/base/name_templates.h"
+#include "platform/base/references.h"
 #include "platform/framework/subentity_services.h"
 #include "platform/host/gi/picture.h"
 #include "platform/host/rx/services.h"
@@ -242,6 +243,19 @@ TEST_F(SectionLabels, StandInGroupsAtThePointsOfAView) {
     EXPECT_TRUE(words(*group).empty());
     open<RvcDbSectionView>(view, Access::write)->erase();
     EXPECT_TRUE(id.isErased());
+}
+
+TEST_F(SectionLabels, SayWhenAReferenceMayBeOlderThanItsSource) {
+    drawing.add(std::make_unique<SourceLink>(), id);
+    const auto cut = sectionOf(line, Access::write);
+    cut->imp().dataMap.begin()->second.at(0).set(RvcRoadwayStateData::sectionSolid);
+    const auto countTexts = [&] {
+        const Picture picture = drawOne(*cut);
+        return std::ranges::count(picture, Primitive::Kind::text, &Primitive::kind);
+    };
+    EXPECT_EQ(countTexts(), 1) << "the slope";
+    EXPECT_TRUE(setValue(*open<RvcDbSectionView>(view, Access::write), attr::flaggedLabelsOn, true));
+    EXPECT_EQ(countTexts(), 3) << "the edge, and a note";
 }
 
 TEST_F(SectionLabels, PointsAreCountedOnceForEachOfTheirCodes) {
