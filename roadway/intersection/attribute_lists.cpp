@@ -2,12 +2,16 @@
 #include "platform/base/attribute_definitions.h"
 #include "platform/base/attribute_ids.h"
 #include "platform/base/name_templates.h"
+#include "platform/base/properties.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection.h"
 
 #include <algorithm>
 
 namespace {
+
+const RvcDynamicPropertiesManagerT<RvcDbIntersection, RvcAttrPropertySource> propertyLists("RvcRoadway130",
+                                                                                           "RvcIntersection");
 
 constexpr uint32_t aboutRoads[]{attr::ixMainAlignmentName, attr::ixMainStation, attr::ixMainProfileName,
                                 attr::ixSideAlignmentName, attr::ixSideStation, attr::ixSideProfileName};

@@ -1,9 +1,11 @@
 #include "roadway/sectioncorridor/point_labeling.h"
 
+#include "platform/base/attribute_definitions.h"
 #include "platform/base/attribute_ids.h"
 #include "platform/base/label_style.h"
 #include "platform/base/layers.h"
 #include "platform/base/name_templates.h"
+#include "platform/base/properties.h"
 #include "platform/base/settings.h"
 #include "platform/base/text_note.h"
 #include "platform/base/units.h"
@@ -15,6 +17,9 @@
 #include "roadway/subassembly/attribute_ids.h"
 
 #include <numbers>
+
+static const RvcDynamicPropertiesManagerT<RvcDbSectionCorridorPointLabeling, RvcAttrPropertySource>
+    propertyLists("RvcRoadway130", "RvcCorridorSection");
 
 // ---- The group
 
@@ -53,6 +58,13 @@ bool RvcDbSectionCorridorPointLabeling::setAttribute(const RvcAttribute& attribu
 void RvcDbSectionCorridorPointLabeling::listAttributeIds(std::vector<uint32_t>& ids) const {
     ids.push_back(attr::sectionPointLabel);
     RvcDbBridgeImpl::listAttributeIds(ids);
+}
+
+std::optional<AttributeDefinition>
+RvcDbSectionCorridorPointLabeling::getAttributeDefinition(uint32_t id, const RvcAttributeContext& context) const {
+    if (id != attr::sectionPointLabel) return RvcDbBridgeImpl::getAttributeDefinition(id, context);
+    constexpr int32_t ofOneLabel = 3305, ofAll = 3792;
+    return AttributeDefinition{id, "CorridorPointLabelStyle", {context.label ? ofOneLabel : ofAll}};
 }
 
 Crvx::ErrorStatus RvcDbSectionCorridorPointLabeling::subGetClassID(Guid& id) const {

@@ -247,6 +247,14 @@ TEST_F(IntersectionUpkeep, TellsPanelsWhatApplies) {
     EXPECT_FALSE(intersection->getAttributeDefinition(attr::ixOffsetAlignment, leftOfMain)->applies);
     EXPECT_EQ(descriptionOf(*intersection->getAttributeDefinition(attr::ixOffsetDistance, leftOfMain)), "Main, Left");
     EXPECT_TRUE(intersection->isReadOnly(attr::ixMainStation));
+    EXPECT_EQ(intersection->getAttributeDefinition(attr::ixOffsetDistance, leftOfMain)->descriptionText, "Main, Left");
+    const CxDbObjectId label = objectsOf<RvcDbIntersectionLocationLabel>(&drawing).at(0);
+    for (const CxDbObjectId listed : {id, label}) {
+        const auto panel = propertiesOf(listed);
+        ASSERT_FALSE(panel.empty());
+        const auto rows = panel.front().rows;
+        EXPECT_TRUE(std::ranges::count(rows, intersection->name(), &PropertyRow::value)) << "the intersection's name";
+    }
     std::vector<uint32_t> fields;
     intersection->listTemplateFields(attr::ixQuadrantNameTemplate, fields);
     EXPECT_EQ(fields, (std::vector<uint32_t>{attr::ixQuadrantLocation, attr::ixIncomingLegName, attr::ixOutgoingLegName,

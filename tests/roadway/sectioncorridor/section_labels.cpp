@@ -1,6 +1,7 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/base/label_style.h"
 #include "platform/base/name_templates.h"
+#include "platform/base/properties.h"
 #include "platform/base/references.h"
 #include "platform/framework/subentity_services.h"
 #include "platform/host/gi/picture.h"
@@ -243,6 +244,16 @@ TEST_F(SectionLabels, StandInGroupsAtThePointsOfAView) {
     EXPECT_TRUE(words(*group).empty());
     open<RvcDbSectionView>(view, Access::write)->erase();
     EXPECT_TRUE(id.isErased());
+}
+
+TEST_F(SectionLabels, LetPanelsChangeTheStyleOfAGroup) {
+    const CxDbObjectId style = defaultStyle(styles::label(attr::sectionPointLabel), &drawing, true);
+    const CxDbObjectId group = createSectionCorridorPointLabeling(nullptr, style, section, view);
+    std::map<std::string, std::string> values;
+    for (const PropertyGroup& heading : propertiesOf(group))
+        for (const PropertyRow& row : heading.rows)
+            values[row.name] = row.value;
+    EXPECT_EQ(values["Corridor Points"], nameOf(style));
 }
 
 TEST_F(SectionLabels, SayWhenAReferenceMayBeOlderThanItsSource) {
