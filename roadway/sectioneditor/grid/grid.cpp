@@ -159,7 +159,6 @@ static double finestStep(uint32_t format, CxDbObjectId settings) {
 void Grid::layOut(const RvcCSVGridSetting& settings, const CxGePoint2d& pixelsPerUnit) {
     GridSpacing across{settings.getHorizontalGridInterval(), pixelsPerUnit.x},
         up{settings.getVerticalGridInterval(), pixelsPerUnit.y};
-    majorEvery_ = 1;
     if (settings && settings.isAdaptiveGridEnabled()) {
         majorEvery_ = std::max(1, settings.getMajorLineEvery());
         across.finest = finestStep(attr::offsetFormat, settings_);

@@ -94,7 +94,7 @@ private:
 
     Window window_;
     RvcCSVGridFrame frame_;
-    int majorEvery_ = 1;
+    int majorEvery_ = 1; // as the grid was adapted last
     Labels left_, right_, axis_, top_, bottom_;
 };
 

@@ -87,18 +87,21 @@ TEST_F(SectionGrid, ShowsElevationsAndOffsetsInItsOwnWindow) {
 }
 
 TEST_F(SectionGrid, KeepsMajorLinesOnTheSameElevationsWhileUsersZoom) {
-    const auto major = open<RvcDbSettings>(settings, Access::read);
-    const CxCmColor colour = valueOf(*major, attr::majorGridColour, CxCmColor());
-    for (const double zoom : {1., 2., 5.}) {
+    const CxCmColor colour = valueOf(*open<RvcDbSettings>(settings, Access::read), attr::majorGridColour, CxCmColor());
+    const auto expectMajorLinesEvery = [&](double step, double zoom) {
         view.upperRight = {50 / zoom, 25 / zoom};
         view.lowerLeft = {-50 / zoom, -25 / zoom};
         for (const Primitive& line : drawOne(*grid, view)) {
             const bool isLevel = line.kind == Primitive::Kind::polyline && (line.traits.marker & 7) == 3;
             if (!isLevel) continue;
             const double elevation = line.points.front().z;
-            EXPECT_EQ(line.traits.trueColor == colour, std::abs(std::remainder(elevation, 10)) < 1e-6) << elevation;
+            EXPECT_EQ(line.traits.trueColor == colour, std::abs(std::remainder(elevation, step)) < 1e-6) << elevation;
         }
-    }
+    };
+    for (const double zoom : {1., 2., 5.})
+        expectMajorLinesEvery(10, zoom);
+    set(attr::adaptsGrid, false);
+    expectMajorLinesEvery(100, 1);
 }
 
 TEST_F(SectionGrid, SurvivesWindowsWithoutRoom) {
