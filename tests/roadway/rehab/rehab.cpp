@@ -1,12 +1,11 @@
 #include "platform/host/db/database.h"
 #include "platform/host/gi/picture.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/rehab/recognition.h"
 #include "roadway/rehab/warning_marker.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 #include "roadway/subassembly/subassembly.h"
-#include "sample/host_program.h"
-
-#include <gtest/gtest.h>
+#include "tests/roadway/corridor/model/corridor_fixture.h"
 
 namespace {
 
@@ -46,6 +45,48 @@ TEST_F(Rehab, IsWhatSixStockSubassembliesDo) {
     EXPECT_EQ(typeOf("/srv/lib/VTRStockSubassemblies.dll", "Subassembly.Overlay_Mill_1Lane_1Side"), 2);
     EXPECT_EQ(typeOf("C:\\lib\\vtrstocksubassemblies.dll", "subassembly.overlay_mill_crown"), 0);
     EXPECT_EQ(typeOf("C:\\lib\\own.dll", "Subassembly.Overlay_Mill_Crown"), 0);
+}
+
+using RehabRoad = CorridorTest;
+
+TEST_F(RehabRoad, KnowsWhereItRenewsThePavement) {
+    const auto add = [&](const char* className) {
+        auto made = std::make_unique<RvcDbSubassembly>();
+        made->imp().code = {RvcFilename("VTRStockSubassemblies.dll"), className};
+        return drawing.add(std::move(made))->objectId();
+    };
+    const CxDbObjectId lane = add("Subassembly.BasicLane"), crown = add("Subassembly.Overlay_Mill_Crown"),
+                       path = add("Subassembly.Overlay_Level_1Lane_1Side");
+    RvcAssemblyData structure;
+    structure.addOffsetBaseline("Right", 12, 0);
+    structure.addGroup("Path", "Right");
+    structure.addSubassembly(path, "Path", "Right");
+    structure.addGroup("Road");
+    structure.addSubassembly(lane, "Road");
+    structure.addSubassembly(crown, "Road");
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->setAssemblyData(structure);
+    const uint32_t baseline = addBaseline({{0, 10}, {10, 20}, {20, 30}});
+    auto& regions = model.baselines[baseline].regions;
+    regions[1].assemblyId = regions[2].assemblyId = assembly->objectId();
+    regions[2].shown = false;
+    corridor.close();
+    EXPECT_EQ(rehabBaselineNamesByRegion(id, baseline),
+              (std::map<uint32_t, std::vector<std::string>>{{1, {"", "Right"}}}));
+
+    RvcRoadwayStateData result;
+    result.setAssemblyData(structure);
+    const auto setCrown = [&](CxDbObjectId subassembly, double elevation) {
+        RvcSubassemblyData section;
+        section.addPoint(0, elevation, "Crown");
+        result.setSubassemblyData(subassembly, section);
+    };
+    EXPECT_FALSE(findRehabCrownElevation(result));
+    setCrown(lane, 5);
+    setCrown(path, 7);
+    EXPECT_EQ(findRehabCrownElevation(result), 7);
+    setCrown(crown, 3);
+    EXPECT_EQ(findRehabCrownElevation(result), 3) << "the renewed pavement counts more than the highest one";
 }
 
 TEST(RehabSlopes, BreakBetweenLanesAndChangeAlongTheRoad) {
