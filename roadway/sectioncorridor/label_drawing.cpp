@@ -34,7 +34,7 @@ void SectionLabelDrawing::enterView(const RvcDbSectionView& view, const GraphFra
     views_.push_back({.room = LabelRoom(frame.box())});
     group_.sectionView = view.objectId();
     labelsPoints_ = valueOf(view, attr::pointLabelsOn, int32_t{1}) != 0;
-    labelsOutdated_ = valueOf(view, attr::flaggedLabelsOn, false);
+    labelsInterpolated_ = valueOf(view, attr::flaggedLabelsOn, false);
 }
 
 void SectionLabelDrawing::enterSection(RvcDbSectionCorridor& section, const GraphFrame& frame) {
@@ -48,12 +48,12 @@ void SectionLabelDrawing::enterSubassembly(uint32_t baseline, const TesObjectRef
                                            const RvcRoadwayStateData& piece) {
     group_.baselineIndex = baseline;
     group_.subassembly = subassembly;
-    isOutOfDate_ = isOfReference_ && piece.has(RvcRoadwayStateData::sectionSolid);
+    isInterpolated_ = isOfReference_ && piece.has(RvcRoadwayStateData::sectionSolid);
 }
 
 void SectionLabelDrawing::add(ElementLabel label, CxDbObjectId style) {
     const bool isPoint = label.kind == ElementKind::point;
-    const bool labelsPoints = labelsPoints_ && (!isOutOfDate_ || labelsOutdated_);
+    const bool labelsPoints = labelsPoints_ && (!isInterpolated_ || labelsInterpolated_);
     if (isPoint && !label.code.empty() && !labelsPoints) return;
     const auto placeOf = [&](const CxGePoint3d& point) -> LabelContents::Place {
         const CxGePoint2d place = frame_.fromDrawing(point.inPlan());
@@ -69,7 +69,7 @@ void SectionLabelDrawing::add(ElementLabel label, CxDbObjectId style) {
     ofElement.drawn = std::move(label);
     ViewLabels& view = views_.back();
     auto& labels = isPoint ? view.points : isLink ? view.links : view.shapes;
-    labels.push_back({section_, std::move(ofElement), style, isPoint && isOutOfDate_});
+    labels.push_back({section_, std::move(ofElement), style, isPoint && isInterpolated_});
 }
 
 std::vector<PlacedLabel> SectionLabelDrawing::place(ViewLabels& view, std::vector<Waiting>& labels, GiveWay way) {
@@ -80,7 +80,7 @@ std::vector<PlacedLabel> SectionLabelDrawing::place(ViewLabels& view, std::vecto
         if (!style) continue;
         const bool isDrawn = each.section == &drawn_;
         CxGePoint2dArray area = RvcGeUtils::inPlan(each.label.drawn.outline);
-        if (isDrawn && each.isOutOfDate && !out_.omitDetail()) view.outOfDate.push_back(each.label.drawn.start);
+        if (isDrawn && each.isInterpolated && !out_.omitDetail()) view.interpolated.push_back(each.label.drawn.start);
         const int64_t marker = isDrawn ? drawn_.addLabelMarker(out_.viewKey(), std::move(each.label))
                                        : each.section->imp().drawnLabels.add(noViewKey, std::move(each.label));
         if (marker > 0) waiting.push_back({std::move(style), each.section, marker, std::move(area)});
@@ -123,7 +123,7 @@ void SectionLabelDrawing::draw() {
         drawPlaced(view.placedShapes);
     for (const ViewLabels& view : views_) {
         drawPlaced(view.placedPoints);
-        for (const CxGePoint3d& place : view.outOfDate)
+        for (const CxGePoint3d& place : view.interpolated)
             TesTextItem{roadwayText(1762) + "\n" + roadwayText(1763), place}.draw(out_);
     }
     for (const ViewLabels& view : views_)

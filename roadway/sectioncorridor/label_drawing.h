@@ -40,13 +40,13 @@ private:
         RvcDbSectionCorridor* section = nullptr;
         SectionLabel label;
         CxDbObjectId style;
-        bool isOutOfDate = false; // then the label says so
+        bool isInterpolated = false; // then the label says so
     };
     struct ViewLabels {
         LabelRoom room;
         std::vector<Waiting> shapes, points, links;
         std::vector<PlacedLabel> placedShapes, placedPoints, placedLinks;
-        CxGePoint3dArray outOfDate; // places of such points
+        CxGePoint3dArray interpolated; // places of such points
     };
     std::vector<PlacedLabel> place(ViewLabels& view, std::vector<Waiting>& labels, GiveWay way);
     void drawPlaced(const std::vector<PlacedLabel>& labels) const;
@@ -61,5 +61,5 @@ private:
     RvcDbSectionCorridor* section_ = nullptr;
     GraphFrame frame_;
     LabelGroupIdentity group_;
-    bool labelsPoints_ = true, labelsOutdated_ = false, isOfReference_ = false, isOutOfDate_ = false;
+    bool labelsPoints_ = true, labelsInterpolated_ = false, isOfReference_ = false, isInterpolated_ = false;
 };

@@ -28,7 +28,7 @@ public:
     CxRxClass* drawnClass() const override { return desc<RvcDbSectionCorridorPointLabeling>(); }
 
 protected:
-    /// Draws a label, which says so where its point was cut from what may be out of date.
+    /// Draws the labels, and a note at each point that is interpolated, see SectionPointAddress.
     void drawPrepared(TesDispRepTData& data, RvcDbLabeling& label) override;
 };
 

@@ -34,7 +34,7 @@ void buildSectionPointAnchors(std::vector<RvcFeatureAnchorDefinition>& anchors, 
              {RvcAttribute(attr::pointNumber, address.point), RvcAttribute(attr::pointView, address.view),
               RvcAttribute(baselineIndex, address.baseline), RvcAttribute(regionIndex, address.region),
               RvcAttribute(pieceIndex, address.piece), RvcAttribute(subassemblyOfPoint, address.subassembly),
-              RvcAttribute(attr::pointCode, code), RvcAttribute(attr::storedLabelFlag, address.isOutOfDate)})
+              RvcAttribute(attr::pointCode, code), RvcAttribute(attr::storedLabelFlag, address.isInterpolated)})
             anchor.attributes().set(value);
         anchors.push_back(std::move(anchor));
     }
@@ -86,8 +86,8 @@ std::optional<ResolvedSectionPoint> resolvePointReference(const RvcDbSectionCorr
         const RvcSubassemblyData* data =
             piece < pieces.size() ? std::as_const(pieces[piece]).getSubassemblyData(subassembly) : nullptr;
         if (!data) continue;
-        const bool isOutOfDate = isReferenced && pieces[piece].has(RvcRoadwayStateData::sectionSolid);
-        if (isOutOfDate && !valueOf(*view, attr::flaggedLabelsOn, false)) return {};
+        const bool isInterpolated = isReferenced && pieces[piece].has(RvcRoadwayStateData::sectionSolid);
+        if (isInterpolated && !valueOf(*view, attr::flaggedLabelsOn, false)) return {};
         const RvcSubassemblyPointData* point = data->point(index);
         const auto drawn = point ? view->toDrawing(point->y, point->z) : std::nullopt;
         if (!drawn) return {};

@@ -19,7 +19,9 @@ struct SectionPointAddress {
     uint32_t piece = 0; // of the region's sections
     CxDbObjectId subassembly;
     uint32_t point = 0;
-    bool isOutOfDate = false; // cut from a solid of a corridor that stands for another one
+    /// The corridor stands for one of another drawing, which has no results at the station: the point lies between
+    /// two that it has.
+    bool isInterpolated = false;
 };
 
 /// Appends an anchor for each code of the point.

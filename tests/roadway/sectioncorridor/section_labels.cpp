@@ -256,7 +256,7 @@ TEST_F(SectionLabels, LetPanelsChangeTheStyleOfAGroup) {
     EXPECT_EQ(values["Corridor Points"], nameOf(style));
 }
 
-TEST_F(SectionLabels, SayWhenAReferenceMayBeOlderThanItsSource) {
+TEST_F(SectionLabels, SayWhereAReferenceHasNoSectionOfItsOwn) {
     drawing.add(std::make_unique<SourceLink>(), id);
     const auto cut = sectionOf(line, Access::write);
     cut->imp().dataMap.begin()->second.at(0).set(RvcRoadwayStateData::sectionSolid);
