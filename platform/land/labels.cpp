@@ -36,8 +36,8 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const override {
         switch (attribute.id()) {
         case attr::labelDirection: return attribute.set(placement.direction) == Crvx::eOk;
-        case attr::groupAnchor: return attribute.set(placement.point) == Crvx::eOk;
-        case attr::groupPlace: return placeOfGroupLabel(attribute);
+        case attr::groupAnchor: return isDraggedFrom(placement.point, attribute);
+        case attr::groupPlace: return isDraggedFrom(placement.point + fromAnchor, attribute);
         }
         if (LabelPlace::at(placement.point).getAttribute(attribute, settings)) return true;
         RvcAttributeContext question = context;
@@ -48,10 +48,11 @@ public:
     CxDbDatabase* attributeDatabase() const override { return label.database(); }
 
 private:
-    bool placeOfGroupLabel(RvcAttribute& attribute) const {
+    /// Answers where a user has dragged what belongs to the point.
+    bool isDraggedFrom(const CxGePoint3d& point, RvcAttribute& attribute) const {
         RvcAttribute place(attr::labelAnchor);
-        LabelPlace::at(placement.point + fromAnchor).getAttribute(place, settings);
-        return attribute.set(place.get<CxGePoint3d>().value_or(placement.point)) == Crvx::eOk;
+        LabelPlace::at(point).getAttribute(place, settings);
+        return attribute.set(place.get<CxGePoint3d>().value_or(point)) == Crvx::eOk;
     }
 };
 
@@ -295,6 +296,80 @@ void RvcDbSectionLabeling::setLabelAttributeOf(const RvcFeatureAnchorDefinition&
     editAt(anchor).settings.set(setting);
 }
 
+// ---- Picked labels of a group
+
+/// What a label has that nobody has changed.
+static RvcLabel unchangedLabel(uint32_t kind) {
+    RvcLabel label(kind);
+    label.set({attr::labelStyle, CxDbObjectId()});
+    label.set({attr::labelPinned, false});
+    label.set({attr::labelFlipped, false});
+    label.set({attr::labelVisible, true});
+    label.set({attr::dragOffset, CxGeVector3d()});
+    return label;
+}
+
+std::optional<RvcFeatureAnchorDefinition> RvcDbSectionLabeling::anchorAt(int64_t marker) const {
+    const auto all = anchors();
+    return marker >= 1 && marker <= std::ssize(all) ? std::optional(all[marker - 1]) : std::nullopt;
+}
+
+bool RvcDbSectionLabeling::hasLabelOverride(int64_t marker) const {
+    const auto anchor = anchorAt(marker);
+    return anchor && editedAt(*anchor);
+}
+
+Crvx::ErrorStatus RvcDbSectionLabeling::getLabelData(int64_t marker, RvcLabel& label) const {
+    const auto anchor = anchorAt(marker);
+    if (!anchor) return Crvx::eNotFound;
+    label = unchangedLabel(labelKind());
+    if (const auto* edited = editedAt(*anchor)) {
+        for (const RvcAttribute& setting : edited->settings.values())
+            label.set(setting);
+        label.set({attr::labelStyle, edited->style});
+    }
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbSectionLabeling::setLabelData(int64_t marker, const RvcLabel& label) {
+    const auto anchor = anchorAt(marker);
+    if (!anchor) return Crvx::eNotFound;
+    auto& edited = editAt(*anchor);
+    edited.settings = label;
+    edited.settings.remove(attr::labelStyle);
+    const RvcAttribute* style = label.find(attr::labelStyle);
+    edited.style = style ? style->get<CxDbObjectId>().value_or(CxDbObjectId()) : CxDbObjectId();
+    if (label == unchangedLabel(labelKind()))
+        std::erase_if(imp().edited, [&](const auto& each) { return each.anchor == *anchor; });
+    return Crvx::eOk;
+}
+
+bool RvcDbSectionLabeling::resetLabel(int64_t marker) {
+    return setLabelData(marker, unchangedLabel(labelKind())) == Crvx::eOk;
+}
+
+std::optional<CxGePoint3d> RvcDbSectionLabeling::labelPlaceAt(int64_t marker) const {
+    const auto anchor = anchorAt(marker);
+    const auto section = open<RvcDbEntity>(imp().section.id(), Access::read);
+    const auto place = anchor && section ? section->getAnchorPlacement(*anchor) : std::nullopt;
+    if (!place) return {};
+    RvcAttribute dragged(attr::dragOffset);
+    getLabelAttribute(marker, dragged);
+    return place->point + dragged.get<CxGeVector3d>().value_or(CxGeVector3d());
+}
+
+Crvx::ErrorStatus RvcDbSectionLabeling::subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const {
+    std::vector<Grip> ofLabels = gripsOfPickedLabels();
+    if (ofLabels.empty()) return RvcDbBridgeImpl::subGetGripPoints(request, grips);
+    std::ranges::move(ofLabels, std::back_inserter(grips));
+    return Crvx::eOk;
+}
+
+Crvx::ErrorStatus RvcDbSectionLabeling::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {
+    if (!offset.isZero()) dragLabels(grips, offset);
+    return Crvx::eOk;
+}
+
 void RvcDbSectionLabeling::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     eraseWith(imp().view.id(), *this, change);
@@ -308,7 +383,8 @@ void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {
     const std::vector<RvcFeatureAnchorDefinition> all = anchors();
     std::list<LabelAnswers> answers;
     std::vector<WaitingLabel> labels;
-    for (const RvcFeatureAnchorDefinition& anchor : all) {
+    for (int64_t marker = 0; const RvcFeatureAnchorDefinition& anchor : all) {
+        ++marker;
         const auto place = section->getAnchorPlacement(anchor);
         auto style = open<RvcDbLabelStyle>(labelStyleOf(anchor), Access::read);
         if (!place || !style) continue;
@@ -316,7 +392,7 @@ void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {
         const RvcLabel& settings = edited ? edited->settings : unchanged;
         LabelAnswers& label = answers.emplace_back(*this, *section, anchor, settings, *place);
         label.fromAnchor = {0, imp().distanceAbove(settings) * scale, 0};
-        labels.push_back({std::move(style), &label});
+        labels.push_back({std::move(style), &label, marker});
     }
     LabelRoom room;
     for (const PlacedLabel& each : placeLabels(out, std::move(labels), scale, GiveWay::sideways, room))

@@ -130,8 +130,10 @@ public:
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 };
-/// All labels of one section in one section view. Labels are numbered in the order of their anchors.
-class RvcDbSectionLabeling : public RvcDbBridgeImpl<RvcDbLabeling, RvcImpSectionLabeling> {
+/// All labels of one section in one section view. Labels are numbered in the order of their anchors, and picked by
+/// their number + 1.
+class RvcDbSectionLabeling : public RvcDbBridgeImpl<RvcDbLabeling, RvcImpSectionLabeling>,
+                             public RvcIDbLabelProperties {
 public:
     void setSection(const TesObjectReference& section, const TesObjectReference& view);
     std::vector<RvcFeatureAnchorDefinition> anchors() const;
@@ -141,11 +143,27 @@ public:
     /// Changes one setting of a single label, like attr::dragOffset.
     void setLabelAttributeOf(const RvcFeatureAnchorDefinition& anchor, const RvcAttribute& setting);
 
+    // ---- Picked labels, see RvcIDbLabelProperties
+    bool isLabelMarker(int64_t marker) const override { return anchorAt(marker).has_value(); }
+    bool hasLabelOverride(int64_t marker) const override;
+    /// The settings of a label. 22: there is none.
+    Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const override;
+    Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
+    bool resetLabel(int64_t marker) override;
+    /// The grips of picked labels.
+    Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
+    Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
+
     /// Erases the labels when their view is erased.
     void onRelated(const RelatedChange& change) override;
     void drawLabels(TesStreamCxGi& out) const override;
 
+protected:
+    CxDbObjectId labelledId() const override { return objectId(); }
+    std::optional<CxGePoint3d> labelPlaceAt(int64_t marker) const override;
+
 private:
+    std::optional<RvcFeatureAnchorDefinition> anchorAt(int64_t marker) const;
     const RvcImpSectionLabeling::Edited* editedAt(const RvcFeatureAnchorDefinition& anchor) const;
     RvcImpSectionLabeling::Edited& editAt(const RvcFeatureAnchorDefinition& anchor);
 };

@@ -230,14 +230,28 @@ TEST_F(SectionLabels, StandInGroupsAtThePointsOfAView) {
     LabelComponent mark(LabelComponent::text, "Mark");
     mark.set({attr::labelContents, "mark"});
     EXPECT_TRUE(open<RvcDbLabelStyle>(style, Access::write)->addComponent(std::move(mark), attr::groupPlace));
+    int64_t marker = 0;
     const auto heightOfMark = [&] {
         for (const Primitive& piece : drawOne(*group))
-            if (piece.words == "mark") return piece.points[0].y;
+            if (piece.words == "mark") {
+                marker = piece.traits.marker;
+                return piece.points[0].y;
+            }
         return noValue;
     };
-    const double above = heightOfMark();
-    group->setLabelAttributeOf(group->anchors()[1], {attr::placeMode, int32_t{RvcImpSectionLabeling::atPoint}});
-    EXPECT_NEAR(above - heightOfMark(), group->imp().placeDistance, 1e-9) << "a user has put this one to its point";
+    const double above = heightOfMark(), distance = group->imp().placeDistance;
+    group->setLabelAttribute(marker, {attr::placeMode, int32_t{RvcImpSectionLabeling::atPoint}});
+    EXPECT_NEAR(above - heightOfMark(), distance, 1e-9) << "a user has put this one to its point";
+    service<RvcSubEntServices>()->selection(id, true)->insert(marker);
+    std::vector<Grip> grips;
+    EXPECT_EQ(group->subGetGripPoints({}, grips), Crvx::eOk);
+    ASSERT_EQ(grips.size(), 1u);
+    EXPECT_TRUE(grips[0].point.isEqualTo(place->point, 1e-9));
+    group->subMoveGripPointsAt(grips, {0, 3, 0});
+    EXPECT_NEAR(above - heightOfMark(), distance - 3, 1e-9);
+    EXPECT_TRUE(group->resetLabel(marker));
+    EXPECT_FALSE(group->hasLabelOverride(marker));
+    EXPECT_NEAR(heightOfMark(), above, 1e-9);
     group->imp().highOffset = 3.999;
     EXPECT_EQ(group->anchors().size(), 1u);
     open<RvcDbSectionCorridor>(section, Access::write)->erase();
