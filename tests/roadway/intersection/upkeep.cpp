@@ -247,7 +247,6 @@ TEST_F(IntersectionUpkeep, TellsPanelsWhatApplies) {
     EXPECT_FALSE(intersection->getAttributeDefinition(attr::ixOffsetAlignment, leftOfMain)->applies);
     EXPECT_EQ(descriptionOf(*intersection->getAttributeDefinition(attr::ixOffsetDistance, leftOfMain)), "Main, Left");
     EXPECT_TRUE(intersection->isReadOnly(attr::ixMainStation));
-    EXPECT_EQ(intersection->getAttributeDefinition(attr::ixOffsetDistance, leftOfMain)->descriptionText, "Main, Left");
     const CxDbObjectId label = objectsOf<RvcDbIntersectionLocationLabel>(&drawing).at(0);
     for (const CxDbObjectId listed : {id, label}) {
         const auto panel = propertiesOf(listed);
