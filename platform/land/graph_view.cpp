@@ -37,10 +37,24 @@ Crvx::ErrorStatus GraphView::subTransformBy(const CxGeMatrix3d& transform) {
 
 void GraphView::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    if (change.source.objectId() != subject_) return;
-    recordGraphicsModified();
-    if (change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
+    redraw();
+    const bool isGone = change.kind == RelatedChange::Kind::erased && change.source.objectId() == subject_;
+    if (!isGone || change.source.isUndoing()) return;
     if (const WriteAccess write(*this); write) erase();
+}
+
+void GraphView::redraw() {
+    recordGraphicsModified();
+    cxdbQueueForRegen(content());
+}
+
+Crvx::ErrorStatus GraphView::subClose() {
+    if (isModified()) redraw();
+    return LandEntity::subClose();
+}
+
+void GraphView::undone() {
+    if (const auto reading = open<CxDbObject>(objectId(), Access::read)) redraw();
 }
 
 void GraphView::collectReferences(ReferenceCollector& references) const {

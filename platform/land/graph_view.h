@@ -22,8 +22,10 @@ public:
 
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
-    /// Draws the view anew when its subject changes, and erases it with that.
+    /// Has the view drawn anew when its subject or a style changes, and erases it with its subject.
     void onRelated(const RelatedChange& change) override;
+    Crvx::ErrorStatus subClose() override;
+    void undone() override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 
@@ -33,14 +35,14 @@ protected:
     CxDbObjectId subject() const;
     /// Lists the entities that draw themselves into the view.
     virtual CxDbObjectIdArray content() const = 0;
-    /// Stores a value and has the content drawn anew.
     template <class V> void change(V& field, std::type_identity_t<V> value) {
         storeField(*this, field, std::move(value), Change::state);
-        recordGraphicsModified();
-        cxdbQueueForRegen(content());
     }
 
 private:
+    /// Has the view and its content drawn anew: what changes of the view may change how the content looks.
+    void redraw();
+
     CxDbObjectId subject_;
     CxGePoint2d place_;
 };

@@ -1,6 +1,7 @@
 #include "platform/land/section.h"
 
 #include "platform/base/attribute_ids.h"
+#include "platform/base/style.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/clone.h"
@@ -86,6 +87,7 @@ void RvcImpSection::collectReferences(ReferenceCollector& references) const {
     RvcImpGeo::collectReferences(references);
     for (const CxDbObjectId id : {sampleLineId, styleId, source.objectId()})
         references.add(id);
+    if (const auto style = open<RvcDbStyle>(styleId, Access::read)) style->collectStyleReferences(references);
 }
 
 void RvcImpSection::fields(FieldList& file) {
@@ -173,6 +175,7 @@ bool RvcDbSection::setAttribute(const RvcAttribute& attribute, const RvcAttribut
 
 void RvcDbSection::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
+    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) return recordGraphicsModified();
     const bool isLine = change.source.objectId() == imp().sampleLineId;
     const bool isSource = change.source.objectId() == imp().source.objectId();
     if ((!isLine && !isSource) || change.source.isCxDbObjectIdsInFlux()) return;

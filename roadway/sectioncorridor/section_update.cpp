@@ -4,6 +4,7 @@
 #include "platform/base/event_log.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/services.h"
+#include "platform/base/style.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/undo.h"
@@ -130,6 +131,7 @@ bool RvcDbSectionCorridor::commandEnded(std::string_view command) {
 
 void RvcDbSectionCorridor::onRelated(const RelatedChange& change) {
     RvcDbGeo::onRelated(change);
+    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) return recordGraphicsModified();
     const CxDbObjectId id = change.source.objectId();
     const bool isLine = id == imp().sampleLineId, isGone = change.kind == RelatedChange::Kind::erased;
     if (change.source.isCxDbObjectIdsInFlux()) return;

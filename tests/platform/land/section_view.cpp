@@ -1,5 +1,6 @@
 #include "platform/land/section_view.h"
 
+#include "platform/base/attribute_ids.h"
 #include "platform/host/db/database.h"
 #include "platform/host/gi/picture.h"
 #include "platform/land/profile.h"
@@ -95,6 +96,27 @@ TEST_F(ViewTest, ShowsTheSectionsOfItsLineOverAGrid) {
     EXPECT_FALSE(again->displayOf(read->getCxDbObjectId(section.handle())).draw);
     open<RvcDbSampleLine>(line, Access::write)->erase();
     EXPECT_TRUE(id.isErased());
+}
+
+TEST_F(ViewTest, HasItsSectionsDrawnAnewWithIt) {
+    const CxDbObjectId line = addLine(30);
+    const CxDbObjectId id = drawing.add(std::make_unique<RvcDbSectionView>(line))->objectId();
+    const CxDbObjectId section = open<RvcDbSampleLine>(line, Access::read)->sections().at(0);
+    const auto isDrawnAnewAfter = [&](auto change) {
+        drawDrawing(drawing, {});
+        change();
+        return open<RvcDbSection>(section, Access::read)->isGraphicsModified();
+    };
+    EXPECT_FALSE(isDrawnAnewAfter([] {}));
+    EXPECT_TRUE(isDrawnAnewAfter([&] {
+        const CommandScope command(drawing, "PROPERTIES");
+        setValue(*open<RvcDbSectionView>(id, Access::write), attr::flaggedLabelsOn, true);
+    }));
+    EXPECT_TRUE(isDrawnAnewAfter([&] { drawing.undo().undo(); }));
+    EXPECT_TRUE(isDrawnAnewAfter([&] {
+        const CxDbObjectId style = open<RvcDbSectionView>(id, Access::read)->styleId();
+        setValue(*open<RvcDbStyle>(style, Access::write), attr::verticalFactor, 2.0);
+    }));
 }
 
 TEST_F(ViewTest, TheViewsOfAGroupStandInColumns) {

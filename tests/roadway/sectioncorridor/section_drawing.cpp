@@ -1,5 +1,6 @@
 #include "roadway/sectioncorridor/section_drawing.h"
 
+#include "platform/base/name_templates.h"
 #include "platform/base/settings.h"
 #include "platform/host/gi/picture.h"
 #include "platform/land/section_view.h"
@@ -58,6 +59,20 @@ TEST_F(SectionDrawing, ObeysTheView) {
     EXPECT_EQ(links(1).size(), 1u);
     show(view, {.section = section, .draw = false});
     EXPECT_TRUE(drawOne(*sectionOf(line, Access::write)).empty());
+}
+
+TEST_F(SectionDrawing, IsDrawnAnewWhenAStyleChanges) {
+    const CxDbObjectId view = addView({0, 0}), section = sectionOf(line)->objectId();
+    const CxDbObjectId ofView = findStyle(styles::codeSet, "Of the view", &drawing, true);
+    show(view, {.section = section, .overrideStyle = true, .style = ofView});
+    const auto isDrawnAnewAfter = [&](auto change) {
+        drawDrawing(drawing, {});
+        change();
+        return sectionOf(line)->isGraphicsModified();
+    };
+    EXPECT_FALSE(isDrawnAnewAfter([] {}));
+    for (const CxDbObjectId style : {sectionOf(line)->styleId(), ofView, defaultStyle(styles::link, &drawing, false)})
+        EXPECT_TRUE(isDrawnAnewAfter([&] { open<RvcDbStyle>(style, Access::write)->setChanged(); })) << nameOf(style);
 }
 
 TEST(SectionClipping, KeepsWhatAViewShows) {
