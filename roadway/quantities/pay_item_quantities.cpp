@@ -72,7 +72,7 @@ private:
         LinkCodeAreas areas(codes_);
         for (SectionWalk walk(baseline, region, span_, atEnds); walk.nextStation();) {
             while (const PlacedSection* section = walk.nextSection())
-                if (isInPlace(walk.lines()[section->line])) areas.addSection(*section);
+                if (walk.lines()[section->line].isInPlace()) areas.addSection(*section);
             addAreas(areas.endStation());
         }
         addAreas(areas.endRegion());
@@ -90,11 +90,6 @@ private:
                 sections.emplace(station, std::move(*section));
         }
         return sections;
-    }
-
-    /// Whether a feature line has its place: not when it belongs to an alignment that is gone.
-    static bool isInPlace(const SectionWalk::Line& line) {
-        return line.owner.isMain || line.owner.alignmentId.isNull() || line.placement.hasOwnAlignment();
     }
 
     void addAreas(const std::vector<LinkCodeArea>& areas) {

@@ -240,7 +240,8 @@ public:
 
 private:
     void addSection(const PlacedSection& section) {
-        if (options_.only && walk_.lines()[section.line].owner.guid != options_.only->guid) return;
+        const SectionWalk::Line& line = walk_.lines()[section.line];
+        if (!line.isInPlace() || (options_.only && line.owner.guid != options_.only->guid)) return;
         const RvcSubassemblyData& data = *section.data;
         const OutlineMaker outlines(section, options_);
         for (uint32_t i = 0; i < data.shapeCount(); ++i) {

@@ -84,6 +84,9 @@ public:
     struct Line {
         FeatureLineOwner owner;
         SectionPlacement placement;
+
+        /// Whether its cross-sections stand where they belong: not when they have lost an alignment of their own.
+        bool isInPlace() const { return owner.isMain || owner.alignmentId.isNull() || placement.hasOwnAlignment(); }
     };
     /// All assembly baselines that the walk will meet.
     const std::vector<Line>& lines() const { return lines_; }

@@ -184,6 +184,21 @@ TEST_F(RegionSolidsTest, KeepTheirNumbersWhenOneOfThemFails) {
     EXPECT_TRUE(solids->problems.empty()) << "there is nothing to sweep";
 }
 
+TEST_F(RegionSolidsTest, AreThoseOfBaselinesThatHaveTheirAlignment) {
+    const CxDbObjectId path{8}, own = addShortRoad(drawing).alignment;
+    assembly.addOffsetBaseline("Path", 10, 0);
+    assembly.addGroup("Both", "Path");
+    assembly.addSubassembly(path, "Both", "Path", true);
+    addRegion(addBaseline(), {0, 20}, [](RvcSubassemblyData& section, double) { addShape(section, layer(4), "Base"); });
+    model.addOffsetBaselineInfo(0, 0, assembly.offsetBaselines()[0].guid, own, {});
+    CorridorRegion& region = model.baselines[0].regions[0];
+    for (const double station : {0, 10, 20})
+        addShape(region.dataAtStationForWrite(station)->provideSubassemblyData(path), layer(2), "Path");
+    EXPECT_EQ(solidsOfRegion(model.baselines[0], 0)->bodies.size(), 2u);
+    open<CxDbObject>(own, Access::write)->erase();
+    EXPECT_EQ(sweepRegion(model.baselines[0], 0, {}).bodies.size(), 1u);
+}
+
 TEST_F(RegionSolidsTest, AreKeptUntilAResultChanges) {
     addRegion(addBaseline(), {0, 100},
               [](RvcSubassemblyData& section, double) { addShape(section, layer(4), "Base"); });
