@@ -58,10 +58,11 @@ std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, dou
 struct Section {
     double station = 0;
     CxGePoint2d centre;
-    PlanVector before, after; // directions of the alignment: two at a corner
-    double turn = 0;          // there
-    double heading = 0;       // how far the alignment has turned up to it, left positive
-    size_t leg = 0;           // the number of corners before it
+    PlanVector before, after;   // directions of the alignment: two at a corner
+    double turn = 0;            // there
+    double heading = 0;         // how far the alignment has turned up to it, left positive
+    size_t leg = 0;             // the number of corners before it
+    size_t first = 0, last = 0; // sections of its region
     // At a corner
     bool isFirst = true, isLast = true; // of the sections that stand there
     bool hasRoadBefore = false, hasRoadBehind = false;
@@ -76,6 +77,7 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
     const auto isAt = [&](size_t corner, double station) {
         return corner < corners.size() && std::abs(corners[corner].station - station) <= onCorner;
     };
+    const auto beginsRegion = [&](size_t i) { return i == 0 || stations[i] - stations[i - 1] <= onCorner; };
     std::vector<Section> sections;
     sections.reserve(stations.size());
     size_t leg = 0;
@@ -100,7 +102,10 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
             added.hasRoadBehind = stations.back() > corner.station + onCorner;
         }
         if (i > 0) added.heading = headingAfter(sections[i - 1], added.before);
+        added.first = beginsRegion(i) ? i : sections[i - 1].first;
     }
+    for (size_t i = stations.size(); i-- > 0;)
+        sections[i].last = i + 1 == stations.size() || beginsRegion(i + 1) ? i : sections[i + 1].last;
     return sections;
 }
 
@@ -110,12 +115,20 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
 /// is cut out, and all its sections end where the edge crosses itself.
 class Edge {
 public:
-    Edge(std::span<const Corner> corners, bool isLeft, double widest)
+    Edge(std::span<const Corner> corners, std::span<const Section> sections, std::span<const double> offsets,
+         bool isLeft)
         : corners_(corners),
-          side_(isLeft ? 1 : -1),
-          reach_(cornerReach * widest) {}
+          sections_(sections),
+          offsets_(offsets),
+          side_(isLeft ? 1 : -1) {
+        for (const double offset : offsets)
+            reach_ = std::max(reach_, cornerReach * offset * -side_);
+    }
 
-    void add(size_t number, const Section& section, double offset) {
+    void add(size_t number) {
+        if (number < next_) return;
+        const Section& section = sections_[number];
+        const double offset = offsets_[number];
         const auto across = [&](const PlanVector& direction, double distance) {
             return section.centre + PlanVector{direction.y, -direction.x} * distance;
         };
@@ -133,11 +146,6 @@ public:
         behind.heading += section.turn;
         behind.leg += isAtCorner;
         behind.kind = Vertex::straightAcross;
-        const auto passAxis = [&](Vertex by, const CxGePoint2d& centre) {
-            by.kind = Vertex::noEnd;
-            by.place = centre;
-            goTo(by);
-        };
 
         if (line_.empty()) begin(section.hasRoadBehind ? behind : before, section);
         if (section.leg > line_.back().leg) { // no section stands at the corner: those around it end their legs
@@ -155,6 +163,7 @@ public:
             return goTo(behind);
         }
         if (section.isFirst && turnsBack(section.leg, offset)) return meetInTheMiddle(behind, section, offset);
+        if (section.isFirst && section.isLast && leanOverBorder(behind, section, offset)) return;
         if (section.isFirst) {
             goTo(before);
             passAxis(behind, section.centre);
@@ -163,13 +172,14 @@ public:
     }
 
     /// Call it after the last section. Gives the ends of all of them.
-    CornerRecords::Side finish(const Section& last, size_t count) {
+    CornerRecords::Side finish() {
+        const Section& last = sections_.back();
         Vertex beyond = line_.back(); // the road goes on
         beyond.place = beyond.place + (last.hasRoadBefore ? last.before : last.after) * reach_;
         beyond.station += reach_;
         beyond.kind = Vertex::noEnd;
         goTo(beyond);
-        CornerRecords::Side ends(count);
+        CornerRecords::Side ends(sections_.size());
         for (const Vertex& each : line_)
             if (each.kind == Vertex::loop)
                 std::fill(ends.begin() + each.first, ends.begin() + each.last + 1,
@@ -187,9 +197,11 @@ private:
         CxGePoint2d place;
         double station = 0, heading = 0;
         size_t leg = 0;             // on which the edge goes on from here
-        size_t first = 0, last = 0; // sections that end here
+        size_t first = 0, last = 0; // sections that end here; none between two regions
         enum { straightAcross, ownEnd, noEnd, loop } kind = straightAcross;
         double corner = 0, start = 0; // stations of a loop; it ends at its own station
+
+        bool isBetweenRegions() const { return first > last; }
     };
 
     void begin(Vertex first, const Section& section) {
@@ -199,6 +211,18 @@ private:
         line_.push_back(first);
     }
 
+    void passAxis(Vertex by, const CxGePoint2d& centre) {
+        by.kind = Vertex::noEnd;
+        by.place = centre;
+        goTo(by);
+    }
+    /// Passes the axis where a region begins.
+    void passBorder(Vertex by, size_t next) {
+        by.station = sections_[next].station;
+        by.first = next;
+        by.last = next - 1;
+        passAxis(by, sections_[next].centre);
+    }
     void goTo(const Vertex& next) {
         Vertex& last = line_.back();
         if (last.kind == Vertex::loop && next.kind != Vertex::noEnd && next.station < last.station) {
@@ -238,7 +262,7 @@ private:
                               .first = to.first,
                               .last = last.last,
                               .kind = Vertex::loop,
-                              .corner = (corners_[from.leg].station + corners_[last.leg - 1].station) / 2,
+                              .corner = cornerOf(from, to, last),
                               .start = std::lerp(from.station, to.station, onOld)};
             line_.resize(i + 1);
             legBefore_ = i;
@@ -246,6 +270,51 @@ private:
             return true;
         }
         return false;
+    }
+
+    /// The station of the corner that a loop goes around, or of the border over which a region leans.
+    double cornerOf(const Vertex& from, const Vertex& to, const Vertex& last) const {
+        for (const Vertex& each : {to, last})
+            if (each.isBetweenRegions()) return each.station;
+        return (corners_[std::min(from.leg, last.leg - 1)].station + corners_[last.leg - 1].station) / 2;
+    }
+
+    /// Ends the sections around a corner where the edges of their region would meet if it did not end nearby. Its last
+    /// section then leans over the neighbour, whose own sections end on it. False: the region does not end nearby, or
+    /// the neighbour is so wide that its edge meets that of the region.
+    bool leanOverBorder(Vertex meeting, const Section& section, double offset) {
+        const double width = std::abs(offset), turn = std::abs(section.turn);
+        const auto isClose = [&](size_t leg) { // to the corner at its other end
+            return leg > 0 && leg < corners_.size() && heightOver(leg) < 2 * width;
+        };
+        if (turn >= std::numbers::pi / 2 || isClose(section.leg) || isClose(section.leg + 1)) return false;
+        const double reach = width * std::tan(turn / 2), start = section.station - reach, end = section.station + reach;
+        const Section &first = sections_[section.first], &last = sections_[section.last];
+        const auto isNarrow = [&](size_t neighbour) {
+            if (neighbour >= sections_.size() || std::abs(offsets_[neighbour]) >= width * std::cos(turn)) return false;
+            const Section& other = sections_[neighbour];
+            return sections_[other.first].station <= start || sections_[other.last].station >= end;
+        };
+        // The section at the corner lies across the leg behind it, so it can reach over a border before the corner.
+        const bool isNearFirst = first.station > section.station - width * std::sin(turn);
+        const bool isNearLast = last.station < end;
+        if (!isNearFirst && !isNearLast) return false;
+        if ((isNearFirst && !isNarrow(section.first - 1)) || (isNearLast && !isNarrow(section.last + 1))) return false;
+
+        for (; line_.back().first >= section.first && line_.back().station > start; line_.pop_back())
+            meeting.first = line_.back().first;
+        if (first.station > start) passBorder(meeting, section.first);
+        meeting.place =
+            section.centre - section.before * reach + PlanVector{section.before.y, -section.before.x} * offset;
+        meeting.kind = Vertex::loop;
+        meeting.corner = section.station;
+        meeting.start = std::max(start, first.station);
+        meeting.station = std::min(end, last.station);
+        if (isNearLast) meeting.last = section.last;
+        goTo(meeting);
+        legBefore_ = line_.size() - 1;
+        if (isNearLast) passBorder(meeting, next_ = section.last + 1);
+        return true;
     }
 
     /// How far across the leg between a corner and the one before the sections can reach without crossing.
@@ -278,7 +347,10 @@ private:
     }
 
     std::span<const Corner> corners_;
-    double side_, reach_;
+    std::span<const Section> sections_;
+    std::span<const double> offsets_;
+    double side_, reach_ = 0;
+    size_t next_ = 0; // the section from which on the ends are still to be found
     std::vector<Vertex> line_;
     CxGePoint2d centre_;   // of the last section
     size_t legBefore_ = 0; // the last vertex from which the edge goes on another leg than now
@@ -293,16 +365,16 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
     const std::vector<Corner> corners = cornersBetween(curve, stations.front(), stations.back());
     if (corners.empty()) return {};
     const std::vector<Section> sections = placeSections(curve, stations, corners);
-    std::vector<IRvcCorridorCallbacks::Offsets> offsets;
-    IRvcCorridorCallbacks::Offsets widest;
+    std::vector<double> leftOffsets, rightOffsets;
     for (size_t i = 0; i < stations.size(); ++i) {
-        const auto& [left, right] = offsets.emplace_back(corridor.getMaxMinOffset(i));
-        widest = {std::min(widest.left, left), std::max(widest.right, right)};
+        const IRvcCorridorCallbacks::Offsets offsets = corridor.getMaxMinOffset(i);
+        leftOffsets.push_back(offsets.left);
+        rightOffsets.push_back(offsets.right);
     }
-    Edge left(corners, true, -widest.left), right(corners, false, widest.right);
+    Edge left(corners, sections, leftOffsets, true), right(corners, sections, rightOffsets, false);
     for (size_t i = 0; i < sections.size(); ++i) {
-        left.add(i, sections[i], offsets[i].left);
-        right.add(i, sections[i], offsets[i].right);
+        left.add(i);
+        right.add(i);
     }
-    return {left.finish(sections.back(), sections.size()), right.finish(sections.back(), sections.size())};
+    return {left.finish(), right.finish()};
 }

@@ -80,4 +80,19 @@ TEST(CornerRecords, LetNoSectionsCrossWhateverTheShape) {
     }
 }
 
+TEST(CornerRecords, LetARegionMeetAtItsCornerThoughANarrowerOneBeginsNearby) {
+    const double turn = 0.6;
+    const CxGePoint2d meeting{40 - 6 * std::tan(turn / 2), 6}; // of the edges of the wide region
+    for (const double border : {38.0, 39.5, 40.5}) {
+        const double before = border < 40 ? 1 : 6, behind = 7 - before;
+        const Road road({{.length = 40}, {.length = 40, .corner = turn}}, {{border, before, 1}, {80, behind, 1}});
+        const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+        for (size_t i = 0; i < ends.size(); ++i) {
+            if (road.widths[i].left != -6 || std::abs(road.where[i] - 40) > 0.5) continue;
+            EXPECT_TRUE(ends[i] && ends[i]->point.isEqualTo(meeting, 1e-6)) << border << ": " << road.where[i];
+        }
+        EXPECT_EQ(road.crossings(), 0) << border;
+    }
+}
+
 } // namespace
