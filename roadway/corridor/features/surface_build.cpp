@@ -35,22 +35,28 @@ public:
         const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         SectionWalk walk(baseline);
         walk.setSeam(seam);
+        Station last;            // added when it is known what comes next
+        bool keepsLinks = false; // the last station does, whatever comes next
         while (walk.nextStation()) {
-            const auto frame = alignment ? alignment->frameAt(walk.station()) : std::nullopt;
-            std::vector<Row> rows;
+            Station station{.frame = alignment ? alignment->frameAt(walk.station()) : std::nullopt};
+            auto& [frame, rows, isDense] = station;
             uint32_t result = 0;
             while (const PlacedSection* section = walk.nextSection()) {
                 if (std::exchange(result, section->result) != section->result) rows.emplace_back();
                 collect(*section, rows.back());
+                isDense |= section->bends != nullptr;
             }
+            isDense |= rows.size() > 1;
             for (size_t i = 1; i < rows.size() && frame; ++i) {
                 const Row before = rows[i - 1];
                 rows[i - 1].addOpposite(rows[i], frame->direction * -seam);
                 rows[i].addOpposite(before, frame->direction * seam);
             }
-            for (const Row& row : rows)
-                addRow(row, frame, rows.size() > 1);
+            addStation(last, keepsLinks || isDense);
+            keepsLinks = last.isDense || isDense;
+            last = std::move(station);
         }
+        addStation(last, keepsLinks);
     }
 
     /// Adds the lines that the corridor has, but each region's by themselves: one that runs through
@@ -114,6 +120,13 @@ private:
         }
     };
 
+    /// What all regions have at a station.
+    struct Station {
+        std::optional<AlignmentFrame> frame;
+        std::vector<Row> rows;
+        bool isDense = false; // at a border or a corner, where points lie near to each other
+    };
+
     void collect(const PlacedSection& section, Row& row) {
         const auto& points = section.data->points();
         const uint32_t plane = section.placement->hasOwnAlignment() ? section.line : 0;
@@ -144,21 +157,23 @@ private:
         return known->second;
     }
 
-    /// Adds what a region has at a station. Rows on both sides of a border keep their links as breaklines in any case:
-    /// so near to each other, triangles would else take points of both.
-    void addRow(const Row& row, const std::optional<AlignmentFrame>& frame, bool isAtBorder) {
-        surface_.addPointArray(row.points);
-        if (definition_.linkMergeMode == RvcImpCorridor::LinkMerge::none || !frame)
-            addLinks(row.links, isAtBorder);
-        else
-            addOutline(row.links, *frame, isAtBorder);
+    /// Adds what the regions have at a station. Dense rows and those beside them keep their links as breaklines in any
+    /// case: triangles would else pass over a link between points of its neighbours.
+    void addStation(const Station& station, bool keepsLinks) {
+        for (const Row& row : station.rows) {
+            surface_.addPointArray(row.points);
+            if (definition_.linkMergeMode == RvcImpCorridor::LinkMerge::none || !station.frame)
+                addLinks(row.links, keepsLinks);
+            else
+                addOutline(row.links, *station.frame, keepsLinks);
+        }
     }
 
-    void addLinks(const std::vector<CodedLink>& links, bool isAtBorder) {
+    void addLinks(const std::vector<CodedLink>& links, bool keepsLinks) {
         std::vector<CxGePoint3dArray> lines;
         RvcLineCombine breaklines;
         for (const CodedLink& link : links)
-            if (link.isBreakline || isAtBorder)
+            if (link.isBreakline || keepsLinks)
                 breaklines.go(link.from, link.to);
             else
                 lines.push_back({link.from, link.to});
@@ -170,7 +185,7 @@ private:
     }
 
     /// Adds only the links that lie uppermost or lowermost.
-    void addOutline(const std::vector<CodedLink>& links, const AlignmentFrame& frame, bool isAtBorder) {
+    void addOutline(const std::vector<CodedLink>& links, const AlignmentFrame& frame, bool keepsLinks) {
         using Side = SectionEnvelope::Side;
         const CxGeVector3d right = CxGeVector3d{frame.direction.y, -frame.direction.x, 0}.normalized(0);
         SectionEnvelope envelope(frame.point, right);
@@ -180,7 +195,7 @@ private:
         std::vector<CxGePoint3dArray> outline = envelope.outline(isLower ? Side::lower : Side::upper);
         spreadSteps(outline);
         const bool areBreaklines =
-            isAtBorder || std::ranges::all_of(definition_.linkCodes, &std::pair<const std::string, bool>::second);
+            keepsLinks || std::ranges::all_of(definition_.linkCodes, &std::pair<const std::string, bool>::second);
         for (const CxGePoint3dArray& line : outline)
             areBreaklines ? surface_.addBreakline(line) : surface_.addPointArray(line);
     }
