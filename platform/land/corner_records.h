@@ -30,7 +30,9 @@ public:
 /// On the inner side of a corner these are the sections that would cross. On the outer side it is only the one at the
 /// corner itself. Corners that lie closer together than the road is wide have one point in common.
 struct CornerRecord {
-    double station = 0; // of the corner; between the first and the last one when there are several
+    /// The station of the corner, between the first and the last one when there are several. Where a region that ends
+    /// near a corner leans over a narrower neighbour, the neighbour's sections end on it: they have that of the border.
+    double station = 0;
     double start = 0, end = 0;
     CxGePoint2d point;
 
