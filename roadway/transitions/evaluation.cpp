@@ -1,6 +1,7 @@
 #include "roadway/transitions/evaluation.h"
 
 #include "platform/math/fuzzy.h"
+#include "platform/math/path_boxes.h"
 
 #include <cmath>
 
@@ -76,7 +77,6 @@ std::optional<double> evaluateCurve(const StationSpan& span, double station, dou
 std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransition& transition, double station) {
     if (!transition.startStation || !transition.endStation) return {};
     const StationSpan span{*transition.startStation, *transition.endStation};
-    // Most transitions lie elsewhere, and each station asks them all.
     if (!fuzzyBetween(station, span.start, span.end, corridorTolerance) || !transition.isComplete()) return {};
 
     const double startValue = transition.startValue->asDouble(), endValue = transition.endValue->asDouble();
@@ -93,13 +93,26 @@ std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransi
     return value ? std::optional<RvcCorridorTransitionValue>(wholeNumber(*value)) : std::nullopt;
 }
 
-ValuesBySubassembly valuesAtStation(double station, const Guid& region,
-                                    const RvcCorridorTransitionGroupVector& groups) {
+RegionTransitions::RegionTransitions(const Guid& region, const RvcCorridorTransitionGroupVector& groups)
+    : region_(region) {
+    std::vector<PlanBox> spans;
+    for (const RvcCorridorTransitionGroup& group : groups) {
+        if (!group.saByRegion.contains(region)) continue;
+        for (const RvcCorridorTransition& transition : group.transitions) {
+            if (!transition.isComplete()) continue;
+            entries_.push_back({group, transition});
+            spans.push_back({{*transition.startStation, 0}, {*transition.endStation, 0}});
+            spans.back().expandBy(2 * corridorTolerance);
+        }
+    }
+    spans_ = PlanBoxTree(spans);
+}
+
+ValuesBySubassembly RegionTransitions::valuesAt(double station) const {
     ValuesBySubassembly values;
-    for (const RvcCorridorTransitionGroup& group : groups)
-        for (const RvcCorridorTransition& transition : group.transitions)
-            if (const auto value = valueAtStation(transition, station))
-                store(values, group, region, transition.param, *value);
+    for (const size_t i : boxesTouching(spans_, {{station, 0}, {station, 0}}))
+        if (const auto value = valueAtStation(entries_[i].transition, station))
+            store(values, entries_[i].group, region_, entries_[i].transition.param, *value);
     return values;
 }
 

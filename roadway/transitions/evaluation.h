@@ -4,6 +4,7 @@
 // station, the last one in the list holds.
 #pragma once
 
+#include "platform/math/plan_box.h"
 #include "roadway/transitions/transition.h"
 
 #include <functional>
@@ -23,8 +24,22 @@ std::optional<double> evaluateCurve(const StationSpan& span, double station, dou
 /// The value of a complete transition, up to 0.0001 beyond its ends. Whole numbers are cut off towards zero.
 std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransition& transition, double station);
 
-/// The values in the region that is being built; empty when no transition has a say there.
-ValuesBySubassembly valuesAtStation(double station, const Guid& region, const RvcCorridorTransitionGroupVector& groups);
+/// The transitions that have a say in a region, ready to be asked at many stations. The groups must stay as they are.
+class RegionTransitions {
+public:
+    RegionTransitions(const Guid& region, const RvcCorridorTransitionGroupVector& groups);
+    /// The values at a station; empty when no transition has a say there. Asks only those around it.
+    ValuesBySubassembly valuesAt(double station) const;
+
+private:
+    struct Entry {
+        const RvcCorridorTransitionGroup& group;
+        const RvcCorridorTransition& transition;
+    };
+    Guid region_;
+    std::vector<Entry> entries_;
+    PlanBoxTree spans_; // of the entries, along x
+};
 
 /// Values by the GUID of the region. A station that regions share has the values of each.
 using ValuesByRegion = std::map<Guid, RvcCorridorTransitionStationValues>;

@@ -9,6 +9,7 @@
 #include "roadway/transitions/region_binding.h"
 
 #include <algorithm>
+#include <tuple>
 
 RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor, const Guid& guid) {
     RvcCorridorRegionTable table;
@@ -79,13 +80,10 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
     return changed;
 }
 
-/// Whether a table says the same of both groups about what they drive.
-static bool isNamedLike(const RvcCorridorTransitionGroup& a, const RvcCorridorTransitionGroup& b) {
-    const auto side = [](const RvcCorridorTransitionGroup& group) {
-        return group.transitions.empty() ? RvcTransitionSide::none : group.transitions[0].saSide;
-    };
-    return a.name == b.name && a.saName == b.saName && a.nameType == b.nameType &&
-           a.parameterAt(0) == b.parameterAt(0) && side(a) == side(b);
+/// What a table says about a group and what it drives.
+static auto labelOf(const RvcCorridorTransitionGroup& group) {
+    const RvcTransitionSide side = group.transitions.empty() ? RvcTransitionSide::none : group.transitions[0].saSide;
+    return std::tuple(group.name, group.saName, group.nameType, group.parameterAt(0), side);
 }
 
 RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& guid,
@@ -101,13 +99,12 @@ RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corri
     }
     RvcCorridorTransitionDataCodecCsv codec(subassemblies);
     codec.decode(file);
-    RvcCorridorTransitionGroupVector stored = corridor.getTransitionGroups(guid);
+    std::multimap<decltype(labelOf({})), RegionBindings> known;
+    for (const RvcCorridorTransitionGroup& group : corridor.getTransitionGroups(guid))
+        known.emplace(labelOf(group), group.saByRegion);
     for (RvcCorridorTransitionGroup& group : codec.groups) {
         group.baseline = guid;
-        const auto known = std::ranges::find_if(stored, [&](const auto& each) { return isNamedLike(each, group); });
-        if (known == stored.end()) continue;
-        group.saByRegion = std::move(known->saByRegion);
-        stored.erase(known);
+        if (auto stored = known.extract(labelOf(group))) group.saByRegion = std::move(stored.mapped());
     }
     return codec;
 }

@@ -9,7 +9,6 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/apply.h"
 #include "roadway/subassembly/subassembly.h"
-#include "roadway/transitions/evaluation.h"
 
 using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
 
@@ -60,7 +59,7 @@ StationRun::StationRun(const RvcImpCorridor& corridor, const CorridorBaseline& b
       baseline_(baseline),
       region_(region),
       assembly_(assembly),
-      transitions_(corridor.transitionGroupsForBaseline(baseline.guid)),
+      transitions_(region.stations.guid, corridor.transitionGroupsForBaseline(baseline.guid)),
       state_(RvcDbRoadwayState::getRoadwayState(assembly.database())->imp()),
       oldData_(state_.data, {}),
       oldContext_(state_.context, {}),
@@ -96,8 +95,7 @@ void StationRun::describeStation(double station, ParamSets overruled) {
 
 void StationRun::addTransitions(double station) {
     RvcCurrentRoadwayState& context = state_.context;
-    for (const auto& [id, parameters] :
-         RvcCorridorTransitionUtils::valuesAtStation(station, region_.stations.guid, transitions_)) {
+    for (const auto& [id, parameters] : transitions_.valuesAt(station)) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
         if (!subassembly || !state_.data.getAssemblyData().findSubassembly(id)) continue;
         for (const auto& [name, value] : parameters) {
@@ -130,7 +128,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     } else
         state_.data.setAssemblyData(assembly_.getAssemblyData());
     describeStation(station, stored ? overruledAt(*stored) : ParamSets());
-    if (!transitions_.empty()) addTransitions(station);
+    addTransitions(station);
 
     const ApplyRequest request{.station = station,
                                .alignmentId = baseline_.alignmentId,

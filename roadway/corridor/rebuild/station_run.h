@@ -5,7 +5,7 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/roadwaystate/roadway_state.h"
-#include "roadway/transitions/transition.h"
+#include "roadway/transitions/evaluation.h"
 
 /// The point tolerance while assemblies are applied.
 constexpr double rebuildTolerance = 1e-6;
@@ -44,7 +44,7 @@ private:
     const CorridorBaseline& baseline_;
     const CorridorRegion& region_;
     const RvcDbAssembly& assembly_;
-    const RvcCorridorTransitionGroupVector& transitions_;
+    const RvcCorridorTransitionUtils::RegionTransitions transitions_;
     RvcImpRoadwayState& state_;
     const ValueScope<RvcRoadwayStateData> oldData_;
     const ValueScope<RvcCurrentRoadwayState> oldContext_;

@@ -90,9 +90,9 @@ TEST(TransitionGroup, TheLastTransitionInTheListHolds) {
     second = first;
     second.transitions = {between(90, 100, 9.0, 9.0)};
 
-    EXPECT_EQ(valuesAtStation(50, here, {first, second}).at(lane).at("Width").asDouble(), 5);
-    EXPECT_EQ(valuesAtStation(95, here, {first, second}).at(lane).at("Width").asDouble(), 9);
-    EXPECT_TRUE(valuesAtStation(50, elsewhere, {first, second}).empty());
+    EXPECT_EQ(RegionTransitions(here, {first, second}).valuesAt(50).at(lane).at("Width").asDouble(), 5);
+    EXPECT_EQ(RegionTransitions(here, {first, second}).valuesAt(95).at(lane).at("Width").asDouble(), 9);
+    EXPECT_TRUE(RegionTransitions(elsewhere, {first, second}).valuesAt(50).empty());
 
     const auto inRegion = evaluateGroupsInRegion({20, 95, 120}, here, {first, second});
     EXPECT_EQ(inRegion.size(), 2u);
