@@ -219,6 +219,7 @@ void shortenCurves(std::vector<ProfilePoint>& points) {
 } // namespace
 
 Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks) {
+    if (flags() & hasFixedPoints) return Crvx::eInvalidInput;
     std::vector<ProfilePoint> unlocked = unlocked_.empty() ? points() : unlocked_;
     for (const PviLock& lock : locks)
         if (lock.stays) leadThrough(unlocked, lock);

@@ -60,7 +60,7 @@ public:
 
     /// Leads the profile through these points, by rising stations; vertical curves around a lock become as short as
     /// need be. What an earlier call has changed is first as it was before. 3 and unchanged: such a profile there
-    /// cannot be.
+    /// cannot be, or it follows something else.
     Crvx::ErrorStatus applyLocks(const std::vector<PviLock>& locks);
 
     /// The kind of the profile. The points of one that follows a surface may not be moved.

@@ -16,7 +16,8 @@ public:
         CxDbObjectId left, main, right, side;
         bool operator==(const Profiles&) const = default;
     };
-    /// Locks the profile at once. Null: the profile of a road is missing, or the roads do not cross.
+    /// Locks the profile at once. Null: the profile of a road is missing, the roads do not cross, or the profile of the
+    /// side road may not be changed; then the lock waits until that road has another one.
     /// Of several crossings the one nearest to the place is meant.
     static CxDbObjectId create(const Profiles& profiles, int32_t kind, CxDbObjectId intersection,
                                const CxGePoint3d& nearTo);

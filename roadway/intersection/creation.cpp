@@ -276,6 +276,8 @@ Crvx::ErrorStatus RvcIntersectionCreator::createIntersectionPviLocking(const Rvc
     const auto alignment = open<RvcDbAlignment>(main.alignmentId, Access::read);
     const auto junction = alignment ? alignment->pointAt(main.station) : std::nullopt;
     if (!junction) return Crvx::eInvalidInput;
+    const CxDbObjectId before = findIntersectionPviLocking(intersection->objectId());
+    if (const auto lock = open<RvcDbAssocPviLocking>(before, Access::write)) lock->erase();
     const bool throughEdges = intersection->getCrownMode() == CrownMode::mainRoad;
     const CxDbObjectId action = RvcDbAssocPviLocking::create(lockedProfiles(*intersection),
                                                              throughEdges ? RvcDbAssocPviLocking::throughEdges

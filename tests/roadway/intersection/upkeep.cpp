@@ -140,6 +140,24 @@ TEST_F(IntersectionUpkeep, LocksAndFreesTheSideRoad) {
     EXPECT_TRUE(lockSideRoadProfileToMainRoad(id));
     EXPECT_NEAR(levelAt(300), locked, 1e-9);
     EXPECT_FALSE(unlockIntersectionPvis(main));
+
+    const auto lock = [&] {
+        return RvcIntersectionCreator::createIntersectionPviLocking(open<RvcDbIntersection>(id, Access::read).get());
+    };
+    for (const CrownMode crown : {CrownMode::everyRoad, CrownMode::mainRoad}) {
+        open<RvcDbIntersection>(id, Access::write)->setCrownMode(crown);
+        EXPECT_EQ(lock(), Crvx::eOk);
+    }
+    EXPECT_TRUE(unlockIntersectionPvis(id));
+    open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::write)->setPoints({{0, 70}, {300, 75}, {600, 70}});
+    EXPECT_EQ(levelAt(300), 75) << "it had one lock, the last one";
+    setValue(*open<RvcDbVAlignment>(wanted.roads[1].profileId, Access::write), attr::samplesSurface, true);
+    EXPECT_EQ(lock(), Crvx::eInvalidInput);
+    EXPECT_EQ(levelAt(300), 75) << "the ground stays where it is";
+    const std::vector<ProfilePoint> design{{0, 70}, {600, 70}};
+    const CxDbObjectId designed = drawing.add(std::make_unique<RvcDbVAlignment>(side, design))->objectId();
+    EXPECT_TRUE(set(attr::roadProfile, designed, {.object = side}));
+    EXPECT_NEAR(*open<RvcDbVAlignment>(designed, Access::read)->elevationAt(300), locked, 1e-9);
 }
 
 TEST_F(IntersectionUpkeep, LocksASideRoadAtEachMainRoad) {
