@@ -308,6 +308,16 @@ TEST_F(IntersectionCreation, SaysThatAMainRoadEndsAtTheJunction) {
     EXPECT_NE(eventLog().back().message.find("has no region"), std::string::npos);
 }
 
+TEST_F(IntersectionCreation, HasOneCurbReturnWhereTwoRoadsMeetAtTheirEnds) {
+    auto wanted = request(addRoad("Main", {{0, 0}, 0, 0, {{200}}}, 50, 50),
+                          addRoad("Side", {{0, -200}, std::numbers::pi / 2, 0, {{200}}}, 50, 50));
+    ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+    const auto intersection = open<RvcDbIntersection>(intersectionId(), Access::read);
+    for (const auto& corner : intersection->getQuadrants())
+        EXPECT_EQ(corner.curbReturnAlignmentId().isValid(), corner.angle() > 0) << corner.name;
+    EXPECT_EQ(intersection->getQuadrants().size(), 2u);
+}
+
 TEST_F(IntersectionCreation, MakesTees) {
     const CxDbObjectId main = addStraight("Main", 0);
     for (const int angle : {30, 90, 150}) {
