@@ -81,24 +81,32 @@ Crvx::ErrorStatus RvcDbAlignment::setCurbReturnData(CurbReturn data) {
 }
 
 void RvcDbAlignment::followParent(const RelatedChange& change) {
-    constexpr int32_t nothing = 2;
-    const CxDbObjectId source = change.source.objectId();
     const auto* parent = dynamic_cast<const RvcDbAlignment*>(&change.source);
-    if (offsetData_ && parent && source == offsetData_->parent) {
-        if (const WriteAccess write(*this); !write)
-            return;
-        else if (hasChange(change.what, Change::geometry, Change::reversed)) {
-            reverse();
-            offsetData_->offset = -offsetData_->offset;
-            offsetData_->range.reverse(parent->startStation(), parent->endStation());
-        } else
-            setOffsetData(*offsetData_);
-        return;
-    }
+    const bool isOffset = offsetData_ && parent && parent->objectId() == offsetData_->parent;
+    if (!isOffset && !curbReturn_) return;
+    const WriteAccess write(*this);
+    if (!write) return;
+    if (isOffset && hasChange(change.what, Change::geometry, Change::reversed)) {
+        reverse();
+        offsetData_->offset = -offsetData_->offset;
+        offsetData_->range.reverse(parent->startStation(), parent->endStation());
+    } else
+        follow();
+}
+
+void RvcDbAlignment::follow() {
+    constexpr int32_t nothing = 2;
     const bool isFree =
         valueOf(*this, attr::startFollows, 0) == nothing && valueOf(*this, attr::endFollows, 0) == nothing;
-    if (curbReturn_ && !isFree)
-        if (const WriteAccess write(*this); write) setCurbReturnData(*curbReturn_);
+    if (offsetData_)
+        setOffsetData(*offsetData_);
+    else if (curbReturn_ && !isFree)
+        setCurbReturnData(*curbReturn_);
+}
+
+Crvx::ErrorStatus RvcDbAlignment::subErase(bool erasing) {
+    if (!erasing) follow(); // nobody has told it what has changed meanwhile
+    return LandEntity::subErase(erasing);
 }
 
 void RvcDbAlignment::onRelated(const RelatedChange& change) {

@@ -150,9 +150,12 @@ public:
 
 protected:
     const StyleClass* styleClass() const override;
+    Crvx::ErrorStatus subErase(bool erasing) override;
 
 private:
     void followParent(const RelatedChange& change);
+    /// Lies again beside its road, or between its edges. One that was set free stays where it is.
+    void follow();
 
     AlignmentCurve curve_;
     std::optional<OffsetAlignmentData> offsetData_;

@@ -140,16 +140,26 @@ void RvcDbVAlignment::followOthers(const RelatedChange& change) {
     const CxDbObjectId surface = valueOf(*this, attr::sampledSurface, CxDbObjectId());
     const WriteAccess write(*this);
     if (!write) return;
-    if (offsetData_)
-        setOffsetData(*offsetData_);
-    else if (curbReturnData_)
-        setCurbReturnData(*curbReturnData_);
-    else if (flags() & followsSurface) {
-        if (source == surface || source == alignment_) sampleSurface(surface);
+    if (kind() != designed) {
+        if (kind() != sampled || source == surface || source == alignment_) follow();
     } else if (source == alignment_ && hasChange(change.what, Change::geometry, Change::reversed)) {
         const auto& road = static_cast<const RvcDbAlignment&>(change.source);
         reverse(road.startStation() + road.endStation());
     }
+}
+
+void RvcDbVAlignment::follow() {
+    if (offsetData_)
+        setOffsetData(*offsetData_);
+    else if (curbReturnData_)
+        setCurbReturnData(*curbReturnData_);
+    else if (flags() & followsSurface)
+        sampleSurface(valueOf(*this, attr::sampledSurface, CxDbObjectId()));
+}
+
+Crvx::ErrorStatus RvcDbVAlignment::subErase(bool erasing) {
+    if (!erasing) follow(); // nobody has told it what has changed meanwhile
+    return LandEntity::subErase(erasing);
 }
 
 bool RvcDbVAlignment::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {

@@ -75,12 +75,15 @@ public:
 
 protected:
     const StyleClass* styleClass() const override;
+    Crvx::ErrorStatus subErase(bool erasing) override;
 
 private:
     Crvx::ErrorStatus replacePoints(std::vector<ProfilePoint> points);
     /// The points without the locks, after somebody has edited those that the profile shows.
     std::vector<ProfilePoint> withoutLocks(std::vector<ProfilePoint> edited) const;
     void followOthers(const RelatedChange& change);
+    /// Takes the elevations again from what the profile follows.
+    void follow();
     /// Turns the profile round with its alignment. `ends`: start and end station of the alignment, added.
     void reverse(double ends);
 
