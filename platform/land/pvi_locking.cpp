@@ -50,7 +50,7 @@ void RvcDbAssocPviLocking::dependOnRoads() {
 }
 
 Crvx::ErrorStatus RvcDbAssocPviLocking::setProfiles(const Profiles& profiles) {
-    if (profiles == profiles_) return Crvx::eOk;
+    if (profiles == profiles_ && status() != done) return Crvx::eOk;
     assertWriteEnabled();
     const CxDbObjectId left = std::exchange(profiles_, profiles).side;
     dependOnRoads();

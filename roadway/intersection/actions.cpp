@@ -6,6 +6,7 @@
 #include "platform/land/alignment.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection.h"
 
 #include <algorithm>
@@ -112,12 +113,27 @@ void RvcDbIntersection::provideActions() {
     if (!corridorId().isValid()) return;
     const auto action = provideAction<RvcDbAssocIxCorridor>(objectId());
     if (!action) return;
-    CxDbObjectIdArray ids{objectId(), corridorId()};
-    for (const Road& road : getRoads())
-        ids.insert(ids.end(), {road.alignmentId, road.profileId, road.left.alignmentId, road.right.alignmentId,
-                               road.left.profileId, road.right.profileId});
-    for (const Quadrant& quadrant : getQuadrants())
-        ids.insert(ids.end(), {quadrant.curbReturnAlignmentId(), quadrant.curbReturnProfileId()});
+    CxDbObjectIdArray ids = model().lines();
+    ids.insert(ids.end(), {objectId(), corridorId()});
     for (const CxDbObjectId id : ids)
         action->dependOn(id, RvcDbAssocIxCorridor::rank);
+}
+
+// ---- What comes back
+
+void RvcDbIntersection::onRelated(const RelatedChange& change) {
+    RvcDbBridgeImpl::onRelated(change);
+    if (change.kind != RelatedChange::Kind::unerased || change.source.isUndoing()) return;
+    returned_.push_back(change.source.objectId());
+    if (!CommandScope::defer(objectId())) commandEnded({});
+}
+
+bool RvcDbIntersection::commandEnded(std::string_view command) {
+    if (!RvcDbBridgeImpl::commandEnded(command)) return false;
+    const WriteAccess write(*this);
+    if (!write) return false;
+    const GivenLines ofRegions(imp(), std::exchange(returned_, {}));
+    updateFromAlignments({});
+    connect(ofRegions);
+    return true;
 }

@@ -169,6 +169,10 @@ void RvcDbIntersection::exchangeLines(std::vector<Road> roads, std::vector<Quadr
         if (const Road* now = imp().roadAlong(road.alignmentId)) rebaseOffsetProfiles(road.profileId, now->profileId);
     connectLines();
     fitOffsetAlignments();
+    connect(ofRegions);
+}
+
+void RvcDbIntersection::connect(const GivenLines& ofRegions) {
     if (const auto lock = open<RvcDbAssocPviLocking>(findIntersectionPviLocking(objectId()), Access::write))
         lock->setProfiles(lockedProfiles(*this));
     ofRegions.replace(*this);

@@ -27,8 +27,16 @@ void replaceTargets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
 
 } // namespace
 
-GivenLines::GivenLines(const RvcImpIntersection& intersection) : regions_(intersection.corridorRegions) {
+GivenLines::GivenLines(const RvcImpIntersection& intersection, const CxDbObjectIdArray& missing)
+    : regions_(intersection.corridorRegions) {
     Builder::complete(intersection, regions_);
+    const auto isMissing = [&](const RvcObjectReference& line) { return std::ranges::count(missing, line.id()) > 0; };
+    for (RvcIxBaselineInfo& baseline : regions_.baselines)
+        for (RvcIxRegionInfo& region : baseline.regions)
+            for (auto* targets : {&region.alongCurbReturn, &region.onTheRight, &region.onTheLeft}) {
+                std::erase_if(targets->horizontal, isMissing);
+                std::erase_if(targets->vertical, isMissing);
+            }
     for (const auto& quadrant : intersection.quadrants)
         curbReturns_.push_back(quadrant.curbReturnAlignmentId());
 }

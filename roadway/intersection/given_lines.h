@@ -12,7 +12,8 @@ class RvcImpIntersection;
 /// something else that stays.
 class GivenLines {
 public:
-    explicit GivenLines(const RvcImpIntersection& intersection);
+    /// Lines that were missing until now had been taken from the regions when they were erased.
+    explicit GivenLines(const RvcImpIntersection& intersection, const CxDbObjectIdArray& missing = {});
     /// Gives the regions the lines that the intersection, which is open for write, names now.
     void replace(RvcDbIntersection& intersection) const;
 

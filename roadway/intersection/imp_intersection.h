@@ -151,11 +151,15 @@ public:
     /// as a whole.
     std::optional<StationSpan> getStationRange(CxDbObjectId alignment) const;
 
+    /// The alignments of the roads, their edges and the curb returns, each with its profile.
+    CxDbObjectIdArray lines() const;
+
     // ---- Framework
     void fields(FieldList& file) override;
+    void collectReferences(ReferenceCollector& references) const override;
     /// Gives a new intersection the default style of its drawing, unless it has a style.
     void setDatabaseDefaults() override;
-    /// Leaves the curb returns free when the intersection goes.
+    /// Leaves the curb returns free when the intersection goes, and lets them follow again when it comes back.
     Crvx::ErrorStatus erased(bool erasing) override;
     void list() const override;
 

@@ -10,6 +10,7 @@
 #include "platform/land/curb_return.h"
 #include "roadway/intersection/imp_intersection.h"
 
+class GivenLines;
 class RvcDbCorridor;
 
 /// One of the objects that other modules let a user choose from; the flags belong to them.
@@ -129,6 +130,9 @@ public:
 
     // ---- Host
     int counterGroup() const override;
+    /// Notes what comes back of the lines and the corridor. The intersection follows them again when the command ends.
+    void onRelated(const RelatedChange& change) override;
+    bool commandEnded(std::string_view command) override;
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
     /// Copies the intersection under a free name: "Market Square (1)".
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
@@ -143,8 +147,12 @@ private:
     }
     Crvx::ErrorStatus refreshQuadrants();
     void connectLines();
+    /// Lets the lock of the side road, the regions and the actions follow the lines that the intersection names now.
+    void connect(const GivenLines& ofRegions);
     void reportLostCurbReturns() const;
     Crvx::ErrorStatus layOutCorridorRegions(RvcDbCorridor& corridor, CxDbObjectId surface);
+
+    CxDbObjectIdArray returned_; // since the command began; not filed
 };
 
 // ---- Asked by corridors and by the land library. These open the intersections of the drawing

@@ -81,6 +81,13 @@ void RvcImpIntersectionBase::collectReferences(ReferenceCollector& references) c
     if (const auto style = open<RvcDbStyle>(styleId, Access::read)) style->collectStyleReferences(references);
 }
 
+void RvcImpIntersection::collectReferences(ReferenceCollector& references) const {
+    RvcImpIntersectionBase::collectReferences(references);
+    references.add(corridorId);
+    for (const CxDbObjectId line : lines())
+        references.add(line);
+}
+
 Crvx::ErrorStatus RvcDbIntersection::applyPartialUndo(FieldList& file, CxRxClass* addressee) {
     if (addressee != desc<RvcDbIntersection>()) return RvcDbBridgeImpl::applyPartialUndo(file, addressee);
     constexpr int32_t regionUpdateChange = 1;

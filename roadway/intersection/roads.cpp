@@ -150,6 +150,16 @@ bool RvcImpIntersection::hasJunction() const {
     return place && stationAt(roads[1].alignmentId, *place);
 }
 
+CxDbObjectIdArray RvcImpIntersection::lines() const {
+    CxDbObjectIdArray ids;
+    for (const ROAD& road : roads)
+        ids.insert(ids.end(), {road.alignmentId, road.profileId, road.left.alignmentId, road.left.profileId,
+                               road.right.alignmentId, road.right.profileId});
+    for (const QUADRANT& quadrant : quadrants)
+        ids.insert(ids.end(), {quadrant.curbReturnAlignmentId(), quadrant.curbReturnProfileId()});
+    return ids;
+}
+
 // ---- Extent
 
 std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) const {

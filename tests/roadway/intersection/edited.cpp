@@ -350,6 +350,37 @@ TEST_F(EditedJunction, WaitsForRoadsThatHaveParted) {
     expectLikeFresh("back");
 }
 
+TEST_F(EditedJunction, FollowsItsRoadsAgainWhenSomethingComesBack) {
+    make();
+    const Road& road = junction()->getRoads()[0];
+    const Quadrant& corner = junction()->getQuadrants()[0];
+    const std::pair<const char*, CxDbObjectId> parts[]{{"junction", id},
+                                                       {"corridor", corridorId},
+                                                       {"profile of the road", road.profileId},
+                                                       {"edge", road.left.alignmentId},
+                                                       {"profile of an edge", road.left.profileId},
+                                                       {"curb return", corner.curbReturnAlignmentId()},
+                                                       {"profile of a curb return", corner.curbReturnProfileId()}};
+    const auto erase = [&](CxDbObjectId part, bool erasing) {
+        const CommandScope command(drawing, "ERASE");
+        EXPECT_EQ(open<CxDbObject>(part, Access::write, {.acceptErased = true})->erase(erasing), Crvx::eOk);
+    };
+    drawing.undo().clear();
+    const std::string before = Description(id).text();
+    for (const auto& [what, part] : parts) {
+        SCOPED_TRACE(what);
+        erase(part, true);
+        moveSide(20);
+        erase(part, false);
+        expectLikeFresh("moved meanwhile");
+        moveSide(15);
+        expectLikeFresh("moved afterwards");
+        while (drawing.undo().undoCount() > 0)
+            drawing.undo().undo();
+        EXPECT_EQ(Description(id).text(), before);
+    }
+}
+
 TEST_F(EditedJunction, IsSeenAboveItsCorridor) {
     make();
     const auto isOnTop = [&](CxDbObjectId corridor) {
