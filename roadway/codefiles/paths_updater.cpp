@@ -68,8 +68,10 @@ int ask(std::string_view dialog, const std::vector<std::pair<std::string, std::s
 bool runFrom(CxDbObjectId id, const RvcFilename& package) {
     const auto subassembly = open<RvcDbSubassembly>(id, Access::write);
     if (!subassembly) return false;
+    const bool isSameCode = subassembly->storedCodeFileHash() == RvcSAFileInfoCache::Instance().getHashForFile(package);
     subassembly->setAssemblyAndClassName({package, subassembly->getAssemblyAndClassName().className});
     subassembly->runInLayout();
+    if (isSameCode) subassembly->changed(Change::drawnAnew); // roads that are built with it stay as they are
     return true;
 }
 

@@ -8,7 +8,7 @@
 #include "roadway/codefiles/change_warnings.h"
 #include "roadway/packages/change_tracker.h"
 #include "roadway/subassembly/run/section_code.h"
-#include "tests/roadway/subassembly/subassembly_fixture.h"
+#include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/package.h"
 
 using namespace Subassembly;
@@ -34,10 +34,9 @@ std::vector<std::pair<std::string, std::string>> contentOf(Class number, const s
 }
 
 /// Three packages that ran from one folder, and lie in another one and below it now.
-struct MovedPackages : SubassemblyTest {
+struct MovedPackages : RebuildTest {
     MovedPackages() {
         std::filesystem::create_directories(folder.path() / "new/deeper");
-        RvcDotNetUtils::trust(folder);
         for (const auto& [number, old, now] : {std::tuple(kerb, "Kerb.pkt", "new/Kerb.pkt"),
                                                {lane, "Lane.pkt", "new/Lane.pkt"},
                                                {walk, "Walk.pkt", "new/deeper/Renamed.pkt"}}) {
@@ -66,7 +65,6 @@ struct MovedPackages : SubassemblyTest {
         return open<RvcDbSubassembly>(id, Access::read)->getAssemblyAndClassName().assemblyPath;
     }
 
-    const ScratchFolder folder;
     CxDbObjectIdArray ids;
     std::vector<std::string> asked;
     int answer = 0;
@@ -87,6 +85,30 @@ TEST_F(MovedPackages, FollowOneChoice) {
     EXPECT_TRUE(asked.empty());
     for (const CxDbObjectId id : ids)
         EXPECT_EQ(open<RvcDbSubassembly>(id, Access::read)->getCodeFileState(), CodeFileState::asStored);
+}
+
+TEST_F(MovedPackages, LeaveRoadsAsTheyAreUnlessTheyHoldOtherCode) {
+    updater.replacePath(lane, folder / "new/Lane.pkt");
+    updater.finalize();
+    const CxDbObjectId assembly = drawing.add(std::make_unique<RvcDbAssembly>())->objectId();
+    const auto edit = [&] { return open<RvcDbAssembly>(assembly, Access::write); };
+    edit()->addSubassembly(ids[lane], edit()->addGroup("Right"));
+    addRoad({assembly});
+    EXPECT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+    corridor.close();
+    const auto isOutOfDateWith = [&](const RvcFilename& file) {
+        RvcDotNetUtils::offer(file, {classes[lane]});
+        updater.initialize(&drawing, {});
+        updater.replacePath(0, file);
+        EXPECT_EQ(updater.finalize(), 1);
+        return open<RvcDbCorridor>(id, Access::read)->isOutOfDate();
+    };
+    answer = 1;
+    const RvcFilename same = folder / "Same.pkt";
+    std::filesystem::rename(codeOf(ids[lane]).local(), same.local());
+    EXPECT_FALSE(isOutOfDateWith(same));
+    std::filesystem::remove(same.local());
+    EXPECT_TRUE(isOutOfDateWith(writePackage(folder, contentOf(lane, "another one"), "Other.pkt")));
 }
 
 TEST_F(MovedPackages, MustHoldTheCode) {
