@@ -86,7 +86,7 @@ AlignmentCurve::AlignmentCurve(AlignmentPath path) : path_(std::move(path)) {
     for (const auto& piece : pieces_)
         boxes.push_back(piece.box());
     boxes_ = PlanBoxTree(boxes);
-    closed_ = end_.point.isEqualTo({}, closingGap) && pieces_.size() > 1;
+    closed_ = end_.point.isEqualTo({}, closingGap) && length() > 2 * closingGap;
 }
 
 void AlignmentCurve::addElement(size_t number) {

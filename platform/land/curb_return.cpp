@@ -316,6 +316,17 @@ struct Surroundings {
     CornerRoad road() const { return {&middle, &edge}; }
 };
 
+/// Lets a closed line begin across from a station, so that it goes on on both sides of there. Others stay.
+AlignmentCurve around(const AlignmentCurve& line, double station) {
+    if (!line.isClosed()) return line;
+    const double half = line.length() / 2,
+                 across = station > line.startStation() + half ? station - half : station + half;
+    AlignmentPath path = line.part(across, line.endStation());
+    path.append(line.part(line.startStation(), across));
+    path.startStation = station - half;
+    return AlignmentCurve(std::move(path));
+}
+
 /// The road and its edge near the junction. The edge may have been laid for another place of the junction: then it is
 /// found anew beside the road.
 Surroundings surroundingsOf(const RvcDbAlignment& road, const RvcDbAlignment& edge, const CxGePoint3d& junction,
@@ -323,12 +334,13 @@ Surroundings surroundingsOf(const RvcDbAlignment& road, const RvcDbAlignment& ed
     const auto& beside = edge.offsetData();
     const bool follows = beside && beside->parent == road.objectId();
     const double station = road.stationOffsetOf(junction)->station, reach = reachOf(form, follows ? beside->offset : 0);
-    Surroundings found{AlignmentCurve(road.curve().part(station - reach, station + reach))};
+    const AlignmentCurve course = around(road.curve(), station);
+    Surroundings found{AlignmentCurve(course.part(station - reach, station + reach))};
     if (follows) {
-        if (auto path = road.curve().parallel(station - reach, station + reach, beside->offset))
+        if (auto path = course.parallel(station - reach, station + reach, beside->offset))
             found.edge = AlignmentCurve(std::move(*path));
     } else
-        found.edge = edge.curve();
+        found.edge = around(edge.curve(), edge.stationOffsetOf(junction)->station);
     return found;
 }
 

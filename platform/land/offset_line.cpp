@@ -32,7 +32,10 @@ void ParentRange::fields(FieldList& file) {
 }
 
 std::optional<AlignmentPath> OffsetAlignmentData::pathBeside(const AlignmentCurve& road) const {
-    return road.parallel(range.start, range.end, offset);
+    // The edge of a closed road is as long as the road when it runs past the place where that begins.
+    const bool isWhole = road.isClosed() && (range.start < road.startStation() || range.end > road.endStation());
+    return isWhole ? road.parallel(road.startStation(), road.endStation(), offset)
+                   : road.parallel(range.start, range.end, offset);
 }
 
 void OffsetAlignmentData::fields(FieldList& file) {

@@ -62,7 +62,8 @@ bool meetTwice(const RvcDbIntersection& intersection) {
     };
     const auto crossings = main->curve().crossings(side->curve());
     return std::ranges::any_of(crossings, [&](const CxGePoint3d& point) {
-        const double onMain = main->stationOffsetOf(point)->station, onSide = side->stationOffsetOf(point)->station;
+        const double onMain = roads[0].countedOn(*main, main->stationOffsetOf(point)->station),
+                     onSide = roads[1].countedOn(*side, side->stationOffsetOf(point)->station);
         return std::abs(onMain - roads[0].station) > 1e-3 && (liesIn(*mainRange, onMain) || liesIn(*sideRange, onSide));
     });
 }

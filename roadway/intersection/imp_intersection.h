@@ -13,6 +13,8 @@
 #include <string>
 #include <vector>
 
+class RvcDbAlignment;
+
 // The enumerations have the numbers that drawings keep
 
 enum class IntersectionType : int32_t { trafficOnTheRight = 0, trafficOnTheLeft = 1 };
@@ -60,6 +62,8 @@ public:
         CxDbObjectId profileId;
         OffsetLine left, right;
 
+        /// Counts a station on from the junction, past the place where a closed road begins.
+        double countedOn(const RvcDbAlignment& road, double along) const;
         void fields(FieldList& file);
     };
 

@@ -10,6 +10,7 @@
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
+#include <cmath>
 
 using Road = RvcImpIntersection::ROAD;
 using Quadrant = RvcImpIntersection::QUADRANT;
@@ -74,10 +75,26 @@ void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Quadrant& 
     aim(legs->outgoing, outgoingEdge, onlyMainCrown && !comesFromMain);
 }
 
-double stationBeside(CxDbObjectId alignment, const CxGePoint3d& point) {
-    const auto line = open<RvcDbAlignment>(alignment, Access::read);
+double stationBeside(const Road* road, const CxGePoint3d& point) {
+    const auto line = open<RvcDbAlignment>(road ? road->alignmentId : CxDbObjectId(), Access::read);
     const auto place = line ? line->stationOffsetOf(point) : std::nullopt;
-    return place ? place->station : 0;
+    return place ? road->countedOn(*line, place->station) : 0;
+}
+
+/// Cuts a region in two that runs past the place where a closed road begins, as the baseline ends there.
+std::vector<RvcIxRegionInfo> cutWhereItBegins(CxDbObjectId id, RvcIxRegionInfo region) {
+    const auto road = open<RvcDbAlignment>(id, Access::read);
+    if (!road || !road->curve().isClosed()) return {region};
+    const double begin = road->startStation(), end = road->endStation(), round = end - begin;
+    const double rounds = std::floor((region.start - begin + corridorTolerance) / round);
+    region.start -= rounds * round;
+    region.end -= rounds * round;
+    if (region.end <= end + corridorTolerance) return {region};
+    RvcIxRegionInfo beyond = region;
+    beyond.start = begin;
+    beyond.end = region.end - round;
+    region.end = end;
+    return {beyond, region};
 }
 
 /// Where the two lines meet that a curb return reaches for: a section there shows the corner between them.
@@ -104,11 +121,12 @@ void RvcIxCorridorRegionBuilder::addCurbReturn(const Quadrant& quadrant) {
     const auto& curve = line->curbReturnData();
     const double cornerStart = curve ? start + curve->cornerStart : start,
                  cornerEnd = curve ? start + curve->cornerEnd : end;
+    const Road *incoming = intersection_.roadAlong(legs->incoming), *outgoing = intersection_.roadAlong(legs->outgoing);
     data_.curbReturns.push_back({.quadrant = quadrant.number,
-                                 .incomingReturn = stationBeside(legs->incoming, *line->pointAt(start)),
-                                 .incomingTangent = stationBeside(legs->incoming, *line->pointAt(cornerStart)),
-                                 .outgoingTangent = stationBeside(legs->outgoing, *line->pointAt(cornerEnd)),
-                                 .outgoingReturn = stationBeside(legs->outgoing, *line->pointAt(end)),
+                                 .incomingReturn = stationBeside(incoming, *line->pointAt(start)),
+                                 .incomingTangent = stationBeside(incoming, *line->pointAt(cornerStart)),
+                                 .outgoingTangent = stationBeside(outgoing, *line->pointAt(cornerEnd)),
+                                 .outgoingReturn = stationBeside(outgoing, *line->pointAt(end)),
                                  .curbReturnAlignmentId = quadrant.curbReturnAlignmentId(),
                                  .curbReturnProfileId = quadrant.curbReturnProfileId(),
                                  .incomingLegId = legs->incoming,
@@ -141,8 +159,11 @@ RvcIxCorridorRegionData RvcIxCorridorRegionBuilder::build() {
         addCurbReturn(quadrant);
     RoadLayout roads = layOutRoads(info_, data_.curbReturns);
     lacksThroughRoad_ = roads.lacksThroughRoad;
-    for (auto& [isOnMainRoad, region] : roads.regions)
-        data_.addRoadRegion((isOnMainRoad ? info_.main : info_.side).middle.alignmentId, std::move(region));
+    for (const auto& [isOnMainRoad, region] : roads.regions) {
+        const CxDbObjectId road = (isOnMainRoad ? info_.main : info_.side).middle.alignmentId;
+        for (RvcIxRegionInfo& part : cutWhereItBegins(road, region))
+            data_.addRoadRegion(road, std::move(part));
+    }
     for (RvcIxBaselineInfo& baseline : data_.baselines)
         baseline.sortRegions();
     complete(intersection_, data_);

@@ -7,6 +7,7 @@
 #include "roadway/intersection/intersection.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 #include <set>
 
@@ -162,6 +163,10 @@ CxDbObjectIdArray RvcImpIntersection::lines() const {
 
 // ---- Extent
 
+double Road::countedOn(const RvcDbAlignment& road, double along) const {
+    return road.curve().isClosed() ? station + std::remainder(along - station, road.curve().length()) : along;
+}
+
 std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) const {
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     if (!alignment) return {};
@@ -179,8 +184,9 @@ std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) 
             curbReturn->pointAt(id == legs->incoming ? curbReturn->startStation() : curbReturn->endStation());
         const auto beside = end ? alignment->stationOffsetOf(*end) : std::nullopt;
         if (!beside || !alignment->pointAt(beside->station)) continue; // it lies beyond the alignment
-        if (!range) range = {beside->station, beside->station};
-        range = {std::min(range->start, beside->station), std::max(range->end, beside->station)};
+        const double station = road ? road->countedOn(*alignment, beside->station) : beside->station;
+        if (!range) range = {station, station};
+        range = {std::min(range->start, station), std::max(range->end, station)};
     }
     return range;
 }

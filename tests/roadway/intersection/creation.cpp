@@ -318,6 +318,27 @@ TEST_F(IntersectionCreation, HasOneCurbReturnWhereTwoRoadsMeetAtTheirEnds) {
     EXPECT_EQ(intersection->getQuadrants().size(), 2u);
 }
 
+TEST_F(IntersectionCreation, JoinsARingWhereverThatBegins) {
+    constexpr double radius = 60;
+    const CxDbObjectId leg = addRoad("Leg", {{radius, 0}, 0, 0, {{200}}}, 50, 49);
+    const std::pair<double, const char*> cases[]{{0, "Ring 0-11\nRing 366-377\n"},
+                                                 {5, "Ring 0-5\nRing 361-377\n"},
+                                                 {-5, "Ring 0-16\nRing 372-377\n"},
+                                                 {180, "Ring 178-199\n"}};
+    for (const auto& [turn, regions] : cases) {
+        const double angle = turn * degree;
+        const CxGePoint2d start{radius * std::cos(angle), radius * std::sin(angle)};
+        const AlignmentElement circle{2 * std::numbers::pi * radius, 1 / radius, 1 / radius};
+        auto wanted = request(addRoad("Ring", {start, angle + std::numbers::pi / 2, 0, {circle}}, 50, 50), leg);
+        ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+        const Miss miss = missOf(intersectionId());
+        EXPECT_LT(miss.inPlan, 1e-4) << turn;
+        EXPECT_LT(miss.inElevation, 1e-3) << turn;
+        EXPECT_TRUE(stretchesOf(wanted.corridorId).ends_with(regions)) << stretchesOf(wanted.corridorId);
+        open<RvcDbIntersection>(intersectionId(), Access::write)->erase();
+    }
+}
+
 TEST_F(IntersectionCreation, MakesTees) {
     const CxDbObjectId main = addStraight("Main", 0);
     for (const int angle : {30, 90, 150}) {
