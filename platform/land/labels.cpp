@@ -298,9 +298,8 @@ void RvcDbSectionLabeling::setLabelAttributeOf(const RvcFeatureAnchorDefinition&
 
 // ---- Picked labels of a group
 
-/// What a label has that nobody has changed.
-static RvcLabel unchangedLabel(uint32_t kind) {
-    RvcLabel label(kind);
+RvcLabel unchangedLabel(uint32_t labelKind) {
+    RvcLabel label(labelKind);
     label.set({attr::labelStyle, CxDbObjectId()});
     label.set({attr::labelPinned, false});
     label.set({attr::labelFlipped, false});

@@ -102,6 +102,9 @@ public:
     void drawLabels(TesStreamCxGi& out) const override;
 };
 
+/// The settings of a single label that nobody has changed.
+RvcLabel unchangedLabel(uint32_t labelKind);
+
 class RvcImpSectionLabeling : public RvcImpLabeling {
 public:
     /// Where labels stand: above the labelled point, or at it. `asGroup`: a single label stands as all others do.

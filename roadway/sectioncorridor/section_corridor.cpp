@@ -5,6 +5,7 @@
 #include "platform/framework/reference_audit.h"
 #include "platform/framework/texts.h"
 #include "platform/host/db/undo.h"
+#include "platform/land/labels.h"
 #include "platform/land/section_view.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
@@ -12,13 +13,7 @@
 
 #include <algorithm>
 
-RvcImpSectionCorridor::RvcImpSectionCorridor() : labelSettings(attr::linkLabel) {
-    labelSettings.set({attr::labelStyle, CxDbObjectId()});
-    labelSettings.set({attr::labelPinned, false});
-    labelSettings.set({attr::labelFlipped, false});
-    labelSettings.set({attr::labelVisible, true});
-    labelSettings.set({attr::dragOffset, CxGeVector3d()});
-}
+RvcImpSectionCorridor::RvcImpSectionCorridor() : labelSettings(unchangedLabel(attr::linkLabel)) {}
 
 RvcDbSectionCorridor* RvcImpSectionCorridor::section() const { return static_cast<RvcDbSectionCorridor*>(entity()); }
 

@@ -6,6 +6,7 @@
 #include "platform/host/db/database.h"
 #include "platform/land/curve_points.h"
 #include "platform/land/entity.h"
+#include "platform/land/labels.h"
 #include "platform/windows/files.h"
 #include "roadway/packages/file_info_cache.h"
 #include "roadway/subassembly/attribute_ids.h"
@@ -14,21 +15,7 @@
 #include <numeric>
 #include <stdexcept>
 
-namespace {
-
-RvcLabel labelTemplate() {
-    RvcLabel label(attr::linkLabel);
-    label.set({attr::labelStyle, CxDbObjectId()});
-    label.set({attr::labelPinned, false});
-    label.set({attr::labelFlipped, false});
-    label.set({attr::labelVisible, true});
-    label.set({attr::dragOffset, CxGeVector3d()});
-    return label;
-}
-
-} // namespace
-
-RvcImpSubassembly::RvcImpSubassembly() : labelSettings(labelTemplate()) {}
+RvcImpSubassembly::RvcImpSubassembly() : labelSettings(unchangedLabel(attr::linkLabel)) {}
 RvcImpSubassembly::~RvcImpSubassembly() = default;
 
 RvcDbSubassembly* RvcImpSubassembly::subassembly() const { return static_cast<RvcDbSubassembly*>(entity()); }
