@@ -67,13 +67,29 @@ double signedArea(const std::vector<CxGePoint2d>& loop) {
     return RvcGeUtils::polygonArea(points, false);
 }
 
+/// Joins the outline of a shape and the holes behind it into one line, which runs around the holes the other way.
+RvcGeUtils::Outline joined(std::vector<CxGePoint2dArray> loops) {
+    RvcGeUtils::Outline outline;
+    for (CxGePoint2dArray& loop : loops) {
+        if (loop.empty()) continue;
+        if ((signedArea(loop) < 0) == outline.empty()) std::ranges::reverse(loop);
+        const CxGePoint2d start = outline.empty() ? loop.front() : outline.front();
+        outline.insert(outline.end(), loop.begin(), loop.end());
+        outline.insert(outline.end(), {loop.front(), start});
+    }
+    return outline;
+}
+
 /// The sections of one sample line.
 class LineSections {
 public:
-    explicit LineSections(const RvcDbSampleLine& line) {
+    explicit LineSections(const RvcDbSampleLine& line) : station(line.station()), acrossTheRoad(std::cos(line.skew())) {
         for (const CxDbObjectId id : line.sections())
             if (auto section = open<RvcDbSection>(id, Access::read)) sections_.push_back(std::move(section));
     }
+
+    const double station;
+    const double acrossTheRoad; // the part of a length along the sample line that lies square to the road
 
     /// The lines of a surface; empty: the sample line has no section of it.
     SectionLines surface(const MaterialBoundary& boundary) const {
@@ -82,23 +98,15 @@ public:
         return {};
     }
 
-    /// Appends the outlines of a corridor's shapes. Each runs around its holes too, the other way, and back again.
+    /// Appends the outlines of a corridor's shapes.
     void addShapes(const MaterialBoundary& boundary, std::vector<RvcGeUtils::Outline>& outlines) const {
         for (const auto& section : sections_) {
             if (!isOf(*section, boundary)) continue;
             ShapeLines boundaries, shapes;
             if (landHooks().sectionShapes(section->objectId(), boundary.name, boundaries, shapes) != Crvx::eOk)
                 continue;
-            for (auto& [number, loops] : shapes) {
-                RvcGeUtils::Outline& outline = outlines.emplace_back();
-                for (auto& loop : loops) { // the holes follow the outline
-                    if (loop.empty()) continue;
-                    if ((signedArea(loop) < 0) == outline.empty()) std::ranges::reverse(loop);
-                    const CxGePoint2d start = outline.empty() ? loop.front() : outline.front();
-                    outline.insert(outline.end(), loop.begin(), loop.end());
-                    outline.insert(outline.end(), {loop.front(), start});
-                }
-            }
+            for (auto& [number, loops] : shapes)
+                outlines.push_back(joined(std::move(loops)));
         }
     }
 
@@ -164,6 +172,61 @@ double shareOfAverage(int32_t mean, double a, double b) {
     return 2 * (1 + std::sqrt(std::max(a * b, 0.0)) / (a + b)) / 3;
 }
 
+/// Adds up one material from line to line.
+class MaterialSum {
+public:
+    /// `turned`: it lies under what the source lies above, and the other way round.
+    MaterialSum(const MaterialResult& source, std::string name, int32_t kind, bool turned)
+        : source_(source),
+          turned_(turned),
+          material_{.name = std::move(name), .kind = Data::Kind(kind)} {}
+
+    /// Takes the sections of the next line, and how far the road turns to the left on the way there.
+    void add(const LineSections& line, double turn, int32_t mean) {
+        const SectionArea found = areaOf(source_, line, turned_);
+        EarthworkStation now{.station = line.station, .area = found.area * line.acrossTheRoad};
+        const double moment = found.moment * line.acrossTheRoad * line.acrossTheRoad;
+        const double bothMoments = std::exchange(lastMoment_, moment) + moment;
+        if (!material_.stations.empty()) {
+            const EarthworkStation& before = material_.stations.back();
+            now.volume = ((before.area + now.area) * (now.station - before.station) + bothMoments * turn) / 2 *
+                         shareOfAverage(mean, before.area, now.area) * factor();
+            now.cumulated = before.cumulated + now.volume;
+        }
+        material_.stations.push_back(now);
+    }
+
+    EarthworkMaterial finish() {
+        if (material_.kind == Data::cut) material_.reusable = material_.volume() * source_.material.reUseFactor;
+        return std::move(material_);
+    }
+
+private:
+    double factor() const {
+        return material_.kind == Data::cut    ? source_.material.cutFactor
+               : material_.kind == Data::fill ? source_.material.fillFactor
+                                              : 1;
+    }
+
+    const MaterialResult& source_;
+    bool turned_;
+    EarthworkMaterial material_;
+    double lastMoment_ = 0;
+};
+
+std::vector<MaterialSum> sumsFor(const MaterialList& list) {
+    std::vector<MaterialSum> sums;
+    for (const MaterialResult& result : list.materials) {
+        const auto& material = result.material;
+        if (material.kind == Data::both) {
+            sums.emplace_back(result, material.nameAs(Data::cut), Data::cut, false);
+            sums.emplace_back(result, material.nameAs(Data::fill), Data::fill, true);
+        } else
+            sums.emplace_back(result, material.name, material.kind, false);
+    }
+    return sums;
+}
+
 } // namespace
 
 SectionArea areaBetween(const std::vector<SectionLines>& under, const std::vector<SectionLines>& over) {
@@ -213,54 +276,16 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
             lines.emplace_back(line->station(), id);
     std::ranges::stable_sort(lines, {}, &std::pair<double, CxDbObjectId>::first);
 
-    struct Part {
-        const MaterialResult* result;
-        bool turned; // under what it lies above, and the other way round
-    };
-    std::vector<Part> parts;
-    std::vector<EarthworkMaterial> materials;
-    const auto add = [&](const MaterialResult& result, const std::string& name, int32_t kind, bool turned) {
-        materials.push_back({.name = name, .kind = Data::Kind(kind)});
-        parts.push_back({&result, turned});
-    };
-    for (const MaterialResult& result : list.materials) {
-        const auto& material = result.material;
-        if (material.kind == Data::both) {
-            add(result, material.nameAs(Data::cut), Data::cut, false);
-            add(result, material.nameAs(Data::fill), Data::fill, true);
-        } else
-            add(result, material.name, material.kind, false);
-    }
-
-    std::vector<double> moments(parts.size()); // at the line before
     const std::vector<double> turns = turnsTo(lines, group.alignmentId(), method);
-    for (size_t k = 0; k < lines.size(); ++k) {
-        const auto& [station, id] = lines[k];
-        const auto line = open<RvcDbSampleLine>(id, Access::read);
-        const LineSections sections(*line);
-        const double acrossTheRoad = std::cos(line->skew());
-        for (size_t i = 0; i < parts.size(); ++i) {
-            EarthworkMaterial& material = materials[i];
-            const auto& criteria = parts[i].result->material;
-            const SectionArea found = areaOf(*parts[i].result, sections, parts[i].turned);
-            EarthworkStation now{.station = station, .area = found.area * acrossTheRoad};
-            const double moment = found.moment * acrossTheRoad * acrossTheRoad;
-            const double bothMoments = std::exchange(moments[i], moment) + moment;
-            if (!material.stations.empty()) {
-                const EarthworkStation& before = material.stations.back();
-                const double factor = material.kind == Data::cut    ? criteria.cutFactor
-                                      : material.kind == Data::fill ? criteria.fillFactor
-                                                                    : 1;
-                now.volume = ((before.area + now.area) * (station - before.station) + bothMoments * turns[k]) / 2 *
-                             shareOfAverage(method.mean, before.area, now.area) * factor;
-                now.cumulated = before.cumulated + now.volume;
-            }
-            material.stations.push_back(now);
-        }
+    std::vector<MaterialSum> sums = sumsFor(list);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const LineSections sections(*open<RvcDbSampleLine>(lines[i].second, Access::read));
+        for (MaterialSum& sum : sums)
+            sum.add(sections, turns[i], method.mean);
     }
-    for (size_t i = 0; i < parts.size(); ++i)
-        if (materials[i].kind == Data::cut)
-            materials[i].reusable = materials[i].volume() * parts[i].result->material.reUseFactor;
+    std::vector<EarthworkMaterial> materials;
+    for (MaterialSum& sum : sums)
+        materials.push_back(sum.finish());
     return materials;
 }
 
