@@ -1,13 +1,16 @@
 #include "platform/framework/collected_graphics.h"
 
 #include "platform/framework/entity.h"
-#include "platform/host/gi/picture.h"
+
+Picture drawUnseen(const CxDbEntity& entity) {
+    View nobody;
+    nobody.key = noViewKey;
+    return drawOne(const_cast<CxDbEntity&>(entity), nobody); // drawing changes no data
+}
 
 CollectedGraphics collectGraphics(const CxDbEntity& entity) {
     CollectedGraphics collected;
-    View nobody; // what was drawn for others can still be picked
-    nobody.key = noViewKey;
-    for (const Primitive& drawn : drawOne(const_cast<CxDbEntity&>(entity), nobody)) { // drawing changes no data
+    for (const Primitive& drawn : drawUnseen(entity)) {
         const CxGePoint3dArray& points = drawn.points;
         if (drawn.kind == Primitive::Kind::polyline)
             for (size_t i = 1; i < points.size(); ++i)

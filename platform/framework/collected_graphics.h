@@ -1,11 +1,13 @@
-// The lines that an entity draws, as geometry.
+// What an entity draws when no view asks for it.
 #pragma once
 
 #include "platform/host/ge/curves.h"
+#include "platform/host/gi/picture.h"
 
 #include <vector>
 
-class CxDbEntity;
+/// Draws an entity for nobody. What it has drawn in views can still be picked there.
+Picture drawUnseen(const CxDbEntity& entity);
 
 /// The lines and arcs of an entity, each in drawing order. Faces, points and texts are left out.
 struct CollectedGraphics {

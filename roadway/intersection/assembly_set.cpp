@@ -4,11 +4,11 @@
 #include "platform/base/services.h"
 #include "platform/base/settings.h"
 #include "platform/base/units.h"
+#include "platform/framework/collected_graphics.h"
 #include "platform/framework/registry.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/text.h"
-#include "platform/host/gi/picture.h"
 #include "platform/windows/environment.h"
 #include "platform/windows/files.h"
 #include "platform/xml/document.h"
@@ -102,12 +102,10 @@ std::unique_ptr<CxDbDatabase> readDrawing(const RvcFilename& file) {
 }
 
 /// The box around all that people see of an assembly, labels too.
-CxDbExtents drawnExtents(RvcDbAssembly& assembly) {
+CxDbExtents drawnExtents(const RvcDbAssembly& assembly) {
     CxDbExtents box(assembly.location(), assembly.location());
-    View nobody; // what was drawn for others can still be picked
-    nobody.key = noViewKey;
-    const auto add = [&](CxDbEntity& entity) {
-        for (const Primitive& drawn : drawOne(entity, nobody))
+    const auto add = [&](const CxDbEntity& entity) {
+        for (const Primitive& drawn : drawUnseen(entity))
             for (const CxGePoint3d& point : drawn.points)
                 box.addPoint(point);
     };
@@ -252,7 +250,7 @@ bool RvcIntersectionAssemblySet::loadFromXml(bool confirmIncomplete) {
         if (!services || !services->taskDialog || services->taskDialog("Intersections.AssemblySet", {}) != 1)
             return false;
     }
-    // Whoever confirms a file that cannot be read does not mean to lose the set that he has.
+    // Whoever confirms a file that cannot be read does not mean to lose the set in use.
     if (parsed.empty()) return false;
     entries_ = std::move(parsed);
     return true;
