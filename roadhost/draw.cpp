@@ -34,10 +34,8 @@ View assemblies(CxDbDatabase& drawing) {
     return View::of(box);
 }
 
-/// The view of a sheet at 1 : 100, which is what its texts are made for. The views are moved together first:
-/// they are as high as the road makes them.
-View sections(CxDbDatabase& drawing) {
-    constexpr double pixelsPerUnit = 10 * 96 / 25.4;
+/// Moves all section views together, which are as high as the road makes them.
+void arrangeSheet(CxDbDatabase& drawing) {
     constexpr size_t viewsPerColumn = 11;
     std::optional<CxGePoint2d> place;
     for (const CxDbObjectId id : objectsOf<RvcDbSampleLineGroup>(&drawing)) {
@@ -48,6 +46,12 @@ View sections(CxDbDatabase& drawing) {
         if (!place) place = open<RvcDbSectionView>(views.front(), Access::read)->place();
         place = arrangeSectionViews(views, *place, viewsPerColumn);
     }
+}
+
+/// The view of a sheet at 1 : 100, which is what its texts are made for.
+View sections(CxDbDatabase& drawing) {
+    constexpr double pixelsPerUnit = 10 * 96 / 25.4;
+    arrangeSheet(drawing);
     CxDbExtents box = extentsOfAll<RvcDbSectionView>(drawing);
     box.expandBy({2, 3, 0}); // for titles, the texts of the axes and the legend
     const CxGeVector3d size = box.maxPoint() - box.minPoint();

@@ -187,10 +187,8 @@ bool isOnSameLine(const Standing& label, const Standing& other) {
 /// Whether the label names a link on which it hardly has room.
 bool isOfShortLink(const Standing& label) { return label.length > 0 && 2 * label.length < label.box.width.length(); }
 
-} // namespace
-
-std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<WaitingLabel> labels, double scale,
-                                     GiveWay way, LabelRoom& room) {
+/// The labels where their styles put them. Of those that say the same at the same place there is only one.
+std::vector<Standing> standingLabels(std::vector<WaitingLabel> labels, const TesStreamCxGi& out, double scale) {
     std::vector<Standing> all;
     for (WaitingLabel& label : labels) {
         Standing standing = standingOf(std::move(label), out, scale);
@@ -200,6 +198,46 @@ std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<Waiti
         };
         if (std::ranges::none_of(all, isSame)) all.push_back(std::move(standing));
     }
+    return all;
+}
+
+/// Lets those labels stay that stand free, then finds room for the others or leaves them out. `settle` notes what a
+/// label takes.
+template <class Settle>
+void spreadAround(const std::vector<Standing*>& moving, const LabelRoom& room, const Settle& settle) {
+    const RoomSearch search(room);
+    std::vector<Standing*> settled, crowded;
+    for (Standing* each : moving) {
+        if (isOfShortLink(*each) || !search.standsFree(*each)) {
+            crowded.push_back(each);
+            continue;
+        }
+        settle(*each);
+        settled.push_back(each);
+    }
+    for (Standing* each : crowded) {
+        const auto isSaid = [&](const auto& beside) {
+            return std::ranges::any_of(
+                settled, [&](const Standing* other) { return other->words == each->words && beside(*each, *other); });
+        };
+        const auto anywhere = [](const auto&...) { return true; };
+        each->isLeftOut = isSaid(isOnSameLine);
+        if (!each->isLeftOut && !search.findRoom(*each) && !each->label.area.empty()) {
+            each->isLeftOut = isSaid(anywhere);
+            each->label.area.clear();
+            search.findRoom(*each);
+        }
+        if (each->isLeftOut) continue;
+        settle(*each);
+        settled.push_back(each);
+    }
+}
+
+} // namespace
+
+std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<WaitingLabel> labels, double scale,
+                                     GiveWay way, LabelRoom& room) {
+    std::vector<Standing> all = standingLabels(std::move(labels), out, scale);
     const auto settle = [&](const Standing& label) {
         for (const Primitive& drawn : pictureOf(label.label, out, scale, label.aside))
             if (drawn.kind == Primitive::Kind::polyline) room.addLine(drawn.points);
@@ -213,35 +251,9 @@ std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<Waiti
         spreadSideways(moving);
         for (const Standing* each : moving)
             settle(*each);
-    } else {
-        const RoomSearch search(room);
-        std::vector<Standing*> settled, crowded;
-        for (Standing* each : moving) {
-            if (isOfShortLink(*each) || !search.standsFree(*each)) {
-                crowded.push_back(each);
-                continue;
-            }
-            settle(*each);
-            settled.push_back(each);
-        }
-        for (Standing* each : crowded) {
-            const auto isSaid = [&](const auto& beside) {
-                return std::ranges::any_of(settled, [&](const Standing* other) {
-                    return other->words == each->words && beside(*each, *other);
-                });
-            };
-            const auto anywhere = [](const auto&...) { return true; };
-            each->isLeftOut = isSaid(isOnSameLine);
-            if (!each->isLeftOut && !search.findRoom(*each) && !each->label.area.empty()) {
-                each->isLeftOut = isSaid(anywhere);
-                each->label.area.clear();
-                search.findRoom(*each);
-            }
-            if (each->isLeftOut) continue;
-            settle(*each);
-            settled.push_back(each);
-        }
-    }
+    } else
+        spreadAround(moving, room, settle);
+
     std::vector<PlacedLabel> placed;
     for (Standing& each : all)
         if (!each.isLeftOut) placed.push_back({std::move(each.label), {each.aside.x, each.aside.y, 0}});

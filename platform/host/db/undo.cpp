@@ -104,16 +104,35 @@ Crvx::ErrorStatus UndoStack::playBack(std::vector<UndoEntry> entries, Log& to, L
     return result;
 }
 
+namespace {
+
+/// An object of which entries were played.
+struct Touched {
+    CxDbObjectId object;
+    bool wasErased;
+};
+
+/// Tells that an object has changed, or that it is back or gone.
+void tellOf(const Touched& touched) {
+    CxDbObject* object = objectBehind(touched.object);
+    if (!object) return;
+    const bool isBackOrGone = object->isErased() != touched.wasErased;
+    if (isBackOrGone) {
+        ObjectKeeper::forgetChange(*object); // that it is back, or gone, says all
+        ObjectKeeper::tellErased(*object);
+    }
+    // What those who heard of it have changed is told at once: later it would pass for a change after the undo.
+    if (!isBackOrGone || object->isModified()) object->setModified();
+}
+
+} // namespace
+
 Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions,
                                          const std::vector<UndoEntry>& superseded) {
     const ValueScope playing(playing_, true);
     Log forgotten;
     const ValueScope target(target_, &forgotten);
 
-    struct Touched {
-        CxDbObjectId object;
-        bool wasErased;
-    };
     std::vector<Touched> touched;
     std::set<CxDbObjectId> known;
     Crvx::ErrorStatus result = Crvx::eOk;
@@ -136,17 +155,7 @@ Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, 
         reactionsIn_ = &to;
         firstReaction_ = mark();
     }
-    for (const auto& [id, wasErased] : touched) {
-        CxDbObject* object = objectBehind(id);
-        if (!object) continue;
-        const bool isBackOrGone = object->isErased() != wasErased;
-        if (isBackOrGone) {
-            ObjectKeeper::forgetChange(*object); // that it is back, or gone, says all
-            ObjectKeeper::tellErased(*object);
-        }
-        // What those who heard of it have changed is told now: later it would pass for a change after the undo.
-        if (!isBackOrGone || object->isModified()) object->setModified();
-    }
+    std::ranges::for_each(touched, tellOf);
     ObjectKeeper::tellWaiting();
     if (&to != &reactions) return result; // a transaction is rolled back
     for (const CxDbObjectId id : known)

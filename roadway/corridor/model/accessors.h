@@ -29,13 +29,9 @@ bool store(RvcDbCorridor& corridor, ChangeCode code, const ChangeKeys& at, Recor
     if (!record) return false;
     auto& stored = std::invoke(field, *record);
     if (stored == value) return true;
-    if (effect == Effect::none) {
-        corridor.recordChange(code, at);
-        stored = value;
-        return true;
-    }
-    corridor.imp().recordSettings(code, at);
+    const bool outdates = effect == Effect::outdatesBaseline;
+    outdates ? corridor.imp().recordSettings(code, at) : corridor.recordChange(code, at);
     stored = value;
-    corridor.imp().structureChanged(at.baseline);
+    if (outdates) corridor.imp().structureChanged(at.baseline);
     return true;
 }
