@@ -7,8 +7,8 @@
 
 #include <gtest/gtest.h>
 
-/// The sample road in a drawing of its own, not yet built.
-class SampleDrawing {
+/// A drawing in a program that has the module and the stock subassemblies.
+class HostedDrawing {
     const struct Folder {
         Folder() { useProgramFolder(); }
     } folder_;
@@ -17,6 +17,10 @@ class SampleDrawing {
 public:
     CxDbDatabase drawing;
     const WorkingDatabase working{&drawing};
+};
+
+/// The sample road in a drawing of its own, not yet built.
+struct SampleDrawing : HostedDrawing {
     const SampleCorridor sample = addSampleCorridor(drawing);
 
     void build() const { EXPECT_EQ(open<RvcDbCorridor>(sample.corridor, Access::write)->rebuildAll(false), Crvx::eOk); }

@@ -1,8 +1,8 @@
 #include "platform/base/name_templates.h"
-#include "platform/base/properties.h"
 #include "platform/host/db/clone.h"
 #include "roadway/assembly/assembly.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
+#include "tests/support/property_values.h"
 #include "tests/support/reopened.h"
 
 namespace {
@@ -136,10 +136,7 @@ TEST_F(SubassemblyInAssembly, IsCopiedAloneOrWithIt) {
 
 TEST_F(SubassemblyInAssembly, IsListedWithIt) {
     open<RvcDbSubassembly>(lane, Access::write)->setDescription("On the right");
-    std::map<std::string, std::string> values;
-    for (const PropertyGroup& group : propertiesOf(road))
-        for (const PropertyRow& row : group.rows)
-            values[row.name] = row.value;
+    std::map<std::string, std::string> values = propertyValues(road);
     EXPECT_EQ(values["Lane: Description"], "On the right");
     EXPECT_EQ(values["Name"], nameOf(road));
     for (const auto& [name, value] : values)

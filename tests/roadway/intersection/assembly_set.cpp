@@ -1,30 +1,21 @@
 #include "roadway/intersection/assembly_set.h"
 
 #include "platform/base/services.h"
-#include "platform/host/db/database.h"
 #include "platform/host/db/text.h"
 #include "platform/host/gi/picture.h"
 #include "platform/windows/files.h"
 #include "roadway/assembly/assembly.h"
 #include "sample/assembly_builder.h"
-#include "sample/host_program.h"
 #include "sample/scratch_folder.h"
-
-#include <gtest/gtest.h>
+#include "tests/support/sample_drawing.h"
 
 namespace {
 
 using Set = RvcIntersectionAssemblySet;
 constexpr int32_t throughRoad = 2, curbReturn = 3;
 
-struct AssemblySets : testing::Test {
-    const struct Folders {
-        Folders() { useProgramFolder(); }
-    } folders;
-    const LoadedModule module;
+struct AssemblySets : testing::Test, HostedDrawing {
     const ScratchFolder folder;
-    CxDbDatabase drawing;
-    const WorkingDatabase working{&drawing};
 
     void addAssembly(std::string_view name) {
         AssemblyBuilder builder(drawing, name, {0, 0, 0});

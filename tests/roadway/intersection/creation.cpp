@@ -1,5 +1,4 @@
 #include "platform/base/name_templates.h"
-#include "platform/base/properties.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/picture.h"
@@ -8,6 +7,7 @@
 #include "roadway/intersection/checker.h"
 #include "roadway/intersection/location_label.h"
 #include "tests/roadway/intersection/creation_fixture.h"
+#include "tests/support/property_values.h"
 
 TEST_F(IntersectionCreation, JoinsTheEdgesWhateverTheRoadsDo) {
     const AlignmentPath bend{{-300, 0}, 0.2, 1000, {{180}, {60, 0, -0.003}, {360, -0.003, -0.003}}};
@@ -213,10 +213,7 @@ TEST_F(IntersectionCreation, LabelsTheJunction) {
         words += each.words + "\n";
     for (const char* part : {"Intersection - (1)", "Main", "Side", "300"})
         EXPECT_NE(words.find(part), std::string::npos) << words;
-    std::map<std::string, std::string> properties;
-    for (const PropertyGroup& group : propertiesOf(label->objectId()))
-        for (const PropertyRow& row : group.rows)
-            properties[row.name] = row.value;
+    std::map<std::string, std::string> properties = propertyValues(label->objectId());
     EXPECT_EQ(properties["Intersection"], "Intersection - (1)");
     EXPECT_EQ(properties["Label Style"], nameOf(label->labelStyle()));
     EXPECT_TRUE(setValue(*label, attr::labelledName, "Nowhere"));

@@ -1,7 +1,6 @@
 #include "platform/base/attribute_ids.h"
 #include "platform/base/label_style.h"
 #include "platform/base/name_templates.h"
-#include "platform/base/properties.h"
 #include "platform/base/references.h"
 #include "platform/framework/subentity_services.h"
 #include "platform/host/gi/picture.h"
@@ -15,6 +14,7 @@
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
+#include "tests/support/property_values.h"
 #include "tests/support/reopened.h"
 
 namespace {
@@ -263,11 +263,7 @@ TEST_F(SectionLabels, StandInGroupsAtThePointsOfAView) {
 TEST_F(SectionLabels, LetPanelsChangeTheStyleOfAGroup) {
     const CxDbObjectId style = defaultStyle(styles::label(attr::sectionPointLabel), &drawing, true);
     const CxDbObjectId group = createSectionCorridorPointLabeling(nullptr, style, section, view);
-    std::map<std::string, std::string> values;
-    for (const PropertyGroup& heading : propertiesOf(group))
-        for (const PropertyRow& row : heading.rows)
-            values[row.name] = row.value;
-    EXPECT_EQ(values["Corridor Points"], nameOf(style));
+    EXPECT_EQ(propertyValues(group)["Corridor Points"], nameOf(style));
 }
 
 TEST_F(SectionLabels, SayWhereAReferenceHasNoSectionOfItsOwn) {

@@ -1,15 +1,10 @@
 // The surfaces of a street have the elevations of its cross-sections.
-#include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "platform/land/profile.h"
-#include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "sample/assembly_builder.h"
-#include "sample/corridor.h"
-#include "sample/host_program.h"
-
-#include <gtest/gtest.h>
+#include "tests/support/sample_drawing.h"
 
 namespace {
 
@@ -119,15 +114,13 @@ void expectSections(const RvcDbCorridor& corridor, const std::string& code, cons
 
 /// Open country goes over into a village street: ditches, gutters, curbs, sidewalks, and a border between them.
 TEST(StreetSurfaces, AreTheSectionsWhateverWayTheRoadRuns) {
-    useProgramFolder();
-    const LoadedModule module;
     const struct {
         SamplePlace place;
         bool isListedBackwards;
     } roads[] = {{{{0, 0}, 0}, false}, {{{4'512'345.678, 5'398'765.432}, 0.7}, false}, {{{-3210.1, 77.7}, 4}, true}};
     for (const auto& [place, isListedBackwards] : roads) {
-        CxDbDatabase drawing;
-        const WorkingDatabase working(&drawing);
+        HostedDrawing host;
+        CxDbDatabase& drawing = host.drawing;
         const SampleCorridor sample = addSampleCorridor(drawing, place);
         const auto corridor = open<RvcDbCorridor>(sample.corridor, Access::write);
         CorridorBaseline& baseline = corridor->imp().baselines[0];
@@ -142,11 +135,9 @@ TEST(StreetSurfaces, AreTheSectionsWhateverWayTheRoadRuns) {
 /// Cross-sections of a path that slowly leaves the road stand nearly, but not quite, in one line with those of the
 /// road.
 TEST(StreetSurfaces, AreTheSectionsOfAPathThatLeavesTheRoad) {
-    useProgramFolder();
-    const LoadedModule module;
     for (const double angle : {0.009, 0.0212, -0.0165}) {
-        CxDbDatabase drawing;
-        const WorkingDatabase working(&drawing);
+        HostedDrawing host;
+        CxDbDatabase& drawing = host.drawing;
         const auto addLine = [&](const CxGePoint2d& start, double direction, double elevation) {
             const AlignmentPath path{start, direction, 0, {{56.7}}};
             const CxDbObjectId line = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
@@ -186,10 +177,8 @@ TEST(StreetSurfaces, AreTheSectionsOfAPathThatLeavesTheRoad) {
 
 /// A lane gets wider just behind a station, and narrower again just behind a corner.
 TEST(StreetSurfaces, AreTheSectionsWhereTheseStandNearToEachOther) {
-    useProgramFolder();
-    const LoadedModule module;
-    CxDbDatabase drawing;
-    const WorkingDatabase working(&drawing);
+    HostedDrawing host;
+    CxDbDatabase& drawing = host.drawing;
     const AlignmentPath path{{3'500'816.4, 5'800'419.9}, 1.17, 0, {{.length = 37}, {.length = 33, .corner = 0.6}}};
     const CxDbObjectId road = drawing.add(std::make_unique<RvcDbAlignment>(path))->objectId();
     const std::vector<ProfilePoint> slope{{0, 100}, {70, 101}};
