@@ -36,7 +36,7 @@ public:
     void addRegionReactor(CxDbObjectId reactor);
 
     void collectReferences(ReferenceCollector& references) const override;
-    /// The copy has the boundaries anew that follow curves which are copied too.
+    /// Copies the surface, and those of its boundaries whose curves are copied too.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     void fields(FieldList& file) override;
 

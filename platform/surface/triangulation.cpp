@@ -67,8 +67,8 @@ Wide roundedQuotient(Wide a, Wide b) {
 
 } // namespace
 
-uint64_t orderInPlan(int32_t fromLeft, int32_t fromBelow) {
-    uint32_t x = uint32_t(fromLeft) + (1U << 31), y = uint32_t(fromBelow) + (1U << 31);
+uint64_t orderInPlan(int32_t column, int32_t row) {
+    uint32_t x = uint32_t(column) + (1U << 31), y = uint32_t(row) + (1U << 31);
     uint64_t order = 0;
     for (int bit = 31; bit >= 0; --bit) { // without branches: which way it turns is anyone's guess
         const uint32_t right = x >> bit & 1, up = y >> bit & 1;

@@ -19,7 +19,7 @@ struct GridPoint {
 };
 
 /// The number of a point along a Hilbert curve: neighbours in this order are neighbours in plan.
-uint64_t orderInPlan(int32_t x, int32_t y);
+uint64_t orderInPlan(int32_t column, int32_t row);
 
 class Triangulation {
 public:
@@ -127,8 +127,9 @@ private:
     std::vector<uint32_t> order_;               // places of the vertices that were there at first
     std::unordered_map<uint64_t, Edge> wholes_; // of marked edges that are only pieces
     std::vector<Crossing> crossings_;
-    std::vector<uint32_t> changed_; // triangles that place() has to look at, and ways that connect() has to make: these
-    std::vector<Way> ways_;         // lists are empty in between, and keep their memory
+    // Work lists, kept for their memory: they are empty between two calls
+    std::vector<uint32_t> changed_; // triangles that place() has yet to look at
+    std::vector<Way> ways_;         // ways that connect() has yet to make
     mutable uint32_t last_ = 0;     // where the next search starts
     mutable uint32_t random_ = 1;
 };

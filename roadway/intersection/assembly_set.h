@@ -52,7 +52,7 @@ public:
     // ---- Files
     RvcFilename filePath; // of the file that keeps the set
     /// Reads the set from its file. Entries whose drawing lacks the assembly get the null assembly; with
-    /// `confirmIncomplete` the user is asked whether he wants such a set. False: the set is as it was.
+    /// `confirmIncomplete` the user is asked whether to take such a set. False: the set is as it was.
     bool loadFromXml(bool confirmIncomplete);
     /// Writes the set and, beside it, the drawings of its assemblies; old ones stay. A variable in the path is kept in
     /// the file, so that the folder may move. False: not all was written, and an old file of the set is still whole.

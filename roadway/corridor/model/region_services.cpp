@@ -115,7 +115,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
         edited.insert(each);
 
     corridor->setRegionEndStation(b, old, station, false);
-    // What the user has split is his own: the intersection will not find it again.
+    // What users have split is their own: the intersection will not find it again.
     if (corridor->isRegionFromIntersection(b, old)) corridor->setRegionGuid(b, old, Guid::create());
     const std::string name = *corridor->regionName(b, old) + " " + roadwayText(1508);
     const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});

@@ -86,7 +86,7 @@ bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const 
     const auto corridors = graph.inOrder({desc<RvcDbCorridor>()});
     if (!corridors) return false;
 
-    const CommandScope command(drawing); // nobody begins a rebuild of his own meanwhile
+    const CommandScope command(drawing); // no other rebuild begins meanwhile
     std::optional<RvcProgress> progress;
     if (corridors->size() > 1 && !observer.progressLabel.empty())
         progress.emplace(observer.progressLabel, corridors->size());

@@ -37,8 +37,7 @@ void keepUnused(const RvcRoadwayStateData& stored, RvcRoadwayStateData& result) 
     }
 }
 
-/// Tells the user that a value that he has entered at the present station has no effect: a transition gives another
-/// one.
+/// Tells the user that a value entered at the present station has no effect, because a transition gives another one.
 void warnOfDriven(CxDbObjectId subassembly, const std::string& name, const RvcVantrelParamValue& value) {
     constexpr int32_t text = 1832;
     RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(subassembly.database());

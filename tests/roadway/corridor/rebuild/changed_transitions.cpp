@@ -145,7 +145,7 @@ TEST_F(ChangedTransitions, DriveWhatHasReplacedTheirLaneAlsoWhenTheDrawingWasSav
                 1e-12);
 }
 
-TEST_F(ChangedTransitions, HoldAlsoWhereTheUserEntersAValueAndHeIsToldOnce) {
+TEST_F(ChangedTransitions, HoldAlsoWhereAValueIsEnteredAndSaySoOnce) {
     applyTransitionGroups(*corridor, guid, {widening(25, 35)});
     corridor->overrideSubassemblyParamAtStation({line, 30, lane}, "Width", ParamKind::real)->set(3.0);
     eventLog(&drawing).clear();

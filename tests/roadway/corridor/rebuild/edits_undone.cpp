@@ -135,7 +135,7 @@ struct EditedRoad : RebuildTest {
     }
     bool isOutOfDate() const { return open<RvcDbCorridor>(id, Access::read, {.acceptErased = true})->isOutOfDate(); }
 
-    /// The state of the road: what a user sees of it, and what he has entered, by what it is.
+    /// The state of the road: what users see of it and what they have entered, by what it is.
     Marked state() {
         const auto road = open<RvcDbCorridor>(id, Access::read, {.acceptErased = true});
         Marked all;
