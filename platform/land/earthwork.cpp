@@ -60,12 +60,7 @@ double highest(const std::vector<Ends>& pieces, double place) {
 }
 
 /// The area within a loop that runs counter-clockwise; the other way round it is negative.
-double signedArea(const std::vector<CxGePoint2d>& loop) {
-    CxGePoint3dArray points;
-    for (const CxGePoint2d& point : loop)
-        points.push_back({point.x, point.y, 0});
-    return RvcGeUtils::polygonArea(points, false);
-}
+double signedArea(const CxGePoint2dArray& loop) { return RvcGeUtils::polygonArea(RvcGeUtils::inSpace(loop), false); }
 
 /// Joins the outline of a shape and the holes behind it into one line, which runs around the holes the other way.
 RvcGeUtils::Outline joined(std::vector<CxGePoint2dArray> loops) {

@@ -160,12 +160,7 @@ void GraphPaper::draw(TesStreamCxGi& out) const {
     within(RvcDbGraphViewStyle::centreLine, [&] {
         if (centre && frame.contains(*centre, low)) upright(*centre);
     });
-    within(RvcDbGraphViewStyle::border, [&] {
-        CxGePoint3dArray corners;
-        for (const CxGePoint2d& corner : frame.corners())
-            corners.push_back({corner.x, corner.y, 0});
-        out.polyline(corners, true);
-    });
+    within(RvcDbGraphViewStyle::border, [&] { out.polyline(RvcGeUtils::inSpace(frame.corners()), true); });
     within(RvcDbGraphViewStyle::axisTexts, [&] {
         CxDbDatabase* drawing = style.database();
         eachMultiple(frame.along, sizes.alongStep, [&](double at) {

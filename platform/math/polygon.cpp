@@ -201,6 +201,14 @@ CxGePoint2dArray RvcGeUtils::inPlan(std::span<const CxGePoint3d> points) {
     return plan;
 }
 
+CxGePoint3dArray RvcGeUtils::inSpace(std::span<const CxGePoint2d> points) {
+    CxGePoint3dArray level;
+    level.reserve(points.size());
+    for (const CxGePoint2d& point : points)
+        level.push_back({point.x, point.y, 0});
+    return level;
+}
+
 CxGePoint2d RvcGeUtils::polygonCentroid(std::span<const CxGePoint2d> points) {
     if (points.empty()) return {};
     // Relative to the first point: far from the origin nothing is lost.

@@ -12,6 +12,8 @@ namespace RvcGeUtils {
 
 /// The points without their elevations, for those of these functions that ask for plan points.
 CxGePoint2dArray inPlan(std::span<const CxGePoint3d> points);
+/// Plan points at elevation 0, for functions that ask for points in space.
+CxGePoint3dArray inSpace(std::span<const CxGePoint2d> points);
 
 /// The area of a polygon. In its own plane: never negative. In plan: positive when the points run counter-clockwise.
 double polygonArea(std::span<const CxGePoint3d> points, bool inOwnPlane);

@@ -7,6 +7,7 @@
 #include "platform/host/reset.h"
 #include "platform/land/feature_line.h"
 #include "platform/land/pipe_network.h"
+#include "platform/math/polygon.h"
 #include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_settings.h"
@@ -168,9 +169,7 @@ void Highlight::drawRegionBoundaries(CxGiWorldDraw& out, const RvcDbCorridor& co
         if (!edges) return;
         BoundaryStrip strip;
         strip.add(*edges, span);
-        CxGePoint3dArray outline;
-        for (const CxGePoint2d& point : strip.take())
-            outline.push_back({point.x, point.y, 0});
+        const CxGePoint3dArray outline = RvcGeUtils::inSpace(strip.take());
         drawLine(out, outline, outline.size() > 2);
     };
     for (const std::string& name : shown->offsetBaselineNames())

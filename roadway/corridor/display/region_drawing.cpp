@@ -1,4 +1,5 @@
 // What the style of a corridor shows of its regions: their outlines, and lines across them at stations.
+#include "platform/math/polygon.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region_boundary.h"
@@ -23,10 +24,7 @@ void drawPiece(const Data& data, const DisplayStyle& display, const Piece& piece
                bool closed) {
     const TraitsScope ofStyle = data.stream->pushDisplayStyle(display);
     data.stream->traits.marker = data.addMarker({piece});
-    CxGePoint3dArray level;
-    for (const CxGePoint2d& point : points)
-        level.push_back({point.x, point.y, 0});
-    data.stream->polyline(level, closed);
+    data.stream->polyline(RvcGeUtils::inSpace(points), closed);
 }
 
 /// Draws what one baseline of the assembly gives to a region.

@@ -251,12 +251,8 @@ void RvcImpCorridor::applySurfaceBoundaries(const CorridorSurface& definition, R
         const SurfaceMask& mask = masks->second[i];
         if (mask.flags & SurfaceMask::notApplied) continue;
         if (mask.flags & SurfaceMask::isCorridorExtents) {
-            for (const auto& ring : corridorGround(*this)) {
-                CxGePoint3dArray polygon;
-                for (const CxGePoint2d& point : ring.outline)
-                    polygon.push_back({point.x, point.y, 0});
-                add(i, polygon, !ring.isHole);
-            }
+            for (const auto& ring : corridorGround(*this))
+                add(i, RvcGeUtils::inSpace(ring.outline), !ring.isHole);
         } else if (const CxGePoint3dArray polygon = maskPolygon(mask); !polygon.empty())
             add(i, polygon, mask.flags & SurfaceMask::outside);
     }
