@@ -36,12 +36,7 @@ public:
 
     /// Takes over what the lines are now in a stretch, see renewFeatureLines.
     bool renew(std::vector<BaselineFeatureLines>& all, const StationSpan& stretch) {
-        const auto runsElsewhere = [](const SectionWalk::Line& line) { return line.placement.hasOwnAlignment(); };
-        const auto isUnknown = [&](const auto& lines) { return !codeNumbers_.contains(lines.first); };
-        if (rules_.convergeAndDiverge) return false; // where lines have met their whole course tells which one goes on
-        if (std::ranges::any_of(walk_.lines(), runsElsewhere)) return false; // at stations of their own
-        for (const BaselineFeatureLines& lines : all)
-            if (std::ranges::any_of(lines.linesByCode, isUnknown)) return false;
+        if (!canRenew(all)) return false;
         const StationSpan formed = form();
         const bool hasBefore = formed.start < stretch.start - corridorTolerance;
         const bool hasBehind = formed.end > stretch.end + corridorTolerance;
@@ -64,6 +59,16 @@ public:
     }
 
 private:
+    /// Whether the lines of a stretch follow from what lies there, and all others can stay.
+    bool canRenew(const std::vector<BaselineFeatureLines>& all) const {
+        const auto runsElsewhere = [](const SectionWalk::Line& line) { return line.placement.hasOwnAlignment(); };
+        const auto isUnknown = [&](const auto& lines) { return !codeNumbers_.contains(lines.first); };
+        if (rules_.convergeAndDiverge) return false; // where lines have met their whole course tells which one goes on
+        if (std::ranges::any_of(walk_.lines(), runsElsewhere)) return false; // at stations of their own
+        return std::ranges::none_of(
+            all, [&](const BaselineFeatureLines& lines) { return std::ranges::any_of(lines.linesByCode, isUnknown); });
+    }
+
     /// Forms lines through all stations of the walk, and gives the first and the last one.
     StationSpan form() {
         StationSpan formed{everywhere.end, everywhere.start};

@@ -120,17 +120,23 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildStations(uint32_t baselineIndex, std::s
     return failure;
 }
 
+/// Adds a station that rebuilds will keep once a user has changed something there.
+static void addStationForEdits(RvcDbCorridor& corridor, uint32_t baseline, double station) {
+    std::vector<AddedStation> added = *corridor.getBaselineAdditionalStations(baseline);
+    added.push_back({station, std::string(editedStationText)});
+    sortAddedStations(added);
+    corridor.recordChange(ChangeCode::addedStations, {baseline});
+    CorridorBaseline& record = corridor.imp().baselines[baseline];
+    record.addedStations.setStations(added, record.alignmentId);
+}
+
 Crvx::ErrorStatus RvcDbCorridor::rebuildStation(uint32_t baseline, double station) {
     std::vector<ChangeKeys> places = placesIn(*this, {.baseline = baseline, .station = station});
     const auto region = regionIndexAtStation(baseline, station);
     if (!region) return Crvx::eNothingThere;
     if (places.empty()) {
         places.push_back({baseline, *region, station});
-        std::vector<AddedStation> added = *getBaselineAdditionalStations(baseline);
-        added.push_back({station, std::string(editedStationText)}); // for what the user will change there
-        sortAddedStations(added);
-        recordChange(ChangeCode::addedStations, {baseline});
-        imp().baselines[baseline].addedStations.setStations(added, imp().baselines[baseline].alignmentId);
+        addStationForEdits(*this, baseline, station);
     }
     for (const ChangeKeys& place : places)
         recordChange(ChangeCode::stationRebuilt, place);
