@@ -23,12 +23,10 @@ public:
     using Value = std::variant<std::nullptr_t, bool, int64_t, uint64_t, double, std::string, Array, Object>;
 
     Dom() = default;
-    template <std::integral Number> Dom(Number number) {
-        if constexpr (std::same_as<Number, bool> || std::unsigned_integral<Number>)
-            value_ = std::conditional_t<std::same_as<Number, bool>, bool, uint64_t>(number);
-        else
-            value_ = int64_t{number};
-    }
+    template <std::same_as<bool> Flag> Dom(Flag flag) : value_(flag) {}
+    template <std::signed_integral Number> Dom(Number number) : value_(int64_t{number}) {}
+    template <std::unsigned_integral Number>
+    requires(!std::same_as<Number, bool>) Dom(Number number) : value_(uint64_t{number}) {}
     Dom(double number) : value_(number) {}
     Dom(std::string text) : value_(std::move(text)) {}
     Dom(const char* text) : value_(std::string(text)) {}
