@@ -130,7 +130,7 @@ public:
         const Section& section = sections_[number];
         const double offset = offsets_[number];
         const auto across = [&](const PlanVector& direction, double distance) {
-            return section.centre + PlanVector{direction.y, -direction.x} * distance;
+            return section.centre - direction.perpendicular() * distance;
         };
         const bool isAtCorner = section.turn != 0;
         // On the leg that ends at the corner, and on the one that begins there; elsewhere both are the same
@@ -304,8 +304,7 @@ private:
         for (; line_.back().first >= section.first && line_.back().station > start; line_.pop_back())
             meeting.first = line_.back().first;
         if (first.station > start) passBorder(meeting, section.first);
-        meeting.place =
-            section.centre - section.before * reach + PlanVector{section.before.y, -section.before.x} * offset;
+        meeting.place = section.centre - section.before * reach - section.before.perpendicular() * offset;
         meeting.kind = Vertex::loop;
         meeting.corner = section.station;
         meeting.start = std::max(start, first.station);
@@ -334,8 +333,8 @@ private:
     void meetInTheMiddle(Vertex middle, const Section& section, double offset) {
         const Corner &first = corners_[section.leg - 1], &last = corners_[section.leg];
         const double height = heightOver(section.leg), behind = height * std::tan(std::abs(last.turn) / 2);
-        middle.place = section.centre - section.before * behind +
-                       PlanVector{section.before.y, -section.before.x} * std::copysign(height, offset);
+        middle.place =
+            section.centre - section.before * behind - section.before.perpendicular() * std::copysign(height, offset);
         middle.kind = Vertex::loop;
         middle.corner = (first.station + last.station) / 2;
         middle.start = first.station - height * std::tan(std::abs(first.turn) / 2);
