@@ -114,7 +114,7 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     CurvePath geometry() const override;
     void finished() override;
-    /// Copies the line with its sections. Without its group, the copy joins that.
+    /// Copies the line with its sections. Unless its group is copied too, the copy joins that.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
     void onRelated(const RelatedChange& change) override;
     void collectReferences(ReferenceCollector& references) const override;

@@ -59,6 +59,6 @@ public:
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     /// Cuts the section anew when its line or its source changes, and erases it with the line.
     void onRelated(const RelatedChange& change) override;
-    /// Copies the section with its line. Without that, its line has the section already: then nothing is copied.
+    /// Copies the section together with its line only: alone, its copy would be the same section of that line again.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
 };

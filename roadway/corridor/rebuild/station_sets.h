@@ -9,7 +9,7 @@
 class RvcDbAlignment;
 class RvcDbVAlignment;
 
-// Descriptions of added stations that only users' changes need there, and which go with these
+// Descriptions of added stations that are there only for what users have changed, and go with it
 constexpr std::string_view editedStationText = "Edited Station"; // a user has built the section between others
 constexpr std::string_view movedStationText = "Moved Station";   // the section has come there with its alignment
 

@@ -84,7 +84,7 @@ TEST(OffsetLine, ProfilesGoThroughTheirLocks) {
     const auto profile = open<RvcDbVAlignment>(road.profile, Access::write);
     const std::vector<ProfilePoint> design{{0, 20}, {200, 24, 80}, {400, 22}};
     EXPECT_EQ(profile->setPoints(design), Crvx::eOk);
-    // Beside the point, where the curve of that gets shorter, and on it
+    // One lock stands beside the middle point, whose curve gets shorter, and one on it
     const std::vector<ProfilePoint> beside{{0, 20}, {200, 24, 40}, {220, 31}, {400, 22}},
         on{{0, 20}, {200, 30}, {400, 22}};
     EXPECT_EQ(profile->applyLocks({{220, 31}}), Crvx::eOk);
@@ -94,7 +94,7 @@ TEST(OffsetLine, ProfilesGoThroughTheirLocks) {
     EXPECT_EQ(profile->applyLocks({}), Crvx::eOk);
     EXPECT_EQ(profile->points(), design);
 
-    // What a user changes meanwhile stays, and only that
+    // Only what a user changes while there are locks stays when they go
     profile->applyLocks({{200, 30}, {220, 31}});
     std::vector<ProfilePoint> edited = profile->points();
     edited.back().elevation = 25;

@@ -49,7 +49,7 @@ TEST(UniteOutlines, CoversWhatThePolygonsCover) {
         EXPECT_EQ(areasOf(each.outlines), each.areas) << each.what;
 }
 
-// A mask along such an outline would cross itself.
+// A mask along an outline with spikes would cross itself.
 TEST(UniteOutlines, LeavesOutSpikesWithoutWidth) {
     const auto united = RvcGeUtils::uniteOutlines(std::vector<Outline>{
         square(0, 0), {{10, 9}, {10 + 3e-8, 20}, {10 + 6e-8, 9}}, {{0, 9}, {-3, 9 + 2e-8}, {0, 9 + 4e-8}}});
