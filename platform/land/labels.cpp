@@ -36,8 +36,8 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const override {
         switch (attribute.id()) {
         case attr::labelDirection: return attribute.set(placement.direction) == Crvx::eOk;
-        case attr::groupAnchor: return isDraggedFrom(placement.point, attribute);
-        case attr::groupPlace: return isDraggedFrom(placement.point + fromAnchor, attribute);
+        case attr::groupAnchor: return answerDraggedPlace(placement.point, attribute);
+        case attr::groupPlace: return answerDraggedPlace(placement.point + fromAnchor, attribute);
         }
         if (LabelPlace::at(placement.point).getAttribute(attribute, settings)) return true;
         RvcAttributeContext question = context;
@@ -48,8 +48,8 @@ public:
     CxDbDatabase* attributeDatabase() const override { return label.database(); }
 
 private:
-    /// Answers where a user has dragged what belongs to the point.
-    bool isDraggedFrom(const CxGePoint3d& point, RvcAttribute& attribute) const {
+    /// Answers the place of what belongs to a point, after users have dragged it.
+    bool answerDraggedPlace(const CxGePoint3d& point, RvcAttribute& attribute) const {
         RvcAttribute place(attr::labelAnchor);
         LabelPlace::at(point).getAttribute(place, settings);
         return attribute.set(place.get<CxGePoint3d>().value_or(point)) == Crvx::eOk;
