@@ -5,11 +5,15 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_follower.h"
 
-std::optional<uint32_t> RvcImpCorridor::followedBaseline(uint32_t baseline) const {
-    const auto source = open<RvcDbFeatureLine>(baselines[baseline].sourceId, Access::read);
-    const auto* follower = dynamic_cast<const CorridorFollower*>(source.get());
-    if (!follower || !entity() || follower->getCorridorId() != entity()->objectId()) return {};
+std::optional<uint32_t> baselineFollowedBy(CxDbObjectId line, CxDbObjectId corridor) {
+    const auto opened = open<RvcDbFeatureLine>(line, Access::read);
+    const auto* follower = dynamic_cast<const CorridorFollower*>(opened.get());
+    if (!follower || follower->getCorridorId() != corridor) return {};
     return follower->getBaselineIndex();
+}
+
+std::optional<uint32_t> RvcImpCorridor::followedBaseline(uint32_t baseline) const {
+    return entity() ? baselineFollowedBy(baselines[baseline].sourceId, entity()->objectId()) : std::nullopt;
 }
 
 std::map<int, std::vector<uint32_t>> RvcImpCorridor::getBaselineDependencyLevels() const {

@@ -49,22 +49,6 @@ bool givesOtherPayItems(const CxDbObject& style, const RvcFeatureLineCodeMap& co
            });
 }
 
-/// Brings the alignment and the profile that are made from the feature line in line with it. False: none is.
-bool followFeatureLine(const OffsetBaseline& offset, CxDbObjectId line) {
-    if (offset.creationAlignmentId == line) {
-        const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
-        const CxDbObjectIdArray profiles = alignment ? alignment->profiles() : CxDbObjectIdArray();
-        const CxDbObjectId first = profiles.empty() ? CxDbObjectId() : profiles.front();
-        copyFeatureLine(line, offset.offsetAlignmentId,
-                        offset.secondProfileId == line ? offset.offsetProfileId : first);
-        return true;
-    }
-    if (offset.secondProfileId != line) return false;
-    const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read);
-    if (profile) copyFeatureLine(line, profile->alignmentId(), offset.offsetProfileId);
-    return true;
-}
-
 /// Hands what regions let a subassembly aim at, and the transitions that drive it, to the one that
 /// has taken its place in the assembly.
 void followReplacedSubassemblies(RvcImpCorridor& corridor, uint32_t index) {

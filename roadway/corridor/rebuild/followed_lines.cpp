@@ -10,6 +10,7 @@
 #include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/corridor_follower.h"
 
 bool copyFeatureLine(CxDbObjectId lineId, CxDbObjectId alignmentId, CxDbObjectId profileId) {
     const auto line = open<RvcDbFeatureLine>(lineId, Access::read);
@@ -29,6 +30,34 @@ bool copyFeatureLine(CxDbObjectId lineId, CxDbObjectId alignmentId, CxDbObjectId
     return isChanged;
 }
 
+bool followFeatureLine(const OffsetBaseline& offset, CxDbObjectId line) {
+    if (offset.creationAlignmentId == line) {
+        const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
+        const CxDbObjectIdArray profiles = alignment ? alignment->profiles() : CxDbObjectIdArray();
+        const CxDbObjectId first = profiles.empty() ? CxDbObjectId() : profiles.front();
+        return copyFeatureLine(line, offset.offsetAlignmentId,
+                               offset.secondProfileId == line ? offset.offsetProfileId : first);
+    }
+    if (offset.secondProfileId != line) return false;
+    const auto profile = open<RvcDbVAlignment>(offset.offsetProfileId, Access::read);
+    return profile && copyFeatureLine(line, profile->alignmentId(), offset.offsetProfileId);
+}
+
+namespace {
+
+/// The assembly offsets of a baseline that run along feature lines of its own corridor, each with the line.
+std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> offsetsAlongOwnLines(const CorridorBaseline& baseline,
+                                                                                 CxDbObjectId corridor) {
+    std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> found;
+    for (const CorridorRegion& region : baseline.regions)
+        for (const OffsetBaseline& offset : region.offsetBaselines)
+            for (const CxDbObjectId line : {offset.creationAlignmentId, offset.secondProfileId})
+                if (baselineFollowedBy(line, corridor)) found.emplace_back(&offset, line);
+    return found;
+}
+
+} // namespace
+
 bool RvcImpCorridor::refreshBaselineFromFeatureLine(uint32_t index) {
     const CorridorBaseline& baseline = baselines[index];
     if (!copyFeatureLine(baseline.sourceId, baseline.alignmentId, baseline.profileId)) return false;
@@ -47,16 +76,30 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
     if (imp().isCorridorStatic()) return Crvx::eOk;
     const ValueScope rebuilding(isRebuilding_, true);
     Crvx::ErrorStatus failure = Crvx::eOk;
-    for (const auto& [level, baselines] : getBaselineDependencyLevels()) {
-        tellRelated(); // the feature lines take over what was built so far
-        for (const uint32_t baseline : baselines)
-            imp().refreshBaselineFromFeatureLine(baseline);
+    const auto rebuild = [&](const std::vector<uint32_t>& baselines) {
         forgetTargets();
         for (const uint32_t baseline : baselines) {
             const auto result = imp().rebuildBaseline(baseline);
             if (failure == Crvx::eOk) failure = result;
         }
         imp().changed(Change::geometry);
+    };
+    std::vector<uint32_t> withOffsets;
+    for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline)
+        if (!offsetsAlongOwnLines(imp().baselines[baseline], objectId()).empty()) withOffsets.push_back(baseline);
+    if (!withOffsets.empty()) {
+        tellRelated(); // the feature lines take over what was built so far
+        bool hasMoved = false;
+        for (const uint32_t baseline : withOffsets)
+            for (const auto& [offset, line] : offsetsAlongOwnLines(imp().baselines[baseline], objectId()))
+                hasMoved |= followFeatureLine(*offset, line);
+        if (hasMoved) rebuild(withOffsets);
+    }
+    for (const auto& [level, baselines] : getBaselineDependencyLevels()) {
+        tellRelated();
+        for (const uint32_t baseline : baselines)
+            imp().refreshBaselineFromFeatureLine(baseline);
+        rebuild(baselines);
     }
     return failure;
 }

@@ -220,6 +220,31 @@ TEST_F(AutomaticLine, LetsABaselineOfTheCorridorRunAlongIt) {
 }
 
 // Behind station 150 the road bends to the right, with radius 200 in its centre.
+TEST_F(AutomaticLine, LetsAnAssemblyOffsetRunAlongIt) {
+    lineId = addLine(edge());
+    const auto [alignment, profile] = createFromFeatureLine(lineId, {}, "Path", "0");
+    {
+        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
+        opened->addOffsetBaseline("Path", 12, 0);
+        RvcAssemblyData structure = opened->getAssemblyData();
+        structure.addGroup("Path", "Path");
+        structure.addSubassembly(addLane(), "Path", "Path");
+        opened->setAssemblyData(structure);
+    }
+    rebuild();
+    corridor->setOffsetBaselineAlignment(0, 0, "Path", {alignment, lineId});
+    corridor->setOffsetBaselineProfile(0, 0, "Path", {profile, lineId});
+    rebuild();
+    corridor.close();
+    const auto outerEdge = [&] {
+        return open<RvcDbCorridor>(id, Access::read)->regionExtents(0, 0, false, "Path")->minPoint().y;
+    };
+    EXPECT_NEAR(outerEdge(), -8, 1e-9);
+    widenTo(5);
+    EXPECT_NEAR(outerEdge(), -9, 1e-9);
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+}
+
 TEST_F(AutomaticLine, TakesBendsAsArcs) {
     RvcRegionFrequency frequency = RvcRegionFrequency::ofDrawing(&drawing);
     frequency.curveFrequency = 10;
