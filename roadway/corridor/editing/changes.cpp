@@ -248,10 +248,27 @@ void RvcImpCorridor::fileSettings(FieldList& file) {
     file.map(featureLineCodes);
 }
 
+/// Files the settings of a baseline whose rebuild is undone. Its results stay, and with them the stations beside which
+/// assembly offsets run.
+static void fileSettingsWithoutResults(FieldList& file, CorridorBaseline& baseline, StationReferenceKind kind) {
+    std::vector<std::map<Guid, StationPairs>> stationsBeside;
+    if (file.reading())
+        for (const CorridorRegion& region : baseline.regions) {
+            auto& ofRegion = stationsBeside.emplace_back();
+            for (const OffsetBaseline& offset : region.offsetBaselines)
+                ofRegion[offset.key] = offset.stationValues;
+        }
+    baseline.fileSettings(file, kind);
+    for (size_t i = 0; i < stationsBeside.size(); ++i)
+        for (OffsetBaseline& offset : baseline.regions[i].offsetBaselines)
+            if (const auto built = stationsBeside[i].find(offset.key); built != stationsBeside[i].end())
+                offset.stationValues = std::move(built->second);
+}
+
 /// Everything that users entered and that the next rebuild may drop or adapt, on account of the change that this one
 /// belongs to. Undo may come after other rebuilds: so it all stands in the step of the change itself.
 void RvcImpCorridor::fileEntries(FieldList& file, CorridorBaseline& baseline) {
-    baseline.fileSettings(file, stationReferenceKind);
+    fileSettingsWithoutResults(file, baseline, stationReferenceKind);
     for (CorridorRegion& region : baseline.regions)
         region.fileEntries(file);
     file.map(featureLineCodes);

@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
+#include <bit>
 #include <unordered_map>
 
 namespace {
@@ -132,14 +133,21 @@ uint64_t basisOf(const RvcImpCorridor& corridor, const CorridorSurface& surface)
         if (const auto profile = open<RvcDbVAlignment>(profileId, Access::read))
             add(profile->fingerprint(everywhere.start, everywhere.end));
     };
+    const auto addSpan = [&](const StationSpan& span) {
+        add(std::bit_cast<uint64_t>(span.start));
+        add(std::bit_cast<uint64_t>(span.end));
+    };
     for (const CorridorBaseline& baseline : corridor.baselines) {
         addLines(baseline.alignmentId, baseline.profileId);
+        std::ranges::for_each(baseline.regionRanges(), addSpan); // outlines end there
         std::ranges::for_each(baseline.linesBuiltFrom, add);
         for (const CorridorRegion& region : baseline.regions) {
             add(region.stamp());
             add(baseline.showsResultsOf(region));
-            for (const OffsetBaseline& offset : region.offsetBaselines)
+            for (const OffsetBaseline& offset : region.offsetBaselines) {
                 addLines(offset.offsetAlignmentId, offset.offsetProfileId);
+                addSpan({offset.range.start(), offset.range.end()});
+            }
         }
     }
     return basis;

@@ -97,6 +97,11 @@ TEST_F(CorridorSurfaces, ChangeTheirSignatureWithWhatTheyAreMadeFrom) {
     EXPECT_EQ(signature(), longer);
     model.surfaceMasks["Top"][0].flags = SurfaceMask::isPolygon;
     EXPECT_NE(signature(), longer);
+
+    model.surfaceMasks["Top"][0].flags = SurfaceMask::isCorridorExtents;
+    const uint64_t whole = signature();
+    corridor->setRegionEndStation(0, 0, 60, false);
+    EXPECT_NE(signature(), whole) << "the outline ends there";
 }
 
 TEST_F(CorridorSurfaces, AreOutOfDateAfterAChangeOfTheirCorridor) {

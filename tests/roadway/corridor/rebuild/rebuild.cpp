@@ -378,6 +378,16 @@ TEST_F(Rebuild, AppliesAssemblyOffsetsOnTheirOwnAlignment) {
     corridor->rebuildAll(true);
     EXPECT_EQ(region(0, 0).dataAtStation(10)->records().size(), 3u);
     EXPECT_TRUE(edgeAt(10).isEqualTo({10, -24, 6.92}, 1e-9));
+
+    // Where only a rebuild is undone its results stay, and so does where the path runs
+    corridor.close();
+    open<RvcDbAlignment>(line, Access::write)->setPath({{4, -20}, 0, 0, {{100}}});
+    {
+        const CommandScope command(drawing);
+        open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    }
+    drawing.undo().undo();
+    EXPECT_EQ(region(0, 0).offsetBaselines[0].stationValues, (StationPairs{{10, 6}, {20, 16}}));
 }
 
 TEST_F(Rebuild, LeadsParametersAlongTransitions) {
