@@ -136,6 +136,7 @@ void RvcDbCorridorSolidMgr::corridorChanged(CxDbObjectId id) {
     if (!corridor || settings == settingsByCorridor_.end()) return;
     assertWriteEnabled();
     refreshSelection(*corridor, settings->second);
+    const bool isRebuiltLater = corridor->isOutOfDate(); // which tells what there is no more, and what is new
 
     GeneratedSolids generated = generateSolids(*corridor, settings->second);
     std::vector<RvcCorridorSolidRecord> old = std::move(solidsByCorridor_[id]), kept;
@@ -143,7 +144,7 @@ void RvcDbCorridorSolidMgr::corridorChanged(CxDbObjectId id) {
         const auto known = std::ranges::find_if(
             old, [&](const RvcCorridorSolidRecord& record) { return record.sameSolid(solid.record); });
         if (known == old.end()) {
-            if (!solid.addTo(*database())) continue;
+            if (isRebuiltLater || !solid.addTo(*database())) continue;
         } else {
             solid.record.solidId = known->solidId;
             if (!reshape(known->solidId, solid.body)) solid.record.span = known->span;
@@ -153,7 +154,7 @@ void RvcDbCorridorSolidMgr::corridorChanged(CxDbObjectId id) {
     }
     CxDbObjectIdArray superfluous;
     for (RvcCorridorSolidRecord& record : old) {
-        if (isMadeNoMore(record, generated, *corridor)) {
+        if (!isRebuiltLater && isMadeNoMore(record, generated, *corridor)) {
             superfluous.push_back(record.solidId);
             continue;
         }

@@ -225,6 +225,23 @@ TEST_F(SolidExport, SolidsComeBackWithUndo) {
     EXPECT_NEAR(volumeOf(before[0].solidId), 20, 1e-6);
 }
 
+TEST_F(SolidExport, SolidsThatUndoBroughtBackStayUntilTheRebuild) {
+    exportAndKeep();
+    drawing.undo().clear();
+    {
+        const CommandScope command(drawing, "EDIT");
+        open<RvcDbAssembly>(objectsOf<RvcDbAssembly>(&drawing)[0], Access::write)->addOffsetBaseline("Path", 8, 0);
+    }
+    {
+        const CommandScope command(drawing, "REBUILD");
+        rebuildWith(0.5, false);
+    }
+    ASSERT_EQ(kept().size(), 2u);
+    drawing.undo().undo();
+    drawing.undo().undo();
+    EXPECT_EQ(kept().size(), 4u) << "the road has no slopes yet";
+}
+
 TEST_F(SolidExport, SolidsGoWithWhatIsSwitchedOff) {
     exportAndKeep();
     const auto isShown = [&](bool region, bool baseline) {
