@@ -71,7 +71,7 @@ public:
         }
         if (ids_.from != ids_.to)
             for (size_t i = 0; i < clones_.size(); ++i) // grows meanwhile
-                importReferences(clones_[i].source);
+                importReferences(*clones_[i].copy);
         const FieldList::Visitor translate = [this](CxDbObjectId& id, bool) {
             if (const CxDbObjectId copy = ids_.find(id); !copy.isNull())
                 id = copy;
@@ -125,13 +125,14 @@ private:
         return container ? container->counterpartOf(source) : CxDbObjectId();
     }
 
-    void importReferences(CxDbObjectId source) {
+    /// Imports what a copy needs: until its ids are translated it refers to the same objects as its source.
+    void importReferences(CxDbObject& copy) {
         CxDbObjectIdArray held;
         const FieldList::Visitor collect = [&](CxDbObjectId& id, bool hard) {
             if (hard && !id.isNull()) held.push_back(id);
         };
         FieldList references(collect);
-        open<CxDbObject>(source, Access::read)->fields(references);
+        copy.fields(references);
         for (const CxDbObjectId id : held)
             if (id.database() == ids_.from && id.isAlive()) import(id);
     }

@@ -1,3 +1,4 @@
+#include "platform/base/layers.h"
 #include "platform/base/settings.h"
 #include "platform/land/profile.h"
 #include "platform/land/sample_line.h"
@@ -88,6 +89,15 @@ TEST_F(CorridorReferences, FollowTheirSourceWhenAsked) {
     EXPECT_NEAR(edge(), -4, 1e-9);
     other.undo().redo();
     EXPECT_NEAR(edge(), -6, 1e-9);
+}
+
+TEST_F(CorridorReferences, FollowARoadWhoseSubassembliesAreGone) {
+    const CxDbObjectId lane = laneOf(0);
+    open<RvcDbCorridor>(id, Access::write)
+        ->setRegionTargetLayers({0, 0, lane, ParamKind::offsetTargets}, "Kerb", {provideLayer("Kerbs", &drawing)});
+    open<RvcDbAssembly>(objectsOf<RvcDbAssembly>(&drawing)[0], Access::write)->removeSubassembly(lane);
+    save();
+    EXPECT_TRUE(referenceKind(ReferenceKind::corridor)->synchronize(reference));
 }
 
 // What came along with one corridor serves the next ones too.
