@@ -20,7 +20,7 @@ const char* inWords(Crvx::ErrorStatus status) {
 static void printCommands(std::FILE* to) {
     std::fputs("roadhost COMMAND ...\n", to);
     for (const Command& command : commands)
-        std::fprintf(to, "  %s %s  %s\n", command.name.data(), command.arguments.data(), command.what.data());
+        std::fprintf(to, "  %s %s\n      %s\n", command.name.data(), command.arguments.data(), command.what.data());
 }
 
 int help(std::span<const std::string>) {
