@@ -1,7 +1,6 @@
 #include "roadway/intersection/intersection.h"
 
 #include "platform/base/attribute_ids.h"
-#include "platform/base/event_log.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/services.h"
 #include "platform/base/settings.h"
@@ -11,7 +10,6 @@
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "roadway/common/texts.h"
-#include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection_style.h"
 #include "roadway/intersection/quadrants.h"
 #include "roadway/intersection/upkeep.h"

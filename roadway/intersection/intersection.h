@@ -63,8 +63,6 @@ public:
     std::optional<CurbReturn> curbReturnOf(const Quadrant& quadrant, const CurbReturnForm& form) const;
     /// Lets edges that were made for the junction, and not for the whole road, reach a little past its curb returns.
     void fitOffsetAlignments();
-    /// Lets profiles of edges that followed the old profile of a road follow the new one.
-    void rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId now);
     /// Lets roads have other edges and profiles, and quadrants other curb returns. All that was laid along the old
     /// lines follows the new ones: edges, curb returns, the lock of the side road, and the regions of the corridor.
     void exchangeLines(std::vector<Road> roads, std::vector<Quadrant> quadrants);
@@ -146,6 +144,8 @@ private:
         return imp();
     }
     Crvx::ErrorStatus refreshQuadrants();
+    /// Lets profiles of edges that followed the old profile of a road follow the new one.
+    void rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId now);
     void connectLines();
     /// Lets the lock of the side road, the regions and the actions follow the lines that the intersection names now.
     void connect(const GivenLines& ofRegions);
