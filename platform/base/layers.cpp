@@ -1,5 +1,6 @@
 #include "platform/base/layers.h"
 
+#include "platform/base/settings.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
 
@@ -27,6 +28,10 @@ CxDbObjectId provideLayer(std::string_view name, CxDbDatabase* database, std::st
     const WriteAccess access(*layers);
     const auto made = layers->set(allowed, std::move(layer));
     return made ? made->objectId() : CxDbObjectId();
+}
+
+CxDbObjectId provideObjectLayer(CxDbDatabase* database, const CxRxClass* objects, std::string_view objectName) {
+    return provideLayer(objectLayer(database, objects, objectName), database);
 }
 
 std::string layerNameFor(std::string layer, std::string_view objectName) {

@@ -1,7 +1,6 @@
 #include "platform/land/feature_line_alignment.h"
 
 #include "platform/base/layers.h"
-#include "platform/base/settings.h"
 #include "platform/host/db/database.h"
 #include "platform/land/alignment.h"
 #include "platform/land/feature_line.h"
@@ -37,7 +36,7 @@ AlignmentAndProfile createFromFeatureLine(CxDbObjectId featureLine, CxDbObjectId
     if (!path.isValid() || !ProfileCurve::areValid(points)) return {};
 
     const auto alignment = drawing.add(std::make_unique<RvcDbAlignment>(std::move(path)));
-    alignment->setLayer(provideLayer(objectLayer(&drawing, desc<RvcDbAlignment>(), name), &drawing));
+    alignment->setLayer(provideObjectLayer(&drawing, desc<RvcDbAlignment>(), name));
     alignment->setName(name);
     alignment->setContainerId(site);
     alignment->setDatabaseDefaults(&drawing);

@@ -2,7 +2,6 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/base/layers.h"
-#include "platform/base/settings.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
@@ -36,7 +35,7 @@ void addSurfaceSection(RvcDbSampleLine& line, const RvcSampledObjectInfo& source
     const auto section = line.database()->add(std::make_unique<RvcDbSection>());
     section->take(source, line);
     if (section->styleId().isNull()) section->setStyleId(defaultStyle(styles::section, line.database(), true));
-    section->setLayer(provideLayer(objectLayer(line.database(), desc<RvcDbSection>()), line.database()));
+    section->setLayer(provideObjectLayer(line.database(), desc<RvcDbSection>()));
     section->imp().update(&line);
     line.addSection(section->objectId());
 }

@@ -2,7 +2,6 @@
 
 #include "platform/base/display.h"
 #include "platform/base/layers.h"
-#include "platform/base/settings.h"
 #include "platform/base/units.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
@@ -164,7 +163,7 @@ CxDbObjectIdArray addSectionViews(CxDbObjectId id, const CxGePoint2d& place, siz
     for (const CxDbObjectId line : group->sampleLines()) {
         if (!open<RvcDbSampleLine>(line, Access::read)->sectionViews().empty()) continue;
         const auto view = drawing->add(std::make_unique<RvcDbSectionView>(line, place));
-        view->setLayer(provideLayer(objectLayer(drawing, desc<RvcDbSectionView>()), drawing));
+        view->setLayer(provideObjectLayer(drawing, desc<RvcDbSectionView>()));
         views.push_back(view->objectId());
     }
     arrangeSectionViews(views, place, viewsPerColumn);

@@ -85,7 +85,7 @@ CxDbObjectId RvcDbSurfaceTin::create(CxDbDatabase& drawing, std::string_view nam
                                      CxDbObjectId material) {
     if (isNameTaken(drawing, name)) return {};
     const auto surface = drawing.add(std::make_unique<RvcDbSurfaceTin>());
-    surface->setLayer(provideLayer(objectLayer(&drawing, desc<RvcDbSurfaceTin>(), name), &drawing));
+    surface->setLayer(provideObjectLayer(&drawing, desc<RvcDbSurfaceTin>(), name));
     surface->setName(name);
     surface->setStyleId(style);
     if (!material.isNull()) setValue(*surface, attr::material, material);

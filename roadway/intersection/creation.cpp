@@ -295,7 +295,7 @@ CxDbObjectId RvcIntersectionCreator::createCorridor(CxDbDatabase* database) {
     if (!drawing) return {};
     const auto corridor = drawing->add(std::make_unique<RvcDbCorridor>());
     corridor->setName(roadwayText(1698));
-    corridor->setLayer(provideLayer(objectLayer(drawing, desc<RvcDbCorridor>(), corridor->name()), drawing));
+    corridor->setLayer(provideObjectLayer(drawing, desc<RvcDbCorridor>(), corridor->name()));
     const auto settings = open<RvcDbSettings>(commandSettings(drawing, corridorSettings), Access::read);
     const auto styleOr = [&](uint32_t id, const StyleClass& styles) {
         const CxDbObjectId style = settings ? valueIn<CxDbObjectId>(*settings, id) : CxDbObjectId();
@@ -365,8 +365,7 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
     intersection->setName(
         Creator::makeUniqueName(request.nameTemplate, *intersection, desc<RvcDbIntersection>(), &drawing));
     intersection->setDescription(request.description);
-    intersection->setLayer(
-        provideLayer(objectLayer(&drawing, desc<RvcDbIntersection>(), intersection->name()), &drawing));
+    intersection->setLayer(provideObjectLayer(&drawing, desc<RvcDbIntersection>(), intersection->name()));
     intersection->setStyleId(request.styleId); // without one it keeps the default style
     intersection->setText(request.keptText);
 

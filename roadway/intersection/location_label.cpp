@@ -7,7 +7,6 @@
 #include "platform/base/layers.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/properties.h"
-#include "platform/base/settings.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "roadway/common/texts.h"
@@ -100,7 +99,7 @@ CxDbObjectId createIntersectionLocationLabel(CxDbObjectId style, CxDbObjectId in
     label->setFeatureId(intersection);
     label->setAnchor(RvcFeatureAnchorDefinition(RvcFeatureAnchorDefinition::intersection, intersection));
     CxDbDatabase* drawing = intersection.database();
-    label->setLayer(provideLayer(objectLayer(drawing, desc<RvcDbIntersection>(), nameOf(intersection)), drawing));
+    label->setLayer(provideObjectLayer(drawing, desc<RvcDbIntersection>(), nameOf(intersection)));
     return label->objectId();
 }
 

@@ -6,7 +6,6 @@
 #include "platform/base/layers.h"
 #include "platform/base/name_templates.h"
 #include "platform/base/properties.h"
-#include "platform/base/settings.h"
 #include "platform/base/text_note.h"
 #include "platform/base/units.h"
 #include "platform/host/db/database.h"
@@ -116,7 +115,7 @@ CxDbObjectId createSectionCorridorPointLabeling(const IRvcAttributeBin* settings
     chosen(attr::labelSpacing, imp.spacing);
     chosen(attr::placeMode, imp.placeMode);
     chosen(attr::placeDistance, imp.placeDistance);
-    group->setLayer(provideLayer(objectLayer(drawing, desc<RvcDbSectionCorridorPointLabeling>()), drawing));
+    group->setLayer(provideObjectLayer(drawing, desc<RvcDbSectionCorridorPointLabeling>()));
     return group->objectId();
 }
 

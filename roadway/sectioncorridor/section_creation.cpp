@@ -52,7 +52,7 @@ static Crvx::ErrorStatus create(RvcDbSampleLine& line, const RvcDbSampleLineGrou
     const bool hasStyle = isCorridor ? made->setStyleId(source.styleId) == Crvx::eOk : !made->styleId().isNull();
     if (!hasStyle) made->setStyleId(defaultStyle(isCorridor ? styles::codeSet : styles::section, &drawing, true));
     made->setName(sectionName(*made, line, group, source));
-    made->setLayer(provideLayer(objectLayer(&drawing, desc<RvcDbSection>(), made->name()), &drawing));
+    made->setLayer(provideObjectLayer(&drawing, desc<RvcDbSection>(), made->name()));
     line.addSection(made->objectId());
     if (!updateNow) return Crvx::eOk;
     return isCorridor ? static_cast<RvcDbSectionCorridor&>(*made).requestUpdate(line) : made->imp().update(&line);
