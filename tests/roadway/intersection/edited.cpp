@@ -1,4 +1,5 @@
 #include "platform/base/name_templates.h"
+#include "platform/framework/texts.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
 #include "platform/surface/surface_entity.h"
@@ -9,21 +10,10 @@
 #include "tests/roadway/intersection/creation_fixture.h"
 #include "tests/support/reopened.h"
 
-#include <cstdarg>
-
 namespace {
 
 using Road = RvcDbIntersection::Road;
 using Quadrant = RvcDbIntersection::Quadrant;
-
-std::string line(const char* format, ...) {
-    char text[500];
-    va_list values;
-    va_start(values, format);
-    std::vsnprintf(text, sizeof text, format, values);
-    va_end(values);
-    return std::string(text) + "\n";
-}
 
 /// All that makes a junction, in words: junctions that are alike read alike. Lengths are in centimetres.
 class Description {
@@ -46,12 +36,12 @@ public:
             if (const auto alignment = open<RvcDbAlignment>(id, Access::read)) {
                 const CxGePoint3d start = *alignment->pointAt(alignment->startStation()),
                                   end = *alignment->pointAt(alignment->endStation());
-                lines.insert(line("%s from %.2f %.2f to %.2f %.2f", name.c_str(), start.x, start.y, end.x, end.y));
+                lines.insert(formatText("%s from %.2f %.2f to %.2f %.2f\n", name, start.x, start.y, end.x, end.y));
             } else if (const auto profile = open<RvcDbVAlignment>(id, Access::read)) {
                 std::string points;
                 for (const double share : {0.0, 0.3, 0.5, 0.7, 1.0}) {
                     const double station = std::lerp(profile->startStation(), profile->endStation(), share);
-                    points += line(" %.2f", *profile->elevationAt(station));
+                    points += formatText(" %.2f\n", *profile->elevationAt(station));
                 }
                 lines.insert(name + points);
             }
@@ -68,10 +58,9 @@ public:
 private:
     std::string of(const RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
         const auto& region = *corridor.imp().regionAt(b, r);
-        std::string text =
-            line("region along %s with %s, %.2f to %.2f: %s", names_[*corridor.baselineAlignmentId(b)].c_str(),
-                 names_[*corridor.baselineProfileId(b)].c_str(), region.stations.range.start(),
-                 region.stations.range.end(), region.assemblyName.c_str());
+        std::string text = formatText("region along %s with %s, %.2f to %.2f: %s\n",
+                                      names_[*corridor.baselineAlignmentId(b)], names_[*corridor.baselineProfileId(b)],
+                                      region.stations.range.start(), region.stations.range.end(), region.assemblyName);
         for (const auto& [subassembly, params] : region.subassemblyParams)
             for (const ParamKind kind : {ParamKind::offsetTargets, ParamKind::elevationTargets})
                 for (const auto& [name, value] : params.map(kind).values()) {
@@ -414,8 +403,8 @@ TEST_F(EditedJunction, FindsOutHowTheRoadsRunInOldDrawings) {
     const auto corners = [](CxDbObjectId id) {
         std::string all;
         for (const Quadrant& corner : open<RvcDbIntersection>(id, Access::read)->getQuadrants())
-            all += line("%d %d %d %.6f", corner.position, corner.isIncomingForward, corner.isOutgoingForward,
-                        corner.angle());
+            all += formatText("%d %d %d %.6f\n", corner.position, corner.isIncomingForward, corner.isOutgoingForward,
+                              corner.angle());
         return all;
     };
     for (const int32_t traffic : {0, 1}) {
