@@ -33,10 +33,10 @@ bool RvcIDbLabelProperties::toggleLabelFlag(int64_t marker) {
     return setLabelAttribute(marker, {attr::labelFlipped, isFlipped}) == Crvx::eOk && isFlipped;
 }
 
-std::vector<Grip> RvcIDbLabelProperties::gripsOfPickedLabels() const {
+bool RvcIDbLabelProperties::appendLabelGrips(std::vector<Grip>& grips) const {
     auto* services = service<RvcSubEntServices>();
     const auto* picked = services ? services->selection(labelledId(), false) : nullptr;
-    std::vector<Grip> grips;
+    const size_t others = grips.size();
     for (const int64_t marker : picked ? *picked : std::set<int64_t>()) {
         const auto place = labelPlaceAt(marker);
         if (!place) continue;
@@ -45,7 +45,7 @@ std::vector<Grip> RvcIDbLabelProperties::gripsOfPickedLabels() const {
         data->marker = marker;
         grips.push_back({*place, std::move(data)});
     }
-    return grips;
+    return grips.size() > others;
 }
 
 void RvcIDbLabelProperties::dragLabel(int64_t marker, const CxGeVector3d& offset) {

@@ -41,8 +41,9 @@ public:
     /// Turns attr::labelFlipped over and answers the new value.
     bool toggleLabelFlag(int64_t marker);
 
-    /// The grips by which users drag the labels that they have picked on the object, one at each place.
-    std::vector<Grip> gripsOfPickedLabels() const;
+    /// Appends the grips by which users drag the labels that they have picked on the object, one for each label. False:
+    /// there are none.
+    bool appendLabelGrips(std::vector<Grip>& grips) const;
     void dragLabel(int64_t marker, const CxGeVector3d& offset);
     /// Drags the labels whose grips are among these. False: some grips belong to no label.
     bool dragLabels(std::span<const Grip> grips, const CxGeVector3d& offset);

@@ -358,10 +358,7 @@ std::optional<CxGePoint3d> RvcDbSectionLabeling::labelPlaceAt(int64_t marker) co
 }
 
 Crvx::ErrorStatus RvcDbSectionLabeling::subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const {
-    std::vector<Grip> ofLabels = gripsOfPickedLabels();
-    if (ofLabels.empty()) return RvcDbBridgeImpl::subGetGripPoints(request, grips);
-    std::ranges::move(ofLabels, std::back_inserter(grips));
-    return Crvx::eOk;
+    return appendLabelGrips(grips) ? Crvx::eOk : RvcDbBridgeImpl::subGetGripPoints(request, grips);
 }
 
 Crvx::ErrorStatus RvcDbSectionLabeling::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {

@@ -57,9 +57,7 @@ Crvx::ErrorStatus RvcDbSubassembly::subTransformBy(const CxGeMatrix3d& transform
 }
 
 Crvx::ErrorStatus RvcDbSubassembly::subGetGripPoints(const GripRequest&, std::vector<Grip>& grips) const {
-    std::vector<Grip> ofLabels = gripsOfPickedLabels();
-    if (ofLabels.empty()) ofLabels.push_back({location(), nullptr});
-    std::ranges::move(ofLabels, std::back_inserter(grips));
+    if (!appendLabelGrips(grips)) grips.push_back({location(), nullptr});
     return Crvx::eOk;
 }
 

@@ -136,10 +136,7 @@ std::optional<CxGePoint3d> RvcDbSectionCorridor::labelPlaceAt(int64_t marker) co
 
 Crvx::ErrorStatus RvcDbSectionCorridor::subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const {
     assertReadEnabled();
-    std::vector<Grip> ofLabels = gripsOfPickedLabels();
-    if (ofLabels.empty()) return RvcDbBridgeImpl::subGetGripPoints(request, grips);
-    std::ranges::move(ofLabels, std::back_inserter(grips));
-    return Crvx::eOk;
+    return appendLabelGrips(grips) ? Crvx::eOk : RvcDbBridgeImpl::subGetGripPoints(request, grips);
 }
 
 Crvx::ErrorStatus RvcDbSectionCorridor::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {
