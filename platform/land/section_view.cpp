@@ -128,8 +128,7 @@ std::optional<SectionContext> sectionContext(CxDbObjectId sectionView) {
     for (const CxDbObjectId id : line->sections()) {
         const auto section = open<RvcDbSection>(id, Access::read);
         if (!section) continue;
-        const SectionDisplay display = view->displayOf(id);
-        context.codeSetStyle = display.overrideStyle ? display.style : section->styleId();
+        context.codeSetStyle = view->displayOf(id).styleInsteadOf(section->styleId());
         if (section->describeCorridor(context)) return context;
     }
     return {};
@@ -196,8 +195,7 @@ protected:
             const auto view = open<RvcDbSectionView>(id, Access::read);
             const SectionDisplay display = view->displayOf(section.objectId());
             const auto frame = display.draw && out.isLayerVisible(*view) ? view->frame() : std::nullopt;
-            const CxDbObjectId styleId = display.overrideStyle ? display.style : section.styleId();
-            const auto style = open<RvcDbStyle>(styleId, Access::read);
+            const auto style = open<RvcDbStyle>(display.styleInsteadOf(section.styleId()), Access::read);
             const DisplayStyle* look = style ? shownComponent(out, *style, 0, StyleView::section) : nullptr;
             if (!frame || !look) continue;
             const TraitsScope scope = out.pushDisplayStyle(*look);

@@ -13,6 +13,9 @@ struct SectionDisplay {
     bool draw = true, overrideStyle = false;
     CxDbObjectId style; // counts when it overrides that of the section
 
+    /// Gives the style in which the view draws a section that has this one of its own.
+    CxDbObjectId styleInsteadOf(CxDbObjectId own) const { return overrideStyle ? style : own; }
+
     bool operator==(const SectionDisplay&) const = default;
     void fields(FieldList& file);
 };

@@ -9,6 +9,7 @@
 #include "platform/land/section_view.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/styles/code_set_style.h"
 #include "roadway/styles/style_classes.h"
 
 #include <algorithm>
@@ -143,6 +144,13 @@ std::optional<GraphFrame> RvcDbSectionCorridor::frameIn(const RvcDbSectionView& 
     frame->place.x += seen.first - frame->along.first;
     frame->along = seen;
     return frame;
+}
+
+Opened<RvcDbRoadwayStyleSet> RvcDbSectionCorridor::codeSetIn(const RvcDbSectionView& view) const {
+    const SectionDisplay display = view.displayOf(objectId());
+    if (!display.draw) return {};
+    auto codeSet = open<RvcDbRoadwayStyleSet>(display.styleInsteadOf(styleId()), Access::read);
+    return codeSet ? std::move(codeSet) : open<RvcDbRoadwayStyleSet>(styleId(), Access::read);
 }
 
 void RvcDbSectionCorridor::forEachSeenLink(const GraphFrame& frame,

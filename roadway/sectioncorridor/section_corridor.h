@@ -12,6 +12,7 @@
 #include "roadway/sectioncorridor/section_label.h"
 
 class RvcDbCorridor;
+class RvcDbRoadwayStyleSet;
 class RvcDbSectionCorridor;
 class RvcDbSectionView;
 
@@ -110,6 +111,9 @@ public:
     std::optional<ValueRange> elevationRange() const override;
     /// The part of a view's frame that the section fills at most; none when it shows nothing there.
     std::optional<GraphFrame> frameIn(const RvcDbSectionView& view) const;
+    /// Opens the code set in which a view draws the section: its own where the view has no other one for it. None: the
+    /// view does not draw it.
+    Opened<RvcDbRoadwayStyleSet> codeSetIn(const RvcDbSectionView& view) const;
     /// Calls with each piece of a link that is seen in the frame, where it is drawn.
     void forEachSeenLink(const GraphFrame& frame, const std::function<void(const CxGePoint3dArray&)>& visit) const;
 

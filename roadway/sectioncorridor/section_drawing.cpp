@@ -85,11 +85,9 @@ private:
 /// Draws a section as far as the view shows it, and hands over its labels.
 void drawInView(TesStreamCxGi& out, RvcDbSectionCorridor& section, const RvcDbSectionView& view,
                 SectionLabelDrawing& labels) {
-    const SectionDisplay display = view.displayOf(section.objectId());
-    const auto frame = display.draw ? section.frameIn(view) : std::nullopt;
-    auto codes = open<RvcDbRoadwayStyleSet>(display.overrideStyle ? display.style : CxDbObjectId(), Access::read);
-    if (!codes) codes = open<RvcDbRoadwayStyleSet>(section.styleId(), Access::read);
-    if (!frame || !codes) return;
+    const auto codes = section.codeSetIn(view);
+    const auto frame = codes ? section.frameIn(view) : std::nullopt;
+    if (!frame) return;
     section.forEachSeenLink(*frame, [&](const CxGePoint3dArray& line) { labels.keepClearOf(line); });
     labels.enterSection(section, *frame);
     ViewDrawing drawing(out, codes->styles(), *frame, labels);
@@ -101,7 +99,7 @@ void drawInView(TesStreamCxGi& out, RvcDbSectionCorridor& section, const RvcDbSe
 void avoidSurface(const TesStreamCxGi& out, const RvcDbSection& section, const RvcDbSectionView& view,
                   const GraphFrame& frame, SectionLabelDrawing& labels) {
     const SectionDisplay display = view.displayOf(section.objectId());
-    const auto style = open<RvcDbStyle>(display.overrideStyle ? display.style : section.styleId(), Access::read);
+    const auto style = open<RvcDbStyle>(display.styleInsteadOf(section.styleId()), Access::read);
     if (!display.draw || !style || !shownComponent(out, *style, 0, StyleView::section)) return;
     for (const CxGePoint2dArray& line : section.imp().lines())
         for (const CxGePoint3dArray& seen : frame.clip(line))

@@ -16,10 +16,7 @@ constexpr uint32_t subassemblyOfPoint = 0x0F04D215;
 
 /// Whether a code has a label style where the view shows the section.
 bool isLabelled(const RvcDbSectionCorridor& section, const RvcDbSectionView& view, const std::string& code) {
-    const SectionDisplay display = view.displayOf(section.objectId());
-    if (!display.draw) return false;
-    auto codeSet = open<RvcDbRoadwayStyleSet>(display.overrideStyle ? display.style : section.styleId(), Access::read);
-    if (!codeSet) codeSet = open<RvcDbRoadwayStyleSet>(section.styleId(), Access::read);
+    const auto codeSet = section.codeSetIn(view);
     const auto* entry = codeSet ? codeSet->styles().of(ElementKind::point).find(code) : nullptr;
     return entry && !entry->labelStyleId.isNull();
 }
