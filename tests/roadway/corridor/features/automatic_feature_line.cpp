@@ -219,7 +219,6 @@ TEST_F(AutomaticLine, LetsABaselineOfTheCorridorRunAlongIt) {
     EXPECT_EQ(Lane::runs, stations) << "also by force";
 }
 
-// Behind station 150 the road bends to the right, with radius 200 in its centre.
 TEST_F(AutomaticLine, LetsAnAssemblyOffsetRunAlongIt) {
     lineId = addLine(edge());
     const auto [alignment, profile] = createFromFeatureLine(lineId, {}, "Path", "0");
@@ -245,6 +244,7 @@ TEST_F(AutomaticLine, LetsAnAssemblyOffsetRunAlongIt) {
     EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
 }
 
+// Behind station 150 the road bends to the right, with radius 200 in its centre.
 TEST_F(AutomaticLine, TakesBendsAsArcs) {
     RvcRegionFrequency frequency = RvcRegionFrequency::ofDrawing(&drawing);
     frequency.curveFrequency = 10;
