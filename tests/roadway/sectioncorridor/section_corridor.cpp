@@ -331,14 +331,8 @@ TEST_F(SectionCorridor, OfAnOldDrawingGetsWhatStandsOnOffsetBaselines) {
     // A path beside the road, which it leaves at an angle.
     const CxDbObjectId path =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -10}, -0.2, 0, {{100}}}))->objectId();
-    const CxDbObjectId pathLane = addLane(), withPath = addAssembly();
+    const CxDbObjectId withPath = addAssembly(), pathLane = addPathLane(withPath, 12);
     {
-        const auto assembly = open<RvcDbAssembly>(withPath, Access::write);
-        assembly->addOffsetBaseline("Path", 12, 0);
-        RvcAssemblyData structure = assembly->getAssemblyData();
-        structure.addGroup("Path", "Path");
-        structure.addSubassembly(pathLane, "Path", "Path");
-        assembly->setAssemblyData(structure);
         const auto edited = open<RvcDbCorridor>(id, Access::write);
         edited->insertRegionWithRange(baseline, withPath, {.tangentFrequency = 10}, {40, 60});
         edited->setOffsetBaselineAlignment(baseline, 2, "Path", {path});

@@ -43,14 +43,7 @@ TEST_F(SectionRangesTest, HaveTheirEndsInPlan) {
 
 TEST_F(OffsetRangesTest, LieBesideTheRoadWithoutAnAlignmentOfTheirOwn) {
     const CxDbObjectId assembly = addAssembly();
-    {
-        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
-        RvcAssemblyData structure = opened->getAssemblyData();
-        structure.addOffsetBaseline("Path", 12, 1);
-        structure.addGroup("Path", "Path");
-        structure.addSubassembly(addLane(), "Path", "Path");
-        opened->setAssemblyData(structure);
-    }
+    addPathLane(assembly, 12, 1);
     const uint32_t baseline = addRoad({assembly});
     corridor->rebuildAll(false);
     const auto ranges = getSectionRanges(*corridor, baseline, "Path", 10);

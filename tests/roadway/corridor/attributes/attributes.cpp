@@ -236,13 +236,7 @@ TEST_F(CorridorAttributes, GiveTheCodesOfPointsAtAPlace) {
 
 TEST_F(CorridorAttributes, GiveTheCodesOfPointsBesideAnotherLine) {
     const CxDbObjectId assembly = addAssembly();
-    {
-        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
-        RvcAssemblyData structure = opened->getAssemblyData();
-        structure.addOffsetBaseline("Path", 8, 0);
-        structure.addSubassembly(addLane(), structure.addGroup("Path", "Path"), "Path");
-        opened->setAssemblyData(structure);
-    }
+    addPathLane(assembly, 8);
     addRoad({assembly});
     const CxDbObjectId line =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{5, -20}, 0, 0, {{100}}}))->objectId();

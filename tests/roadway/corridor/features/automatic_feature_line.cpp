@@ -222,14 +222,7 @@ TEST_F(AutomaticLine, LetsABaselineOfTheCorridorRunAlongIt) {
 TEST_F(AutomaticLine, LetsAnAssemblyOffsetRunAlongIt) {
     lineId = addLine(edge());
     const auto [alignment, profile] = createFromFeatureLine(lineId, {}, "Path", "0");
-    {
-        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
-        opened->addOffsetBaseline("Path", 12, 0);
-        RvcAssemblyData structure = opened->getAssemblyData();
-        structure.addGroup("Path", "Path");
-        structure.addSubassembly(addLane(), "Path", "Path");
-        opened->setAssemblyData(structure);
-    }
+    addPathLane(assembly, 12);
     rebuild();
     corridor->setOffsetBaselineAlignment(0, 0, "Path", {alignment, lineId});
     corridor->setOffsetBaselineProfile(0, 0, "Path", {profile, lineId});

@@ -7,12 +7,7 @@ namespace {
 struct CorridorDefinition : RebuildTest {
     CorridorDefinition() {
         const CxDbObjectId assembly = addAssembly(2);
-        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
-        opened->addOffsetBaseline("Path", 10, 0);
-        RvcAssemblyData structure = opened->getAssemblyData();
-        structure.addGroup("Path", "Path");
-        structure.addSubassembly(addLane(), "Path", "Path");
-        opened->setAssemblyData(structure);
+        addPathLane(assembly, 10);
         addRoad({assembly});
         corridor->setRegionName(0, 0, "Bend");
         corridor->rebuildAll(false);

@@ -12,18 +12,12 @@ namespace {
 /// road, 10 to its right, and its stations are greater by 1000.
 struct AssemblyOffsets : RebuildTest {
     const CxDbObjectId assembly = addAssembly();
-    const CxDbObjectId pathLane = addLane();
+    const CxDbObjectId pathLane = addPathLane(assembly, 12);
     const CxDbObjectId pathAlignment =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -10}, 0, 1000, {{100}}}))->objectId();
     const CxDbObjectId pathProfile = addProfile(1000, 1100);
 
     AssemblyOffsets() {
-        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
-        opened->addOffsetBaseline("Path", 12, 0);
-        RvcAssemblyData structure = opened->getAssemblyData();
-        structure.addGroup("Path", "Path");
-        structure.addSubassembly(pathLane, "Path", "Path");
-        opened->setAssemblyData(structure);
         addRoad({assembly});
         corridor->setOffsetBaselineAlignment(0, 0, "Path", {pathAlignment});
         corridor->setOffsetBaselineProfile(0, 0, "Path", {pathProfile});

@@ -344,14 +344,7 @@ TEST_F(Rebuild, TurnsAboutAnotherAxisUnlessTheAssemblyHasOffsets) {
 
 // A path 20 to the right of the road, on an alignment that begins 5 further on.
 TEST_F(Rebuild, AppliesAssemblyOffsetsOnTheirOwnAlignment) {
-    const CxDbObjectId assembly = addAssembly(), path = addLane();
-    {
-        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
-        RvcAssemblyData structure = opened->getAssemblyData();
-        structure.addOffsetBaseline("Path", 8, 0);
-        structure.addSubassembly(path, structure.addGroup("Path", "Path"), "Path");
-        opened->setAssemblyData(structure);
-    }
+    const CxDbObjectId assembly = addAssembly(), path = addPathLane(assembly, 8);
     addRoad({assembly});
     const CxDbObjectId line =
         drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{5, -20}, 0, 0, {{100}}}))->objectId();

@@ -56,6 +56,16 @@ struct RebuildTest : CorridorTest {
         assembly->setAssemblyData(structure);
         return assembly->objectId();
     }
+    /// Adds a path beside the road to an assembly: a lane on a baseline of its own. Gives that lane.
+    CxDbObjectId addPathLane(CxDbObjectId assembly, double offset, double elevation = 0) {
+        const CxDbObjectId lane = addLane();
+        const auto opened = open<RvcDbAssembly>(assembly, Access::write);
+        RvcAssemblyData structure = opened->getAssemblyData();
+        structure.addOffsetBaseline("Path", offset, elevation);
+        structure.addSubassembly(lane, structure.addGroup("Path", "Path"), "Path");
+        opened->setAssemblyData(structure);
+        return lane;
+    }
     /// Adds a baseline with a region for each assembly, 20 long from station 0 on, with stations every 10.
     uint32_t addRoad(const CxDbObjectIdArray& assemblies) {
         const uint32_t baseline = addBaseline();
