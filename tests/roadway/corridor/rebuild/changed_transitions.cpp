@@ -42,6 +42,16 @@ struct ChangedTransitions : RebuildTest {
         EXPECT_TRUE(applyTransitionGroups(*corridor, guid, groups));
         return Lane::runs;
     }
+    /// The width of a lane at station 30 when the drawing is saved, opened again and built.
+    double widthWhenReopened(CxDbObjectId lane) {
+        const auto read = reopened(drawing);
+        const WorkingDatabase working(read.get());
+        const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::write);
+        EXPECT_TRUE(again->isOutOfDate());
+        again->rebuildAll(false);
+        const CorridorRegion& region = again->imp().baselines[line].regions[1];
+        return region.dataAtStation(30)->getSubassemblyData(read->getCxDbObjectId(lane.handle()))->point(1)->y;
+    }
 };
 
 } // namespace
@@ -99,14 +109,7 @@ TEST_F(ChangedTransitions, TakeTheirValuesBackAlsoWhenTheDrawingWasSavedInBetwee
     applyTransitionGroups(*corridor, guid, {widening(25, 35)});
     corridor->setTransitionGroups(guid, {});
     corridor.close();
-    const auto read = reopened(drawing);
-    const WorkingDatabase working(read.get());
-    const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::write);
-    ASSERT_TRUE(again->isOutOfDate());
-    again->rebuildAll(false);
-    const CorridorRegion& region = again->imp().baselines[line].regions[1];
-    EXPECT_NEAR(region.dataAtStation(30)->getSubassemblyData(read->getCxDbObjectId(lane.handle()))->point(1)->y, 4,
-                1e-12);
+    EXPECT_NEAR(widthWhenReopened(lane), 4, 1e-12);
 }
 
 TEST_F(ChangedTransitions, TakeTheirValuesBackWhereverTheResultsHaveBeen) {
@@ -136,13 +139,7 @@ TEST_F(ChangedTransitions, DriveWhatHasReplacedTheirLaneAlsoWhenTheDrawingWasSav
     const CxDbObjectId wider = addLane();
     corridor.close();
     open<RvcDbAssembly>(street, Access::write)->replaceSubassembly(lane, wider);
-    const auto read = reopened(drawing);
-    const WorkingDatabase working(read.get());
-    const auto again = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::write);
-    again->rebuildAll(false);
-    const CorridorRegion& region = again->imp().baselines[line].regions[1];
-    EXPECT_NEAR(region.dataAtStation(30)->getSubassemblyData(read->getCxDbObjectId(wider.handle()))->point(1)->y, 6,
-                1e-12);
+    EXPECT_NEAR(widthWhenReopened(wider), 6, 1e-12);
 }
 
 TEST_F(ChangedTransitions, HoldAlsoWhereAValueIsEnteredAndSaySoOnce) {
