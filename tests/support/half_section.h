@@ -3,6 +3,7 @@
 #include "platform/host/ge/point.h"
 
 #include <cmath>
+#include <span>
 
 /// The plan of half a cross-section, from the alignment outwards.
 struct HalfSection {
@@ -17,3 +18,11 @@ struct HalfSection {
         return isInside(between.cross(others) / area) && isInside(between.cross(own) / area);
     }
 };
+
+inline int countCrossings(std::span<const HalfSection> sections) {
+    int count = 0;
+    for (size_t i = 0; i < sections.size(); ++i)
+        for (size_t k = 0; k < i; ++k)
+            count += sections[i].crosses(sections[k]);
+    return count;
+}

@@ -45,9 +45,8 @@ struct Road : IRvcCorridorCallbacks {
                 const double offset = isLeft ? widths[i].left : widths[i].right;
                 lines.push_back({alignment.pointAt(where[i])->inPlan(),
                                  ends[i] ? ends[i]->point : alignment.pointAt(where[i], offset)->inPlan()});
-                for (size_t k = 0; k < i; ++k)
-                    count += lines[i].crosses(lines[k]);
             }
+            count += countCrossings(lines);
         }
         return count;
     }

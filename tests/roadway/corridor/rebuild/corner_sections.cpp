@@ -72,14 +72,7 @@ struct CornerSections : RebuildTest {
             }
         return lines;
     }
-    int crossings(bool left) {
-        const std::vector<HalfSection> lines = halves(left);
-        int count = 0;
-        for (size_t i = 0; i < lines.size(); ++i)
-            for (size_t k = 0; k < i; ++k)
-                count += lines[i].crosses(lines[k]);
-        return count;
-    }
+    int crossings(bool left) { return countCrossings(halves(left)); }
     /// The least distance from the edge of the street to the alignment: a wedge between two sections cuts it off.
     double nearest(bool left) {
         const std::vector<HalfSection> lines = halves(left);
