@@ -11,9 +11,7 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
-#include "sample/host_program.h"
-
-#include <gtest/gtest.h>
+#include "tests/support/sample_drawing.h"
 
 #include <cmath>
 #include <functional>
@@ -21,11 +19,7 @@
 
 constexpr double degree = std::numbers::pi / 180;
 
-struct IntersectionCreation : testing::Test {
-    const LoadedModule module;
-    CxDbDatabase drawing;
-    const WorkingDatabase working{&drawing};
-
+struct IntersectionCreation : testing::Test, HostedDrawing {
     CxDbObjectId addRoad(std::string_view name, const AlignmentPath& path, double from, double to) {
         const auto road = drawing.add(std::make_unique<RvcDbAlignment>(path));
         road->setName(name);

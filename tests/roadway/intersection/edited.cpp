@@ -2,7 +2,6 @@
 #include "platform/framework/texts.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
-#include "platform/surface/surface_entity.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/intersection/checker.h"
 #include "roadway/intersection/location_label.h"
@@ -80,12 +79,8 @@ private:
     std::map<CxDbObjectId, std::string> names_;
 };
 
-struct ProgramFolder {
-    ProgramFolder() { useProgramFolder(); }
-};
-
 /// A junction with the stock assemblies, whose lanes widen: so it has regions of all types.
-struct EditedJunction : ProgramFolder, IntersectionCreation {
+struct EditedJunction : IntersectionCreation {
     RvcIntersectionAssemblySet assemblies;
     CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 80), id, corridorId;
 
