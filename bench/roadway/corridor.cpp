@@ -104,14 +104,10 @@ BENCHMARK(transitions)->ArgName("transitions")->Arg(0)->Arg(2000)->Unit(benchmar
 /// Changes one of many transitions, as a user does. Each of them drives the lane of every region.
 void transitionEdit(benchmark::State& bench) {
     LongRoad road(20, 1);
-    const auto count = static_cast<uint32_t>(bench.range(0)), groupCount = static_cast<uint32_t>(bench.range(1));
-    const CxDbObjectId assembly = *road.corridor->regionAssembly(0, 0);
-    while (road.corridor->regionCount(0) > 0)
-        road.corridor->deleteRegion(0, 0);
     RvcRegionFrequency frequency;
     frequency.tangentFrequency = frequency.curveFrequency = 10;
-    for (uint32_t i = 0; i < count; ++i)
-        road.corridor->insertRegionWithRange(0, assembly, frequency, {20000.0 * i / count, 20000.0 * (i + 1) / count});
+    road.setRegions(static_cast<int>(bench.range(0)), *road.corridor->regionAssembly(0, 0), frequency);
+    const auto groupCount = static_cast<uint32_t>(bench.range(1));
     const Guid baseline = *road.corridor->getBaselineGuid(0);
     RvcCorridorTransitionGroupVector groups(groupCount);
     for (uint32_t i = 0; i < groupCount; ++i) {
@@ -144,10 +140,7 @@ BENCHMARK(transitionEdit)
 void regionSettings(benchmark::State& bench) {
     LongRoad road(1, 1);
     const auto count = static_cast<uint32_t>(bench.range(0));
-    const CxDbObjectId assembly = *road.corridor->regionAssembly(0, 0);
-    road.corridor->deleteRegion(0, 0);
-    for (uint32_t i = 0; i < count; ++i)
-        road.corridor->insertRegionWithRange(0, assembly, {}, {1000.0 * i / count, 1000.0 * (i + 1) / count});
+    road.setRegions(static_cast<int>(count), *road.corridor->regionAssembly(0, 0), {});
     road.corridor->rebuildAll(true);
     double distance = 20;
     for (auto _ : bench) {

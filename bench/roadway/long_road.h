@@ -13,7 +13,7 @@
 
 /// A road with bends of a kilometre between straights, and a region for every kilometre.
 struct LongRoad {
-    explicit LongRoad(int kilometres, int lanes = 10) {
+    explicit LongRoad(int kilometres, int lanes = 10) : length(1000.0 * kilometres) {
         RvcWin32Utils::setEnvironment("INSTALL_DIR", programFolder().string());
         AlignmentPath path;
         for (int i = 0; i < kilometres; ++i)
@@ -26,11 +26,17 @@ struct LongRoad {
         RvcRegionFrequency frequency;
         frequency.tangentFrequency = frequency.curveFrequency = 1;
         frequency.frequencyOptions = StationKind::arcIncrements;
-        const CxDbObjectId assembly = addAssembly(lanes);
         corridor->addBaseline(alignment);
         corridor->setBaselineProfile(0, profile);
-        for (int i = 0; i < kilometres; ++i)
-            corridor->insertRegionWithRange(0, assembly, frequency, {1000.0 * i, 1000.0 * (i + 1)});
+        setRegions(kilometres, addAssembly(lanes), frequency);
+    }
+
+    /// Divides the road into regions of the same length, in place of those that it has.
+    void setRegions(int count, CxDbObjectId assembly, const RvcRegionFrequency& frequency) {
+        while (corridor->regionCount(0) > 0)
+            corridor->deleteRegion(0, 0);
+        for (int i = 0; i < count; ++i)
+            corridor->insertRegionWithRange(0, assembly, frequency, {length * i / count, length * (i + 1) / count});
     }
 
     CxDbObjectId addAssembly(int lanes) {
@@ -51,6 +57,7 @@ struct LongRoad {
         return assembly->objectId();
     }
 
+    const double length;
     const LoadedModule module;
     CxDbDatabase drawing;
     const WorkingDatabase working{&drawing};
