@@ -100,9 +100,7 @@ Crvx::ErrorStatus RvcDbLabeling::subGetGeomExtents(CxDbExtents& extents) const {
     const DrawContext out(recording);
     TesStreamCxGi stream(&out);
     drawLabels(stream);
-    for (const Primitive& drawn : recording.picture)
-        for (const CxGePoint3d& point : drawn.points)
-            extents.addPoint(point);
+    extents.addExt(extentsOf(recording.picture));
     return recording.picture.empty() ? Crvx::eNoExtents : Crvx::eOk;
 }
 

@@ -104,14 +104,10 @@ std::unique_ptr<CxDbDatabase> readDrawing(const RvcFilename& file) {
 /// The box around all that people see of an assembly, labels too.
 CxDbExtents drawnExtents(const RvcDbAssembly& assembly) {
     CxDbExtents box(assembly.location(), assembly.location());
-    const auto add = [&](const CxDbEntity& entity) {
-        for (const Primitive& drawn : drawUnseen(entity))
-            for (const CxGePoint3d& point : drawn.points)
-                box.addPoint(point);
-    };
-    add(assembly);
+    box.addExt(extentsOf(drawUnseen(assembly)));
     for (const CxDbObjectId id : assembly.getSubassemblyIdsByGroup())
-        if (const auto subassembly = open<CxDbEntity>(id, Access::read)) add(*subassembly);
+        if (const auto subassembly = open<CxDbEntity>(id, Access::read))
+            box.addExt(extentsOf(drawUnseen(*subassembly)));
     return box;
 }
 

@@ -8,6 +8,14 @@
 
 #include <unordered_map>
 
+CxDbExtents extentsOf(const Picture& picture) {
+    CxDbExtents box;
+    for (const Primitive& drawn : picture)
+        for (const CxGePoint3d& point : drawn.points)
+            box.addPoint(point);
+    return box;
+}
+
 Picture drawDrawing(CxDbDatabase& database, const View& view) {
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.viewDropped(database, view.key); });
 

@@ -44,6 +44,9 @@ struct Primitive {
 };
 using Picture = std::vector<Primitive>;
 
+/// The box around the points of all primitives.
+CxDbExtents extentsOf(const Picture& picture);
+
 /// The arc that a primitive of that kind holds; a full circle ends where it starts.
 CxGeCircArc3d arcOf(const Primitive& arc);
 

@@ -13,13 +13,7 @@ TEST_F(IntersectionCreation, ShowsTheChosenCorner) {
     const auto pictureOf = [&](double reach) {
         return drawOne(glyph, View::of(CxDbExtents({-reach, -reach, 0}, {reach, reach, 0}), {0, 0, 1}));
     };
-    const auto boxOf = [&] {
-        CxDbExtents box;
-        for (const Primitive& each : pictureOf(50))
-            for (const CxGePoint3d& point : each.points)
-                box.addPoint(point);
-        return box;
-    };
+    const auto boxOf = [&] { return extentsOf(pictureOf(50)); };
     EXPECT_TRUE(boxOf().isEmpty()) << "not shown at first";
     glyph.drawMode = RvcIntersectionRegionGlyph::quadrant;
     const CxDbExtents corner = boxOf();

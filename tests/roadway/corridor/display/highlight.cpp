@@ -38,15 +38,8 @@ struct CorridorHighlight : TargetParameters {
             ++colours[piece.traits.trueColor.colorIndex()];
         return colours;
     }
-    static CxDbExtents extentsOf(CxGiDrawable& highlight) {
-        CxDbExtents box;
-        for (const Primitive& piece : drawOne(highlight))
-            for (const CxGePoint3d& point : piece.points)
-                box.addPoint(point);
-        return box;
-    }
     static void expectBox(CxGiDrawable& highlight, double fromX, double toX, double right, double left = 0) {
-        const CxDbExtents box = extentsOf(highlight);
+        const CxDbExtents box = extentsOf(drawOne(highlight));
         EXPECT_NEAR(box.minPoint().x, fromX, 1e-6);
         EXPECT_NEAR(box.maxPoint().x, toX, 1e-6);
         EXPECT_NEAR(-box.minPoint().y, right, 1e-6);
