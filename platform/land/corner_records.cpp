@@ -24,16 +24,21 @@ PlanVector turned(const PlanVector& vector, double angle) {
     return {vector.x * cosine - vector.y * sine, vector.x * sine + vector.y * cosine};
 }
 
+/// What the round of a closed alignment in which a station lies adds to the stations of the first round. An open
+/// alignment has only that one.
+double roundAt(const AlignmentCurve& curve, double station) {
+    return curve.isClosed() ? std::floor((station - curve.startStation()) / curve.length()) * curve.length() : 0;
+}
+
 /// Finds the corners between two stations, which may lie beyond the ends of a closed alignment.
 std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, double to) {
     std::vector<Corner> found;
     const auto& elements = curve.path().elements;
-    double closingTurn = 0, round = 0; // what to add to the stations of the present round
+    double closingTurn = 0, round = roundAt(curve, from);
     if (curve.isClosed()) {
         const PlanVector last = directionOf(*curve.frameAt(curve.endStation())),
                          first = directionOf(*curve.frameAt(curve.startStation()));
         closingTurn = std::atan2(last.cross(first), last.dot(first));
-        round = std::floor((from - curve.startStation()) / curve.length()) * curve.length();
     }
     const auto place = curve.placeAt(std::clamp(from - round, curve.startStation(), curve.endStation()), false);
     if (!place) return found;
@@ -82,10 +87,9 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
     sections.reserve(stations.size());
     size_t leg = 0;
     for (size_t i = 0; i < stations.size(); ++i) {
-        double station = stations[i];
-        while (leg < corners.size() && corners[leg].station < station - onCorner)
+        while (leg < corners.size() && corners[leg].station < stations[i] - onCorner)
             ++leg;
-        if (curve.isClosed()) station -= std::floor((station - curve.startStation()) / curve.length()) * curve.length();
+        const double station = stations[i] - roundAt(curve, stations[i]);
         const auto frame = curve.frameAt(std::clamp(station, curve.startStation(), curve.endStation()));
         const PlanVector direction = directionOf(*frame);
         Section& added = sections.emplace_back(
