@@ -1,6 +1,7 @@
 #include "platform/math/polygon.h"
 
 #include "platform/math/fuzzy.h"
+#include "platform/math/polyline.h"
 
 #include <algorithm>
 #include <optional>
@@ -234,7 +235,7 @@ bool RvcGeUtils::isSimplePolygon(std::span<const CxGePoint2d> points, CxGePoint2
 }
 
 bool RvcGeUtils::isInPolygon(const CxGePoint2d& point, std::span<const CxGePoint2d> polygon) {
-    return ::isInPolygon(point, polygon, pointTolerance(std::max(std::abs(point.x), std::abs(point.y))));
+    return ::isInPolygon(point, polygon, pointToleranceAt(point));
 }
 
 std::vector<CxGePoint3dArray> RvcGeUtils::clipPolyline(std::span<const CxGePoint2d> boundary,

@@ -1,6 +1,7 @@
 #include "roadway/corridor/model/continuing_subassemblies.h"
 
 #include "platform/math/fuzzy.h"
+#include "platform/math/polyline.h"
 #include "roadway/corridor/model/section_walk.h"
 
 #include <algorithm>
@@ -54,7 +55,7 @@ size_t RvcSubassemblyMatcher::vertexAt(const Line& line, const CxGePoint3d& plac
             vertices.push_back({point.location.inPlan(), point.location.inPlan()});
         entry->second = PlanBoxTree(vertices);
     }
-    const double tolerance = pointTolerance(std::max(std::abs(place.x), std::abs(place.y)));
+    const double tolerance = RvcGeUtils::pointToleranceAt(place.inPlan());
     PlanBox around{place.inPlan(), place.inPlan()};
     around.expandBy(tolerance);
     for (const size_t vertex : boxesTouching(entry->second, around))
