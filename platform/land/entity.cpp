@@ -5,6 +5,12 @@
 #include "platform/framework/texts.h"
 #include "platform/host/db/command_line.h"
 
+void eraseWith(TesDbEntity& entity, CxDbObjectId object, const RelatedChange& change) {
+    const bool isGone = change.kind == RelatedChange::Kind::erased && change.source.objectId() == object;
+    if (!isGone || change.source.isUndoing()) return;
+    if (const WriteAccess write(entity); write) entity.erase();
+}
+
 void listLine(int32_t text, const std::string& value) {
     cxutPrintf("%s", formatText(resourceText("RvcLand130", text), value).c_str());
 }

@@ -30,6 +30,10 @@ inline Crvx::ErrorStatus storeStyle(TesDbEntity& entity, CxDbObjectId& stored, C
 /// Whether a change may concern geometry: it says so, or says nothing.
 inline bool saysGeometry(const ChangeList& changes) { return changes.empty() || hasChange(changes, Change::geometry); }
 
+/// Erases an entity when a change says that the object has been erased without which nobody sees it. Undo brings back
+/// or takes away both by itself.
+void eraseWith(TesDbEntity& entity, CxDbObjectId object, const RelatedChange& change);
+
 /// Prints a line for a user who lists an object. The texts are those of the land module, each for one value.
 void listLine(int32_t text, const std::string& value);
 

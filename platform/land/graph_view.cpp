@@ -1,6 +1,7 @@
 #include "platform/land/graph_view.h"
 
 #include "platform/framework/relations.h"
+#include "platform/host/gi/picture.h"
 
 CxGePoint2d GraphView::place() const {
     assertReadEnabled();
@@ -38,9 +39,7 @@ Crvx::ErrorStatus GraphView::subTransformBy(const CxGeMatrix3d& transform) {
 void GraphView::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
     redraw();
-    const bool isGone = change.kind == RelatedChange::Kind::erased && change.source.objectId() == subject_;
-    if (!isGone || change.source.isUndoing()) return;
-    if (const WriteAccess write(*this); write) erase();
+    eraseWith(*this, subject_, change);
 }
 
 void GraphView::redraw() {

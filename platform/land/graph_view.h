@@ -1,7 +1,6 @@
 // What profile views and section views have in common.
 #pragma once
 
-#include "platform/host/gi/picture.h"
 #include "platform/land/entity.h"
 #include "platform/land/graph_frame.h"
 

@@ -56,13 +56,6 @@ private:
     }
 };
 
-/// Erases labels when the object is erased without which nobody sees them.
-void eraseWith(CxDbObjectId object, RvcDbLabeling& labels, const RelatedChange& change) {
-    if (change.source.objectId() != object || change.kind != RelatedChange::Kind::erased || change.source.isUndoing())
-        return;
-    if (const WriteAccess write(labels); write) labels.erase();
-}
-
 } // namespace
 
 void RvcImpLabeling::collectReferences(ReferenceCollector& references) const {
@@ -173,7 +166,7 @@ void RvcDbFeatureLabel::drawLabels(TesStreamCxGi& out) const {
 
 void RvcDbFeatureLabel::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    eraseWith(imp().feature, *this, change);
+    eraseWith(*this, imp().feature, change);
 }
 
 Crvx::ErrorStatus RvcDbFeatureLabel::subTransformBy(const CxGeMatrix3d& transform) {
@@ -366,7 +359,7 @@ Crvx::ErrorStatus RvcDbSectionLabeling::subMoveGripPointsAt(std::span<const Grip
 
 void RvcDbSectionLabeling::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    eraseWith(imp().view.id(), *this, change);
+    eraseWith(*this, imp().view.id(), change);
 }
 
 void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {
