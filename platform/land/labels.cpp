@@ -283,10 +283,6 @@ void RvcDbSectionLabeling::setLabelStyleOf(const RvcFeatureAnchorDefinition& anc
     editAt(anchor).style = style;
 }
 
-void RvcDbSectionLabeling::setLabelAttributeOf(const RvcFeatureAnchorDefinition& anchor, const RvcAttribute& setting) {
-    editAt(anchor).settings.set(setting);
-}
-
 // ---- Picked labels of a group
 
 RvcLabel unchangedLabel(uint32_t labelKind) {

@@ -143,8 +143,6 @@ public:
     CxDbObjectId labelStyleOf(const RvcFeatureAnchorDefinition& anchor) const;
     /// Gives a single label a style of its own; null: it has that of the group again.
     void setLabelStyleOf(const RvcFeatureAnchorDefinition& anchor, CxDbObjectId style);
-    /// Changes one setting of a single label, like attr::dragOffset.
-    void setLabelAttributeOf(const RvcFeatureAnchorDefinition& anchor, const RvcAttribute& setting);
 
     // ---- Picked labels, see RvcIDbLabelProperties
     bool isLabelMarker(int64_t marker) const override { return anchorAt(marker).has_value(); }

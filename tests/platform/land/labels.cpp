@@ -133,7 +133,7 @@ TEST_F(LabelTest, AGroupLabelsEveryPlaceThatItFinds) {
     ASSERT_EQ(places().size(), 2u);
     EXPECT_TRUE(places()[0].isEqualTo({11, 23, 0}, 1e-9));
     EXPECT_TRUE(places()[1].isEqualTo({12, 23, 0}, 1e-9));
-    group.setLabelAttributeOf(group.anchors()[1], {attr::dragOffset, CxGeVector3d{5, 0, 0}});
+    group.setLabelAttribute(2, {attr::dragOffset, CxGeVector3d{5, 0, 0}});
     EXPECT_TRUE(places()[0].isEqualTo({11, 23, 0}, 1e-9));
     EXPECT_TRUE(places()[1].isEqualTo({17, 23, 0}, 1e-9));
 }
