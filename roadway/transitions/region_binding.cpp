@@ -173,11 +173,9 @@ void RvcCorridorTransitionEvaluator::resolveSubassemblies(RvcCorridorTransitionG
             for (const auto& [region, ids] : candidatesForTransition(group, transition))
                 for (const CxDbObjectId id : ids)
                     if (!std::ranges::count(found[region], id)) found[region].push_back(id);
-    if (found.empty()) {
-        const RvcTransitionSide side =
-            group.transitions.empty() ? RvcTransitionSide::none : group.transitions[0].saSide;
-        found = firstCandidates(0, std::numeric_limits<uint32_t>::max(), keyOf(group, side), group.parameterAt(0));
-    }
+    if (found.empty())
+        found =
+            firstCandidates(0, std::numeric_limits<uint32_t>::max(), keyOf(group, group.side()), group.parameterAt(0));
     group.saByRegion.clear();
     addTo(group.saByRegion, found);
 }

@@ -97,6 +97,10 @@ const std::string& RvcCorridorTransitionGroup::parameterAt(size_t transition) co
     return transition < transitions.size() ? transitions[transition].param : none;
 }
 
+RvcTransitionSide RvcCorridorTransitionGroup::side() const {
+    return transitions.empty() ? RvcTransitionSide::none : transitions[0].saSide;
+}
+
 void RvcCorridorTransitionGroup::shiftStations(double distance) {
     for (RvcCorridorTransition& transition : transitions)
         for (std::optional<double>* station : {&transition.startStation, &transition.endStation})

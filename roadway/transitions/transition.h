@@ -38,6 +38,8 @@ public:
 
     /// `integer` or `real`.
     ParamType type() const { return std::holds_alternative<int32_t>(value_) ? ParamType::integer : ParamType::real; }
+    /// The kind of the parameters that hold such a value.
+    ParamKind paramKind() const { return type() == ParamType::integer ? ParamKind::integer : ParamKind::real; }
     /// The value as a double, also when it is an integer.
     double asDouble() const {
         return std::visit([](auto value) { return static_cast<double>(value); }, value_);
@@ -101,6 +103,8 @@ struct RvcCorridorTransitionGroup {
 
     /// The parameter of a transition; "" for a place without a transition.
     const std::string& parameterAt(size_t transition) const;
+    /// The side of the first transition; `none` for a group without transitions.
+    RvcTransitionSide side() const;
     /// Moves every station that is set.
     void shiftStations(double distance);
     /// Gives one of the transitions another start or end. Under the station lock all stations move as far as this one.

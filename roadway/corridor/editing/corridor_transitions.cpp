@@ -41,8 +41,7 @@ void RvcImpCorridor::markDrivenParams(CorridorBaseline& baseline) const {
     if (overruled.empty()) return;
     const auto mark = [](CorridorRegion& region, double station, CxDbObjectId subassembly,
                          const RvcCorridorTransition& transition) {
-        const ParamKind kind =
-            transition.startValue->type() == ParamType::integer ? ParamKind::integer : ParamKind::real;
+        const ParamKind kind = transition.startValue->paramKind();
         if (!region.findParamAtStation(station, subassembly, transition.param, kind).isRunParam) return;
         RvcSubassemblyData& record = *region.dataAtStationForWrite(station)->getSubassemblyData(subassembly);
         record.changeParam(transition.param, kind)->isDriven = true;

@@ -82,8 +82,7 @@ std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corrid
 
 /// What a table says about a group and what it drives.
 static auto labelOf(const RvcCorridorTransitionGroup& group) {
-    const RvcTransitionSide side = group.transitions.empty() ? RvcTransitionSide::none : group.transitions[0].saSide;
-    return std::tuple(group.name, group.saName, group.nameType, group.parameterAt(0), side);
+    return std::tuple(group.name, group.saName, group.nameType, group.parameterAt(0), group.side());
 }
 
 RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& guid,

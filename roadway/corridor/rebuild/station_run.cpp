@@ -98,7 +98,7 @@ void StationRun::addTransitions(double station) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
         if (!subassembly || !state_.data.getAssemblyData().findSubassembly(id)) continue;
         for (const auto& [name, value] : parameters) {
-            const ParamKind kind = value.type() == ParamType::integer ? ParamKind::integer : ParamKind::real;
+            const ParamKind kind = value.paramKind();
             const RvcVantrelParamValue* own = subassembly->imp().findParam(name, kind);
             if (!own) continue;
             RvcVantrelRoadwayParams& overruled = context.paramSets[id];
