@@ -75,9 +75,9 @@ std::optional<double> evaluateCurve(const StationSpan& span, double station, dou
 }
 
 std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransition& transition, double station) {
-    if (!transition.startStation || !transition.endStation) return {};
-    const StationSpan span{*transition.startStation, *transition.endStation};
-    if (!fuzzyBetween(station, span.start, span.end, corridorTolerance) || !transition.isComplete()) return {};
+    if (!transition.isComplete()) return {};
+    const StationSpan span = *transition.span();
+    if (!fuzzyBetween(station, span.start, span.end, corridorTolerance)) return {};
 
     const double startValue = transition.startValue->asDouble(), endValue = transition.endValue->asDouble();
     if (transition.startValue->type() == ParamType::real) {
