@@ -371,9 +371,9 @@ void CorridorRegion::fileEntries(FieldList& file) {
         build.spoil();
     }
     if (!file.reading() || lastBuild == build.lastBuild()) return;
-    for (const double station : StationMap::stations()) {
+    for (const double station : std::vector(stationsWithEntries())) { // a copy, since results go
         const auto isHere = [&](const auto& entry) { return std::abs(entry.first - station) <= corridorTolerance; };
-        if (!dataAtStation(station)->hasEntries() || std::ranges::any_of(entries, isHere)) continue;
+        if (std::ranges::any_of(entries, isHere)) continue;
         removeDataAtStation(station);
         stationSet.erase(station);
         build.spoil();

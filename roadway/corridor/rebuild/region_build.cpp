@@ -135,14 +135,17 @@ private:
     /// Results move with their alignment. Those that users have changed keep a station there, also where the region
     /// would have none now.
     void addEditedStations(std::set<double>& stations, std::vector<AddedStation>& added) const {
-        std::set<double> wanted = stations;
-        wanted.insert(transitionStations_.begin(), transitionStations_.end());
-        for (const AddedStation& each : added)
-            wanted.insert(each.station);
-        if (region_.hasAlignmentChanged(baseline_))
-            for (const auto& [station, result] : region_.stationData())
-                if (range_.contains(station) && findStation(wanted, station) == wanted.end() && isEdited(station))
+        const std::vector<double>& edited = region_.stationsWithEntries();
+        if (edited.empty()) return;
+        if (region_.hasAlignmentChanged(baseline_)) {
+            std::set<double> wanted = stations;
+            wanted.insert(transitionStations_.begin(), transitionStations_.end());
+            for (const AddedStation& each : added)
+                wanted.insert(each.station);
+            for (const double station : edited)
+                if (range_.contains(station) && findStation(wanted, station) == wanted.end())
                     added.push_back({station, std::string(movedStationText)});
+        }
         for (const AddedStation& each : added)
             if (isMovedStation(each) && isEdited(each.station)) makeRoom(stations, each.station);
     }
