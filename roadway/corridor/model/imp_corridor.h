@@ -99,7 +99,7 @@ public:
     CxGePoint3d extentsMin, extentsMax;
     /// Records by the alignment of a baseline, then by station. Only the first map is filed.
     using StationRecords = std::map<CxDbObjectId, std::map<double, STATION_RECORD, RvcGeUtils::FuzzyLess>>;
-    mutable StationRecords stationRecords, singleStationRecords; // each region makes its own when it is built
+    mutable StationRecords stationRecords, singleStationRecords; // made where results are ended at corners
     std::vector<POINT_RECORD> pointRecords;
     MarkerTables<GS_MARKER_INFO> markers{0x20000000}; // not filed
 
