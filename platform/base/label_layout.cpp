@@ -136,6 +136,7 @@ public:
         const double otherSide = -2 * (label.box.middle() - middle).dot(up),
                      furthest = std::min(label.length, width) / 2;
         if (slide(0, furthest) || slide(otherSide, furthest)) return true;
+        static const std::vector<PlanVector> places = placesAround();
         for (const bool leadMayCross : {false, true})
             for (const PlanVector& place : places) {
                 const TextBox moved = label.box.moved(place * step);
@@ -158,7 +159,6 @@ private:
         });
         return all;
     }
-    static inline const std::vector<PlanVector> places = placesAround();
 
     bool take(Standing& label, const PlanVector& aside) const {
         if (!isFree(label, aside)) return false;
