@@ -2,7 +2,6 @@
 
 #include "platform/base/attribute_ids.h"
 #include "platform/framework/display.h"
-#include "platform/host/ge/extents.h"
 #include "platform/host/gi/picture.h"
 #include "platform/math/polygon.h"
 #include "platform/math/whole_number.h"
@@ -68,13 +67,6 @@ Standing standingOf(WaitingLabel label, const TesStreamCxGi& out, double scale) 
     return standing;
 }
 
-PlanBox uprightBox(const TextBox& text) {
-    PlanBox box;
-    for (const CxGePoint2d& corner : text.corners())
-        box.add(corner);
-    return box;
-}
-
 /// Places labels in their order, as close to their own places as they can stand without touching.
 void spreadSideways(std::vector<Standing*>& row) {
     std::ranges::stable_sort(row, {}, [](const Standing* each) { return each->box.middle().x; });
@@ -87,7 +79,7 @@ void spreadSideways(std::vector<Standing*>& row) {
     std::vector<double> fromFirst; // distances if all stood side by side
     PlanBox before;
     for (size_t i = 0; i < row.size(); ++i) {
-        const PlanBox box = uprightBox(row[i]->box);
+        const PlanBox box = PlanBox::around(row[i]->box.corners());
         const bool isBeside = i > 0 && box.low.y < before.high.y && before.low.y < box.high.y;
         constexpr double withGap = 1.7; // wider than within a label of several texts
         const double needed = isBeside ? (before.high.x - before.low.x + box.high.x - box.low.x) / 2 * withGap : 0;

@@ -2,13 +2,6 @@
 
 namespace {
 
-PlanBox boxOf(std::span<const CxGePoint2d> corners) {
-    PlanBox box;
-    for (const CxGePoint2d& corner : corners)
-        box.add(corner);
-    return box;
-}
-
 /// Whether one of the sides of a has all of b beyond it, or lies beside all of b.
 bool isParted(std::span<const CxGePoint2d> a, std::span<const CxGePoint2d> b) {
     const auto across = [](std::span<const CxGePoint2d> corners, const PlanVector& axis) {
@@ -44,18 +37,18 @@ TextBox TextBox::widened(double beside, double above) const {
 void LabelRoom::addLine(std::span<const CxGePoint3d> line) {
     for (size_t i = 1; i < line.size(); ++i) {
         const std::vector<CxGePoint2d> ends{line[i - 1].inPlan(), line[i].inPlan()};
-        if (!ends[0].isEqualTo(ends[1])) taken_.push_back({boxOf(ends), ends});
+        if (!ends[0].isEqualTo(ends[1])) taken_.push_back({PlanBox::around(ends), ends});
     }
 }
 
 void LabelRoom::addText(const TextBox& text) {
     const auto corners = text.corners();
-    taken_.push_back({boxOf(corners), {corners.begin(), corners.end()}});
+    taken_.push_back({PlanBox::around(corners), {corners.begin(), corners.end()}});
 }
 
 bool LabelRoom::isFree(const TextBox& text) const {
     const auto corners = text.corners();
-    const PlanBox box = boxOf(corners);
+    const PlanBox box = PlanBox::around(corners);
     return limits_.contains(box.low) && limits_.contains(box.high) &&
            std::ranges::none_of(
                taken_, [&](const Taken& each) { return each.box.touches(box) && overlap(each.corners, corners); });

@@ -39,9 +39,7 @@ CxGePoint2dArray GraphFrame::corners() const {
 }
 
 PlanBox GraphFrame::box() const {
-    PlanBox box;
-    for (const CxGePoint2d& corner : corners())
-        box.add(corner);
+    PlanBox box = PlanBox::around(corners());
     box.expandBy(CxGeContext::gTol.equalPoint);
     return box;
 }

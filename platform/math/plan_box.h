@@ -37,6 +37,13 @@ struct PlanBox {
     static constexpr double nowhere = std::numeric_limits<double>::infinity();
     CxGePoint2d low{nowhere, nowhere}, high{-nowhere, -nowhere};
 
+    /// The smallest box that holds all of the points.
+    static PlanBox around(std::span<const CxGePoint2d> points) {
+        PlanBox box;
+        for (const CxGePoint2d& point : points)
+            box.add(point);
+        return box;
+    }
     void add(const CxGePoint2d& point) {
         low = {std::min(low.x, point.x), std::min(low.y, point.y)};
         high = {std::max(high.x, point.x), std::max(high.y, point.y)};
