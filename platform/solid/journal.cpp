@@ -1,5 +1,7 @@
 #include "platform/solid/journal.h"
 
+#include "platform/windows/folder_names.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -32,9 +34,8 @@ void write(const std::filesystem::path& file, const Body& body) {
 } // namespace
 
 Journal::Journal(std::filesystem::path folder) : folder_(std::move(folder)), outer_(current) {
-    std::error_code error;
-    for (const auto& file : std::filesystem::directory_iterator(folder_, error))
-        count_ = std::max(count_, std::atoi(file.path().filename().c_str()));
+    for (const std::string& name : namesIn(folder_))
+        count_ = std::max(count_, std::atoi(name.c_str()));
     current = this;
 }
 Journal::~Journal() { current = outer_; }
