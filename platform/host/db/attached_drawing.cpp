@@ -4,8 +4,6 @@
 #include "platform/host/db/database.h"
 #include "platform/windows/files.h"
 
-#include <algorithm>
-
 namespace {
 
 bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
