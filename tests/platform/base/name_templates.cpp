@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-constexpr uint32_t width = 0x02FFD001, title = 0x04FFD002, missing = 0x04FFD003;
+constexpr uint32_t width = 0x02FFD001, title = 0x04FFD002;
 
 TEST(NameTemplates, FieldsAreAskedOfTheObject) {
     CxDbDatabase drawing;

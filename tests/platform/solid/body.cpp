@@ -33,7 +33,6 @@ double areaOf(const Wire& wire) {
 /// The volume between two sections with equally many edges: Simpson's rule is exact for what ruled faces enclose.
 double prismatoid(const Wire& a, const Wire& b) {
     std::vector<Edge> middle;
-    CxGeVector3d travel;
     for (size_t i = 0; i < a.edges.size(); ++i) {
         const auto half = [](const CxGePoint3d& p, const CxGePoint3d& q) { return p + (q - p) * 0.5; };
         middle.push_back({{half(a.edges[i].start.position, b.edges[i].start.position), {}},

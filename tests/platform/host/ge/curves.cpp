@@ -4,7 +4,7 @@
 
 #include <numbers>
 
-constexpr double half = std::numbers::pi, quarter = half / 2;
+constexpr double half = std::numbers::pi;
 
 TEST(Curves, ArcsKnowTheirPlacesAndLengths) {
     const auto arc = CxGeCircArc3d::through({5, 0, 2}, {0, -5, 2}, {-5, 0, 2});
