@@ -1,7 +1,7 @@
 // Makes the assembly sets that come with the product: for each system of units a file that names an assembly for every
 // type of region in a junction, and the drawings of these assemblies beside it.
-#include "platform/base/units.h"
-#include "platform/windows/environment.h"
+#include "platform/files/environment.h"
+#include "platform/settings/units.h"
 #include "roadway/intersection/assembly_set.h"
 #include "sample/assembly_builder.h"
 #include "sample/host_program.h"

@@ -1,7 +1,7 @@
 // What the host program can do. Each command has a file of its own.
 #pragma once
 
-#include "platform/host/status.h"
+#include "platform/common/status.h"
 
 #include <span>
 #include <string>

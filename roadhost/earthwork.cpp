@@ -1,7 +1,7 @@
-#include "platform/land/earthwork.h"
+#include "platform/sections/earthwork.h"
 
-#include "platform/framework/texts.h"
-#include "platform/windows/filename.h"
+#include "platform/common/text.h"
+#include "platform/files/filename.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
 #include "roadhost/table.h"

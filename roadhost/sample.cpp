@@ -1,5 +1,5 @@
+#include "platform/files/filename.h"
 #include "platform/host/db/database.h"
-#include "platform/windows/filename.h"
 #include "roadhost/commands.h"
 #include "sample/cross_sections.h"
 #include "sample/host_program.h"

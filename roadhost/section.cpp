@@ -1,5 +1,5 @@
-#include "platform/base/name_templates.h"
-#include "platform/framework/texts.h"
+#include "platform/common/text.h"
+#include "platform/settings/name_templates.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
 #include "roadway/corridor/model/corridor.h"

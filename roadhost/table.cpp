@@ -1,7 +1,7 @@
 #include "roadhost/table.h"
 
-#include "platform/base/units.h"
-#include "platform/windows/unicode.h"
+#include "platform/common/unicode.h"
+#include "platform/settings/units.h"
 
 #include <algorithm>
 #include <cstdio>

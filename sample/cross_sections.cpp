@@ -1,10 +1,10 @@
 #include "sample/cross_sections.h"
 
-#include "platform/base/layers.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
-#include "platform/land/sample_line.h"
-#include "platform/land/section_view.h"
+#include "platform/sections/sample_line.h"
+#include "platform/sections/section_view.h"
+#include "platform/settings/layers.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "sample/look.h"

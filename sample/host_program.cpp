@@ -1,7 +1,7 @@
 #include "sample/host_program.h"
 
+#include "platform/files/environment.h"
 #include "platform/host/rx/linker.h"
-#include "platform/windows/environment.h"
 
 #include <malloc.h>
 

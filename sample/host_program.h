@@ -1,7 +1,7 @@
 // What every program does that hosts the corridor module, tests among them.
 #pragma once
 
-#include "platform/host/status.h"
+#include "platform/common/status.h"
 
 #include <filesystem>
 

@@ -1,10 +1,10 @@
 #include "sample/junctions.h"
 
-#include "platform/base/settings.h"
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/text.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
+#include "platform/settings/settings.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

@@ -1,8 +1,8 @@
 // How the sample road looks in pictures.
 #pragma once
 
+#include "platform/geometry/point.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/ge/point.h"
 
 #include <string_view>
 

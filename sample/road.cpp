@@ -1,9 +1,9 @@
 #include "sample/road.h"
 
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/profiles/profile.h"
+#include "platform/surfaces/surface_entity.h"
 
 #include <cmath>
 #include <tuple>

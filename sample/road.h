@@ -1,8 +1,8 @@
 // The road that tests and the host program work with: open country with ditches on the way into a village.
 #pragma once
 
+#include "platform/geometry/point.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/ge/point.h"
 
 class CxDbDatabase;
 

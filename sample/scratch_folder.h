@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/windows/filename.h"
+#include "platform/files/filename.h"
 
 #include <cstdlib>
 #include <fstream>

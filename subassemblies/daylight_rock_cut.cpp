@@ -1,5 +1,5 @@
 // A ditch and the slope behind it through rock and soil; on a fill a slope down to the ground.
-#include "platform/math/fuzzy.h"
+#include "platform/geometry/fuzzy.h"
 #include "subassemblies/stock.h"
 
 namespace {

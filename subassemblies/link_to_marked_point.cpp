@@ -1,6 +1,6 @@
 // A link to a point that another subassembly has marked: across a median, or between two roads.
-#include "platform/framework/texts.h"
-#include "platform/windows/text.h"
+#include "platform/common/text.h"
+#include "platform/common/text_reading.h"
 #include "subassemblies/stock.h"
 
 namespace {

@@ -5,7 +5,7 @@ tests bench
 roadhost
 sample subassemblies
 roadway/module
-roadway/quantities roadway/intersection roadway/sectioneditor roadway/codefiles roadway/exchange roadway/measures
+roadway/quantities roadway/intersection roadway/sectioneditor roadway/missingcode roadway/exchange roadway/measures
 roadway/rehab
 roadway/sectioncorridor
 roadway/solids
@@ -21,7 +21,7 @@ roadway/subassembly/run
 roadway/roadwaystate
 roadway/assembly/structure
 roadway/subassembly
-roadway/packages
+roadway/codefiles
 roadway/styles
 roadway/sections
 roadway/common

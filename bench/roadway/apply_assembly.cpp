@@ -1,8 +1,8 @@
 // What applying an assembly of ten subassemblies costs at each station.
+#include "platform/alignments/alignment.h"
+#include "platform/files/environment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/windows/environment.h"
+#include "platform/profiles/profile.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/subassembly.h"

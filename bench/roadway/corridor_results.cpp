@@ -1,7 +1,7 @@
 // What it costs to file the results of a long corridor, and to ask them.
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
-#include "platform/land/alignment.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "sample/host_program.h"

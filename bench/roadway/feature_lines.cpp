@@ -1,7 +1,7 @@
 // Forming the feature lines of ten kilometres: a section every metre, a hundred coded points each.
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/model/corridor.h"
 

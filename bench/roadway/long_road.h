@@ -1,10 +1,10 @@
 // A road with a cross-section every metre.
 #pragma once
 
+#include "platform/alignments/alignment.h"
+#include "platform/files/environment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/windows/environment.h"
+#include "platform/profiles/profile.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

@@ -1,7 +1,7 @@
 // What the records cost while a corridor is built: ten subassemblies at a station, ten points each.
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/field_list.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
 #include <benchmark/benchmark.h>

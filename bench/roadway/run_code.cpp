@@ -1,11 +1,11 @@
 // One run of a lane at a station of a road, with and without the engine around its code.
 #include "roadway/subassembly/run/run_code.h"
 
-#include "platform/dotnet/loader.h"
+#include "platform/alignments/alignment.h"
+#include "platform/files/environment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/surface/surface_entity.h"
-#include "platform/windows/environment.h"
+#include "platform/subassemblycode/loader.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/section_code.h"
 #include "sample/host_program.h"

@@ -1,8 +1,8 @@
 // Cutting a road anew at its sample lines after it has changed.
 #include "bench/roadway/long_road.h"
-#include "platform/base/usage.h"
+#include "platform/common/usage.h"
 #include "platform/host/db/undo.h"
-#include "platform/land/sample_line.h"
+#include "platform/sections/sample_line.h"
 
 #include <benchmark/benchmark.h>
 

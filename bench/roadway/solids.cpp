@@ -1,7 +1,7 @@
 // The solids of a road: a section every 10 m, ten shapes each.
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/solids/region_solids.h"
 #include "roadway/solids/solid_section.h"

@@ -1,8 +1,8 @@
 #include "platform/framework/application.h"
 
-#include "platform/framework/texts.h"
+#include "platform/common/reset.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/entity.h"
-#include "platform/host/reset.h"
 
 #include <ranges>
 #include <set>

@@ -1,11 +1,11 @@
 // The application object of a module, and what modules tell the framework about their classes.
 #pragma once
 
+#include "platform/common/status.h"
 #include "platform/host/db/object_id.h"
 #include "platform/host/rx/linker.h"
 #include "platform/host/rx/object.h"
 #include "platform/host/rx/services.h"
-#include "platform/host/status.h"
 
 #include <span>
 #include <string>

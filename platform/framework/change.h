@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-/// What a change means to others; flags and kinds: `Change` in platform/base/entity.h.
+/// What a change means to others; flags and kinds: `Change` in platform/entities/entity.h.
 struct CxDbChangeInformation {
     uint32_t flags = 0, kind = 0;
     bool operator==(const CxDbChangeInformation&) const = default;

@@ -1,7 +1,7 @@
 // What an entity draws when no view asks for it.
 #pragma once
 
-#include "platform/host/ge/curves.h"
+#include "platform/geometry/curves.h"
 #include "platform/host/gi/picture.h"
 
 #include <vector>

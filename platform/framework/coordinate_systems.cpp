@@ -1,10 +1,10 @@
 #include "platform/framework/coordinate_systems.h"
 
+#include "platform/common/reset.h"
+#include "platform/common/text_reading.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
-#include "platform/host/reset.h"
 #include "platform/host/rx/services.h"
-#include "platform/windows/text.h"
 
 #include <array>
 #include <cmath>

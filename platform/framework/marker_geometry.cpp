@@ -1,7 +1,7 @@
 #include "platform/framework/marker_geometry.h"
 
+#include "platform/geometry/plan_box.h"
 #include "platform/host/db/polyline.h"
-#include "platform/math/plan_box.h"
 
 #include <algorithm>
 

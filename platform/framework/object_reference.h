@@ -1,9 +1,9 @@
 // A reference to an object of this drawing, or of a drawing that is attached to it.
 #pragma once
 
+#include "platform/common/status.h"
+#include "platform/geometry/matrix.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/ge/matrix.h"
-#include "platform/host/status.h"
 
 class FieldList;
 

@@ -1,8 +1,8 @@
 // Checks the references of one object while a drawing is audited.
 #pragma once
 
+#include "platform/common/status.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/status.h"
 
 #include <functional>
 

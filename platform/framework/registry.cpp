@@ -1,11 +1,11 @@
 #include "platform/framework/registry.h"
 
-#include "platform/framework/texts.h"
-#include "platform/host/reset.h"
+#include "platform/common/reset.h"
+#include "platform/common/text.h"
+#include "platform/common/text_reading.h"
+#include "platform/files/environment.h"
+#include "platform/files/files.h"
 #include "platform/json/dom.h"
-#include "platform/windows/environment.h"
-#include "platform/windows/files.h"
-#include "platform/windows/text.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,9 +1,9 @@
 #include "platform/framework/relations.h"
 
+#include "platform/common/contain.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/entity.h"
 #include "platform/framework/object_reference.h"
-#include "platform/host/contain.h"
 #include "platform/host/rx/events.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "platform/framework/subentity_services.h"
 
-#include "platform/host/reset.h"
+#include "platform/common/reset.h"
 #include "platform/host/rx/services.h"
 
 namespace {

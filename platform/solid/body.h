@@ -8,8 +8,8 @@
 // on through everything that is made of the section, and are compared as lists.
 #pragma once
 
-#include "platform/host/ge/extents.h"
-#include "platform/host/ge/matrix.h"
+#include "platform/geometry/extents.h"
+#include "platform/geometry/matrix.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,6 +1,6 @@
 #include "platform/solid/journal.h"
 
-#include "platform/windows/folder_names.h"
+#include "platform/files/folder_names.h"
 
 #include <algorithm>
 #include <cstdio>

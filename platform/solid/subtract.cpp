@@ -1,7 +1,7 @@
+#include "platform/files/library_folder.h"
 #include "platform/solid/journal.h"
 #include "platform/solid/occt/general_cut.h"
 #include "platform/solid/skin.h"
-#include "platform/windows/library_folder.h"
 
 #include <algorithm>
 #include <dlfcn.h>

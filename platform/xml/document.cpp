@@ -1,9 +1,9 @@
 #include "platform/xml/document.h"
 
-#include "platform/framework/texts.h"
-#include "platform/windows/files.h"
-#include "platform/windows/text.h"
-#include "platform/windows/unicode.h"
+#include "platform/common/text.h"
+#include "platform/common/text_reading.h"
+#include "platform/common/unicode.h"
+#include "platform/files/files.h"
 
 #include <pugixml.hpp>
 

@@ -4,7 +4,7 @@
 // gives an empty node; everything that is asked of an empty node throws `XmlError` with `missingNode`.
 #pragma once
 
-#include "platform/windows/filename.h"
+#include "platform/files/filename.h"
 
 #include <cstdint>
 #include <memory>

@@ -9,9 +9,9 @@
 // Where an operation takes the name of a baseline, the empty name means the main one.
 #pragma once
 
-#include "platform/base/entity.h"
+#include "platform/entities/entity.h"
 #include "platform/framework/marker_tables.h"
-#include "platform/framework/names.h"
+#include "platform/framework/name_index.h"
 #include "roadway/assembly/structure/assembly_data.h"
 #include "roadway/sections/code_switches.h"
 #include "roadway/sections/roadway_params.h"

@@ -1,6 +1,6 @@
 #include "roadway/assembly/assembly_drawing.h"
 
-#include "platform/base/marker_style.h"
+#include "platform/styles/marker_style.h"
 #include "roadway/assembly/assembly_style.h"
 #include "roadway/common/draw_hooks.h"
 #include "roadway/subassembly/subassembly_drawing.h"

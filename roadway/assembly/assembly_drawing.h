@@ -1,7 +1,7 @@
 // How an assembly shows itself: its insertion point and its baselines. Its subassemblies draw themselves.
 #pragma once
 
-#include "platform/base/display.h"
+#include "platform/styles/display.h"
 #include "roadway/assembly/assembly.h"
 
 /// One draw of one assembly.

@@ -1,7 +1,7 @@
 // Edits of an assembly's structure, and what becomes of the subassemblies that come and go.
-#include "platform/base/name_templates.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/subassembly/subassembly.h"
 

@@ -1,8 +1,8 @@
 // What a drawing keeps of an assembly, in all versions that were ever written; its references.
-#include "platform/base/style.h"
 #include "platform/framework/reference_audit.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
+#include "platform/styles/style.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/styles/code_set_style_data.h"
 #include "roadway/styles/style_classes.h"

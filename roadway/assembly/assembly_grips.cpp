@@ -1,6 +1,6 @@
 // The points by which users move an assembly and its baselines.
-#include "platform/base/label_properties.h"
 #include "platform/host/db/open.h"
+#include "platform/labels/label_properties.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/common/texts.h"
 

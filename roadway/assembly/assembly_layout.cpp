@@ -2,7 +2,7 @@
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/assembly_changes.h"
-#include "roadway/packages/file_info_cache.h"
+#include "roadway/codefiles/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/drawing_inputs.h"
 #include "roadway/subassembly/subassembly.h"

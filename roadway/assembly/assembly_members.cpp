@@ -1,9 +1,9 @@
 // Questions to all subassemblies of an assembly, and settings for all of them.
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/attribute_ids.h"
-#include "platform/base/properties.h"
-#include "platform/framework/texts.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/text.h"
 #include "platform/host/db/open.h"
+#include "platform/services/properties.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/subassembly/attribute_ids.h"

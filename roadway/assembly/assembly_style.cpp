@@ -1,12 +1,12 @@
 #include "roadway/assembly/assembly_style.h"
 
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/attribute_ids.h"
-#include "platform/base/marker_style.h"
-#include "platform/base/units.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/guid.h"
 #include "platform/framework/reference_audit.h"
 #include "platform/host/db/database.h"
-#include "platform/windows/guid.h"
+#include "platform/settings/units.h"
+#include "platform/styles/marker_style.h"
 #include "roadway/assembly/attribute_ids.h"
 #include "roadway/common/texts.h"
 

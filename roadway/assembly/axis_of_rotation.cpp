@@ -1,7 +1,7 @@
 #include "roadway/assembly/axis_of_rotation.h"
 
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/common/pivot_side.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 #include "roadway/subassembly/subassembly.h"

@@ -5,7 +5,7 @@
 // edge lies there instead.
 #pragma once
 
-#include "platform/land/superelevation.h"
+#include "platform/alignments/superelevation.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/roadwaystate/current_state.h"
 

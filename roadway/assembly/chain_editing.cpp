@@ -1,6 +1,6 @@
 // Replacing and inserting subassemblies where others hang from them.
+#include "platform/geometry/fuzzy.h"
 #include "platform/host/db/open.h"
-#include "platform/math/fuzzy.h"
 #include "roadway/assembly/structure/assembly_data.h"
 #include "roadway/subassembly/subassembly.h"
 

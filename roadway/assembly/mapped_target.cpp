@@ -1,11 +1,11 @@
 #include "roadway/assembly/mapped_target.h"
 
-#include "platform/base/entity.h"
-#include "platform/base/services.h"
+#include "platform/entities/entity.h"
+#include "platform/files/filename.h"
+#include "platform/hooks/pipe_network.h"
 #include "platform/host/db/database.h"
-#include "platform/land/pipe_network.h"
-#include "platform/land/profile.h"
-#include "platform/windows/filename.h"
+#include "platform/profiles/profile.h"
+#include "platform/services/user_interface.h"
 #include "roadway/common/texts.h"
 
 #include <algorithm>

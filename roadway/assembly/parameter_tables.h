@@ -1,8 +1,8 @@
 // What subassembly code asks for, as rows for editors and for the rebuild.
 #pragma once
 
-#include "platform/base/parameters.h"
 #include "platform/host/db/object_id.h"
+#include "platform/subassemblycode/parameters.h"
 #include "roadway/sections/roadway_params.h"
 
 #include <cstdint>

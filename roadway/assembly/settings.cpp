@@ -1,5 +1,5 @@
 // What drawings remember for the commands of assemblies.
-#include "platform/base/attribute_definitions.h"
+#include "platform/attributes/attribute_definitions.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/attribute_ids.h"
 #include "roadway/common/command_group.h"

@@ -1,8 +1,8 @@
 #include "roadway/assembly/side_lists.h"
 
-#include "platform/framework/texts.h"
+#include "platform/common/text.h"
+#include "platform/geometry/fuzzy.h"
 #include "platform/host/db/open.h"
-#include "platform/math/fuzzy.h"
 #include "roadway/assembly/assembly.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 // Where a subassembly stands: alone or in its assembly, and on which side of the road.
-#include "platform/land/entity.h"
-#include "platform/math/fuzzy.h"
+#include "platform/entities/land_entity.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/base/attribute.h"
+#include "platform/attributes/attribute.h"
 
 /// Gives an attribute a text. One of another type than the two for texts keeps its value: eOtherAttributeType.
 inline Crvx::ErrorStatus setAttributeString(RvcAttribute& attribute, std::string text) {

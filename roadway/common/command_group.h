@@ -1,8 +1,8 @@
 // The commands whose settings drawings keep.
 #pragma once
 
-#include "platform/base/settings.h"
-#include "platform/framework/texts.h"
+#include "platform/common/text.h"
+#include "platform/settings/settings.h"
 
 #include <algorithm>
 #include <list>

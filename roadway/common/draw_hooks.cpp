@@ -1,7 +1,7 @@
 #include "roadway/common/draw_hooks.h"
 
+#include "platform/common/reset.h"
 #include "platform/framework/display.h"
-#include "platform/host/reset.h"
 
 void DrawHooks::set(const std::string& name, Hook hook) {
     if (hook)

@@ -1,8 +1,8 @@
 #include "roadway/common/json_text.h"
 
+#include "platform/common/text_reading.h"
+#include "platform/files/digests.h"
 #include "platform/host/db/database.h"
-#include "platform/windows/digests.h"
-#include "platform/windows/text.h"
 
 qjx::Dom parseJsonFromString(std::string_view text) { return qjx::FromString(text); }
 

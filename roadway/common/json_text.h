@@ -1,9 +1,9 @@
 // The module's data as JSON text, and identifiers that are made from names.
 #pragma once
 
+#include "platform/common/guid.h"
 #include "platform/host/db/object_id.h"
 #include "platform/json/dom.h"
-#include "platform/windows/guid.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 // Names that are taken get a number.
 #pragma once
 
-#include "platform/framework/names.h"
+#include "platform/framework/name_index.h"
 
 #include <functional>
 #include <string>

@@ -1,8 +1,8 @@
 // From a cross-section into the drawing.
 #pragma once
 
-#include "platform/host/ge/point.h"
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/point.h"
 
 class CxGeMatrix3d;
 class RvcDbVAlignment;

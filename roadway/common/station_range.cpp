@@ -1,7 +1,7 @@
 #include "roadway/common/station_range.h"
 
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,7 +1,7 @@
 // The stretch of a baseline that a region, or an offset baseline in it, covers.
 #pragma once
 
-#include "platform/land/station_reference.h"
+#include "platform/alignments/station_reference.h"
 
 #include <limits>
 #include <map>

@@ -1,7 +1,7 @@
 #include "roadway/common/stopwatches.h"
 
-#include "platform/host/db/command_line.h"
-#include "platform/host/reset.h"
+#include "platform/common/command_line.h"
+#include "platform/common/reset.h"
 
 RoadwayStopwatches& roadwayStopwatches() { return globalState<RoadwayStopwatches>(); }
 

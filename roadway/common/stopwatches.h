@@ -1,7 +1,7 @@
 // Where the module spends its time.
 #pragma once
 
-#include "platform/windows/stopwatch.h"
+#include "platform/common/stopwatch.h"
 
 /// Runs a stopwatch, or none, for as long as it lives.
 class RvcStopwatchScope {

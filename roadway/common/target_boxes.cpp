@@ -1,9 +1,9 @@
 #include "roadway/common/target_boxes.h"
 
+#include "platform/geometry/whole_number.h"
 #include "platform/host/db/curve.h"
-#include "platform/land/profile.h"
-#include "platform/math/whole_number.h"
-#include "platform/surface/triangulation.h"
+#include "platform/profiles/profile.h"
+#include "platform/surfaces/triangulation.h"
 
 #include <algorithm>
 

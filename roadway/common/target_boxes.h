@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/framework/object_reference.h"
-#include "platform/math/plan_box.h"
+#include "platform/geometry/plan_box.h"
 
 #include <vector>
 

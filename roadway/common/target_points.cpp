@@ -1,13 +1,13 @@
 #include "roadway/common/target_points.h"
 
-#include "platform/base/cache.h"
-#include "platform/base/usage.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/cache.h"
+#include "platform/common/stopwatch.h"
+#include "platform/common/usage.h"
+#include "platform/featurelines/feature_line.h"
+#include "platform/geometry/path_boxes.h"
+#include "platform/hooks/pipe_network.h"
 #include "platform/host/db/polyline.h"
-#include "platform/land/alignment.h"
-#include "platform/land/feature_line.h"
-#include "platform/land/pipe_network.h"
-#include "platform/math/path_boxes.h"
-#include "platform/windows/stopwatch.h"
 #include "roadway/common/target_boxes.h"
 
 #include <algorithm>

@@ -4,10 +4,10 @@
 // the road. During a rebuild every answer is kept: many subassemblies ask the same.
 #pragma once
 
+#include "platform/alignments/superelevation.h"
+#include "platform/common/status.h"
 #include "platform/framework/object_reference.h"
-#include "platform/host/ge/extents.h"
-#include "platform/host/status.h"
-#include "platform/land/superelevation.h"
+#include "platform/geometry/extents.h"
 
 #include <memory>
 #include <optional>

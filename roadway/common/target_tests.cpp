@@ -1,10 +1,10 @@
 #include "roadway/common/target_tests.h"
 
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
+#include "platform/hooks/pipe_network.h"
 #include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/pipe_network.h"
-#include "platform/math/fuzzy.h"
 #include "roadway/common/target_points.h"
 #include "roadway/common/texts.h"
 

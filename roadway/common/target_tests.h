@@ -1,8 +1,8 @@
 // Small decisions about objects that subassemblies may reach for.
 #pragma once
 
+#include "platform/alignments/superelevation.h"
 #include "platform/framework/object_reference.h"
-#include "platform/land/superelevation.h"
 
 #include <map>
 #include <span>

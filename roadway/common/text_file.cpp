@@ -1,6 +1,6 @@
 #include "roadway/common/text_file.h"
 
-#include "platform/windows/unicode.h"
+#include "platform/common/unicode.h"
 
 #include <algorithm>
 #include <filesystem>

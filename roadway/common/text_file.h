@@ -1,8 +1,8 @@
 // Text files in the encodings that the product exchanges with others.
 #pragma once
 
-#include "platform/windows/filename.h"
-#include "platform/windows/text.h"
+#include "platform/common/text_reading.h"
+#include "platform/files/filename.h"
 
 #include <fstream>
 #include <optional>

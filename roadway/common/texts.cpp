@@ -1,7 +1,7 @@
 #include "roadway/common/texts.h"
 
-#include "platform/framework/texts.h"
-#include "platform/windows/guid.h"
+#include "platform/common/guid.h"
+#include "platform/framework/resource_texts.h"
 
 static constexpr std::string_view appName = "RvcRoadway130";
 

@@ -1,7 +1,7 @@
 // What the module is called, and what it says.
 #pragma once
 
-#include "platform/host/status.h"
+#include "platform/common/status.h"
 
 #include <cstdint>
 #include <string>

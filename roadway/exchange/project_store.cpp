@@ -1,8 +1,9 @@
 #include "roadway/exchange/project_store.h"
 
-#include "platform/framework/texts.h"
+#include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/rebuild/corridor_creation.h"
 
 void RvcPseCorridor::collectDependentShortcuts(CxDbDatabase* drawing, const Request& request,

@@ -1,7 +1,7 @@
 // Corridors that projects share.
 #pragma once
 
-#include "platform/base/project_store.h"
+#include "platform/services/project_store.h"
 
 class RvcPseCorridor : public RvcPseShareObjectBase {
 public:

@@ -2,7 +2,7 @@
 // their codes. Offsets and elevations have three decimals.
 #pragma once
 
-#include "platform/windows/filename.h"
+#include "platform/files/filename.h"
 #include "platform/xml/document.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 

@@ -1,4 +1,4 @@
-#include "platform/windows/text.h"
+#include "platform/common/text_reading.h"
 #include "roadway/exchange/station_xml.h"
 
 #include <algorithm>

@@ -1,12 +1,12 @@
 #include "roadway/exchange/surface_kml.h"
 
-#include "platform/base/units.h"
+#include "platform/common/text.h"
+#include "platform/files/files.h"
 #include "platform/framework/coordinate_systems.h"
-#include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/rx/services.h"
-#include "platform/surface/tin.h"
-#include "platform/windows/files.h"
+#include "platform/settings/units.h"
+#include "platform/surfaces/tin.h"
 #include "roadway/corridor/model/corridor.h"
 
 namespace {

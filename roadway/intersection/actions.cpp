@@ -1,9 +1,9 @@
 #include "roadway/intersection/actions.h"
 
-#include "platform/base/event_log.h"
-#include "platform/framework/texts.h"
-#include "platform/host/db/command_line.h"
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/command_line.h"
+#include "platform/common/text.h"
+#include "platform/services/event_log.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/given_lines.h"

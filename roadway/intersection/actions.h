@@ -1,7 +1,7 @@
 // What keeps an intersection in step with its roads, and its regions of a corridor with the intersection.
 #pragma once
 
-#include "platform/base/association.h"
+#include "platform/framework/association.h"
 
 /// Brings the junction up to date when a road has changed. An intersection goes with any of its roads.
 class RvcDbAssocIntersection : public RvcDbAssocActionBody {

@@ -1,7 +1,7 @@
 #include "roadway/intersection/adjoining_regions.h"
 
+#include "platform/alignments/alignment.h"
 #include "platform/framework/relations.h"
-#include "platform/land/alignment.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection.h"

@@ -7,7 +7,7 @@
 // work when their assemblies are first needed.
 #pragma once
 
-#include "platform/windows/filename.h"
+#include "platform/files/filename.h"
 #include "roadway/intersection/imp_intersection.h"
 
 #include <map>

@@ -1,8 +1,8 @@
 // What a user changes in the properties of an intersection.
-#include "platform/base/attribute_ids.h"
-#include "platform/base/settings.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/profiles/profile.h"
+#include "platform/settings/settings.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
 #include "roadway/intersection/upkeep.h"

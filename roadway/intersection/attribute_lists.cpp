@@ -1,8 +1,8 @@
 // Which attributes panels, name templates and labels find on an intersection.
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/attribute_ids.h"
-#include "platform/base/name_templates.h"
-#include "platform/base/properties.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/services/properties.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection.h"
 

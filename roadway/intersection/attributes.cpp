@@ -1,10 +1,10 @@
 // What an intersection answers about itself, its roads, their edges and its quadrants.
-#include "platform/base/attribute_ids.h"
-#include "platform/base/name_templates.h"
-#include "platform/base/names.h"
-#include "platform/base/settings.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/attributes/name_handle.h"
+#include "platform/profiles/profile.h"
+#include "platform/settings/name_templates.h"
+#include "platform/settings/settings.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/intersection.h"
 

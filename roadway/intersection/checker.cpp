@@ -1,8 +1,8 @@
 #include "roadway/intersection/checker.h"
 
-#include "platform/framework/texts.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/text.h"
+#include "platform/profiles/profile.h"
 #include "roadway/intersection/intersection.h"
 
 #include <cmath>

@@ -4,8 +4,8 @@
 // of the edges. Each deviation is one line of text; nothing in the drawing changes.
 #pragma once
 
+#include "platform/common/status.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/status.h"
 
 #include <string>
 #include <vector>

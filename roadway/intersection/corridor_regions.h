@@ -6,8 +6,8 @@
 // with each update.
 #pragma once
 
+#include "platform/common/guid.h"
 #include "platform/framework/object_reference.h"
-#include "platform/windows/guid.h"
 
 #include <string>
 #include <vector>

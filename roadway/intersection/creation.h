@@ -2,7 +2,7 @@
 // of a corridor.
 #pragma once
 
-#include "platform/land/curb_return.h"
+#include "platform/alignments/curb_return.h"
 #include "roadway/intersection/assembly_set.h"
 #include "roadway/intersection/intersection.h"
 

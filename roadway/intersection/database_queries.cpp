@@ -1,11 +1,11 @@
 // What is asked of all intersections of a drawing.
-#include "platform/base/dependency_graph.h"
-#include "platform/base/name_templates.h"
-#include "platform/base/settings.h"
+#include "platform/alignments/alignment.h"
+#include "platform/framework/dependency_graph.h"
 #include "platform/framework/reference_audit.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
+#include "platform/settings/name_templates.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/intersection.h"
 

@@ -5,7 +5,7 @@
 // regions around the junction up to date.
 #pragma once
 
-#include "platform/base/entity.h"
+#include "platform/entities/entity.h"
 #include "roadway/common/station_range.h"
 #include "roadway/intersection/corridor_regions.h"
 

@@ -6,8 +6,8 @@
 // Each change is undone as a whole object.
 #pragma once
 
-#include "platform/framework/names.h"
-#include "platform/land/curb_return.h"
+#include "platform/alignments/curb_return.h"
+#include "platform/framework/name_index.h"
 #include "roadway/intersection/imp_intersection.h"
 
 class GivenLines;

@@ -1,6 +1,6 @@
 // What a drawing keeps of an intersection, in all versions that were ever written.
-#include "platform/base/style.h"
 #include "platform/framework/relations.h"
+#include "platform/styles/style.h"
 #include "roadway/intersection/intersection.h"
 
 void RvcImpIntersectionBase::fields(FieldList& file) {

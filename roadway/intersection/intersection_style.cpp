@@ -1,11 +1,11 @@
 #include "roadway/intersection/intersection_style.h"
 
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/attribute_ids.h"
-#include "platform/base/marker_style.h"
-#include "platform/base/units.h"
-#include "platform/land/alignment.h"
-#include "platform/windows/guid.h"
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/guid.h"
+#include "platform/settings/units.h"
+#include "platform/styles/marker_style.h"
 #include "roadway/common/texts.h"
 #include "roadway/intersection/attribute_ids.h"
 

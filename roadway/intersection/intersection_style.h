@@ -1,7 +1,7 @@
 // How an intersection looks: one marker where its roads cross.
 #pragma once
 
-#include "platform/base/display.h"
+#include "platform/styles/display.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/styles/roadway_style.h"
 

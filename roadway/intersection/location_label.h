@@ -1,9 +1,9 @@
 // The label that says where an intersection lies: its name, and the stations of its roads.
 #pragma once
 
-#include "platform/base/protocols.h"
-#include "platform/framework/texts.h"
-#include "platform/land/labels.h"
+#include "platform/common/text.h"
+#include "platform/labels/label.h"
+#include "platform/services/protocols.h"
 
 #include <set>
 

@@ -1,7 +1,7 @@
 #include "roadway/intersection/quadrants.h"
 
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/common/texts.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "roadway/intersection/region_builder.h"
 
-#include "platform/land/alignment.h"
-#include "platform/math/polyline.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/polyline.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"

@@ -2,7 +2,7 @@
 // its roads and curb returns, without touching the corridor.
 #pragma once
 
-#include "platform/base/parameters.h"
+#include "platform/subassemblycode/parameters.h"
 #include "roadway/intersection/region_layout.h"
 
 class RvcDbCorridor;

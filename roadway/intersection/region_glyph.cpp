@@ -1,8 +1,8 @@
 #include "roadway/intersection/region_glyph.h"
 
-#include "platform/host/ge/curves.h"
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/curves.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/intersection/upkeep.h"
 
 #include <algorithm>

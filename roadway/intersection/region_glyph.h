@@ -1,7 +1,7 @@
 // Shows which corner of an intersection is meant, while a user chooses or edits it.
 #pragma once
 
-#include "platform/base/glyph.h"
+#include "platform/services/glyph.h"
 #include "roadway/intersection/intersection.h"
 
 /// Draws a circle at the junction, an arrow on each leg of the quadrant, which shows how traffic turns around the

@@ -2,13 +2,13 @@
 //
 // What belongs together is found by what it is for: a region by the road that it runs along, its type and on which side
 // of the junction it ends. So its assembly, frequencies, targets and stations that a user has changed stay with it.
-#include "platform/base/event_log.h"
-#include "platform/base/name_templates.h"
-#include "platform/base/settings.h"
+#include "platform/common/text.h"
 #include "platform/framework/relations.h"
-#include "platform/framework/texts.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
+#include "platform/services/event_log.h"
+#include "platform/settings/name_templates.h"
+#include "platform/settings/settings.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"

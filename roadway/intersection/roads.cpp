@@ -1,9 +1,9 @@
 // Where the roads of an intersection meet, and what lies around that place.
+#include "platform/alignments/alignment.h"
 #include "platform/framework/reference_audit.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/math/fuzzy.h"
-#include "platform/math/polyline.h"
+#include "platform/geometry/fuzzy.h"
+#include "platform/geometry/polyline.h"
+#include "platform/profiles/profile.h"
 #include "roadway/intersection/intersection.h"
 
 #include <algorithm>

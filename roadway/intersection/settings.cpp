@@ -1,8 +1,8 @@
 // What the attributes of intersections are called, and what drawings remember for the commands of intersections.
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/attribute_ids.h"
-#include "platform/base/name_templates.h"
-#include "platform/base/style.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/settings/name_templates.h"
+#include "platform/styles/style.h"
 #include "roadway/common/command_group.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor_settings.h"

@@ -1,9 +1,9 @@
 #include "roadway/intersection/upkeep.h"
 
-#include "platform/base/settings.h"
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
+#include "platform/settings/settings.h"
 #include "roadway/intersection/attribute_ids.h"
 #include "roadway/intersection/creation.h"
 #include "roadway/intersection/location_label.h"

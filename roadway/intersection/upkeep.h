@@ -2,7 +2,7 @@
 // side road, and find the intersection that an object belongs to.
 #pragma once
 
-#include "platform/land/pvi_locking.h"
+#include "platform/profiles/pvi_locking.h"
 #include "roadway/intersection/intersection.h"
 #include "roadway/intersection/quadrants.h"
 

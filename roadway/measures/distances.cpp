@@ -1,11 +1,11 @@
 #include "roadway/measures/distances.h"
 
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/crossings.h"
+#include "platform/geometry/path_boxes.h"
+#include "platform/geometry/polyline.h"
 #include "platform/host/db/curve.h"
-#include "platform/host/ge/crossings.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/math/path_boxes.h"
-#include "platform/math/polyline.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>

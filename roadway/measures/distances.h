@@ -1,8 +1,8 @@
 // Distances between two objects that a user picks, one of which may be a feature line of a corridor.
 #pragma once
 
+#include "platform/geometry/curves.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/ge/curves.h"
 
 class RvcDbCorridor;
 

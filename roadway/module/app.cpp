@@ -1,9 +1,9 @@
 #include "roadway/module/app.h"
 
-#include "platform/base/services.h"
 #include "platform/framework/registry.h"
+#include "platform/hooks/land_services.h"
 #include "platform/host/db/database.h"
-#include "platform/land/services.h"
+#include "platform/services/user_interface.h"
 #include "roadway/common/texts.h"
 #include "roadway/module/class_table.h"
 #include "roadway/module/load_steps.h"

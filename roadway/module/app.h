@@ -1,8 +1,8 @@
 // The application object through which the host drives the module.
 #pragma once
 
-#include "platform/base/application.h"
-#include "platform/windows/guid.h"
+#include "platform/common/guid.h"
+#include "platform/services/application_parts.h"
 #include "roadway/module/event_reactor.h"
 
 #include <memory>

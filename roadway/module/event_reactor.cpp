@@ -1,9 +1,9 @@
 #include "roadway/module/event_reactor.h"
 
+#include "platform/files/files.h"
 #include "platform/json/dom.h"
-#include "platform/windows/files.h"
+#include "roadway/codefiles/folder_variables.h"
 #include "roadway/common/json_text.h"
-#include "roadway/packages/folder_variables.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/subassembly.h"
 

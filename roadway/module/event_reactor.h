@@ -1,8 +1,8 @@
 // What the module does when drawings are saved, and what it knows of the user's hands.
 #pragma once
 
-#include "platform/base/application.h"
 #include "platform/host/rx/events.h"
+#include "platform/services/application_parts.h"
 
 /// Hears of the host's events as long as it lives.
 class RvcRoadwayEventReactor : public CxRxEventReactor {

@@ -1,9 +1,9 @@
 #include "roadway/module/land_answers.h"
 
-#include "platform/base/references.h"
+#include "platform/entities/references.h"
+#include "platform/hooks/land_hooks.h"
 #include "platform/host/db/database.h"
-#include "platform/land/hooks.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/intersection/intersection.h"

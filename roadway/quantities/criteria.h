@@ -1,7 +1,7 @@
 // Criteria styles: which materials a drawing counts, by the names of the surfaces and shapes that bound them.
 #pragma once
 
-#include "platform/land/material_list.h"
+#include "platform/sections/material_list.h"
 #include "roadway/styles/roadway_style.h"
 
 namespace styles {

@@ -1,8 +1,8 @@
 #include "roadway/quantities/earthwork_report.h"
 
-#include "platform/base/settings.h"
-#include "platform/base/units.h"
 #include "platform/host/db/database.h"
+#include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "roadway/quantities/settings.h"
 
 #include <optional>

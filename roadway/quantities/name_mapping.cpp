@@ -1,9 +1,9 @@
 #include "roadway/quantities/name_mapping.h"
 
-#include "platform/base/name_templates.h"
-#include "platform/framework/texts.h"
-#include "platform/land/sample_line.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/common/text.h"
+#include "platform/sections/sample_line.h"
+#include "platform/settings/name_templates.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/quantities/criteria.h"

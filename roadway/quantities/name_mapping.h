@@ -6,7 +6,7 @@
 #pragma once
 
 #include "platform/host/db/object_id.h"
-#include "platform/land/material_list.h"
+#include "platform/sections/material_list.h"
 
 #include <map>
 #include <string>

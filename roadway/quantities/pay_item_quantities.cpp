@@ -1,8 +1,8 @@
 #include "roadway/quantities/pay_item_quantities.h"
 
-#include "platform/base/attribute_definitions.h"
-#include "platform/framework/texts.h"
-#include "platform/math/polygon.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/common/text.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/features/link_areas.h"
 #include "roadway/corridor/model/accessors.h"

@@ -4,9 +4,9 @@
 // area that links with its codes sweep from one cross-section to the next.
 #pragma once
 
-#include "platform/base/attribute.h"
-#include "platform/land/alignment_path.h"
-#include "platform/quantities/pay_item.h"
+#include "platform/alignments/alignment_path.h"
+#include "platform/attributes/attribute.h"
+#include "platform/sections/pay_item.h"
 #include "roadway/common/station_range.h"
 
 #include <string>

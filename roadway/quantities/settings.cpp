@@ -1,9 +1,9 @@
 #include "roadway/quantities/settings.h"
 
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/attribute_ids.h"
-#include "platform/base/layers.h"
-#include "platform/base/names.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/attributes/name_handle.h"
+#include "platform/settings/layers.h"
 #include "roadway/common/command_group.h"
 #include "roadway/quantities/attribute_ids.h"
 #include "roadway/quantities/criteria.h"

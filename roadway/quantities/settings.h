@@ -1,7 +1,7 @@
 // What drawings remember for the commands of quantities.
 #pragma once
 
-#include "platform/land/earthwork.h"
+#include "platform/sections/earthwork.h"
 
 #include <cstdint>
 #include <map>

@@ -1,7 +1,7 @@
 #include "roadway/rehab/recognition.h"
 
-#include "platform/framework/texts.h"
-#include "platform/host/ge/point.h"
+#include "platform/common/text.h"
+#include "platform/geometry/point.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

@@ -1,10 +1,11 @@
 #include "roadway/rehab/warning_marker.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/settings.h"
-#include "platform/base/units.h"
-#include "platform/framework/texts.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/database.h"
+#include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/subassembly/subassembly.h"
 

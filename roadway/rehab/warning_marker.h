@@ -3,11 +3,11 @@
 // A user interface places them while it shows its checks. Their text and place are not filed.
 #pragma once
 
-#include "platform/base/display.h"
-#include "platform/base/entity.h"
-#include "platform/base/text_note.h"
-#include "platform/host/ge/matrix.h"
-#include "platform/land/labels.h"
+#include "platform/entities/entity.h"
+#include "platform/geometry/matrix.h"
+#include "platform/labels/label.h"
+#include "platform/labels/text_note.h"
+#include "platform/styles/display.h"
 #include "roadway/rehab/recognition.h"
 
 #include <vector>

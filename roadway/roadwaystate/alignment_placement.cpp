@@ -1,7 +1,7 @@
 // Cross-sections along an alignment.
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/open.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
 #include "roadway/common/station_evaluation.h"
 #include "roadway/roadwaystate/sections_in_assembly.h"
 

@@ -1,8 +1,8 @@
 // What is being worked on while subassembly code runs.
 #pragma once
 
+#include "platform/common/guid.h"
 #include "platform/host/db/object_id.h"
-#include "platform/windows/guid.h"
 #include "roadway/sections/roadway_params.h"
 
 #include <map>

@@ -1,6 +1,6 @@
 #include "roadway/roadwaystate/region_search.h"
 
-#include "platform/host/reset.h"
+#include "platform/common/reset.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
 #include <algorithm>

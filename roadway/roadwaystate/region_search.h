@@ -1,9 +1,9 @@
 // Finding the few stations of a region that lie near a line in plan.
 #pragma once
 
+#include "platform/common/guid.h"
+#include "platform/geometry/extents.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/ge/extents.h"
-#include "platform/windows/guid.h"
 
 #include <map>
 #include <memory>

@@ -1,6 +1,6 @@
 #include "roadway/roadwaystate/roadway_state.h"
 
-#include "platform/base/attribute_definitions.h"
+#include "platform/attributes/attribute_definitions.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/host/db/audit.h"
 #include "platform/host/db/undo.h"

@@ -1,7 +1,7 @@
 // What subassembly code works on: it reads its place and its parameters here, and draws its cross-section into it.
 #pragma once
 
-#include "platform/base/entity.h"
+#include "platform/entities/entity.h"
 #include "roadway/roadwaystate/current_state.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 #include "roadway/roadwaystate/run_reports.h"

@@ -1,8 +1,8 @@
 // What a run of subassembly code tells the user.
-#include "platform/base/attribute_ids.h"
-#include "platform/base/settings.h"
-#include "platform/base/units.h"
-#include "platform/framework/texts.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/text.h"
+#include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"

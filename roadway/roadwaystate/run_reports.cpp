@@ -1,10 +1,10 @@
 #include "roadway/roadwaystate/run_reports.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/settings.h"
-#include "platform/base/units.h"
-#include "platform/framework/texts.h"
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/text.h"
+#include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "roadway/common/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 

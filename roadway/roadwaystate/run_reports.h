@@ -1,9 +1,9 @@
 // What the user is told while assemblies are applied at one station after the other.
 #pragma once
 
-#include "platform/base/event_log.h"
+#include "platform/common/scope.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/scope.h"
+#include "platform/services/event_log.h"
 
 #include <functional>
 #include <map>

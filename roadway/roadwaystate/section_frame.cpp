@@ -1,7 +1,7 @@
 #include "roadway/roadwaystate/section_frame.h"
 
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
 
 std::optional<CxGeMatrix3d> sectionTransformBetweenAlignments(CxDbObjectId otherId, CxDbObjectId alignmentId,
                                                               double station) {

@@ -1,8 +1,8 @@
 // Cross-sections of one alignment, seen from another one that runs beside it.
 #pragma once
 
+#include "platform/geometry/matrix.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/ge/matrix.h"
 
 #include <optional>
 

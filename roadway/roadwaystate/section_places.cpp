@@ -1,8 +1,8 @@
 // Converts between places across an alignment and places in the drawing.
 
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "roadway/roadwaystate/section_transforms.h"
 
+#include "platform/geometry/fuzzy.h"
 #include "platform/host/db/field_list.h"
-#include "platform/math/fuzzy.h"
 
 #include <cmath>
 

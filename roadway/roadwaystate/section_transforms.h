@@ -1,7 +1,7 @@
 // How the two sides of a cross-section are bent, near intersections, to end where the other road begins.
 #pragma once
 
-#include "platform/host/ge/matrix.h"
+#include "platform/geometry/matrix.h"
 
 #include <limits>
 #include <optional>

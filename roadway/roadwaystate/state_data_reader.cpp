@@ -1,7 +1,7 @@
 #include "roadway/roadwaystate/state_data_reader.h"
 
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
 
 void RvcRoadwayStateDataReader::place(const std::vector<Baseline>& baselines, bool tiltUprightLinks) {
     placed_ = result_;

@@ -1,6 +1,6 @@
 // What the subassemblies of a result aim at.
 
-#include "platform/math/fuzzy.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 
 using namespace RvcGeUtils;

@@ -1,7 +1,7 @@
 #include "roadway/sectioncorridor/cut_log.h"
 
+#include "platform/common/text.h"
 #include "platform/framework/registry.h"
-#include "platform/framework/texts.h"
 #include "roadway/common/text_file.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/solids/problems.h"

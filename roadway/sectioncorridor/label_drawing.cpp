@@ -1,12 +1,12 @@
 #include "roadway/sectioncorridor/label_drawing.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/text_note.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/reset.h"
+#include "platform/common/text.h"
 #include "platform/framework/display.h"
-#include "platform/framework/texts.h"
-#include "platform/host/reset.h"
-#include "platform/land/section_view.h"
-#include "platform/math/polygon.h"
+#include "platform/geometry/polygon.h"
+#include "platform/labels/text_note.h"
+#include "platform/sections/section_view.h"
 #include "roadway/common/texts.h"
 
 namespace {

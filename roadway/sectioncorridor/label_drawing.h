@@ -1,7 +1,7 @@
 // Labels of the cross-sections of a corridor, in the section views of their sample line.
 #pragma once
 
-#include "platform/base/label_layout.h"
+#include "platform/labels/label_layout.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 
 #include <set>

@@ -1,6 +1,6 @@
 #include "roadway/sectioncorridor/label_overrides.h"
 
-#include "platform/base/attribute_ids.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/field_list.h"
 

@@ -1,8 +1,8 @@
 // What users have changed of single labels of a corridor's cross-section.
 #pragma once
 
-#include "platform/base/label_properties.h"
 #include "platform/framework/object_reference.h"
+#include "platform/labels/label_properties.h"
 
 #include <algorithm>
 #include <map>

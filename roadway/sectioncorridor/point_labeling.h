@@ -1,8 +1,8 @@
 // Label groups that users put into section views: they label the points of one corridor's cross-section there.
 #pragma once
 
-#include "platform/framework/texts.h"
-#include "platform/land/labels.h"
+#include "platform/common/text.h"
+#include "platform/labels/label.h"
 
 class RvcImpSectionCorridorPointLabeling : public RvcImpSectionLabeling {
 public:

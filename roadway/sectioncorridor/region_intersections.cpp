@@ -1,10 +1,10 @@
 #include "roadway/sectioncorridor/region_intersections.h"
 
-#include "platform/base/references.h"
+#include "platform/alignments/alignment.h"
+#include "platform/entities/references.h"
+#include "platform/geometry/plan_box.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/field_list.h"
-#include "platform/land/alignment.h"
-#include "platform/math/plan_box.h"
 #include "roadway/common/stopwatches.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

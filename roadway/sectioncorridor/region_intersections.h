@@ -1,8 +1,8 @@
 // Where a line in plan meets a corridor, and how its cross-section can be had there.
 #pragma once
 
+#include "platform/geometry/point.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/ge/point.h"
 
 #include <cstdint>
 #include <string>

@@ -1,6 +1,6 @@
 #include "roadway/sectioncorridor/search_tree.h"
 
-#include "platform/math/plan_box.h"
+#include "platform/geometry/plan_box.h"
 
 #include <algorithm>
 

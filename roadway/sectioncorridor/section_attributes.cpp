@@ -1,7 +1,7 @@
 // What the cross-section of a corridor tells about itself and, to labels, about its elements.
-#include "platform/base/attribute_ids.h"
-#include "platform/base/name_templates.h"
-#include "platform/base/references.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/entities/references.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioncorridor/section_points.h"

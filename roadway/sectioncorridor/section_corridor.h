@@ -6,7 +6,7 @@
 #pragma once
 
 #include "platform/framework/marker_tables.h"
-#include "platform/land/section.h"
+#include "platform/sections/section.h"
 #include "roadway/roadwaystate/roadway_state_data.h"
 #include "roadway/sectioncorridor/region_intersections.h"
 #include "roadway/sectioncorridor/section_label.h"

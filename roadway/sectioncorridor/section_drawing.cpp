@@ -1,6 +1,6 @@
 #include "roadway/sectioncorridor/section_drawing.h"
 
-#include "platform/land/section_view.h"
+#include "platform/sections/section_view.h"
 #include "roadway/sectioncorridor/label_drawing.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_drawing.h"

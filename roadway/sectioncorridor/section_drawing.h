@@ -1,7 +1,7 @@
 // How the cross-section of a corridor shows itself in the section views of its line.
 #pragma once
 
-#include "platform/base/display.h"
+#include "platform/styles/display.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 
 struct RvcDispRepTDataSectionCorridor : TesDispRepTData {};

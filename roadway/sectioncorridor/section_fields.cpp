@@ -1,9 +1,9 @@
 // What drawings keep of the cross-section of a corridor.
 
-#include "platform/base/attribute_ids.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/framework/drawing_data.h"
+#include "platform/hooks/land_record.h"
 #include "platform/host/db/field_list.h"
-#include "platform/land/record.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 
 /// Files the sections as old drawings have them, one for each baseline.

@@ -1,7 +1,7 @@
 // The label of a point, link or shape in the cross-section of a corridor.
 #pragma once
 
-#include "platform/land/graph_frame.h"
+#include "platform/views/graph_frame.h"
 #include "roadway/sectioncorridor/label_overrides.h"
 #include "roadway/subassembly/label_contents.h"
 

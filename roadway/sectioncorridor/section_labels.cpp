@@ -1,5 +1,5 @@
 // Single labels of a corridor's cross-section: what they say, where they stand, and what users have changed on them.
-#include "platform/base/attribute_ids.h"
+#include "platform/attributes/attribute_ids.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/subassembly/attribute_ids.h"
 

@@ -1,7 +1,7 @@
 #include "roadway/sectioncorridor/section_points.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/land/section_view.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/sections/section_view.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/attribute_ids.h"

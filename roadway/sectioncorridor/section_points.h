@@ -5,8 +5,8 @@
 // anew, that may be another point, or none.
 #pragma once
 
-#include "platform/base/anchor.h"
-#include "platform/land/graph_frame.h"
+#include "platform/entities/anchor.h"
+#include "platform/views/graph_frame.h"
 #include "roadway/sections/elements.h"
 
 #include <string>

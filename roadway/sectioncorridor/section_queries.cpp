@@ -1,6 +1,6 @@
 #include "roadway/sectioncorridor/section_queries.h"
 
-#include "platform/math/box_clip.h"
+#include "platform/geometry/box_clip.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 

@@ -1,9 +1,9 @@
 // What other libraries ask of the cross-sections of corridors, by their ids.
 #pragma once
 
-#include "platform/land/alignment.h"
-#include "platform/land/graph_frame.h"
-#include "platform/land/hooks.h"
+#include "platform/alignments/alignment.h"
+#include "platform/hooks/land_hooks.h"
+#include "platform/views/graph_frame.h"
 #include "roadway/sectioncorridor/region_intersections.h"
 #include "roadway/sections/subassembly_data.h"
 

@@ -1,7 +1,7 @@
 #include "roadway/sectioncorridor/section_ranges.h"
 
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/station_ranges.h"

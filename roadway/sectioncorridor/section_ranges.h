@@ -1,8 +1,8 @@
 // How far a corridor reaches at its stations, for those who show its cross-sections one after the other.
 #pragma once
 
+#include "platform/geometry/point.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/ge/point.h"
 
 #include <map>
 #include <optional>

@@ -1,6 +1,6 @@
 #include "roadway/sectioneditor/corridor_queries.h"
 
-#include "platform/math/fuzzy.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/station_map.h"
 #include "roadway/corridor/model/station_ranges.h"

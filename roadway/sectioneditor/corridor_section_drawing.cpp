@@ -1,6 +1,6 @@
 #include "roadway/sectioneditor/corridor_section_drawing.h"
 
-#include "platform/base/marker_style.h"
+#include "platform/styles/marker_style.h"
 #include "roadway/common/draw_hooks.h"
 #include "roadway/corridor/display/section_label_drawing.h"
 #include "roadway/corridor/model/accessors.h"

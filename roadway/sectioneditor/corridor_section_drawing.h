@@ -3,7 +3,7 @@
 // On paper the cross-sections of corridors are objects of their own, see RvcDbSectionCorridor.
 #pragma once
 
-#include "platform/land/section_view.h"
+#include "platform/sections/section_view.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 
 struct RvcDispRepTDataCorridorSection : RvcDispRepTDataCorridor {

@@ -1,8 +1,8 @@
 // What the editor of a corridor's cross-sections keeps in a drawing.
 #pragma once
 
-#include "platform/base/viewport_editor.h"
 #include "platform/framework/relations.h"
+#include "platform/styles/viewport_editor.h"
 #include "roadway/assembly/parameter_tables.h"
 #include "roadway/common/station_range.h"
 

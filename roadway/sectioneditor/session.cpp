@@ -1,7 +1,7 @@
 #include "roadway/sectioneditor/session.h"
 
-#include "platform/base/settings.h"
 #include "platform/host/db/database.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/section_view_settings.h"
 #include "roadway/sectioneditor/editor_data.h"

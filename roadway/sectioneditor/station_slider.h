@@ -3,8 +3,8 @@
 // It stores only whose station it shows; everything else is looked up at each draw.
 #pragma once
 
-#include "platform/base/display.h"
-#include "platform/base/entity.h"
+#include "platform/entities/entity.h"
+#include "platform/styles/display.h"
 
 #include <map>
 #include <optional>

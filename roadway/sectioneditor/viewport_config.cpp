@@ -1,6 +1,6 @@
 #include "roadway/sectioneditor/viewport_config.h"
 
-#include "platform/base/attribute_definitions.h"
+#include "platform/attributes/attribute_definitions.h"
 
 #include <algorithm>
 

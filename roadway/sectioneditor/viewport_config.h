@@ -1,7 +1,7 @@
 // Which kind of view each window of the section editor shows: a style of the drawing.
 #pragma once
 
-#include "platform/base/viewport_editor.h"
+#include "platform/styles/viewport_editor.h"
 
 #include <string_view>
 

@@ -1,11 +1,11 @@
 #include "roadway/sections/code_names.h"
 
+#include "platform/common/command_line.h"
+#include "platform/common/text_reading.h"
+#include "platform/files/environment.h"
+#include "platform/files/files.h"
 #include "platform/framework/registry.h"
-#include "platform/host/db/command_line.h"
 #include "platform/host/db/field_list.h"
-#include "platform/windows/environment.h"
-#include "platform/windows/files.h"
-#include "platform/windows/text.h"
 #include "roadway/common/text_file.h"
 
 #include <cctype>

@@ -1,7 +1,7 @@
 #include "roadway/sections/elements.h"
 
+#include "platform/geometry/fuzzy.h"
 #include "platform/host/db/field_list.h"
-#include "platform/math/fuzzy.h"
 
 void RvcSubassemblyElementData::fields(FieldList& file) {
     codes.fields(file);

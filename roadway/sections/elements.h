@@ -4,8 +4,8 @@
 // position in the lists of one RvcSubassemblyData, which keeps these positions right; a record by itself checks none.
 #pragma once
 
-#include "platform/host/ge/matrix.h"
-#include "platform/host/ge/point.h"
+#include "platform/geometry/matrix.h"
+#include "platform/geometry/point.h"
 #include "roadway/sections/code_list.h"
 #include "roadway/sections/index_list.h"
 

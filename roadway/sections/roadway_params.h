@@ -1,8 +1,8 @@
 // The parameters that a subassembly runs with.
 #pragma once
 
-#include "platform/base/copy_on_write.h"
-#include "platform/base/parameters.h"
+#include "platform/common/copy_on_write.h"
+#include "platform/subassemblycode/parameters.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 // Parameters by name, wherever they are kept.
 #pragma once
 
-#include "platform/base/parameters.h"
+#include "platform/subassemblycode/parameters.h"
 
 class CxDbObject;
 

@@ -1,9 +1,9 @@
 // The cross-section that one run of one subassembly delivers, and the values that it ran with.
 #pragma once
 
-#include "platform/base/copy_on_write.h"
+#include "platform/common/copy_on_write.h"
 #include "platform/framework/object_reference.h"
-#include "platform/host/ge/extents.h"
+#include "platform/geometry/extents.h"
 #include "roadway/sections/elements.h"
 #include "roadway/sections/roadway_params.h"
 #include "roadway/sections/run_status.h"

@@ -1,7 +1,7 @@
 // Chains, outlines, areas and transforms of a cross-section.
-#include "platform/host/ge/curves.h"
-#include "platform/math/fuzzy.h"
-#include "platform/math/polygon.h"
+#include "platform/geometry/curves.h"
+#include "platform/geometry/fuzzy.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/sections/subassembly_data.h"
 
 #include <algorithm>

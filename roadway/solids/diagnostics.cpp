@@ -1,10 +1,10 @@
 #include "roadway/solids/diagnostics.h"
 
-#include "platform/framework/texts.h"
+#include "platform/common/text.h"
+#include "platform/files/filename.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/solid/solid_entity.h"
-#include "platform/windows/filename.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/solids/region_solids.h"
 

@@ -1,6 +1,6 @@
 #include "roadway/solids/problems.h"
 
-#include "platform/base/name_templates.h"
+#include "platform/settings/name_templates.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,6 +1,6 @@
 #include "roadway/solids/region_solids.h"
 
-#include "platform/math/polygon.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/common/stopwatches.h"
 #include "roadway/solids/diagnostics.h"
 #include "roadway/solids/shape_boundary.h"

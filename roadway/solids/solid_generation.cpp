@@ -1,10 +1,10 @@
 #include "roadway/solids/solid_generation.h"
 
-#include "platform/base/layers.h"
-#include "platform/base/name_templates.h"
-#include "platform/base/settings.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
+#include "platform/settings/layers.h"
+#include "platform/settings/name_templates.h"
+#include "platform/settings/settings.h"
 #include "platform/solid/solid_entity.h"
 #include "roadway/common/text_file.h"
 #include "roadway/common/texts.h"

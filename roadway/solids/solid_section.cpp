@@ -1,7 +1,7 @@
 #include "roadway/solids/solid_section.h"
 
-#include "platform/base/usage.h"
-#include "platform/math/polygon.h"
+#include "platform/common/usage.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/common/stopwatches.h"
 #include "roadway/solids/diagnostics.h"
 #include "roadway/solids/region_solids.h"

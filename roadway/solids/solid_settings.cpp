@@ -1,7 +1,7 @@
 #include "roadway/solids/solid_settings.h"
 
+#include "platform/common/text.h"
 #include "platform/framework/registry.h"
-#include "platform/framework/texts.h"
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "roadway/styles/area_fill.h"
 
-#include "platform/base/display.h"
-#include "platform/base/style.h"
 #include "platform/host/db/hatch.h"
+#include "platform/styles/display.h"
+#include "platform/styles/style.h"
 
 Crvx::ErrorStatus fillArea(TesStreamCxGi& out, const RvcDbStyle& style, int view,
                            std::span<const std::vector<CxGePoint3d>> loops, const CxGeMatrix3d& plane) {

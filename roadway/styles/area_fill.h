@@ -1,8 +1,8 @@
 // Areas that are filled as a style says.
 #pragma once
 
-#include "platform/host/ge/matrix.h"
-#include "platform/host/status.h"
+#include "platform/common/status.h"
+#include "platform/geometry/matrix.h"
 
 #include <span>
 #include <vector>

@@ -1,6 +1,6 @@
 #include "roadway/styles/code_set_style.h"
 
-#include "platform/base/attribute_ids.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/framework/reference_audit.h"
 #include "platform/host/db/database.h"
 #include "roadway/styles/style_classes.h"

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/host/db/object_id.h"
-#include "platform/quantities/pay_item.h"
+#include "platform/sections/pay_item.h"
 #include "roadway/sections/elements.h"
 
 #include <array>

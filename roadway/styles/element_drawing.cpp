@@ -1,9 +1,9 @@
 #include "roadway/styles/element_drawing.h"
 
-#include "platform/base/display.h"
-#include "platform/base/marker_style.h"
-#include "platform/host/ge/extents.h"
-#include "platform/math/box_clip.h"
+#include "platform/geometry/box_clip.h"
+#include "platform/geometry/extents.h"
+#include "platform/styles/display.h"
+#include "platform/styles/marker_style.h"
 #include "roadway/sections/subassembly_data.h"
 #include "roadway/styles/element_styles.h"
 

@@ -1,8 +1,8 @@
 // The points, links and shapes of cross-sections, in the styles of their codes.
 #pragma once
 
+#include "platform/geometry/plan_box.h"
 #include "platform/host/db/open.h"
-#include "platform/math/plan_box.h"
 #include "roadway/styles/code_set_style_data.h"
 #include "roadway/styles/element_label.h"
 

@@ -1,6 +1,6 @@
 #include "roadway/styles/element_label.h"
 
-#include "platform/base/attribute_ids.h"
+#include "platform/attributes/attribute_ids.h"
 
 #include <cmath>
 

@@ -5,7 +5,7 @@
 // under the marker of each label.
 #pragma once
 
-#include "platform/base/label_place.h"
+#include "platform/labels/label_place.h"
 #include "roadway/sections/elements.h"
 
 #include <map>

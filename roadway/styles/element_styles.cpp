@@ -1,10 +1,10 @@
 #include "roadway/styles/element_styles.h"
 
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/display.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/geometry/box_clip.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
-#include "platform/math/box_clip.h"
+#include "platform/styles/display.h"
 #include "roadway/common/texts.h"
 #include "roadway/styles/area_fill.h"
 

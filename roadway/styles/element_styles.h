@@ -1,7 +1,7 @@
 // The styles of links, of shapes, of subassemblies and of what corridors draw themselves.
 #pragma once
 
-#include "platform/math/plan_box.h"
+#include "platform/geometry/plan_box.h"
 #include "roadway/sections/elements.h"
 #include "roadway/styles/roadway_style.h"
 

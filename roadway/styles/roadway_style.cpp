@@ -1,7 +1,7 @@
 #include "roadway/styles/roadway_style.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/marker_style.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/styles/marker_style.h"
 #include "roadway/common/texts.h"
 
 bool RvcRoadwayStyle::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {

@@ -1,7 +1,7 @@
 // What the styles of roads have in common.
 #pragma once
 
-#include "platform/base/style.h"
+#include "platform/styles/style.h"
 
 #include <initializer_list>
 

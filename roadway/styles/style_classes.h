@@ -1,7 +1,7 @@
 // The classes of styles that corridors and what they are made of are drawn with.
 #pragma once
 
-#include "platform/base/style.h"
+#include "platform/styles/style.h"
 
 namespace styles {
 inline constexpr StyleClass corridor{"RvcDbCorridorStyle", 3762};

@@ -1,6 +1,6 @@
 #include "roadway/subassembly/code_kinds.h"
 
-#include "roadway/packages/code_files.h"
+#include "roadway/codefiles/code_files.h"
 #include "roadway/subassembly/subassembly.h"
 
 namespace RvcZBRSubassemblyPathUtils {

@@ -1,6 +1,6 @@
 #include "roadway/subassembly/drawing_inputs.h"
 
-#include "platform/base/signature.h"
+#include "platform/common/signature.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/host/db/database.h"
 #include "roadway/subassembly/attribute_ids.h"

@@ -1,9 +1,9 @@
 #include "roadway/subassembly/label_contents.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/entity.h"
-#include "platform/base/settings.h"
-#include "platform/framework/texts.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/entities/entity.h"
+#include "platform/framework/resource_texts.h"
+#include "platform/settings/settings.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/attribute_ids.h"
 

@@ -1,7 +1,7 @@
 // What the labels of points, links and shapes say, whoever draws them: subassemblies, corridors or sections of these.
 #pragma once
 
-#include "platform/base/attribute.h"
+#include "platform/attributes/attribute.h"
 #include "roadway/styles/element_label.h"
 
 #include <optional>

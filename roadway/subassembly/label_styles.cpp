@@ -1,9 +1,10 @@
 #include "roadway/subassembly/label_styles.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/label_style.h"
-#include "platform/base/name_templates.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/framework/resource_texts.h"
 #include "platform/host/db/open.h"
+#include "platform/labels/label_style.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/common/texts.h"
 #include "roadway/subassembly/attribute_ids.h"
 

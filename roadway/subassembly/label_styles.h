@@ -2,7 +2,7 @@
 // kinds of their points, links and shapes, and does nothing for others.
 #pragma once
 
-#include "platform/framework/texts.h"
+#include "platform/common/text.h"
 #include "platform/host/db/object_id.h"
 
 /// Gives a new label style its text: for links their grade, for points offset and elevation, for shapes their code.

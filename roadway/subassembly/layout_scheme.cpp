@@ -1,5 +1,5 @@
 // The annotations of subassemblies whose layout shows only where they begin.
-#include "platform/framework/texts.h"
+#include "platform/common/text.h"
 #include "platform/host/db/text.h"
 #include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly_drawing.h"

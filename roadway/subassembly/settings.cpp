@@ -1,5 +1,5 @@
 // What drawings remember for the commands of subassemblies.
-#include "platform/base/attribute_definitions.h"
+#include "platform/attributes/attribute_definitions.h"
 #include "roadway/common/command_group.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"

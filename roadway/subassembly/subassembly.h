@@ -8,11 +8,11 @@
 // are to set neither write nor record anything for undo, so they may be called while the subassembly is open for read.
 #pragma once
 
-#include "platform/base/entity.h"
-#include "platform/base/label_properties.h"
+#include "platform/entities/entity.h"
+#include "platform/files/filename.h"
 #include "platform/framework/marker_tables.h"
-#include "platform/framework/names.h"
-#include "platform/windows/filename.h"
+#include "platform/framework/name_index.h"
+#include "platform/labels/label_properties.h"
 #include "roadway/sections/code_switches.h"
 #include "roadway/sections/runtime_params.h"
 #include "roadway/sections/subassembly_data.h"

@@ -1,8 +1,8 @@
 // What a subassembly tells about itself, and what can be changed that way.
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/attribute_ids.h"
-#include "platform/base/name_templates.h"
-#include "platform/base/style.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/settings/name_templates.h"
+#include "platform/styles/style.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/attribute_ids.h"

@@ -1,7 +1,7 @@
 #include "roadway/subassembly/subassembly_drawing.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/label_style.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/labels/label_style.h"
 #include "roadway/common/draw_hooks.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_drawing.h"

@@ -1,7 +1,7 @@
 // How a subassembly shows itself: the cross-section of its last layout run, laid flat into the drawing.
 #pragma once
 
-#include "platform/base/display.h"
+#include "platform/styles/display.h"
 #include "roadway/subassembly/subassembly.h"
 
 /// One draw of one subassembly.

@@ -1,8 +1,8 @@
 // What a drawing keeps of a subassembly, in all versions that were ever written.
-#include "platform/base/attribute_ids.h"
-#include "platform/base/style.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/database.h"
-#include "roadway/packages/code_files.h"
+#include "platform/styles/style.h"
+#include "roadway/codefiles/code_files.h"
 #include "roadway/sections/code_names.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/drawing_inputs.h"

@@ -1,7 +1,7 @@
 // What the host asks of a subassembly as of any entity.
-#include "platform/base/name_templates.h"
-#include "platform/dotnet/loader.h"
-#include "platform/land/entity.h"
+#include "platform/entities/land_entity.h"
+#include "platform/settings/name_templates.h"
+#include "platform/subassemblycode/loader.h"
 #include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"
 

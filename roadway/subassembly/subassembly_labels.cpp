@@ -1,7 +1,7 @@
 // Labels of the points, links and shapes of a subassembly: what they say, where they stand, and what users have changed
 // on single ones.
-#include "platform/base/attribute_ids.h"
-#include "platform/math/polygon.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/subassembly/label_contents.h"
 #include "roadway/subassembly/subassembly.h"
 

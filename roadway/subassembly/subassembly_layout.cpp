@@ -1,6 +1,6 @@
 // The layout geometry of a subassembly, and its parameters.
-#include "platform/land/entity.h"
-#include "platform/math/fuzzy.h"
+#include "platform/entities/land_entity.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/subassembly/subassembly.h"
 
 namespace {

@@ -1,6 +1,6 @@
 // What can be picked of a drawn subassembly, and the settings of its single labels.
+#include "platform/entities/land_entity.h"
 #include "platform/host/db/open.h"
-#include "platform/land/entity.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/subassembly.h"
 

@@ -1,7 +1,7 @@
 // Names of subassemblies, and finding subassemblies by name.
-#include "platform/base/name_templates.h"
-#include "platform/framework/names.h"
-#include "platform/land/entity.h"
+#include "platform/entities/land_entity.h"
+#include "platform/framework/name_index.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/common/numbered_name.h"
 #include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"

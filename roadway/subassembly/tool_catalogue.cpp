@@ -1,7 +1,7 @@
 #include "roadway/subassembly/tool_catalogue.h"
 
-#include "platform/framework/texts.h"
-#include "platform/windows/text.h"
+#include "platform/common/text.h"
+#include "platform/common/text_reading.h"
 #include "platform/xml/document.h"
 #include "roadway/subassembly/subassembly.h"
 

@@ -1,6 +1,6 @@
 #include "roadway/transitions/driven_subassemblies.h"
 
-#include "platform/math/fuzzy.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/assembly/parameter_tables.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "roadway/transitions/evaluation.h"
 
-#include "platform/math/fuzzy.h"
-#include "platform/math/path_boxes.h"
+#include "platform/geometry/fuzzy.h"
+#include "platform/geometry/path_boxes.h"
 
 #include <cmath>
 

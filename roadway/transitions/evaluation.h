@@ -4,7 +4,7 @@
 // station, the last one in the list holds.
 #pragma once
 
-#include "platform/math/plan_box.h"
+#include "platform/geometry/plan_box.h"
 #include "roadway/transitions/transition.h"
 
 #include <functional>

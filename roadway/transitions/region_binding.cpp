@@ -1,6 +1,6 @@
 #include "roadway/transitions/region_binding.h"
 
-#include "platform/math/fuzzy.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/transitions/driven_subassemblies.h"
 
 #include <limits>

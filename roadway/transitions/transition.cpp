@@ -1,8 +1,8 @@
 #include "roadway/transitions/transition.h"
 
-#include "platform/framework/texts.h"
-#include "platform/math/fuzzy.h"
-#include "platform/windows/text.h"
+#include "platform/common/text.h"
+#include "platform/common/text_reading.h"
+#include "platform/geometry/fuzzy.h"
 
 using namespace RvcGeUtils;
 

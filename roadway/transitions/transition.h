@@ -7,8 +7,8 @@
 // All of these are plain values. Stations are those of the baseline.
 #pragma once
 
-#include "platform/base/parameters.h"
-#include "platform/windows/guid.h"
+#include "platform/common/guid.h"
+#include "platform/subassemblycode/parameters.h"
 #include "roadway/common/station_range.h"
 
 #include <map>

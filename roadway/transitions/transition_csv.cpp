@@ -1,10 +1,10 @@
 #include "roadway/transitions/transition_csv.h"
 
-#include "platform/base/attribute.h"
-#include "platform/base/settings.h"
-#include "platform/base/units.h"
-#include "platform/framework/texts.h"
-#include "platform/windows/text.h"
+#include "platform/attributes/attribute.h"
+#include "platform/common/text.h"
+#include "platform/common/text_reading.h"
+#include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "roadway/common/texts.h"
 #include "roadway/transitions/driven_subassemblies.h"
 

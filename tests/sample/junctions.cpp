@@ -1,9 +1,9 @@
 #include "sample/junctions.h"
 
-#include "platform/base/event_log.h"
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
+#include "platform/services/event_log.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region.h"

@@ -1,5 +1,5 @@
 // The smallest code file. CMake builds it more than once, each time with another text to report.
-#include "platform/dotnet/subassembly_code.h"
+#include "platform/subassemblycode/subassembly_code.h"
 #include "tests/subassembly_code/report.h"
 
 #include <stdexcept>

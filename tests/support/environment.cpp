@@ -1,4 +1,4 @@
-#include "platform/host/reset.h"
+#include "platform/common/reset.h"
 
 #include <gtest/gtest.h>
 

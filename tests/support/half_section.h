@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/host/ge/point.h"
+#include "platform/geometry/point.h"
 
 #include <cmath>
 #include <span>

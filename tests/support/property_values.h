@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/base/properties.h"
+#include "platform/services/properties.h"
 
 #include <map>
 

@@ -1,8 +1,8 @@
 #include "platform/host/db/attached_drawing.h"
 
+#include "platform/files/files.h"
 #include "platform/host/db/block_reference.h"
 #include "platform/host/db/database.h"
-#include "platform/windows/files.h"
 
 namespace {
 

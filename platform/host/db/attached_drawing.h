@@ -9,8 +9,8 @@
 // Who names a block reference hears of all changes behind it, see relations.h: of the place, of loading and unloading.
 #pragma once
 
+#include "platform/files/filename.h"
 #include "platform/host/db/tables.h"
-#include "platform/windows/filename.h"
 
 /// The block that stands for an attached drawing.
 class AttachedDrawing : public CxDbBlockTableRecord {

@@ -1,6 +1,6 @@
 #include "platform/host/db/audit.h"
 
-#include "platform/host/db/command_line.h"
+#include "platform/common/command_line.h"
 #include "platform/host/db/database.h"
 
 void CxDbAuditInfo::printError(const std::string& line) { cxutPrintf("%s\n", line.c_str()); }

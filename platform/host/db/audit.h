@@ -1,7 +1,7 @@
 // Looking for errors in a drawing and mending them.
 #pragma once
 
-#include "platform/host/status.h"
+#include "platform/common/status.h"
 
 #include <string>
 

@@ -6,8 +6,8 @@
 // stays within a drawing and becomes null across drawings.
 #pragma once
 
+#include "platform/common/status.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/status.h"
 
 #include <functional>
 #include <memory>

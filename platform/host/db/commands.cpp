@@ -1,8 +1,8 @@
-#include "platform/framework/texts.h"
-#include "platform/host/contain.h"
+#include "platform/common/contain.h"
+#include "platform/common/reset.h"
+#include "platform/common/text.h"
 #include "platform/host/db/object_keeper.h"
 #include "platform/host/db/undo.h"
-#include "platform/host/reset.h"
 #include "platform/host/rx/events.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 // Entities that are a line in space, and the simplest of them.
 #pragma once
 
+#include "platform/geometry/crossings.h"
 #include "platform/host/db/entity.h"
-#include "platform/host/ge/crossings.h"
 
 /// An entity that is a line in space. It says where it runs (`geometry`); all else follows from that. A parameter is
 /// the number of a piece plus the share on it.

@@ -1,14 +1,14 @@
 #include "platform/host/db/database.h"
 
-#include "platform/host/contain.h"
-#include "platform/host/db/command_line.h"
+#include "platform/common/command_line.h"
+#include "platform/common/contain.h"
+#include "platform/common/reset.h"
+#include "platform/files/files.h"
 #include "platform/host/db/drawing_file.h"
 #include "platform/host/db/entity.h"
 #include "platform/host/db/tables.h"
-#include "platform/host/reset.h"
 #include "platform/host/rx/events.h"
 #include "platform/host/rx/linker.h"
-#include "platform/windows/files.h"
 
 #include <algorithm>
 

@@ -1,11 +1,11 @@
 // A drawing.
 #pragma once
 
+#include "platform/geometry/extents.h"
 #include "platform/host/db/field_list.h"
 #include "platform/host/db/object.h"
 #include "platform/host/db/object_table.h"
 #include "platform/host/db/undo.h"
-#include "platform/host/ge/extents.h"
 
 #include <memory>
 #include <string>

@@ -1,10 +1,10 @@
 // What can be seen in a drawing.
 #pragma once
 
+#include "platform/geometry/extents.h"
+#include "platform/geometry/matrix.h"
+#include "platform/geometry/plane.h"
 #include "platform/host/db/object.h"
-#include "platform/host/ge/extents.h"
-#include "platform/host/ge/matrix.h"
-#include "platform/host/ge/plane.h"
 
 #include <memory>
 #include <optional>

@@ -16,10 +16,10 @@
 // believed: containers grow item by item and fail with eDamaged once it exceeds the bytes that are left.
 #pragma once
 
+#include "platform/common/guid.h"
+#include "platform/common/status.h"
+#include "platform/geometry/matrix.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/ge/matrix.h"
-#include "platform/host/status.h"
-#include "platform/windows/guid.h"
 
 #include <bit>
 #include <cstddef>

@@ -1,6 +1,6 @@
 #include "platform/host/db/hatch.h"
 
-#include "platform/framework/texts.h"
+#include "platform/common/text.h"
 #include "platform/host/gi/draw_context.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "platform/geometry/curves.h"
 #include "platform/host/db/entity.h"
-#include "platform/host/ge/curves.h"
 
 #include <string>
 #include <vector>

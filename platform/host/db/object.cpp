@@ -1,7 +1,7 @@
 #include "platform/host/db/object.h"
 
+#include "platform/common/command_line.h"
 #include "platform/host/db/clone.h"
-#include "platform/host/db/command_line.h"
 #include "platform/host/db/object_keeper.h"
 
 CxDbObject::CxDbObject() = default;

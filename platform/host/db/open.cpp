@@ -1,10 +1,10 @@
 #include "platform/host/db/open.h"
 
-#include "platform/host/contain.h"
+#include "platform/common/contain.h"
+#include "platform/common/scope.h"
 #include "platform/host/db/drawing_file.h"
 #include "platform/host/db/proxy.h"
 #include "platform/host/rx/events.h"
-#include "platform/host/scope.h"
 
 #include <deque>
 

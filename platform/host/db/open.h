@@ -9,9 +9,9 @@
 // news of its change.
 #pragma once
 
+#include "platform/common/status.h"
 #include "platform/host/db/object_id.h"
 #include "platform/host/rx/object.h"
-#include "platform/host/status.h"
 
 #include <type_traits>
 #include <utility>

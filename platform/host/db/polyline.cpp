@@ -1,7 +1,7 @@
 #include "platform/host/db/polyline.h"
 
+#include "platform/geometry/polygon.h"
 #include "platform/host/gi/draw_context.h"
-#include "platform/math/polygon.h"
 
 #include <cmath>
 

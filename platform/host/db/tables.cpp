@@ -1,6 +1,6 @@
 #include "platform/host/db/tables.h"
 
-#include "platform/framework/texts.h"
+#include "platform/common/text.h"
 #include "platform/host/db/block_reference.h"
 #include "platform/host/db/object_keeper.h"
 

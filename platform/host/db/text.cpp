@@ -1,8 +1,8 @@
 #include "platform/host/db/text.h"
 
+#include "platform/common/unicode.h"
 #include "platform/host/db/database.h"
 #include "platform/host/gi/draw_context.h"
-#include "platform/windows/unicode.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "platform/host/db/undo.h"
 
-#include "platform/host/contain.h"
+#include "platform/common/contain.h"
+#include "platform/common/scope.h"
 #include "platform/host/db/object_keeper.h"
-#include "platform/host/scope.h"
 
 #include <algorithm>
 #include <exception>

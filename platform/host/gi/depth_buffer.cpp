@@ -1,6 +1,6 @@
 #include "platform/host/gi/depth_buffer.h"
 
-#include "platform/math/whole_number.h"
+#include "platform/geometry/whole_number.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 // What drawables draw into. It records; nothing is painted yet.
 #pragma once
 
-#include "platform/host/ge/curves.h"
+#include "platform/geometry/curves.h"
 #include "platform/host/gi/drawable.h"
 #include "platform/host/gi/picture.h"
 

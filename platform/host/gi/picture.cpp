@@ -1,9 +1,9 @@
 #include "platform/host/gi/picture.h"
 
+#include "platform/common/reset.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/draw_context.h"
-#include "platform/host/reset.h"
 #include "platform/host/rx/events.h"
 
 #include <unordered_map>

@@ -1,8 +1,8 @@
 // What drawing leaves behind: primitives in drawing order. Tests ask it what was drawn; a painter makes an image of it.
 #pragma once
 
+#include "platform/geometry/curves.h"
 #include "platform/host/db/entity.h"
-#include "platform/host/ge/curves.h"
 #include "platform/host/gi/view.h"
 
 #include <cstdint>

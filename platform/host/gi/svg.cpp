@@ -1,10 +1,10 @@
 #include "platform/host/gi/svg.h"
 
+#include "platform/common/unicode.h"
+#include "platform/geometry/plan_box.h"
+#include "platform/geometry/whole_number.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/depth_buffer.h"
-#include "platform/math/plan_box.h"
-#include "platform/math/whole_number.h"
-#include "platform/windows/unicode.h"
 #include "platform/xml/document.h"
 
 #include <algorithm>

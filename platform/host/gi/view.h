@@ -1,9 +1,9 @@
 // One window on a drawing.
 #pragma once
 
+#include "platform/geometry/extents.h"
+#include "platform/geometry/matrix.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/ge/extents.h"
-#include "platform/host/ge/matrix.h"
 
 struct View {
     /// Visual styles: lines only, seen flat; all others show faces.

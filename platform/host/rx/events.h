@@ -1,7 +1,7 @@
 // Who wants to hear of changes in drawings derives from CxRxEventReactor and adds itself to the host's CxRxEvent.
 #pragma once
 
-#include "platform/host/contain.h"
+#include "platform/common/contain.h"
 #include "platform/host/rx/object.h"
 
 #include <cstdint>

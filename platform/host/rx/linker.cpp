@@ -1,7 +1,7 @@
 #include "platform/host/rx/linker.h"
 
-#include "platform/host/reset.h"
-#include "platform/windows/filename.h"
+#include "platform/common/reset.h"
+#include "platform/files/filename.h"
 
 #include <algorithm>
 #include <dlfcn.h>

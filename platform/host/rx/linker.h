@@ -1,8 +1,8 @@
 // Loading modules at run time.
 #pragma once
 
+#include "platform/common/status.h"
 #include "platform/host/rx/services.h"
-#include "platform/host/status.h"
 
 #include <vector>
 

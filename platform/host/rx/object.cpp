@@ -1,7 +1,7 @@
 #include "platform/host/rx/object.h"
 
-#include "platform/host/db/command_line.h"
-#include "platform/host/reset.h"
+#include "platform/common/command_line.h"
+#include "platform/common/reset.h"
 #include "platform/host/rx/host_classes.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "platform/host/rx/services.h"
 
-#include "platform/host/reset.h"
+#include "platform/common/reset.h"
 #include "platform/host/rx/events.h"
 #include "platform/host/rx/linker.h"
 

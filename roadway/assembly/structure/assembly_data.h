@@ -1,8 +1,8 @@
 // The structure of an assembly: which subassemblies hang where.
 #pragma once
 
-#include "platform/base/copy_on_write.h"
-#include "platform/host/ge/point.h"
+#include "platform/common/copy_on_write.h"
+#include "platform/geometry/point.h"
 #include "roadway/assembly/structure/baseline.h"
 
 #include <functional>

@@ -1,8 +1,8 @@
 // One baseline of an assembly: named groups of subassemblies that hang from it or from each other.
 #pragma once
 
+#include "platform/common/guid.h"
 #include "platform/framework/object_reference.h"
-#include "platform/windows/guid.h"
 
 #include <cstdint>
 #include <string>

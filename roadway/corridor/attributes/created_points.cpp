@@ -1,7 +1,7 @@
 #include "roadway/corridor/attributes/created_points.h"
 
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/corridor.h"
 
 /// Opens a line of the first baseline. Not open: the object is no corridor, or its first baseline has no such line.

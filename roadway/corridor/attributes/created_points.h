@@ -1,7 +1,7 @@
 // Points along corridors, for the commands that set points.
 #pragma once
 
-#include "platform/base/protocols.h"
+#include "platform/services/protocols.h"
 
 /// Places points along a corridor by its first baseline: the alignment gives the place, the profile the elevation.
 class RvcProtExtCreatePointsCorridor : public RvcProtExtCreatePointsSelectable {

@@ -1,7 +1,7 @@
 // What the attributes of corridors are called and how people edit them.
 
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/name_templates.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/styles/attribute_ids.h"
 

@@ -1,10 +1,10 @@
 // Which attributes of a corridor people see, and under which names.
 
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/attribute_ids.h"
-#include "platform/base/properties.h"
-#include "platform/base/protocols.h"
-#include "platform/framework/texts.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/text.h"
+#include "platform/services/properties.h"
+#include "platform/services/protocols.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"

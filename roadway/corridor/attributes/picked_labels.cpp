@@ -1,9 +1,9 @@
 #include "roadway/corridor/attributes/picked_labels.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/math/polygon.h"
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/geometry/polygon.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/subassembly/label_contents.h"
 #include "roadway/subassembly/subassembly.h"

@@ -1,8 +1,8 @@
 #include "roadway/corridor/attributes/queries.h"
 
-#include "platform/base/attribute.h"
-#include "platform/base/references.h"
-#include "platform/framework/texts.h"
+#include "platform/attributes/attribute.h"
+#include "platform/common/text.h"
+#include "platform/entities/references.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/region_queries.h"
 #include "roadway/corridor/model/section_walk.h"

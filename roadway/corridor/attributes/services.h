@@ -1,9 +1,9 @@
 // What a corridor gives to others: a line, an area of a surface; and its name.
 #pragma once
 
+#include "platform/common/status.h"
+#include "platform/featurelines/feature_line.h"
 #include "platform/host/db/object_id.h"
-#include "platform/host/status.h"
-#include "platform/land/feature_line.h"
 
 #include <memory>
 

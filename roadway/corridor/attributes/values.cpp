@@ -2,12 +2,13 @@
 //
 // One table has a row for each attribute. Whatever has no row is kept for others, as with every entity.
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/name_templates.h"
-#include "platform/base/settings.h"
-#include "platform/base/style.h"
-#include "platform/framework/texts.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/text.h"
+#include "platform/framework/resource_texts.h"
+#include "platform/settings/name_templates.h"
+#include "platform/settings/settings.h"
+#include "platform/styles/style.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/attributes/picked_labels.h"
 #include "roadway/corridor/attributes/queries.h"
 #include "roadway/corridor/model/accessors.h"

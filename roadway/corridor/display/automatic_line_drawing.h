@@ -2,7 +2,7 @@
 // has a look for these.
 #pragma once
 
-#include "platform/base/display.h"
+#include "platform/styles/display.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 
 /// Draws the line in one kind of view, as all feature lines are drawn.

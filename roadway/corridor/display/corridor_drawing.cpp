@@ -1,6 +1,6 @@
 #include "roadway/corridor/display/corridor_drawing.h"
 
-#include "platform/host/db/command_line.h"
+#include "platform/common/command_line.h"
 #include "roadway/common/draw_hooks.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"

@@ -1,8 +1,8 @@
 // How a corridor shows itself in plans and models.
 #pragma once
 
-#include "platform/base/display.h"
-#include "platform/base/style.h"
+#include "platform/styles/display.h"
+#include "platform/styles/style.h"
 #include "roadway/common/station_range.h"
 #include "roadway/styles/code_set_style_data.h"
 

@@ -6,8 +6,8 @@
 // as their lineweight says.
 #pragma once
 
-#include "platform/base/glyph.h"
 #include "platform/framework/object_reference.h"
+#include "platform/services/glyph.h"
 #include "roadway/common/station_range.h"
 
 #include <optional>

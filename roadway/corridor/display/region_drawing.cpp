@@ -1,5 +1,5 @@
 // What the style of a corridor shows of its regions: their outlines, and lines across them at stations.
-#include "platform/math/polygon.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region_boundary.h"

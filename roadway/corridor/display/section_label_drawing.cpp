@@ -1,6 +1,6 @@
 #include "roadway/corridor/display/section_label_drawing.h"
 
-#include "platform/math/polygon.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/model/corridor.h"
 

@@ -1,7 +1,7 @@
 // Labels of a corridor's own cross-section, when that is looked at along the road.
 #pragma once
 
-#include "platform/base/label_layout.h"
+#include "platform/labels/label_layout.h"
 #include "roadway/corridor/model/markers.h"
 #include "roadway/styles/element_label.h"
 

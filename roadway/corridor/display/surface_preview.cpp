@@ -1,7 +1,7 @@
 #include "roadway/corridor/display/surface_preview.h"
 
 #include "platform/framework/display.h"
-#include "platform/surface/tin.h"
+#include "platform/surfaces/tin.h"
 
 void drawTinPreview(TesStreamCxGi& out, std::span<const CxGePoint3d> points, const CxGePoint3dArray& boundary,
                     CxDbObjectId material) {

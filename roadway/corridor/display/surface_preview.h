@@ -1,7 +1,7 @@
 // Drawing surfaces for modules that show them before there is one.
 #pragma once
 
-#include "platform/host/ge/point.h"
+#include "platform/geometry/point.h"
 
 #include <span>
 

@@ -2,7 +2,7 @@
 
 #include "roadway/corridor/model/changes.h"
 
-#include "platform/base/usage.h"
+#include "platform/common/usage.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

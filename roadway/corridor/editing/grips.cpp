@@ -1,8 +1,8 @@
 // Grips of picked pieces, while the section editor works on the corridor.
 
-#include "platform/base/viewport_editor.h"
 #include "platform/framework/subentity_services.h"
 #include "platform/host/rx/services.h"
+#include "platform/styles/viewport_editor.h"
 #include "roadway/corridor/model/accessors.h"
 
 bool RvcDbCorridor::isCurrentEditCorridor() const {

@@ -1,7 +1,7 @@
 // Settings of the offset baselines of a corridor, with undo.
 
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/accessors.h"
 
 namespace {

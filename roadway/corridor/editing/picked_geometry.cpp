@@ -1,8 +1,8 @@
 // The geometry of what was drawn under a marker: crossings with other objects, and places to snap to.
 
 #include "platform/framework/marker_geometry.h"
+#include "platform/geometry/polyline.h"
 #include "platform/host/db/polyline.h"
-#include "platform/math/polyline.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/roadwaystate/state_data_reader.h"

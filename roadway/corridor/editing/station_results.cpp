@@ -1,6 +1,6 @@
 // What a corridor keeps for its stations: questions about all of it, and edits of whole results, with undo.
 
-#include "platform/math/fuzzy.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/region_queries.h"
 #include "roadway/corridor/model/result_places.h"

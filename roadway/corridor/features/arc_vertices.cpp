@@ -1,7 +1,7 @@
 #include "roadway/corridor/features/arc_vertices.h"
 
-#include "platform/host/ge/curves.h"
-#include "platform/math/polyline.h"
+#include "platform/geometry/curves.h"
+#include "platform/geometry/polyline.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,8 +1,8 @@
 // Arcs in place of the short chords that follow a bend.
 #pragma once
 
+#include "platform/featurelines/feature_line.h"
 #include "platform/host/db/polyline.h"
-#include "platform/land/feature_line.h"
 
 /// The vertices of a line through the points. Where four or more of them lie on an arc that rises or falls evenly, only
 /// its ends are left; the others are no farther from it than the tolerance.

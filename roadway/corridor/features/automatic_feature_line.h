@@ -5,7 +5,7 @@
 // remembers where it came from and can be linked again. Baselines of the same corridor may run along it.
 #pragma once
 
-#include "platform/land/feature_line.h"
+#include "platform/featurelines/feature_line.h"
 #include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/model/feature_line_address.h"
 

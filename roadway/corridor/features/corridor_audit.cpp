@@ -1,8 +1,8 @@
 // Looking for styles and materials that are gone.
 
-#include "platform/base/style.h"
 #include "platform/framework/reference_audit.h"
 #include "platform/host/db/tables.h"
+#include "platform/styles/style.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/styles/style_classes.h"

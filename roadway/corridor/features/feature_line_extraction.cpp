@@ -1,9 +1,9 @@
 // Feature lines as points, profiles, polylines and copies, for those who go on working with them.
 
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/polyline.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
-#include "platform/land/alignment.h"
-#include "platform/math/polyline.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/surface_definitions.h"
 

@@ -1,8 +1,8 @@
 // Keeps the feature lines of a corridor in step with its results.
-#include "platform/base/attribute_ids.h"
-#include "platform/base/settings.h"
-#include "platform/base/style.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/database.h"
+#include "platform/settings/settings.h"
+#include "platform/styles/style.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor_settings.h"

@@ -1,6 +1,6 @@
 #include "roadway/corridor/features/line_build.h"
 
-#include "platform/base/settings.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/features/line_renewal.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/section_walk.h"

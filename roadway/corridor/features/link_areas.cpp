@@ -1,6 +1,6 @@
 #include "roadway/corridor/features/link_areas.h"
 
-#include "platform/base/settings.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/subassembly/subassembly.h"
 

@@ -9,7 +9,7 @@
 //     for (const LinkCodeArea& area : areas.endRegion()) ...
 #pragma once
 
-#include "platform/math/strip.h"
+#include "platform/geometry/strip.h"
 #include "roadway/corridor/model/section_walk.h"
 
 #include <functional>

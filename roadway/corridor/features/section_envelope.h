@@ -1,7 +1,7 @@
 // Which of the links of a cross-section are seen from above, or from below.
 #pragma once
 
-#include "platform/host/ge/point.h"
+#include "platform/geometry/point.h"
 
 #include <vector>
 

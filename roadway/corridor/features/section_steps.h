@@ -1,7 +1,7 @@
 // Cross-sections on their way into a surface, which has one elevation at each place.
 #pragma once
 
-#include "platform/host/ge/point.h"
+#include "platform/geometry/point.h"
 
 #include <span>
 #include <vector>

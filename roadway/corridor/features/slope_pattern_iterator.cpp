@@ -1,6 +1,6 @@
 #include "roadway/corridor/features/slope_pattern_iterator.h"
 
-#include "platform/math/fuzzy.h"
+#include "platform/geometry/fuzzy.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 // The lines of a slope pattern between two feature lines of a corridor.
 #pragma once
 
-#include "platform/land/alignment.h"
-#include "platform/land/slope_pattern.h"
+#include "platform/alignments/alignment.h"
+#include "platform/styles/slope_pattern.h"
 #include "roadway/corridor/model/feature_lines.h"
 
 /// Walks the upper feature line and finds the place on the lower one that belongs to the same cross-section: that of

@@ -1,8 +1,8 @@
 // The triangles of a corridor surface, from the results of the last rebuild.
 
-#include "platform/framework/texts.h"
-#include "platform/math/line_combine.h"
-#include "platform/math/polygon.h"
+#include "platform/common/text.h"
+#include "platform/geometry/line_combine.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/features/line_build.h"

@@ -1,9 +1,9 @@
 // Tells the surfaces of a corridor in the drawing whether what they are made from has changed.
-#include "platform/base/signature.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/signature.h"
 #include "platform/framework/drawing_data.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/math/polygon.h"
+#include "platform/geometry/polygon.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
 

@@ -2,7 +2,7 @@
 
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/common/numbered_name.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/surface_definitions.h"

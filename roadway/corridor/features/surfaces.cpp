@@ -1,9 +1,9 @@
 // The surfaces of a corridor and their masks: finding and changing them.
-#include "platform/base/attribute_ids.h"
-#include "platform/base/settings.h"
-#include "platform/base/style.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/database.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/settings/settings.h"
+#include "platform/styles/style.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/common/numbered_name.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/accessors.h"

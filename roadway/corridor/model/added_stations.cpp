@@ -1,7 +1,7 @@
 #include "roadway/corridor/model/added_stations.h"
 
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,6 +1,6 @@
 // What a corridor keeps about stretches of the alignments that it runs along.
 
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
 #include "roadway/corridor/model/imp_corridor.h"
 
 #include <algorithm>

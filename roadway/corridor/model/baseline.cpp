@@ -1,7 +1,7 @@
 #include "roadway/corridor/model/baseline.h"
 
-#include "platform/framework/texts.h"
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/text.h"
 #include "roadway/common/texts.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 // Adding, removing and changing the baselines of a corridor.
 
+#include "platform/alignments/alignment.h"
 #include "platform/framework/relations.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"

@@ -1,6 +1,6 @@
 // In which order baselines are built that run along feature lines of the same corridor.
 
-#include "platform/land/feature_line.h"
+#include "platform/featurelines/feature_line.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/corridor_follower.h"

@@ -1,6 +1,6 @@
 #include "roadway/corridor/model/baseline_transitions.h"
 
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/continuing_subassemblies.h"

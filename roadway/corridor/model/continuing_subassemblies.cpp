@@ -1,7 +1,7 @@
 #include "roadway/corridor/model/continuing_subassemblies.h"
 
-#include "platform/math/fuzzy.h"
-#include "platform/math/polyline.h"
+#include "platform/geometry/fuzzy.h"
+#include "platform/geometry/polyline.h"
 #include "roadway/corridor/model/section_walk.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // Which subassemblies go on across the boundary of two regions, by what they have drawn there.
 #pragma once
 
-#include "platform/math/path_boxes.h"
+#include "platform/geometry/path_boxes.h"
 #include "roadway/assembly/side_lists.h"
 #include "roadway/corridor/model/feature_lines.h"
 

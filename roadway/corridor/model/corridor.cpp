@@ -2,11 +2,11 @@
 
 #include "roadway/corridor/model/corridor.h"
 
-#include "platform/base/references.h"
-#include "platform/base/services.h"
-#include "platform/framework/texts.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/text.h"
+#include "platform/entities/references.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
+#include "platform/services/user_interface.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"

@@ -1,8 +1,8 @@
 // What copies of a corridor don't share with it.
 
-#include "platform/base/name_templates.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/database.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/common/numbered_name.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"

@@ -1,7 +1,7 @@
 // How a corridor is filed.
 
-#include "platform/base/style.h"
 #include "platform/host/db/database.h"
+#include "platform/styles/style.h"
 #include "roadway/common/json_text.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

@@ -1,8 +1,8 @@
 #include "roadway/corridor/model/corridor_settings.h"
 
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/attribute_ids.h"
-#include "platform/base/settings.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/settings/settings.h"
 #include "roadway/common/command_group.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/section_view_settings.h"

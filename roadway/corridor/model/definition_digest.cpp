@@ -1,8 +1,8 @@
 // Tells whether two corridors are defined and built alike.
 
-#include "platform/base/signature.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/signature.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/accessors.h"
 
 namespace {

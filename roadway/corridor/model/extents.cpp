@@ -1,7 +1,7 @@
 // How far a corridor, its baselines and its regions reach.
 
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/model/region_boundary.h"

@@ -1,8 +1,8 @@
 // How the feature lines of a corridor are named.
 #pragma once
 
+#include "platform/common/guid.h"
 #include "platform/host/db/object_id.h"
-#include "platform/windows/guid.h"
 
 #include <string>
 

@@ -1,6 +1,6 @@
 #include "roadway/corridor/model/feature_lines.h"
 
-#include "platform/math/polygon.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/sections/filed_by_code.h"
 

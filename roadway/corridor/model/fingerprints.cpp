@@ -1,8 +1,8 @@
 // Whether a region or a baseline is still what it was when it was built.
 
-#include "platform/base/signature.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/signature.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

@@ -11,9 +11,9 @@
 // One source file a topic, in the room of that topic.
 #pragma once
 
-#include "platform/base/entity.h"
+#include "platform/entities/entity.h"
 #include "platform/framework/marker_tables.h"
-#include "platform/math/fuzzy.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/common/station_range.h"
 #include "roadway/corridor/model/changes.h"
 #include "roadway/corridor/model/feature_line_codes.h"

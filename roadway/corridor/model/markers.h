@@ -1,8 +1,8 @@
 // What a corridor drew under each graphics marker, so that picks can be understood.
 #pragma once
 
-#include "platform/base/copy_on_write.h"
-#include "platform/host/ge/point.h"
+#include "platform/common/copy_on_write.h"
+#include "platform/geometry/point.h"
 #include "roadway/corridor/model/feature_line_address.h"
 #include "roadway/sections/elements.h"
 

@@ -1,8 +1,8 @@
 #include "roadway/corridor/model/offset_baseline.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/profiles/profile.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 // The ground that a corridor covers.
 
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
 #include "roadway/corridor/model/region_boundary.h"
 
 #include <algorithm>

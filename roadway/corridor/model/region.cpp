@@ -1,7 +1,7 @@
 #include "roadway/corridor/model/region.h"
 
-#include "platform/base/references.h"
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
+#include "platform/entities/references.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/structure/structure_changes.h"
 

@@ -1,6 +1,6 @@
 #include "roadway/corridor/model/region_boundary.h"
 
-#include "platform/math/fuzzy.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/roadwaystate/sections_in_assembly.h"
 

@@ -1,7 +1,7 @@
 // How far a region reaches, seen in plan.
 #pragma once
 
-#include "platform/math/outlines.h"
+#include "platform/geometry/outlines.h"
 #include "roadway/corridor/model/baseline.h"
 
 /// The boundary of a region by station, for one baseline of the assembly; the empty name means the

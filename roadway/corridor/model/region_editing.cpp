@@ -1,7 +1,7 @@
 // Changing the regions of a corridor.
 
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/subassembly/run/layer_records.h"

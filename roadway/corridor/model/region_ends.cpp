@@ -1,8 +1,8 @@
 #include "roadway/corridor/model/region_ends.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/units.h"
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/settings/units.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 

@@ -1,7 +1,7 @@
 #include "roadway/corridor/model/region_frequency.h"
 
-#include "platform/base/settings.h"
-#include "platform/land/alignment_path.h"
+#include "platform/alignments/alignment_path.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/model/corridor_settings.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Which region of a baseline a station belongs to.
 
-#include "platform/land/alignment.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/baseline.h"
 
 #include <algorithm>

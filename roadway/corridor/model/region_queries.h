@@ -1,8 +1,8 @@
 // Small questions of other modules about the regions of a corridor.
 #pragma once
 
+#include "platform/common/guid.h"
 #include "platform/host/db/object_id.h"
-#include "platform/windows/guid.h"
 #include "roadway/common/revision.h"
 
 #include <cstdint>

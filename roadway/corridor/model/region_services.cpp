@@ -1,9 +1,9 @@
 #include "roadway/corridor/model/region_services.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/name_templates.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/geometry/fuzzy.h"
 #include "platform/host/db/database.h"
-#include "platform/math/fuzzy.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 

@@ -1,11 +1,11 @@
 #include "roadway/corridor/model/section_view_settings.h"
 
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/settings.h"
+#include "platform/attributes/attribute_definitions.h"
 #include "platform/framework/display.h"
+#include "platform/geometry/fuzzy.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
-#include "platform/math/fuzzy.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/styles/style_classes.h"
 

@@ -1,8 +1,8 @@
 // All cross-sections of a baseline in their places in the drawing.
 #pragma once
 
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/corridor/model/section_layout.h"

@@ -1,7 +1,7 @@
 // One result of a corridor with its places in the drawing.
 #include "roadway/roadwaystate/state_data_reader.h"
 
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/offset_baseline.h"
 

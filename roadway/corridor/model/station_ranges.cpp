@@ -1,8 +1,8 @@
 #include "roadway/corridor/model/station_ranges.h"
 
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region_boundary.h"
 

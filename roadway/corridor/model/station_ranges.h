@@ -2,7 +2,7 @@
 // and what does not open has no ranges.
 #pragma once
 
-#include "platform/host/ge/point.h"
+#include "platform/geometry/point.h"
 #include "roadway/common/station_range.h"
 
 #include <optional>

@@ -1,7 +1,7 @@
 // Where the subassemblies of a corridor lie in the drawing.
 #pragma once
 
-#include "platform/host/ge/extents.h"
+#include "platform/geometry/extents.h"
 #include "roadway/common/station_range.h"
 #include "roadway/transitions/transition.h"
 

@@ -1,8 +1,8 @@
 #include "roadway/corridor/model/surface_definitions.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/style.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/database.h"
+#include "platform/styles/style.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/sections/code_names.h"
 #include "roadway/sections/filed_by_code.h"

@@ -1,7 +1,7 @@
 // The surfaces of a corridor: what they are made from, and what cuts them.
 #pragma once
 
-#include "platform/surface/tin.h"
+#include "platform/surfaces/tin.h"
 #include "roadway/corridor/model/feature_lines.h"
 
 /// Codes of cross-sections that give a surface its points and lines. The surface in the drawing is an object of its own

@@ -3,8 +3,8 @@
 // Nobody is told what changes in there. So the corridor keeps a checksum of each such target as it was when it was
 // built, and compares after its drawing was loaded, moved or taken away.
 
-#include "platform/base/signature.h"
-#include "platform/framework/texts.h"
+#include "platform/common/signature.h"
+#include "platform/common/text.h"
 #include "platform/host/db/curve.h"
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"

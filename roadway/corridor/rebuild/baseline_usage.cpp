@@ -1,8 +1,8 @@
 #include "roadway/corridor/rebuild/baseline_usage.h"
 
-#include "platform/base/usage.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/usage.h"
+#include "platform/profiles/profile.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-// Which kinds of baselines rebuilds meet, see platform/base/usage.h.
+// Which kinds of baselines rebuilds meet, see platform/common/usage.h.
 #pragma once
 
 #include "roadway/corridor/model/baseline.h"

@@ -1,9 +1,9 @@
 #include "roadway/corridor/rebuild/corner_sections.h"
 
-#include "platform/land/alignment.h"
-#include "platform/land/corner_records.h"
-#include "platform/land/elevation_source.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/alignments/corner_records.h"
+#include "platform/entities/elevation_source.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/roadwaystate/sections_in_assembly.h"
 #include "roadway/sections/run_status.h"

@@ -1,10 +1,10 @@
-// Corridors that stand for one of another drawing, see platform/base/references.h.
+// Corridors that stand for one of another drawing, see platform/entities/references.h.
 //
 // They come with the alignments and profiles that they run along, and with their assemblies, which are not shown. A
 // surface at which the source aims stays where it is: nothing is built here.
 #pragma once
 
-#include "platform/base/references.h"
+#include "platform/entities/references.h"
 
 #include <memory>
 #include <string>

@@ -1,11 +1,11 @@
 #include "roadway/corridor/rebuild/drawing_rebuild.h"
 
+#include "platform/common/progress.h"
+#include "platform/common/reset.h"
+#include "platform/featurelines/feature_line.h"
 #include "platform/framework/relations.h"
-#include "platform/host/reset.h"
-#include "platform/land/feature_line.h"
-#include "platform/land/profile.h"
-#include "platform/surface/surface_entity.h"
-#include "platform/windows/progress.h"
+#include "platform/profiles/profile.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
 
 #include <algorithm>

@@ -4,8 +4,8 @@
 // each comes after those that it is built from, and what lies between them follows in time.
 #pragma once
 
-#include "platform/base/dependency_graph.h"
-#include "platform/host/status.h"
+#include "platform/common/status.h"
+#include "platform/framework/dependency_graph.h"
 
 #include <functional>
 #include <string>

@@ -2,11 +2,11 @@
 
 #include "roadway/corridor/rebuild/followed_lines.h"
 
-#include "platform/host/scope.h"
-#include "platform/land/alignment.h"
-#include "platform/land/feature_line.h"
-#include "platform/land/feature_line_alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/scope.h"
+#include "platform/featurelines/feature_line.h"
+#include "platform/profiles/feature_line_alignment.h"
+#include "platform/profiles/profile.h"
 #include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

@@ -1,7 +1,7 @@
 // Applying the further baselines of an assembly, each along its own alignment.
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/corridor/rebuild/apply.h"
 #include "roadway/corridor/rebuild/station_run.h"

@@ -1,7 +1,7 @@
 // Rebuilding a corridor, one of its baselines or one of its regions.
 
-#include "platform/framework/texts.h"
-#include "platform/land/scope.h"
+#include "platform/alignments/alignment_scope.h"
+#include "platform/common/text.h"
 #include "roadway/common/events.h"
 #include "roadway/common/target_points.h"
 #include "roadway/common/texts.h"

@@ -1,8 +1,8 @@
 // When a corridor is rebuilt.
 
+#include "platform/common/scope.h"
 #include "platform/host/db/undo.h"
-#include "platform/host/scope.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/common/command_group.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/surface_definitions.h"

@@ -1,10 +1,10 @@
 // Building one region: where it has cross-sections, and what they are.
 
-#include "platform/dotnet/loader.h"
-#include "platform/framework/texts.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/windows/progress.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/progress.h"
+#include "platform/common/text.h"
+#include "platform/profiles/profile.h"
+#include "platform/subassemblycode/loader.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/station_run.h"

@@ -1,6 +1,6 @@
 // Making the regions of a corridor.
 
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 

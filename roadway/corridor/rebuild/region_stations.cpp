@@ -1,9 +1,9 @@
 // At which stations a region samples its baseline.
 
-#include "platform/framework/texts.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/text.h"
+#include "platform/geometry/fuzzy.h"
+#include "platform/profiles/profile.h"
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/region.h"

@@ -1,7 +1,7 @@
 // What the stations of a region follow: the objects that its subassemblies aim at, and the alignments of its offset
 // baselines.
 
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/common/target_points.h"
 #include "roadway/corridor/model/region.h"

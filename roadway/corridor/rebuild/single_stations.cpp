@@ -1,8 +1,8 @@
 // Applying assemblies at single stations, apart from a rebuild.
 
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/windows/progress.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/progress.h"
+#include "platform/profiles/profile.h"
 #include "roadway/common/target_points.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"

@@ -1,8 +1,8 @@
 #include "roadway/corridor/rebuild/station_run.h"
 
-#include "platform/base/name_templates.h"
-#include "platform/framework/texts.h"
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/text.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/assembly/structure/structure_changes.h"
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"

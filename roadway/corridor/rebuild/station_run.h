@@ -1,7 +1,7 @@
 // Applying the assembly of a region, station by station.
 #pragma once
 
-#include "platform/host/scope.h"
+#include "platform/common/scope.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/roadwaystate/roadway_state.h"

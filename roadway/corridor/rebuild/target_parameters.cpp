@@ -1,10 +1,10 @@
 #include "roadway/corridor/rebuild/target_parameters.h"
 
-#include "platform/base/usage.h"
+#include "platform/common/usage.h"
+#include "platform/featurelines/feature_line.h"
 #include "platform/host/db/attached_drawing.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
-#include "platform/land/feature_line.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"

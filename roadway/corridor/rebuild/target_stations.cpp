@@ -1,7 +1,7 @@
 #include "roadway/corridor/rebuild/target_stations.h"
 
-#include "platform/base/units.h"
-#include "platform/land/alignment.h"
+#include "platform/alignments/alignment.h"
+#include "platform/settings/units.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 // the user moves the view; so do those that are drawn as major ones.
 #pragma once
 
-#include "platform/host/ge/point.h"
+#include "platform/geometry/point.h"
 
 #include <cstdint>
 #include <optional>

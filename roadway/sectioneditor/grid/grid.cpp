@@ -1,12 +1,12 @@
 #include "roadway/sectioneditor/grid/grid.h"
 
-#include "platform/base/application.h"
-#include "platform/base/attribute_ids.h"
-#include "platform/base/units.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/framework/registry.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/gi/draw_context.h"
+#include "platform/services/application_parts.h"
+#include "platform/settings/units.h"
 #include "roadway/sectioneditor/grid/settings.h"
 
 #include <algorithm>

@@ -5,9 +5,9 @@
 // loading.
 #pragma once
 
-#include "platform/base/protocols.h"
+#include "platform/geometry/matrix.h"
 #include "platform/host/db/text.h"
-#include "platform/host/ge/matrix.h"
+#include "platform/services/protocols.h"
 #include "roadway/sectioneditor/grid/frame.h"
 
 #include <memory>

@@ -1,7 +1,7 @@
 // What a drawing says about the section editor's grid.
 #pragma once
 
-#include "platform/base/settings.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/model/section_view_settings.h"
 
 /// Reads the settings of the editor as long as it lives. Without such an object it answers usual values.

@@ -1,12 +1,11 @@
 #include "roadway/subassembly/run/call_code.h"
 
-#include "platform/dotnet/loader.h"
-#include "platform/dotnet/macro_host.h"
-#include "platform/framework/texts.h"
+#include "platform/files/environment.h"
 #include "platform/host/db/database.h"
-#include "platform/windows/environment.h"
-#include "roadway/packages/change_tracker.h"
-#include "roadway/packages/file_info_cache.h"
+#include "platform/subassemblycode/loader.h"
+#include "platform/subassemblycode/macro_host.h"
+#include "roadway/codefiles/change_tracker.h"
+#include "roadway/codefiles/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/run_code.h"
 

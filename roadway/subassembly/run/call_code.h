@@ -1,7 +1,7 @@
 // Calling the code of a subassembly, of whichever kind.
 #pragma once
 
-#include "platform/host/status.h"
+#include "platform/common/status.h"
 #include "roadway/sections/run_status.h"
 
 #include <string_view>

@@ -1,7 +1,7 @@
 // The parameters that subassembly code declares, and those that a subassembly has.
-#include "platform/framework/texts.h"
-#include "platform/host/scope.h"
-#include "roadway/packages/code_files.h"
+#include "platform/common/scope.h"
+#include "platform/framework/resource_texts.h"
+#include "roadway/codefiles/code_files.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/call_code.h"
 #include "roadway/subassembly/run/run_code.h"

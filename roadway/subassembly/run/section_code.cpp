@@ -1,9 +1,9 @@
 #include "roadway/subassembly/run/section_code.h"
 
-#include "platform/base/units.h"
-#include "platform/framework/texts.h"
-#include "platform/land/alignment.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/alignments/alignment.h"
+#include "platform/common/text.h"
+#include "platform/settings/units.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/common/pivot_side.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/run/target_choice.h"

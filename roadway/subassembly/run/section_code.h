@@ -16,7 +16,7 @@
 //         }
 //     };
 //
-// and its file offers it as {"Subassembly.Lane", makeCode<Lane>}, see platform/dotnet/subassembly_code.h.
+// and its file offers it as {"Subassembly.Lane", makeCode<Lane>}, see platform/subassemblycode/subassembly_code.h.
 //
 // What people read about a parameter stands in a table beside the code file: `texts` has its numbers there. A parameter
 // without any is shown by its name.
@@ -24,9 +24,9 @@
 // Code that cannot draw throws; the message goes to the event log, and nothing of what it has drawn is kept.
 #pragma once
 
-#include "platform/dotnet/subassembly_code.h"
+#include "platform/alignments/alignment_path.h"
 #include "platform/framework/object_reference.h"
-#include "platform/land/alignment_path.h"
+#include "platform/subassemblycode/subassembly_code.h"
 #include "roadway/roadwaystate/current_state.h"
 #include "roadway/sections/subassembly_data.h"
 

@@ -1,7 +1,7 @@
 // What a subassembly does with its code.
-#include "platform/base/settings.h"
-#include "platform/land/entity.h"
-#include "roadway/packages/file_info_cache.h"
+#include "platform/entities/land_entity.h"
+#include "platform/settings/settings.h"
+#include "roadway/codefiles/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/run/run_code.h"

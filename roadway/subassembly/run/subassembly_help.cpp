@@ -1,10 +1,10 @@
 // The help of a subassembly: a document, or a topic in the help of the product.
-#include "platform/base/services.h"
-#include "platform/framework/texts.h"
-#include "platform/land/entity.h"
-#include "platform/windows/files.h"
+#include "platform/common/text.h"
+#include "platform/entities/land_entity.h"
+#include "platform/files/files.h"
+#include "platform/services/user_interface.h"
 #include "platform/xml/document.h"
-#include "roadway/packages/code_files.h"
+#include "roadway/codefiles/code_files.h"
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/subassembly.h"
 

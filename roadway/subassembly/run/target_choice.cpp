@@ -1,9 +1,9 @@
 #include "roadway/subassembly/run/target_choice.h"
 
-#include "platform/land/alignment.h"
-#include "platform/land/pipe_network.h"
-#include "platform/land/profile.h"
-#include "platform/math/fuzzy.h"
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/fuzzy.h"
+#include "platform/hooks/pipe_network.h"
+#include "platform/profiles/profile.h"
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #include "platform/framework/reference_audit.h"
 
+#include "platform/common/command_line.h"
 #include "platform/host/db/audit.h"
-#include "platform/host/db/command_line.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
 

@@ -1,7 +1,7 @@
 #include "platform/framework/registry.h"
 
-#include "platform/windows/environment.h"
-#include "platform/windows/files.h"
+#include "platform/files/environment.h"
+#include "platform/files/files.h"
 #include "sample/scratch_folder.h"
 
 #include <gtest/gtest.h>

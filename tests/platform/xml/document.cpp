@@ -1,6 +1,6 @@
 #include "platform/xml/document.h"
 
-#include "platform/windows/files.h"
+#include "platform/files/files.h"
 #include "sample/scratch_folder.h"
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
-#include "platform/base/name_templates.h"
+#include "platform/common/command_line.h"
+#include "platform/common/scope.h"
 #include "platform/host/db/audit.h"
 #include "platform/host/db/clone.h"
-#include "platform/host/db/command_line.h"
-#include "platform/host/scope.h"
+#include "platform/settings/name_templates.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
 #include "tests/support/note.h"
 

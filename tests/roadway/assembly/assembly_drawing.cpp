@@ -1,5 +1,5 @@
-#include "platform/base/marker_style.h"
 #include "platform/host/gi/picture.h"
+#include "platform/styles/marker_style.h"
 #include "roadway/assembly/assembly_style.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
 

@@ -1,8 +1,8 @@
 #include "roadway/assembly/axis_of_rotation.h"
 
-#include "platform/base/event_log.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
+#include "platform/services/event_log.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
 
 namespace {

@@ -1,7 +1,7 @@
-#include "platform/base/attribute_ids.h"
-#include "platform/base/label_properties.h"
-#include "platform/base/name_templates.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/clone.h"
+#include "platform/labels/label_properties.h"
+#include "platform/settings/name_templates.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
 
 namespace {

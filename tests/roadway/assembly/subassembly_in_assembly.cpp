@@ -1,5 +1,5 @@
-#include "platform/base/name_templates.h"
 #include "platform/host/db/clone.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/assembly/assembly.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 #include "tests/support/property_values.h"

@@ -1,7 +1,7 @@
 #include "roadway/common/station_evaluation.h"
 
-#include "platform/host/ge/matrix.h"
-#include "platform/land/profile.h"
+#include "platform/geometry/matrix.h"
+#include "platform/profiles/profile.h"
 
 #include <gtest/gtest.h>
 

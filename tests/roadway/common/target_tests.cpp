@@ -1,8 +1,8 @@
 #include "roadway/common/target_tests.h"
 
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
-#include "platform/land/alignment.h"
 #include "sample/host_program.h"
 
 #include <gtest/gtest.h>

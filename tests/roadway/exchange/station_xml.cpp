@@ -1,6 +1,6 @@
 #include "roadway/exchange/station_xml.h"
 
-#include "platform/windows/files.h"
+#include "platform/files/files.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 
 namespace {

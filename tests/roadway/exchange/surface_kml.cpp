@@ -1,10 +1,10 @@
 #include "roadway/exchange/surface_kml.h"
 
-#include "platform/base/units.h"
+#include "platform/common/text_reading.h"
+#include "platform/files/files.h"
 #include "platform/framework/coordinate_systems.h"
 #include "platform/host/rx/services.h"
-#include "platform/windows/files.h"
-#include "platform/windows/text.h"
+#include "platform/settings/units.h"
 #include "platform/xml/document.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 

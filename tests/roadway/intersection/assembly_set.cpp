@@ -1,9 +1,9 @@
 #include "roadway/intersection/assembly_set.h"
 
-#include "platform/base/services.h"
+#include "platform/files/files.h"
 #include "platform/host/db/text.h"
 #include "platform/host/gi/picture.h"
-#include "platform/windows/files.h"
+#include "platform/services/user_interface.h"
 #include "roadway/assembly/assembly.h"
 #include "sample/assembly_builder.h"
 #include "sample/scratch_folder.h"

@@ -1,7 +1,7 @@
-#include "platform/base/name_templates.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/picture.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/corridor/model/added_stations.h"
 #include "roadway/corridor/model/region_frequency.h"
 #include "roadway/intersection/checker.h"

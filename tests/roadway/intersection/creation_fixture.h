@@ -1,12 +1,12 @@
 // Roads of a drawing, and the junctions that are made where they meet.
 #pragma once
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/event_log.h"
-#include "platform/base/settings.h"
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
+#include "platform/services/event_log.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/attribute_ids.h"

@@ -1,7 +1,7 @@
 #include "roadway/intersection/upkeep.h"
 
-#include "platform/base/attribute_definitions.h"
-#include "platform/base/properties.h"
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/services/properties.h"
 #include "roadway/intersection/location_label.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 

@@ -1,6 +1,6 @@
 #include "roadway/quantities/pay_item_quantities.h"
 
-#include "platform/base/attribute_definitions.h"
+#include "platform/attributes/attribute_definitions.h"
 #include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/sample_drawing.h"

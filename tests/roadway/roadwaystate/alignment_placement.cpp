@@ -1,6 +1,6 @@
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
 #include "roadway/roadwaystate/state_data_reader.h"
 
 #include <gtest/gtest.h>

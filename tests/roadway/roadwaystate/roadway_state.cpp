@@ -2,7 +2,7 @@
 
 #include "platform/host/db/audit.h"
 #include "platform/host/db/database.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/roadwaystate/attribute_ids.h"
 #include "sample/host_program.h"
 #include "sample/road.h"

@@ -1,7 +1,7 @@
 #include "roadway/roadwaystate/section_frame.h"
 
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "roadway/sectioncorridor/section_cutter.h"
 
-#include "platform/base/name_templates.h"
+#include "platform/files/files.h"
 #include "platform/framework/registry.h"
-#include "platform/windows/files.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/sectioncorridor/search_tree.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 

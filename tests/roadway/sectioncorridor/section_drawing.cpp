@@ -1,9 +1,9 @@
 #include "roadway/sectioncorridor/section_drawing.h"
 
-#include "platform/base/name_templates.h"
-#include "platform/base/settings.h"
 #include "platform/host/gi/picture.h"
-#include "platform/land/section_view.h"
+#include "platform/sections/section_view.h"
+#include "platform/settings/name_templates.h"
+#include "platform/settings/settings.h"
 #include "roadway/sectioncorridor/section_queries.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_styles.h"

@@ -1,7 +1,7 @@
 // A built road whose corridor is cut by sample lines.
 #pragma once
 
-#include "platform/land/sample_line.h"
+#include "platform/sections/sample_line.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 

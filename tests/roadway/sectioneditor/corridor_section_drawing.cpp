@@ -1,9 +1,9 @@
 #include "roadway/sectioneditor/corridor_section_drawing.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/base/label_style.h"
-#include "platform/base/settings.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/host/gi/draw_context.h"
+#include "platform/labels/label_style.h"
+#include "platform/settings/settings.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/style_classes.h"

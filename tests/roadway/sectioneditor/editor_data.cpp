@@ -1,7 +1,7 @@
 #include "roadway/sectioneditor/editor_data.h"
 
-#include "platform/base/attribute_ids.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/sectioneditor/attribute_ids.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/support/reopened.h"

@@ -1,9 +1,9 @@
 #include "roadway/sectioneditor/grid/grid.h"
 
-#include "platform/base/settings.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/host/gi/picture.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/model/section_view_settings.h"
 #include "sample/host_program.h"
 

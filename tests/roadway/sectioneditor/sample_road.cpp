@@ -1,6 +1,6 @@
 // The section editor on the sample road, as a designer uses it.
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/region_services.h"

@@ -1,10 +1,10 @@
 #include "roadway/sectioneditor/session.h"
 
-#include "platform/base/viewport_editor.h"
+#include "platform/common/scope.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/gi/picture.h"
-#include "platform/host/scope.h"
-#include "platform/land/profile_view.h"
+#include "platform/profiles/profile_view.h"
+#include "platform/styles/viewport_editor.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/sectioneditor/corridor_queries.h"
 #include "roadway/sectioneditor/editor_data.h"

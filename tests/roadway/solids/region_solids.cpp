@@ -1,6 +1,6 @@
 #include "roadway/solids/region_solids.h"
 
-#include "platform/base/usage.h"
+#include "platform/common/usage.h"
 #include "platform/host/db/polyline.h"
 #include "platform/solid/solid_entity.h"
 #include "roadway/solids/diagnostics.h"

@@ -1,10 +1,10 @@
 #include "roadway/solids/solid_export.h"
 
-#include "platform/base/settings.h"
-#include "platform/base/units.h"
 #include "platform/framework/property_sets.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
+#include "platform/settings/settings.h"
+#include "platform/settings/units.h"
 #include "platform/solid/solid_entity.h"
 #include "roadway/corridor/model/corridor_settings.h"
 #include "roadway/corridor/model/region_services.h"

@@ -1,9 +1,9 @@
 // The stock subassemblies together, as an assembly applies them.
-#include "platform/base/event_log.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
-#include "platform/surface/surface_entity.h"
-#include "platform/windows/environment.h"
+#include "platform/alignments/alignment.h"
+#include "platform/files/environment.h"
+#include "platform/profiles/profile.h"
+#include "platform/services/event_log.h"
+#include "platform/surfaces/surface_entity.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
 
 namespace {

@@ -1,5 +1,5 @@
-#include "platform/base/units.h"
-#include "platform/windows/environment.h"
+#include "platform/files/environment.h"
+#include "platform/settings/units.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 
 using StockLibrary = SubassemblyTest;

@@ -1,5 +1,5 @@
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "tests/roadway/stock/drawn.h"
 

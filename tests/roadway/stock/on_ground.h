@@ -1,9 +1,9 @@
 // Stock subassemblies beside a road on sloping ground.
 #pragma once
 
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/surfaces/surface_entity.h"
 #include "tests/roadway/stock/drawn.h"
 
 /// A road to the east, and ground that rises by 1 : 10 to the south (right of the road) from elevation 100 under it.

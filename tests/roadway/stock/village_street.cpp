@@ -1,6 +1,6 @@
+#include "platform/alignments/alignment.h"
+#include "platform/featurelines/feature_line.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
-#include "platform/land/feature_line.h"
 #include "tests/roadway/stock/drawn.h"
 
 TEST(CurbAndGutter, StandsBehindItsGutter) {

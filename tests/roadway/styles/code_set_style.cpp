@@ -1,8 +1,8 @@
 #include "roadway/styles/code_set_style.h"
 
-#include "platform/base/attribute_ids.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/command_line.h"
 #include "platform/host/db/audit.h"
-#include "platform/host/db/command_line.h"
 #include "platform/host/db/database.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/subassembly.h"

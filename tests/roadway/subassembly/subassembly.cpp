@@ -1,8 +1,8 @@
 #include "roadway/subassembly/subassembly.h"
 
-#include "platform/base/name_templates.h"
 #include "platform/framework/display.h"
 #include "platform/host/db/polyline.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/common/draw_hooks.h"
 #include "roadway/styles/attribute_ids.h"
 #include "roadway/subassembly/attribute_ids.h"

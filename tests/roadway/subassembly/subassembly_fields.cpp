@@ -1,4 +1,4 @@
-#include "platform/base/attribute_ids.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/field_list.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 

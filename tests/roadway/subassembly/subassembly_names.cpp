@@ -1,5 +1,5 @@
-#include "platform/base/attribute_ids.h"
-#include "platform/base/name_templates.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/settings/name_templates.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 
 using SubassemblyNames = SubassemblyTest;

@@ -1,6 +1,6 @@
 #include "roadway/transitions/transition_csv.h"
 
-#include "platform/windows/text.h"
+#include "platform/common/text_reading.h"
 #include "roadway/transitions/driven_subassemblies.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 

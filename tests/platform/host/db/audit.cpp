@@ -1,6 +1,6 @@
 #include "platform/host/db/audit.h"
 
-#include "platform/host/db/command_line.h"
+#include "platform/common/command_line.h"
 #include "tests/platform/host/db/sign.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
+#include "platform/files/files.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/rx/events.h"
-#include "platform/windows/files.h"
 #include "sample/scratch_folder.h"
 #include "tests/platform/host/db/sign.h"
 

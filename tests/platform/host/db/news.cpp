@@ -1,4 +1,4 @@
-#include "platform/host/db/command_line.h"
+#include "platform/common/command_line.h"
 #include "platform/host/db/undo.h"
 #include "platform/host/rx/events.h"
 #include "tests/platform/host/db/sign.h"

@@ -1,6 +1,6 @@
 #include "platform/host/db/text.h"
 
-#include "platform/host/ge/plane.h"
+#include "platform/geometry/plane.h"
 
 #include <gtest/gtest.h>
 

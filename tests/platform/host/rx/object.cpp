@@ -1,6 +1,6 @@
 #include "platform/host/rx/object.h"
 
-#include "platform/host/db/command_line.h"
+#include "platform/common/command_line.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "roadway/corridor/display/automatic_line_drawing.h"
 
-#include "platform/base/settings.h"
 #include "platform/host/gi/picture.h"
-#include "platform/land/profile_view.h"
-#include "platform/land/section_view.h"
+#include "platform/profiles/profile_view.h"
+#include "platform/sections/section_view.h"
+#include "platform/settings/settings.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 
 /// A feature line at the edge of a road to the east, 4 to the right.

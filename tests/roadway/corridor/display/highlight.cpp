@@ -4,7 +4,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/text.h"
 #include "platform/host/gi/picture.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/display/surface_preview.h"
 #include "roadway/corridor/display/transition_highlight.h"
 #include "roadway/corridor/model/feature_lines.h"

@@ -1,4 +1,4 @@
-#include "platform/base/usage.h"
+#include "platform/common/usage.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"

@@ -1,8 +1,8 @@
 #include "roadway/corridor/features/automatic_feature_line.h"
 
-#include "platform/host/db/command_line.h"
+#include "platform/common/command_line.h"
 #include "platform/host/db/polyline.h"
-#include "platform/land/feature_line_alignment.h"
+#include "platform/profiles/feature_line_alignment.h"
 #include "platform/xml/document.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"

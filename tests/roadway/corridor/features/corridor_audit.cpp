@@ -1,6 +1,6 @@
-#include "platform/base/style.h"
+#include "platform/common/command_line.h"
 #include "platform/host/db/audit.h"
-#include "platform/host/db/command_line.h"
+#include "platform/styles/style.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/styles/style_classes.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"

@@ -1,5 +1,5 @@
 #include "platform/host/db/undo.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/feature_lines.h"

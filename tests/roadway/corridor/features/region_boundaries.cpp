@@ -1,10 +1,9 @@
-#include "roadway/corridor/features/region_boundaries.h"
-
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"
-#include "platform/surface/region_reactor.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/surfaces/region_reactor.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/attributes/services.h"
+#include "roadway/corridor/features/masks_on_other_surfaces.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 

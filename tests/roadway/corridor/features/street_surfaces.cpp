@@ -1,6 +1,6 @@
 // The surfaces of a street have the elevations of its cross-sections.
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "sample/assembly_builder.h"

@@ -1,6 +1,6 @@
-#include "platform/base/event_log.h"
 #include "platform/host/db/clone.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/services/event_log.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/features/section_steps.h"
 #include "roadway/corridor/model/surface_definitions.h"

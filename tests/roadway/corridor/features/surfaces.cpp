@@ -1,6 +1,6 @@
-#include "platform/base/attribute_ids.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/undo.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 

@@ -1,8 +1,8 @@
 // A corridor along a short road, for tests of its data.
 #pragma once
 
+#include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
-#include "platform/land/alignment.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "sample/host_program.h"

@@ -1,8 +1,8 @@
 #include "roadway/corridor/model/corridor_settings.h"
 
-#include "platform/base/name_templates.h"
-#include "platform/base/settings.h"
 #include "platform/host/db/database.h"
+#include "platform/settings/name_templates.h"
+#include "platform/settings/settings.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/section_view_settings.h"
 

@@ -1,4 +1,4 @@
-#include "platform/base/attribute_ids.h"
+#include "platform/attributes/attribute_ids.h"
 #include "roadway/corridor/model/definition_copy.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 

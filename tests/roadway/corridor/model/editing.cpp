@@ -1,4 +1,4 @@
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/region_services.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"

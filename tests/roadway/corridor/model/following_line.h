@@ -1,8 +1,8 @@
 // A feature line that follows a baseline of a corridor, and nothing more.
 #pragma once
 
+#include "platform/featurelines/feature_line.h"
 #include "platform/framework/relations.h"
-#include "platform/land/feature_line.h"
 #include "roadway/corridor/model/corridor_follower.h"
 
 /// Follows a baseline. Its class is to be registered first: `registerClass({"FollowingLine", "RvcDbFeatureLine"})`.

@@ -1,8 +1,8 @@
 #include "roadway/corridor/rebuild/apply.h"
 
-#include "platform/base/event_log.h"
-#include "platform/land/alignment.h"
-#include "platform/land/profile.h"
+#include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
+#include "platform/services/event_log.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
 

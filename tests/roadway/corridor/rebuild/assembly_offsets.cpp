@@ -1,5 +1,5 @@
-#include "platform/base/attribute_ids.h"
-#include "platform/base/event_log.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/services/event_log.h"
 #include "roadway/corridor/model/definition_copy.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "roadway/roadwaystate/state_data_reader.h"

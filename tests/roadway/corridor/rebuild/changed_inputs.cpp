@@ -1,7 +1,7 @@
-#include "platform/base/attribute_ids.h"
-#include "platform/land/feature_line.h"
-#include "platform/land/feature_line_alignment.h"
-#include "platform/surface/surface_entity.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/featurelines/feature_line.h"
+#include "platform/profiles/feature_line_alignment.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 

@@ -1,7 +1,7 @@
 #include "roadway/corridor/rebuild/changed_transitions.h"
 
-#include "platform/base/event_log.h"
 #include "platform/host/db/clone.h"
+#include "platform/services/event_log.h"
 #include "roadway/corridor/model/baseline_transitions.h"
 #include "roadway/corridor/model/region_queries.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"

@@ -1,6 +1,6 @@
 #include "roadway/corridor/rebuild/corridor_creation.h"
 
-#include "platform/base/style.h"
+#include "platform/styles/style.h"
 #include "sample/scratch_folder.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 

@@ -1,9 +1,9 @@
 // A corridor that can be built: its subassemblies run code of the test.
 #pragma once
 
-#include "platform/dotnet/loader.h"
-#include "platform/land/profile.h"
-#include "platform/windows/environment.h"
+#include "platform/files/environment.h"
+#include "platform/profiles/profile.h"
+#include "platform/subassemblycode/loader.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/subassembly/run/section_code.h"
 #include "roadway/subassembly/subassembly.h"

@@ -1,5 +1,5 @@
-#include "platform/base/event_log.h"
-#include "platform/land/profile.h"
+#include "platform/profiles/profile.h"
+#include "platform/services/event_log.h"
 #include "roadway/corridor/rebuild/target_stations.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 

@@ -1,4 +1,4 @@
-#include "platform/base/event_log.h"
+#include "platform/services/event_log.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sections/run_status.h"

@@ -1,9 +1,9 @@
 #include "roadway/corridor/rebuild/target_parameters.h"
 
-#include "platform/base/attribute_ids.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/progress.h"
 #include "platform/host/db/clone.h"
-#include "platform/surface/surface_entity.h"
-#include "platform/windows/progress.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/drawing_rebuild.h"

@@ -1,5 +1,5 @@
-#include "platform/base/services.h"
-#include "platform/windows/files.h"
+#include "platform/files/files.h"
+#include "platform/services/user_interface.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 #include "tests/support/package.h"
 

@@ -1,0 +1,167 @@
+// The line that a road runs along, as an object of a drawing.
+//
+// Stations, offsets and directions are those of AlignmentCurve, which also says what holds beyond the ends. Questions
+// go straight to it: they copy nothing, and those about one station allocate nothing.
+//
+// As a host curve an alignment lies level at elevation 0, and its parameter is the distance from its start.
+#pragma once
+
+#include "platform/alignments/alignment_path.h"
+#include "platform/alignments/curb_return.h"
+#include "platform/entities/land_entity.h"
+
+#include <memory>
+#include <set>
+#include <span>
+
+class CxDbPolyline;
+
+/// A jump of the shown stations: from the raw one on another is shown, and those behind count on from there.
+struct StationEquation {
+    double raw = 0, shown = 0;
+    void fields(FieldList& file);
+    bool operator==(const StationEquation&) const = default;
+};
+
+class RvcDbAlignment : public LandEntity {
+public:
+    using Side = AlignmentSide;
+    using enum AlignmentSide;
+    enum Kind : int32_t { centreLine = 1, offsetLine = 2, rail = 3, curbReturn = 4, otherLine = 5 };
+
+    explicit RvcDbAlignment(AlignmentPath path = {}) : curve_(std::move(path)) {}
+    /// An alignment along any curve in plan, in no drawing: station 0 at its first vertex, a corner at each other one
+    /// where it bends. Polylines, feature lines and survey figures serve. Without two different vertices it has no
+    /// elements and answers nothing.
+    /// The placement takes the curve to where it is seen.
+    static std::shared_ptr<RvcDbAlignment> fromCurve(const CxDbEntity& curve, const CxGeMatrix3d& placement = {});
+
+    const AlignmentPath& path() const { return curve().path(); }
+    /// Replaces the path. 3 and unchanged: the new one is not valid.
+    Crvx::ErrorStatus setPath(AlignmentPath path);
+    /// Takes over the geometry only: id, name, style and all who depend on it stay.
+    void copyPath(const RvcDbAlignment& other);
+
+    /// Turns the alignment round: what lay on its left lies on its right. Its profiles turn with it, the edges of the
+    /// road stay where they are.
+    void reverse();
+
+    /// How the alignment runs as the edge of a road, see offset_line.h; unset while it is none.
+    const std::optional<OffsetAlignmentData>& offsetData() const;
+    /// Lays the alignment as the edge of a road, and follows that from now on. 3 and unchanged: there is no such line.
+    Crvx::ErrorStatus setOffsetData(OffsetAlignmentData data);
+    /// How the alignment runs as a curb return, see curb_return.h; unset while it is none.
+    const std::optional<CurbReturn>& curbReturnData() const;
+    /// Lays the alignment as a curb return, and follows the roads from now on. 3 and unchanged: none has this form.
+    Crvx::ErrorStatus setCurbReturnData(CurbReturn data);
+
+    /// The geometry itself, for those who ask thousands of questions at once. Good until the alignment changes.
+    const AlignmentCurve& curve() const {
+        assertReadEnabled();
+        return curve_;
+    }
+    double startStation() const { return curve().startStation(); }
+    double endStation() const { return curve().endStation(); }
+    std::optional<AlignmentFrame> frameAt(double station) const { return curve().frameAt(station); }
+    std::optional<CxGePoint3d> pointAt(double station, double offset = 0) const {
+        return curve().pointAt(station, offset);
+    }
+    static CxGePoint3d offsetPoint(const AlignmentFrame& frame, double offset) {
+        return AlignmentCurve::offsetPoint(frame, offset);
+    }
+    std::optional<StationOffset> stationOffsetOf(const CxGePoint3d& point) const {
+        return curve().stationOffsetOf(point);
+    }
+    std::optional<double> stationOf(const CxGePoint3d& point, double tolerance) const {
+        return curve().stationOf(point, tolerance);
+    }
+    std::optional<AlignmentHit> hit(const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) const {
+        return curve().hit(from, along, bothWays);
+    }
+    std::optional<double> stationOn(const RvcDbAlignment& other, double station, Side side = bothSides) const {
+        return curve().stationOn(other.curve(), station, side);
+    }
+    /// Where two of the alignments cross or touch: pair by pair, along the first of each pair, equal points once.
+    static std::vector<CxGePoint3d> crossings(const CxDbObjectIdArray& alignments);
+
+    std::vector<double> sampleStations(uint32_t kinds, const StationFrequencies& frequencies, double from,
+                                       double to) const {
+        return curve().sampleStations(kinds, frequencies, from, to, superelevation_);
+    }
+    std::vector<double> sampleStations(uint32_t kinds, double curveFrequency, double midOrdinate) const {
+        return curve().sampleStations(kinds, curveFrequency, midOrdinate);
+    }
+    uint64_t fingerprint(double from, double to) const { return curve().fingerprint(from, to, superelevation_); }
+    std::vector<GeometryStation> geometryStations(double from, double to) const {
+        return curve().geometryStations(from, to);
+    }
+    std::optional<ElementPlace> placeAt(double station, bool following) const {
+        return curve().placeAt(station, following);
+    }
+    std::optional<double> stationAt(const ElementPlace& place) const { return curve().stationAt(place); }
+    /// A stretch of the alignment as the host draws it, see AlignmentCurve::vertices.
+    std::unique_ptr<CxDbPolyline> polyline(double from, double to) const;
+
+    const Superelevation& superelevation() const {
+        assertReadEnabled();
+        return superelevation_;
+    }
+    /// Replaces the superelevation; its entries are put in the order of their stations.
+    void setSuperelevation(Superelevation superelevation);
+    std::optional<CrossSlopes> crossSlopesAt(double station, Side side) const {
+        return superelevation().slopesAt(station, side);
+    }
+    std::optional<AxisOfRotation> axisOfRotationAt(double station) const {
+        return superelevation().axisOfRotationAt(station);
+    }
+    double elevationAdjustment(double station, double firstOffset, double secondOffset) const {
+        return superelevation().elevationAdjustment(station, firstOffset, secondOffset);
+    }
+
+    /// Where the stations jump that people read; every other station is raw.
+    std::span<const StationEquation> stationEquations() const;
+    void setStationEquations(std::vector<StationEquation> equations);
+    double displayStation(double raw) const;
+    /// The station as people read it. precision: 0.01 shows two decimals.
+    std::string stationText(double raw, double precision) const;
+
+    int kind() const;
+    void setKind(int kind);
+    /// The profiles along the alignment, in handle order.
+    CxDbObjectIdArray profiles() const;
+    /// The alignments that are edges of this one, in handle order.
+    CxDbObjectIdArray offsetAlignments() const;
+
+    /// Lets station references with these keys (see RvcHAGeometryLocation) stay where they are from now on. Unknown and
+    /// repeated keys do no harm. Open for write; nobody is told.
+    Crvx::ErrorStatus releaseLocations(const std::vector<Guid>& keys);
+    bool isReleased(const Guid& key) const;
+
+    /// Answers its start and end station too.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+
+    CurvePath geometry() const override { return curve().geometry(); }
+    double endParameter() const override { return curve().length(); }
+    std::optional<CxGePoint3d> pointAtParameter(double distance) const override;
+    std::optional<CxGeVector3d> tangentAtParameter(double distance) const override;
+    void onRelated(const RelatedChange& change) override;
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+
+protected:
+    const StyleClass* styleClass() const override;
+    Crvx::ErrorStatus subErase(bool erasing) override;
+
+private:
+    void followParent(const RelatedChange& change);
+    /// Lies again beside its road, or between its edges. One that was set free stays where it is.
+    void follow();
+
+    AlignmentCurve curve_;
+    std::optional<OffsetAlignmentData> offsetData_;
+    std::optional<CurbReturn> curbReturn_;
+    Superelevation superelevation_;
+    std::vector<StationEquation> equations_;
+    int32_t kind_ = centreLine;
+    std::set<Guid> released_; // of this session: who was released is gone by the next one
+};

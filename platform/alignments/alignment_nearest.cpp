@@ -1,0 +1,136 @@
+#include "platform/alignments/alignment_path.h"
+#include "platform/alignments/alignment_root.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double endMiss = 1e-5;     // an end that misses by this much still meets
+constexpr double equallyNear = 1e-8; // the rounding of large coordinates
+
+/// Looks for the place of a clothoid piece at which a point lies straight aside and nearest.
+///
+/// How far the point lies ahead of the place, seen along the curve, falls towards 0 there and is negative beyond. It
+/// falls all the way as long as the point stays nearer than the centre of curvature: then one search is enough.
+/// Otherwise the stretch is halved.
+template <class Take> struct ClothoidFeet {
+    const AlignmentPiece& piece;
+    const CxGePoint2d point;
+    const double slack;
+    Take& take;
+
+    /// Whether the point may lie beyond the centre of curvature of a place between.
+    bool mayPassCentre(double from, double to) const {
+        const double length = to - from, far = piece.start.point.distanceTo(point) + to + std::abs(piece.parallel);
+        const double sharpest = std::max(std::abs(piece.curvatureAt(from)), std::abs(piece.curvatureAt(to)));
+        if (sharpest * far < 1) return false;
+        const auto middle = piece.at((from + to) / 2);
+        const double bend = piece.curvatureAt((from + to) / 2) < 0 ? -1 : 1;
+        const double towardsCentre = std::max(bend * (-middle.aside(point) - piece.parallel), 0.0);
+        const double reach = middle.point.distanceTo(point) + std::abs(piece.parallel) + length / 2;
+        return sharpest * (towardsCentre + sharpest * reach * length / 2) >= 1;
+    }
+
+    void search(double from, double aheadOfFrom, double to, double aheadOfTo, int halvings = 5) const {
+        if (halvings > 0 && mayPassCentre(from, to)) {
+            const double middle = (from + to) / 2, aheadOfMiddle = piece.at(middle).ahead(point);
+            search(from, aheadOfFrom, middle, aheadOfMiddle, halvings - 1);
+            search(middle, aheadOfMiddle, to, aheadOfTo, halvings - 1);
+            return;
+        }
+        if (aheadOfFrom < -slack || aheadOfTo > slack) return;
+        take(rootBetween(from, aheadOfFrom, to, aheadOfTo, [&](double guide) {
+            const auto frame = piece.at(guide);
+            const double left = -frame.aside(point) - piece.parallel;
+            return ValueAndSlope{frame.ahead(point), piece.curvatureAt(guide) * left - 1};
+        }));
+    }
+};
+
+/// Calls `take` with the places of the piece, by the length along its guide, at which the point lies straight aside and
+/// nearest.
+template <class Take> void feetOn(const AlignmentPiece& piece, const CxGePoint2d& point, double slack, Take&& take) {
+    const double length = piece.guideLength, ahead = piece.start.ahead(point);
+    if (piece.change != 0) {
+        ClothoidFeet<Take>{piece, point, slack, take}.search(0, ahead, length, piece.end.ahead(point));
+        return;
+    }
+    double foot = ahead;
+    if (piece.curvature != 0) {
+        const double left = -piece.start.aside(point);
+        foot = std::atan2(piece.curvature * ahead, 1 - piece.curvature * left) / piece.curvature;
+        if (foot < -slack) foot += 2 * std::numbers::pi / std::abs(piece.curvature);
+    }
+    if (foot >= -slack && foot <= length + slack) take(std::clamp(foot, 0.0, length));
+}
+
+} // namespace
+
+struct AlignmentCurve::Foot {
+    double distance; // along the alignment; outside of it on a prolongation
+    double offset;
+    double gap; // from the point to the alignment
+};
+
+/// The place of the alignment that is nearest to a point. The slack forgives rounding where pieces meet.
+std::optional<AlignmentCurve::Foot> AlignmentCurve::footOf(const CxGePoint2d& point, double slack) const {
+    std::optional<Foot> best;
+    const auto take = [&best](const Foot& foot) {
+        const double farther = best ? foot.gap - best->gap : -1;
+        if (farther < -equallyNear || (farther <= equallyNear && foot.distance < best->distance)) best = foot;
+    };
+    // A point belongs to a corner when it lies beyond the element before it and ahead of the one that follows.
+    const auto takeCorner = [&](const PlanFrame& before, const PlanFrame& after, double distance) {
+        if (before.ahead(point) < -slack || after.ahead(point) > slack) return;
+        const double gap = after.point.distanceTo(point);
+        take({distance, before.aside(point) + after.aside(point) < 0 ? -gap : gap, gap});
+    };
+
+    const PlanFrame& start = pieces_.front().start;
+    const double beyondStart = start.ahead(point), beyondEnd = end_.ahead(point);
+    const double toStart = start.point.distanceTo(point), toEnd = end_.point.distanceTo(point);
+    if (closed_) {
+        takeCorner(end_, start, 0);
+    } else {
+        if (beyondStart <= slack) take({beyondStart, start.aside(point), toStart});
+        if (beyondEnd >= -slack) take({length() + beyondEnd, end_.aside(point), toEnd});
+    }
+    double nearest = std::min(toStart, toEnd); // so near at least is the alignment
+    boxes_.search(
+        nearest + equallyNear, [&](const PlanBox& box) { return box.distanceTo(point); },
+        [&](size_t number) {
+            const auto& piece = pieces_[number];
+            feetOn(piece, point, slack, [&](double guide) {
+                const double offset = piece.at(guide).aside(point);
+                take({piece.distance + piece.alongAt(guide), offset, std::abs(offset)});
+            });
+            if (piece.corner != 0 && number > 0) takeCorner(pieces_[number - 1].end, piece.start, piece.distance);
+            nearest = std::min({nearest, piece.start.point.distanceTo(point), best ? best->gap : nearest});
+            return nearest + equallyNear;
+        });
+    return best;
+}
+
+std::optional<AlignmentCurve::Foot> AlignmentCurve::nearest(const CxGePoint3d& point) const {
+    const CxGePoint2d place = local(point);
+    if (isEmpty() || !std::isfinite(place.x) || !std::isfinite(place.y)) return {};
+    double slack = 1e-9 + 1e-15 * (std::abs(place.x) + std::abs(place.y));
+    for (;; slack *= 100)
+        if (const auto foot = footOf(place, slack)) return foot;
+}
+
+std::optional<StationOffset> AlignmentCurve::stationOffsetOf(const CxGePoint3d& point) const {
+    const auto foot = nearest(point);
+    if (!foot) return {};
+    return StationOffset{startStation() + foot->distance, foot->offset};
+}
+
+std::optional<double> AlignmentCurve::stationOf(const CxGePoint3d& point, double tolerance) const {
+    const auto foot = nearest(point);
+    if (!foot) return {};
+    const bool atEnd = foot->distance <= 0 || foot->distance >= length();
+    if (foot->gap > (atEnd ? std::max(tolerance, endMiss) : tolerance)) return {};
+    return startStation() + std::clamp(foot->distance, 0.0, length());
+}

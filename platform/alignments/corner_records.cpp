@@ -1,0 +1,383 @@
+#include "platform/alignments/corner_records.h"
+
+#include "platform/alignments/alignment.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double smallestTurn = 1e-6;
+constexpr double largestTurn = 2.8; // beyond it the edges meet far off, or never
+constexpr double onCorner = 0.0001; // a section this near to a corner stands on it
+
+struct Corner {
+    double station = 0, turn = 0; // left positive
+    PlanVector before, after;     // directions
+};
+
+PlanVector directionOf(const AlignmentFrame& frame) { return {frame.direction.x, frame.direction.y}; }
+
+PlanVector turned(const PlanVector& vector, double angle) {
+    const double cosine = std::cos(angle), sine = std::sin(angle);
+    return {vector.x * cosine - vector.y * sine, vector.x * sine + vector.y * cosine};
+}
+
+/// What the round of a closed alignment in which a station lies adds to the stations of the first round. An open
+/// alignment has only that one.
+double roundAt(const AlignmentCurve& curve, double station) {
+    return curve.isClosed() ? std::floor((station - curve.startStation()) / curve.length()) * curve.length() : 0;
+}
+
+/// Finds the corners between two stations, which may lie beyond the ends of a closed alignment.
+std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, double to) {
+    std::vector<Corner> found;
+    const auto& elements = curve.path().elements;
+    double closingTurn = 0, round = roundAt(curve, from);
+    if (curve.isClosed()) {
+        const PlanVector last = directionOf(*curve.frameAt(curve.endStation())),
+                         first = directionOf(*curve.frameAt(curve.startStation()));
+        closingTurn = std::atan2(last.cross(first), last.dot(first));
+    }
+    const auto place = curve.placeAt(std::clamp(from - round, curve.startStation(), curve.endStation()), false);
+    if (!place) return found;
+    double station = *curve.stationAt({place->element, 0});
+    for (size_t element = place->element; round + station <= to + onCorner;) {
+        const double turn = element == 0 ? closingTurn : elements[element].corner;
+        if (std::abs(turn) > smallestTurn && round + station >= from - onCorner) {
+            const PlanVector after = directionOf(*curve.frameAt(station));
+            found.push_back({round + station, turn, turned(after, -turn), after});
+        }
+        station += elements[element].length;
+        if (++element < elements.size()) continue;
+        if (!curve.isClosed()) break;
+        element = 0;
+        round += curve.length();
+        station = curve.startStation();
+    }
+    return found;
+}
+
+/// A cross-section before anything is known of its width.
+struct Section {
+    double station = 0;
+    CxGePoint2d centre;
+    PlanVector before, after;   // directions of the alignment: two at a corner
+    double turn = 0;            // there
+    double heading = 0;         // how far the alignment has turned up to it, left positive
+    size_t leg = 0;             // the number of corners before it
+    size_t first = 0, last = 0; // sections of its region
+    // At a corner
+    bool isFirst = true, isLast = true; // of the sections that stand there
+    bool hasRoadBefore = false, hasRoadBehind = false;
+};
+
+double headingAfter(const Section& section, const PlanVector& direction) {
+    return section.heading + section.turn + std::atan2(section.after.cross(direction), section.after.dot(direction));
+}
+
+std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const double> stations,
+                                   std::span<const Corner> corners) {
+    const auto isAt = [&](size_t corner, double station) {
+        return corner < corners.size() && std::abs(corners[corner].station - station) <= onCorner;
+    };
+    const auto beginsRegion = [&](size_t i) { return i == 0 || stations[i] - stations[i - 1] <= onCorner; };
+    std::vector<Section> sections;
+    sections.reserve(stations.size());
+    size_t leg = 0;
+    for (size_t i = 0; i < stations.size(); ++i) {
+        while (leg < corners.size() && corners[leg].station < stations[i] - onCorner)
+            ++leg;
+        const double station = stations[i] - roundAt(curve, stations[i]);
+        const auto frame = curve.frameAt(std::clamp(station, curve.startStation(), curve.endStation()));
+        const PlanVector direction = directionOf(*frame);
+        Section& added = sections.emplace_back(
+            Section{.station = stations[i], .centre = frame->point.inPlan(), .before = direction, .after = direction});
+        added.leg = leg;
+        if (isAt(leg, stations[i])) {
+            const Corner& corner = corners[leg];
+            added.before = corner.before;
+            added.after = corner.after;
+            added.turn = corner.turn;
+            added.isFirst = i == 0 || !isAt(leg, stations[i - 1]);
+            added.isLast = i + 1 == stations.size() || !isAt(leg, stations[i + 1]);
+            added.hasRoadBefore = stations.front() < corner.station - onCorner;
+            added.hasRoadBehind = stations.back() > corner.station + onCorner;
+        }
+        if (i > 0) added.heading = headingAfter(sections[i - 1], added.before);
+        added.first = beginsRegion(i) ? i : sections[i - 1].first;
+    }
+    for (size_t i = stations.size(); i-- > 0;)
+        sections[i].last = i + 1 == stations.size() || beginsRegion(i + 1) ? i : sections[i + 1].last;
+    return sections;
+}
+
+/// Follows one edge of a road from section to section, and finds out where the sections end.
+///
+/// At the inner side of a corner the edge runs into the road and comes out of it again. What lies between is a loop: it
+/// is cut out, and all its sections end where the edge crosses itself.
+class Edge {
+public:
+    Edge(std::span<const Corner> corners, std::span<const Section> sections, std::span<const double> offsets,
+         bool isLeft)
+        : corners_(corners),
+          sections_(sections),
+          offsets_(offsets),
+          side_(isLeft ? 1 : -1) {
+        for (const double offset : offsets)
+            reach_ = std::max(reach_, cornerReach * offset * -side_);
+    }
+
+    void add(size_t number) {
+        if (number < next_) return;
+        const Section& section = sections_[number];
+        const double offset = offsets_[number];
+        const auto across = [&](const PlanVector& direction, double distance) {
+            return section.centre - direction.perpendicular() * distance;
+        };
+        const bool isAtCorner = section.turn != 0;
+        // On the leg that ends at the corner, and on the one that begins there; elsewhere both are the same
+        const Vertex before{.place = across(section.before, offset),
+                            .station = section.station,
+                            .heading = section.heading,
+                            .leg = section.leg,
+                            .first = number,
+                            .last = number,
+                            .kind = isAtCorner ? Vertex::ownEnd : Vertex::straightAcross};
+        Vertex behind = before;
+        behind.place = across(section.after, offset);
+        behind.heading += section.turn;
+        behind.leg += isAtCorner;
+        behind.kind = Vertex::straightAcross;
+
+        if (line_.empty()) begin(section.hasRoadBehind ? behind : before, section);
+        if (section.leg > line_.back().leg) { // no section stands at the corner: those around it end their legs
+            passAxis(line_.back(), centre_);
+            passAxis(before, section.centre);
+        }
+        centre_ = section.centre;
+
+        if (!isAtCorner || !section.hasRoadBefore) return goTo(behind);
+        if (!section.hasRoadBehind) return goTo(before);
+        if (section.turn * side_ < 0) { // the outer side
+            const double half = std::clamp(section.turn, -largestTurn, largestTurn) / 2;
+            behind.place = across(turned(section.before, half), offset / std::cos(half));
+            behind.kind = Vertex::ownEnd;
+            return goTo(behind);
+        }
+        if (section.isFirst && turnsBack(section.leg, offset)) return meetInTheMiddle(behind, section, offset);
+        if (section.isFirst && section.isLast && leanOverBorder(behind, section, offset)) return;
+        if (section.isFirst) {
+            goTo(before);
+            passAxis(behind, section.centre);
+        }
+        if (section.isLast) goTo(behind);
+    }
+
+    /// Call it after the last section. Gives the ends of all of them.
+    CornerRecords::Side finish() {
+        const Section& last = sections_.back();
+        Vertex beyond = line_.back(); // the road goes on
+        beyond.place = beyond.place + (last.hasRoadBefore ? last.before : last.after) * reach_;
+        beyond.station += reach_;
+        beyond.kind = Vertex::noEnd;
+        goTo(beyond);
+        CornerRecords::Side ends(sections_.size());
+        for (const Vertex& each : line_)
+            if (each.kind == Vertex::loop)
+                std::fill(ends.begin() + each.first, ends.begin() + each.last + 1,
+                          CornerRecord{each.corner, each.start, each.station, each.place});
+        for (const Vertex& each : line_) // a section at a corner may have only one of its ends in the loop
+            if (each.kind == Vertex::ownEnd)
+                ends[each.first] = CornerRecord{each.station, each.station, each.station, each.place};
+            else if (each.kind == Vertex::straightAcross)
+                ends[each.first] = {};
+        return ends;
+    }
+
+private:
+    struct Vertex {
+        CxGePoint2d place;
+        double station = 0, heading = 0;
+        size_t leg = 0;             // on which the edge goes on from here
+        size_t first = 0, last = 0; // sections that end here; none between two regions
+        enum { straightAcross, ownEnd, noEnd, loop } kind = straightAcross;
+        double corner = 0, start = 0; // stations of a loop; it ends at its own station
+
+        bool isBetweenRegions() const { return first > last; }
+    };
+
+    void begin(Vertex first, const Section& section) {
+        first.place = first.place + (section.hasRoadBehind ? section.after : section.before) * -reach_;
+        first.station -= reach_;
+        first.kind = Vertex::noEnd;
+        line_.push_back(first);
+    }
+
+    void passAxis(Vertex by, const CxGePoint2d& centre) {
+        by.kind = Vertex::noEnd;
+        by.place = centre;
+        goTo(by);
+    }
+    /// Passes the axis where a region begins.
+    void passBorder(Vertex by, size_t next) {
+        by.station = sections_[next].station;
+        by.first = next;
+        by.last = next - 1;
+        passAxis(by, sections_[next].centre);
+    }
+    void goTo(const Vertex& next) {
+        Vertex& last = line_.back();
+        if (last.kind == Vertex::loop && next.kind != Vertex::noEnd && next.station < last.station) {
+            last.last = next.last;
+            return;
+        }
+        while (cutLoop(next))
+            ;
+        if (next.leg > line_.back().leg) legBefore_ = line_.size() - 1;
+        line_.push_back(next);
+    }
+
+    /// Cuts out the loop that the way to the next vertex closes; false: it closes none.
+    bool cutLoop(const Vertex& next) {
+        constexpr double slack = 1e-6;
+        const Vertex last = line_.back();
+        const PlanVector way = next.place - last.place;
+        if (last.leg == 0) return false;
+        for (size_t i = std::min(legBefore_ + 1, line_.size() - 1); i-- > 0;) {
+            const Vertex &from = line_[i], &to = line_[i + 1];
+            if (last.station - to.station > reach_) return false;
+            const bool isNext = i + 2 == line_.size(); // they meet in `last`
+            if (isNext || std::abs(last.heading - from.heading) > std::numbers::pi) continue;
+            const PlanVector old = to.place - from.place, between = last.place - from.place;
+            const double area = old.cross(way);
+            if (!(area * side_ > 1e-12)) continue; // here the edge runs into the road, or beside itself
+            const double onOld = between.cross(way) / area, onWay = between.cross(old) / area;
+            const auto isOn = [](double share, const PlanVector& line) {
+                const double margin = slack / line.length();
+                return -margin <= share && share <= 1 + margin;
+            };
+            if (!isOn(onOld, old) || !isOn(onWay, way)) continue;
+            const Vertex loop{.place = last.place + way * onWay,
+                              .station = std::lerp(last.station, next.station, onWay),
+                              .heading = last.heading,
+                              .leg = last.leg,
+                              .first = to.first,
+                              .last = last.last,
+                              .kind = Vertex::loop,
+                              .corner = cornerOf(from, to, last),
+                              .start = std::lerp(from.station, to.station, onOld)};
+            line_.resize(i + 1);
+            legBefore_ = i;
+            line_.push_back(loop);
+            return true;
+        }
+        return false;
+    }
+
+    /// The station of the corner that a loop goes around, or of the border over which a region leans.
+    double cornerOf(const Vertex& from, const Vertex& to, const Vertex& last) const {
+        for (const Vertex& each : {to, last})
+            if (each.isBetweenRegions()) return each.station;
+        return (corners_[std::min(from.leg, last.leg - 1)].station + corners_[last.leg - 1].station) / 2;
+    }
+
+    /// Ends the sections around a corner where the edges of their region would meet if it did not end nearby. Its last
+    /// section then leans over the neighbour, whose own sections end on it. False: the region does not end nearby, or
+    /// the neighbour is so wide that its edge meets that of the region.
+    bool leanOverBorder(Vertex meeting, const Section& section, double offset) {
+        const double width = std::abs(offset), turn = std::abs(section.turn);
+        const auto isClose = [&](size_t leg) { // to the corner at its other end
+            return leg > 0 && leg < corners_.size() && heightOver(leg) < 2 * width;
+        };
+        if (turn >= std::numbers::pi / 2 || isClose(section.leg) || isClose(section.leg + 1)) return false;
+        const double reach = width * std::tan(turn / 2), start = section.station - reach, end = section.station + reach;
+        const Section &first = sections_[section.first], &last = sections_[section.last];
+        const auto isNarrow = [&](size_t neighbour) {
+            if (neighbour >= sections_.size() || std::abs(offsets_[neighbour]) >= width * std::cos(turn)) return false;
+            const Section& other = sections_[neighbour];
+            return sections_[other.first].station <= start || sections_[other.last].station >= end;
+        };
+        // The section at the corner lies across the leg behind it, so it can reach over a border before the corner.
+        const bool isNearFirst = first.station > section.station - width * std::sin(turn);
+        const bool isNearLast = last.station < end;
+        if (!isNearFirst && !isNearLast) return false;
+        if ((isNearFirst && !isNarrow(section.first - 1)) || (isNearLast && !isNarrow(section.last + 1))) return false;
+
+        for (; line_.back().first >= section.first && line_.back().station > start; line_.pop_back())
+            meeting.first = line_.back().first;
+        if (first.station > start) passBorder(meeting, section.first);
+        meeting.place = section.centre - section.before * reach - section.before.perpendicular() * offset;
+        meeting.kind = Vertex::loop;
+        meeting.corner = section.station;
+        meeting.start = std::max(start, first.station);
+        meeting.station = std::min(end, last.station);
+        if (isNearLast) meeting.last = section.last;
+        goTo(meeting);
+        legBefore_ = line_.size() - 1;
+        if (isNearLast) passBorder(meeting, next_ = section.last + 1);
+        return true;
+    }
+
+    /// How far across the leg between a corner and the one before the sections can reach without crossing.
+    double heightOver(size_t corner) const {
+        const Corner &first = corners_[corner - 1], &last = corners_[corner];
+        return (last.station - first.station) /
+               (std::tan(std::abs(first.turn) / 2) + std::tan(std::abs(last.turn) / 2));
+    }
+    /// Whether the road turns back at a corner and the one before, and is too wide for the leg between them. Then the
+    /// edges of the legs before and behind do not meet either.
+    bool turnsBack(size_t corner, double offset) const {
+        if (corner == 0 || corners_[corner - 1].turn * side_ < 0) return false;
+        return std::abs(corners_[corner - 1].turn + corners_[corner].turn) > largestTurn &&
+               std::abs(offset) > heightOver(corner);
+    }
+    /// Ends all sections around two such corners in the place that lies equally far from all three legs.
+    void meetInTheMiddle(Vertex middle, const Section& section, double offset) {
+        const Corner &first = corners_[section.leg - 1], &last = corners_[section.leg];
+        const double height = heightOver(section.leg), behind = height * std::tan(std::abs(last.turn) / 2);
+        middle.place =
+            section.centre - section.before * behind - section.before.perpendicular() * std::copysign(height, offset);
+        middle.kind = Vertex::loop;
+        middle.corner = (first.station + last.station) / 2;
+        middle.start = first.station - height * std::tan(std::abs(first.turn) / 2);
+        middle.station += behind;
+        for (; line_.size() > 1 && line_.back().station > middle.start; line_.pop_back())
+            middle.first = line_.back().first;
+        legBefore_ = line_.size() - 1;
+        line_.push_back(middle);
+    }
+
+    std::span<const Corner> corners_;
+    std::span<const Section> sections_;
+    std::span<const double> offsets_;
+    double side_, reach_ = 0;
+    size_t next_ = 0; // the section from which on the ends are still to be found
+    std::vector<Vertex> line_;
+    CxGePoint2d centre_;   // of the last section
+    size_t legBefore_ = 0; // the last vertex from which the edge goes on another leg than now
+};
+
+} // namespace
+
+CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorCallbacks& corridor) {
+    const AlignmentCurve& curve = alignment.curve();
+    const std::span<const double> stations = corridor.stations();
+    if (curve.isEmpty() || stations.empty()) return {};
+    const std::vector<Corner> corners = cornersBetween(curve, stations.front(), stations.back());
+    if (corners.empty()) return {};
+    const std::vector<Section> sections = placeSections(curve, stations, corners);
+    std::vector<double> leftOffsets, rightOffsets;
+    for (size_t i = 0; i < stations.size(); ++i) {
+        const IRvcCorridorCallbacks::Offsets offsets = corridor.getMaxMinOffset(i);
+        leftOffsets.push_back(offsets.left);
+        rightOffsets.push_back(offsets.right);
+    }
+    Edge left(corners, sections, leftOffsets, true), right(corners, sections, rightOffsets, false);
+    for (size_t i = 0; i < sections.size(); ++i) {
+        left.add(i);
+        right.add(i);
+    }
+    return {left.finish(), right.finish()};
+}

@@ -1,0 +1,53 @@
+// Where cross-sections along an alignment would cross each other at its corners, and where they end instead.
+#pragma once
+
+#include "platform/geometry/point.h"
+
+#include <optional>
+#include <span>
+#include <vector>
+
+class RvcDbAlignment;
+
+/// What a corridor tells about the cross-sections along one of its baselines.
+class IRvcCorridorCallbacks {
+public:
+    virtual ~IRvcCorridorCallbacks() = default;
+
+    /// The stations of the cross-sections, ascending; two at the border of two regions. Along a closed alignment they
+    /// may lie beyond its ends.
+    virtual std::span<const double> stations() const = 0;
+    /// How far a cross-section reaches, left offsets negative; 0: there is nothing on that side.
+    struct Offsets {
+        double left = 0, right = 0;
+    };
+    virtual Offsets getMaxMinOffset(size_t section) const = 0;
+};
+
+/// Ends one side of all cross-sections between two stations in one point: that where the edge of the road would run
+/// over itself.
+///
+/// On the inner side of a corner these are the sections that would cross. On the outer side it is only the one at the
+/// corner itself. Corners that lie closer together than the road is wide have one point in common.
+struct CornerRecord {
+    /// The station of the corner, between the first and the last one when there are several. Where a region that ends
+    /// near a corner leans over a narrower neighbour, the neighbour's sections end on it: they have that of the border.
+    double station = 0;
+    double start = 0, end = 0;
+    CxGePoint2d point;
+
+    bool operator==(const CornerRecord&) const = default;
+};
+
+/// Where each cross-section ends, by its number; none: straight across the alignment.
+struct CornerRecords {
+    using Side = std::vector<std::optional<CornerRecord>>;
+    Side left, right;
+};
+
+/// How far along the alignment two sections that meet near a corner can lie apart, as a multiple of the greatest width.
+inline constexpr double cornerReach = 12;
+
+/// Finds out where the sections of a road end that goes on beyond the first and the last of them. A closed alignment
+/// has a corner where it ends, too. Empty sides: there is no corner. Takes a time that grows with the sections.
+CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorCallbacks& corridor);

@@ -1,0 +1,485 @@
+#include "platform/alignments/curb_return.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/geometry/polyline.h"
+#include "platform/profiles/profile.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+// ---- Around the corner
+
+namespace {
+
+constexpr double exact = 1e-9;
+
+PlanVector inPlan(const CxGeVector3d& direction) { return {direction.x, direction.y}; }
+
+/// The direction away from the middle of the road, at a place beside it.
+std::optional<PlanVector> outward(const AlignmentCurve& road, const CxGePoint3d& place) {
+    const auto beside = road.stationOffsetOf(place);
+    if (!beside || beside->offset == 0) return {};
+    const auto frame = road.frameAt(std::clamp(beside->station, road.startStation(), road.endStation()));
+    const double side = beside->offset > 0 ? 1 : -1;
+    return PlanVector{side * frame->direction.y, -side * frame->direction.x};
+}
+
+/// The line with straight ends that reach on.
+AlignmentCurve prolonged(const AlignmentCurve& line, double atStart, double atEnd) {
+    AlignmentPath path = line.path();
+    if (line.isEmpty()) return line;
+    const PlanVector direction = inPlan(line.frameAt(line.startStation())->direction);
+    path.elements.front().corner = 0;
+    path.direction = std::atan2(direction.y, direction.x);
+    if (atStart > 0) {
+        path.elements.insert(path.elements.begin(), {atStart});
+        path.start = path.start + direction * -atStart;
+        path.startStation -= atStart;
+    }
+    if (atEnd > 0) path.elements.push_back({atEnd});
+    return AlignmentCurve(std::move(path));
+}
+
+/// An edge in the direction of the curb return, prolonged into the corner but not away from it.
+struct Leg {
+    AlignmentCurve line;
+    double corner = 0; // station where the two edges meet
+    std::optional<AlignmentFrame> at(double beyondCorner) const { return line.frameAt(corner + beyondCorner); }
+};
+
+/// The leg along an edge: it runs towards the corner, or away from it, on the side that lies outside the other road.
+Leg legOf(const AlignmentCurve& edge, const CxGePoint3d& corner, const PlanVector& outOfOther, double reach,
+          bool comesToCorner) {
+    const auto beside = edge.stationOffsetOf(corner);
+    const auto frame = edge.frameAt(std::clamp(beside->station, edge.startStation(), edge.endStation()));
+    const bool runsOut = inPlan(frame->direction).dot(outOfOther) > 0;
+    const AlignmentCurve way = runsOut == comesToCorner ? AlignmentCurve(edge.reversed()) : edge;
+    Leg leg{prolonged(way, comesToCorner ? 0 : reach, comesToCorner ? reach : 0)};
+    leg.corner = leg.line.stationOffsetOf(corner)->station;
+    return leg;
+}
+
+double turnBetween(const CxGeVector3d& from, const CxGeVector3d& to) {
+    return std::atan2(from.x * to.y - from.y * to.x, from.x * to.x + from.y * to.y);
+}
+
+/// The arcs for a turn, left positive. None: the outer arcs leave nothing for the middle one.
+std::optional<std::vector<AlignmentElement>> arcsFor(const CurbReturnForm& form, double turn) {
+    const double sense = turn < 0 ? -1 : 1, whole = std::abs(turn);
+    const auto arc = [&](double radius, double length) {
+        return AlignmentElement{length, sense / radius, sense / radius};
+    };
+    if (form.type == CurbReturnForm::fillet) {
+        if (!(form.radius * whole > exact)) return {};
+        return std::vector{arc(form.radius, form.radius * whole)};
+    }
+    const double rest = whole - form.length1 / form.radius1 - form.length3 / form.radius3;
+    if (!(form.length1 > 0 && form.length3 > 0 && form.radius2 * rest > exact)) return {};
+    return std::vector{arc(form.radius1, form.length1), arc(form.radius2, form.radius2 * rest),
+                       arc(form.radius3, form.length3)};
+}
+
+/// The curve that leaves one place with its direction, and turns into that of another one.
+std::optional<AlignmentCurve> curveFrom(const AlignmentFrame& start, const AlignmentFrame& end,
+                                        const CurbReturnForm& form) {
+    auto arcs = arcsFor(form, turnBetween(start.direction, end.direction));
+    if (!arcs) return {};
+    const double direction = std::atan2(start.direction.y, start.direction.x);
+    return AlignmentCurve({start.point.inPlan(), direction, 0, std::move(*arcs)});
+}
+
+struct Touch {
+    double incoming = 0, outgoing = 0; // from the corner: below 0 on the way to it
+};
+
+/// Where the curve touches both edges. Newton's steps from the solution for straight edges: the unknowns are the two
+/// places, the miss is how far from the second one the curve ends.
+CurbReturnFault findTouch(const Leg& incoming, const Leg& outgoing, const CurbReturnForm& form, Touch& touch) {
+    const auto missAt = [&](const Touch& at) -> std::optional<PlanVector> {
+        const auto start = incoming.at(at.incoming), end = outgoing.at(at.outgoing);
+        if (!start || !end) return {};
+        const auto curve = curveFrom(*start, *end, form);
+        if (!curve) return {};
+        return curve->frameAt(curve->endStation())->point.inPlan() - end->point.inPlan();
+    };
+    touch = {};
+    if (!missAt(touch)) return CurbReturnFault::noCurve;
+    for (int step = 0; step < 50; ++step) {
+        constexpr double small = 1e-5;
+        const auto miss = missAt(touch);
+        if (!miss) return CurbReturnFault::noRoom;
+        if (miss->length() < exact) return CurbReturnFault::none;
+        // Towards the corner for the incoming edge and away from it for the other: there the edges lie.
+        const auto a = missAt({touch.incoming - small, touch.outgoing}),
+                   b = missAt({touch.incoming, touch.outgoing + small});
+        if (!a || !b) return CurbReturnFault::noRoom;
+        const PlanVector byIncoming = (*a - *miss) * (-1 / small), byOutgoing = (*b - *miss) * (1 / small);
+        const double area = byIncoming.cross(byOutgoing);
+        if (std::abs(area) < 1e-6) return CurbReturnFault::noRoom;
+        touch.incoming -= miss->cross(byOutgoing) / area;
+        touch.outgoing -= byIncoming.cross(*miss) / area;
+    }
+    const auto miss = missAt(touch);
+    return miss && miss->length() < 1e-6 ? CurbReturnFault::none : CurbReturnFault::noRoom;
+}
+
+AlignmentPath straightLine(const CxGePoint3d& from, const CxGePoint3d& to) {
+    return {from.inPlan(), std::atan2(to.y - from.y, to.x - from.x), 0, {{from.planDistanceTo(to)}}};
+}
+
+/// The way out of one line in an arc and into another in the reverse one, with a straight line between. None: the arcs
+/// of these radii do not fit between the two places.
+std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame& to, double radius, double reverse) {
+    const double side = from.direction.cross(to.point - from.point) < 0 ? -1 : 1;
+    const auto centre = [&](const PlanFrame& frame, double distance) {
+        return frame.point + frame.direction.perpendicular() * (side * distance);
+    };
+    const PlanVector between = centre(to, -reverse) - centre(from, radius);
+    const double both = radius + reverse, square = between.dot(between) - both * both;
+    if (!(radius > 0 && reverse > 0) || square < 0) return {};
+    const double straight = std::sqrt(square),
+                 direction = std::atan2(between.y, between.x) + side * std::atan2(both, straight);
+    const auto turn = [&](const PlanVector& first, const PlanVector& second) {
+        return side * std::atan2(first.cross(second), first.dot(second));
+    };
+    const PlanVector along{std::cos(direction), std::sin(direction)};
+    const double out = turn(from.direction, along), back = turn(along, to.direction) * -1;
+    if (out < 0 || back < 0) return {};
+    AlignmentPath path{from.point, std::atan2(from.direction.y, from.direction.x), 0, {}};
+    for (const AlignmentElement& element : {AlignmentElement{out * radius, side / radius, side / radius},
+                                            {straight},
+                                            {back * reverse, -side / reverse, -side / reverse}})
+        if (element.length > exact) path.elements.push_back(element);
+    return path;
+}
+
+/// The way out of one line in two arcs that turn equally far, and into another in the reverse one.
+std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame& to, double first, double second,
+                                          double reverse) {
+    const double side = from.direction.cross(to.point - from.point) < 0 ? -1 : 1;
+    std::optional<AlignmentPath> path;
+    double turn = 0;
+    for (int step = 0; step < 60; ++step) {
+        AlignmentPath start{from.point, std::atan2(from.direction.y, from.direction.x), 0, {}};
+        PlanFrame joint = from;
+        if (turn > 0) {
+            start.elements.push_back({turn * first, side / first, side / first});
+            const auto end = AlignmentCurve(start).frameAt(turn * first);
+            joint = {end->point.inPlan(), inPlan(end->direction)};
+        }
+        const auto rest = reverseCurve(joint, to, second, reverse);
+        if (!rest || !(first > 0)) return {};
+        const double remaining = rest->elements.front().length / second;
+        path = start;
+        path->append(*rest);
+        if (std::abs(remaining - turn) < 1e-12) break;
+        turn = (turn + remaining) / 2;
+    }
+    return path;
+}
+
+/// The way from the edge to a place of the widened lane, straight or in curves; `onwards` is 1 when the curb return
+/// leaves the edge. Curves that need more than the given length take it.
+std::optional<AlignmentPath> transition(const AlignmentCurve& edge, const AlignmentFrame& widened,
+                                        const CurbReturnLane& lane, double onwards) {
+    const auto beside = edge.stationOffsetOf(widened.point);
+    const bool isStraight = lane.transitionType == CurbReturnLane::straight;
+    const double length =
+        isStraight && lane.linearType == 1 ? lane.taperRatio * std::abs(beside->offset) : lane.transitionLength;
+    if (isStraight) {
+        const auto start = edge.pointAt(beside->station - onwards * length);
+        if (!start || start->planDistanceTo(widened.point) < exact) return {};
+        return onwards > 0 ? straightLine(*start, widened.point) : straightLine(widened.point, *start);
+    }
+    const PlanFrame end{widened.point.inPlan(), inPlan(widened.direction) * onwards};
+    const auto pathOver = [&](double distance) -> std::optional<AlignmentPath> {
+        const auto frame = edge.frameAt(beside->station - onwards * distance);
+        if (!frame) return {};
+        const PlanFrame start{frame->point.inPlan(), inPlan(frame->direction) * onwards};
+        if (lane.transitionType == CurbReturnLane::twoCurvesAndReverse)
+            return reverseCurve(start, end, lane.radius1, lane.radius2, lane.reverseRadius);
+        return reverseCurve(start, end, lane.radius1,
+                            lane.transitionType == CurbReturnLane::equalCurves ? lane.radius1 : lane.reverseRadius);
+    };
+    auto path = pathOver(length);
+    if (!path) {
+        // Arcs that turn by less than a right angle need no more than all their radii.
+        double tooShort = length, enough = length + lane.radius1 + lane.radius2 + lane.reverseRadius;
+        for (int step = 0; step < 60; ++step) {
+            const double middle = (tooShort + enough) / 2;
+            if (auto found = pathOver(middle)) {
+                path = std::move(found);
+                enough = middle;
+            } else
+                tooShort = middle;
+        }
+    }
+    if (!path || onwards > 0) return path;
+    return AlignmentCurve(std::move(*path)).reversed();
+}
+
+/// How far the edge runs beside the road where it begins, left negative.
+double offsetOf(const CornerRoad& road) {
+    return road.middle->stationOffsetOf(*road.edge->pointAt(road.edge->startStation()))->offset;
+}
+
+/// The edge as it is where the lane has widened.
+std::optional<AlignmentCurve> widenedEdge(const CornerRoad& road, const CurbReturnLane& lane) {
+    auto path = road.middle->parallel(road.middle->startStation(), road.middle->endStation(),
+                                      std::copysign(lane.widenedOffset, offsetOf(road)));
+    return path ? std::optional(AlignmentCurve(std::move(*path))) : std::nullopt;
+}
+
+} // namespace
+
+CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outgoing, const CxGePoint3d& junction,
+                              const CurbReturnForm& form, CurbReturnPath& laid) {
+    laid = {};
+    for (const CornerRoad& road : {incoming, outgoing})
+        if (road.middle->isEmpty() || road.edge->isEmpty()) return CurbReturnFault::edgesDoNotMeet;
+    const auto edgeOf = [&](const CornerRoad& road, const CurbReturnLane& lane) {
+        return lane.widening ? widenedEdge(road, lane) : std::optional(*road.edge);
+    };
+    const auto first = edgeOf(incoming, form.incoming), second = edgeOf(outgoing, form.outgoing);
+    if (!first || !second) return CurbReturnFault::noRoom;
+
+    // A road that ends at the junction may leave its edge short of the other one.
+    const double reach = 5 * (std::abs(offsetOf(incoming)) + std::abs(offsetOf(outgoing)) +
+                              form.incoming.widenedOffset + form.outgoing.widenedOffset);
+    const auto meetings = prolonged(*first, reach, reach).crossings(prolonged(*second, reach, reach));
+    const auto corner = RvcGeUtils::getClosestPoint(meetings, junction);
+    if (!corner) return CurbReturnFault::edgesDoNotMeet;
+    const auto outOfIncoming = outward(*incoming.middle, *corner), outOfOutgoing = outward(*outgoing.middle, *corner);
+    if (!outOfIncoming || !outOfOutgoing) return CurbReturnFault::edgesDoNotMeet;
+    const Leg coming = legOf(*first, *corner, *outOfOutgoing, reach, true),
+              leaving = legOf(*second, *corner, *outOfIncoming, reach, false);
+
+    Touch touch{-form.chamferIncoming, form.chamferOutgoing};
+    AlignmentPath curve;
+    if (form.type == CurbReturnForm::chamfer) {
+        const auto start = coming.at(touch.incoming), end = leaving.at(touch.outgoing);
+        if (!(form.chamferIncoming > 0 && form.chamferOutgoing > 0)) return CurbReturnFault::noCurve;
+        if (!start || !end) return CurbReturnFault::noRoom;
+        curve = straightLine(start->point, end->point);
+    } else {
+        if (const auto fault = findTouch(coming, leaving, form, touch); fault != CurbReturnFault::none) return fault;
+        if (touch.incoming > exact || touch.outgoing < -exact) return CurbReturnFault::noRoom;
+        curve = curveFrom(*coming.at(touch.incoming), *leaving.at(touch.outgoing), form)->path();
+    }
+
+    const auto lengthOf = [](const AlignmentPath& path) { return AlignmentCurve(path).length(); };
+    if (form.incoming.widening) {
+        const double end = coming.corner + touch.incoming, start = end - form.incoming.segmentLength;
+        const auto widened = coming.line.frameAt(start);
+        const Leg edge = legOf(*incoming.edge, *corner, *outOfOutgoing, reach, true);
+        const auto way = widened ? transition(edge.line, *widened, form.incoming, 1) : std::nullopt;
+        if (!way) return CurbReturnFault::noRoom;
+        laid.path = *way;
+        laid.path.append(coming.line.part(start, end));
+    }
+    laid.cornerStart = lengthOf(laid.path);
+    laid.path.append(curve);
+    laid.path.startStation = 0;
+    laid.cornerEnd = lengthOf(laid.path);
+    if (form.outgoing.widening) {
+        const double start = leaving.corner + touch.outgoing, end = start + form.outgoing.segmentLength;
+        const auto widened = leaving.line.frameAt(end);
+        const Leg edge = legOf(*outgoing.edge, *corner, *outOfIncoming, reach, false);
+        const auto way = widened ? transition(edge.line, *widened, form.outgoing, -1) : std::nullopt;
+        if (!way) return CurbReturnFault::noRoom;
+        laid.path.append(leaving.line.part(start, end));
+        laid.path.append(*way);
+    }
+    return CurbReturnFault::none;
+}
+
+// ---- In a drawing
+
+namespace {
+
+/// How far from the junction anything of a curb return can lie.
+double reachOf(const CurbReturnForm& form, double offset) {
+    double reach = 100 + 20 * std::abs(offset);
+    for (const double size : {form.radius, form.chamferIncoming, form.chamferOutgoing, form.radius1, form.radius2,
+                              form.radius3, form.length1, form.length3})
+        reach += 10 * size;
+    for (const CurbReturnLane& lane : {form.incoming, form.outgoing})
+        if (lane.widening)
+            reach += lane.segmentLength + lane.transitionLength + lane.widenedOffset * (20 + lane.taperRatio) +
+                     lane.radius1 + lane.radius2 + lane.reverseRadius;
+    return reach;
+}
+
+struct Surroundings {
+    AlignmentCurve middle, edge;
+    CornerRoad road() const { return {&middle, &edge}; }
+};
+
+/// Lets a closed line begin across from a station, so that it goes on on both sides of there. Others stay.
+AlignmentCurve around(const AlignmentCurve& line, double station) {
+    if (!line.isClosed()) return line;
+    const double half = line.length() / 2,
+                 across = station > line.startStation() + half ? station - half : station + half;
+    AlignmentPath path = line.part(across, line.endStation());
+    path.append(line.part(line.startStation(), across));
+    path.startStation = station - half;
+    return AlignmentCurve(std::move(path));
+}
+
+/// The road and its edge near the junction. The edge may have been laid for another place of the junction: then it is
+/// found anew beside the road.
+Surroundings surroundingsOf(const RvcDbAlignment& road, const RvcDbAlignment& edge, const CxGePoint3d& junction,
+                            const CurbReturnForm& form) {
+    const auto& beside = edge.offsetData();
+    const bool follows = beside && beside->parent == road.objectId();
+    const double station = road.stationOffsetOf(junction)->station, reach = reachOf(form, follows ? beside->offset : 0);
+    const AlignmentCurve course = around(road.curve(), station);
+    Surroundings found{AlignmentCurve(course.part(station - reach, station + reach))};
+    if (follows) {
+        if (auto path = course.parallel(station - reach, station + reach, beside->offset))
+            found.edge = AlignmentCurve(std::move(*path));
+    } else
+        found.edge = around(edge.curve(), edge.stationOffsetOf(junction)->station);
+    return found;
+}
+
+} // namespace
+
+CurbReturnFault CurbReturn::lay(AlignmentPath& path) {
+    const auto first = open<RvcDbAlignment>(incomingRoad, Access::read),
+               second = open<RvcDbAlignment>(outgoingRoad, Access::read),
+               firstEdge = open<RvcDbAlignment>(incomingEdge, Access::read),
+               secondEdge = open<RvcDbAlignment>(outgoingEdge, Access::read);
+    if (!first || !second || !firstEdge || !secondEdge) return CurbReturnFault::edgesDoNotMeet;
+    const auto nearest = RvcGeUtils::getClosestPoint(first->curve().crossings(second->curve()), junction);
+    if (!nearest) return CurbReturnFault::edgesDoNotMeet;
+    const auto incoming = surroundingsOf(*first, *firstEdge, *nearest, form),
+               outgoing = surroundingsOf(*second, *secondEdge, *nearest, form);
+    CurbReturnPath laid;
+    if (const auto fault = layCurbReturn(incoming.road(), outgoing.road(), *nearest, form, laid);
+        fault != CurbReturnFault::none)
+        return fault;
+    junction = *nearest;
+    cornerStart = laid.cornerStart;
+    cornerEnd = laid.cornerEnd;
+    path = std::move(laid.path);
+    return CurbReturnFault::none;
+}
+
+std::unique_ptr<RvcDbAlignment> makeCurbReturn(const CurbReturn& wanted) {
+    auto made = std::make_unique<RvcDbAlignment>();
+    return made->setCurbReturnData(wanted) ? nullptr : std::move(made);
+}
+
+// ---- Its profile
+
+namespace {
+
+/// An edge with its profile, which goes on with its last grade where the road ends at the junction.
+class EdgeElevations {
+public:
+    explicit EdgeElevations(CxDbObjectId profile) : profile_(open<RvcDbVAlignment>(profile, Access::read)) {
+        if (profile_) line_ = open<RvcDbAlignment>(profile_->alignmentId(), Access::read);
+    }
+    explicit operator bool() const { return line_ && !profile_->points().empty(); }
+    const AlignmentCurve& line() const { return line_->curve(); }
+
+    double elevationAt(double station) const {
+        const double there = std::clamp(station, profile_->startStation(), profile_->endStation());
+        return *profile_->elevationAt(there) + *profile_->gradeAt(there) * (station - there);
+    }
+    double besideAt(const CxGePoint3d& point, double slope) const {
+        const auto beside = line().stationOffsetOf(point);
+        return elevationAt(beside->station) + slope * std::abs(beside->offset);
+    }
+
+private:
+    Opened<RvcDbVAlignment> profile_;
+    Opened<RvcDbAlignment> line_;
+};
+
+} // namespace
+
+std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignment& alignment) const {
+    constexpr double step = 5, arcStep = 1;
+    const EdgeElevations incoming(incomingProfile), outgoing(outgoingProfile);
+    const AlignmentCurve& line = alignment.curve();
+    const auto& curbReturn = alignment.curbReturnData();
+    if (!incoming || !outgoing || !curbReturn || line.isEmpty()) return {};
+
+    std::vector<ProfilePoint> points;
+    const double start = line.startStation(), end = line.endStation();
+    /// Lets the profile keep to the edge beyond the end of the curb return.
+    const auto extend = [&](const EdgeElevations& edge, double from, double outwards, double length) {
+        const auto frame = line.frameAt(from);
+        const double there = edge.line().stationOffsetOf(frame->point)->station;
+        const auto along = edge.line().frameAt(std::clamp(there, edge.line().startStation(), edge.line().endStation()));
+        const double sense = along->direction.dot(frame->direction) * outwards < 0 ? -1 : 1;
+        points.push_back({from + outwards * length, edge.elevationAt(there + sense * length)});
+    };
+    /// Adds points beside an edge, also where its lane begins and ceases to widen: so the profile keeps to its slope.
+    const auto addBeside = [&](const EdgeElevations& edge, double slope, double from, double to) {
+        std::vector<double> stations{from};
+        for (double station = from + step; station < to; station += step)
+            stations.push_back(station);
+        for (const auto& joint : line.geometryStations(from, to))
+            stations.push_back(joint.station);
+        for (const double station : line.sampleStations(StationKind::arcIncrements, {.curve = arcStep}, from, to))
+            stations.push_back(station);
+        stations.push_back(to);
+        std::ranges::sort(stations);
+        for (const double station : stations)
+            if (points.empty() || station - points.back().station > 0.001)
+                points.push_back({station, edge.besideAt(*line.pointAt(station), slope)});
+    };
+    const CurbReturnLane &first = curbReturn->form.incoming, &last = curbReturn->form.outgoing;
+    if (first.extendProfile && first.profileExtension > 0) extend(incoming, start, -1, first.profileExtension);
+    addBeside(incoming, incomingSlope, start, start + curbReturn->cornerStart);
+    addBeside(outgoing, outgoingSlope, start + curbReturn->cornerEnd, end);
+    if (last.extendProfile && last.profileExtension > 0) extend(outgoing, end, 1, last.profileExtension);
+    return points;
+}
+
+CxDbObjectId createCurbReturnProfile(const RvcCurbReturnProfileCreationData& wanted) {
+    auto profile = std::make_unique<RvcDbVAlignment>(wanted.curbReturn);
+    if (profile->setCurbReturnData(wanted.data)) return {};
+    return addToDrawing(std::move(profile), wanted, wanted.curbReturn.database());
+}
+
+// ---- Filing
+
+void CurbReturnLane::fields(FieldList& file) {
+    file.value(widening);
+    for (double* size : {&widenedOffset, &segmentLength, &transitionLength, &taperRatio, &radius1, &radius2,
+                         &reverseRadius, &profileExtension})
+        file.value(*size);
+    file.value(transitionType);
+    file.value(linearType);
+    file.value(extendProfile);
+}
+
+void CurbReturnForm::fields(FieldList& file) {
+    file.value(type);
+    for (double* size : {&radius, &chamferIncoming, &chamferOutgoing, &radius1, &radius2, &radius3, &length1, &length3})
+        file.value(*size);
+    file.value(incoming);
+    file.value(outgoing);
+}
+
+void CurbReturn::fields(FieldList& file) {
+    for (CxDbObjectId* id : {&incomingRoad, &outgoingRoad, &incomingEdge, &outgoingEdge})
+        file.softPointer(*id);
+    file.value(junction);
+    file.value(form);
+    file.value(cornerStart);
+    file.value(cornerEnd);
+}
+
+void CurbReturnProfileData::fields(FieldList& file) {
+    file.softPointer(incomingProfile);
+    file.softPointer(outgoingProfile);
+    file.value(incomingSlope);
+    file.value(outgoingSlope);
+    file.value(option);
+}

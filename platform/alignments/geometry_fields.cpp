@@ -1,0 +1,40 @@
+// How drawings keep the geometry of roads.
+#include "platform/alignments/alignment_path.h"
+#include "platform/host/db/field_list.h"
+#include "platform/profiles/profile_curve.h"
+
+void AlignmentElement::fields(FieldList& file) {
+    for (double* value : {&length, &startCurvature, &endCurvature, &corner, &parallel})
+        file.value(*value);
+}
+
+void AlignmentPath::fields(FieldList& file) {
+    file.value(start);
+    file.value(direction);
+    file.value(startStation);
+    file.list(elements);
+}
+
+void ProfilePoint::fields(FieldList& file) {
+    for (double* value : {&station, &elevation, &curveLength})
+        file.value(*value);
+}
+
+void CrossSlopes::fields(FieldList& file) {
+    for (double* value : {&insideShoulder, &insideLane, &outsideLane, &outsideShoulder})
+        file.value(*value);
+}
+
+void CriticalStation::fields(FieldList& file) {
+    file.value(station);
+    file.value(kind);
+    file.value(left);
+    file.value(right);
+}
+
+void Superelevation::fields(FieldList& file) {
+    file.list(stations);
+    file.valueAs<int32_t>(mode);
+    file.value(road);
+    file.value(shape);
+}

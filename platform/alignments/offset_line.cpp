@@ -1,0 +1,168 @@
+#include "platform/alignments/offset_line.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/host/db/database.h"
+#include "platform/profiles/profile.h"
+#include "platform/settings/layers.h"
+#include "platform/settings/name_templates.h"
+
+#include <algorithm>
+#include <cmath>
+
+void ParentRange::follow(double parentStart, double parentEnd) {
+    if (fromParentStart) start = parentStart;
+    if (toParentEnd) end = parentEnd;
+}
+
+void ParentRange::reverse(double parentStart, double parentEnd) {
+    *this = {parentStart + parentEnd - end, parentStart + parentEnd - start, toParentEnd, fromParentStart};
+}
+
+bool ParentRange::covers(double station) const {
+    constexpr double slack = 0.0001;
+    return (fromParentStart || station >= start - slack) && (toParentEnd || station <= end + slack);
+}
+
+void ParentRange::fields(FieldList& file) {
+    file.value(start);
+    file.value(end);
+    file.value(fromParentStart);
+    file.value(toParentEnd);
+}
+
+std::optional<AlignmentPath> OffsetAlignmentData::pathBeside(const AlignmentCurve& road) const {
+    // The edge of a closed road is as long as the road when it runs past the place where that begins.
+    const bool isWhole = road.isClosed() && (range.start < road.startStation() || range.end > road.endStation());
+    return isWhole ? road.parallel(road.startStation(), road.endStation(), offset)
+                   : road.parallel(range.start, range.end, offset);
+}
+
+void OffsetAlignmentData::fields(FieldList& file) {
+    file.softPointer(parent);
+    file.value(offset);
+    file.value(range);
+}
+
+double OffsetProfileData::slopeAt(double roadStation, double offset, const Superelevation& ofRoad) const {
+    const auto slopes = ofRoad.slopesAt(roadStation, offset < 0 ? AlignmentSide::left : AlignmentSide::right);
+    return slopes ? slopes->outsideLane : slope;
+}
+
+double OffsetProfileData::rise(double roadStation, double offset, const Superelevation& ofRoad) const {
+    return method == bySlope ? slopeAt(roadStation, offset, ofRoad) * std::abs(offset) : height;
+}
+
+void OffsetProfileData::fields(FieldList& file) {
+    file.softPointer(parent);
+    file.value(range);
+    file.value(method);
+    file.value(slope);
+    file.value(height);
+    file.value(option);
+}
+
+// ---- Elevations
+
+namespace {
+
+/// Where the elevation along the line ceases to follow one parabola: at the joints of the line, and across from the
+/// points of the road's profile and its critical stations. On clothoids, where stations of the two do not run evenly,
+/// so often that the rest stays far below a tenth of a millimetre.
+std::vector<double> breaksAlong(const AlignmentCurve& line, const RvcDbAlignment& alignment,
+                                const ProfileCurve& profile, const ParentRange& range) {
+    const AlignmentCurve& road = alignment.curve();
+    constexpr double step = 5, closest = 0.001;
+    const double start = line.startStation(), end = line.endStation();
+    std::vector<double> stations{start, end};
+    for (const auto& joint : line.geometryStations(start, end))
+        stations.push_back(joint.station);
+    for (const double station : line.sampleStations(StationKind::increments, {.spiral = step}, start, end))
+        stations.push_back(station);
+    const double from = std::max({range.start, profile.startStation(), road.startStation()}),
+                 to = std::min({range.end, profile.endStation(), road.endStation()});
+    std::vector<double> ofRoad = profile.sampleStations(StationKind::profileGeometry, 0, from, to);
+    ofRoad.insert(ofRoad.end(), {from, to});
+    for (const CriticalStation& critical : alignment.superelevation().stations)
+        if (critical.station > from && critical.station < to) ofRoad.push_back(critical.station);
+    for (const double station : ofRoad)
+        if (const auto across = road.stationOn(line, station)) stations.push_back(*across);
+    std::ranges::sort(stations);
+    const auto close = std::ranges::unique(stations, [](double a, double b) { return b - a < closest; });
+    stations.erase(close.begin(), close.end());
+    if (stations.size() > 1 && end - stations.back() > 0) stations.back() = end; // the very end stays
+    return stations;
+}
+
+} // namespace
+
+std::vector<ProfilePoint> OffsetProfileData::pointsAlong(const AlignmentCurve& line, const RvcDbAlignment& road,
+                                                         const ProfileCurve& roadProfile) const {
+    constexpr double straight = 1e-9;
+    const auto elevationAt = [&](double station) -> std::optional<double> {
+        const auto point = line.pointAt(station);
+        const auto beside = point ? road.curve().stationOffsetOf(*point) : std::nullopt;
+        if (!beside || !range.covers(beside->station)) return {};
+        const auto elevation = roadProfile.elevationAt(beside->station);
+        return elevation ? std::optional(*elevation + rise(beside->station, beside->offset, road.superelevation()))
+                         : std::nullopt;
+    };
+    std::vector<ProfilePoint> points;
+    std::optional<double> before;
+    double last = 0;
+    for (const double station : breaksAlong(line, road, roadProfile, range)) {
+        const auto elevation = elevationAt(station);
+        if (elevation && before) {
+            // The two ends and the middle of a parabola tell where its tangents meet.
+            const double middle = (last + station) / 2, chord = (*before + *elevation) / 2;
+            const double bend = 2 * (elevationAt(middle).value_or(chord) - chord);
+            if (std::abs(bend) > straight) points.push_back({middle, chord + bend, station - last});
+        }
+        if (elevation)
+            points.push_back({station, *elevation});
+        else if (!points.empty())
+            break;
+        before = elevation;
+        last = station;
+    }
+    return points;
+}
+
+// ---- Making them
+
+namespace {
+
+template <class T>
+CxDbObjectId addLooking(const EdgeLook& look, std::unique_ptr<T> object, CxDbDatabase* drawing, uint32_t labelSet) {
+    auto added = drawing->add(std::move(object));
+    if (!added) return {};
+    added->setName(expandToFreeName(look.name, *added, desc<T>(), drawing));
+    if (!look.layer.empty()) added->setLayer(provideLayer(layerNameFor(look.layer, added->name()), drawing));
+    if (!look.container.isNull()) added->setContainerId(look.container);
+    if (!look.style.isNull()) added->setStyleId(look.style);
+    if (!look.labelSet.isNull()) setValue(*added, labelSet, look.labelSet);
+    added->setDatabaseDefaults(drawing);
+    return added->objectId();
+}
+
+} // namespace
+
+CxDbObjectId addToDrawing(std::unique_ptr<RvcDbAlignment> line, const EdgeLook& look, CxDbDatabase* drawing) {
+    return addLooking(look, std::move(line), drawing, attr::alignmentLabelSet);
+}
+
+CxDbObjectId addToDrawing(std::unique_ptr<RvcDbVAlignment> profile, const EdgeLook& look, CxDbDatabase* drawing) {
+    return addLooking(look, std::move(profile), drawing, attr::profileLabelSet);
+}
+
+CxDbObjectId createOffsetAlignment(const RvcOffsetAlignmentCreationData& wanted, CxDbDatabase* drawing) {
+    auto edge = std::make_unique<RvcDbAlignment>();
+    if (edge->setOffsetData(wanted.offset)) return {};
+    return addToDrawing(std::move(edge), wanted, drawing ? drawing : wanted.offset.parent.database());
+}
+
+CxDbObjectId createOffsetProfile(const RvcOffsetProfileCreationData& wanted, CxDbDatabase* drawing) {
+    auto profile = std::make_unique<RvcDbVAlignment>(wanted.alignment);
+    if (profile->setOffsetData(wanted.offset)) return {};
+    return addToDrawing(std::move(profile), wanted, drawing ? drawing : wanted.alignment.database());
+}

@@ -1,0 +1,82 @@
+// What attributes are called, how they are edited and when they apply.
+//
+// A module holds them as tables; the rows outlive the module's work in the process.
+#pragma once
+
+#include "platform/attributes/value_kind.h"
+#include "platform/host/db/object_id.h"
+#include "platform/host/rx/object.h"
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class IRvcAttributeBin;
+class RvcAttribute;
+
+struct Range {
+    double lowest, highest;
+    bool withLowest = true, withHighest = true;
+    bool contains(double value) const {
+        return (withLowest ? value >= lowest : value > lowest) && (withHighest ? value <= highest : value < highest);
+    }
+};
+
+struct Choice {
+    int32_t value;
+    ResourceText text;
+};
+
+/// Names the attributes that do not apply while a choice has this value.
+struct ChoiceRule {
+    int32_t value;
+    std::vector<uint32_t> excluded;
+};
+
+struct AttributeDefinition {
+    uint32_t id;
+    std::string_view name; // "": values are stored, nothing is shown
+    ResourceText displayName = {}, description = {};
+    bool isField = false;
+    ValueKind kind = ValueKind::none;
+    int category = 0; // number of the heading under which a panel shows it
+    int option = 0;
+    std::optional<Range> range = {};
+    std::vector<Choice> choices = {};      // in the order of their values
+    std::string_view ofClass = {};         // the class that is referred to, or whose attributes a template may use
+    int counterGroup = 0;                  // of a name template, see nextCounter
+    std::vector<uint32_t> dependents = {}; // of a boolean: they apply only while it is true
+    std::vector<ChoiceRule> rules = {};    // of a choice
+    // Objects set these in the copy that they hand out
+    bool applies = true;
+    CxDbObjectId reference = {};
+    std::string displayText = {}, descriptionText = {}; // in place of the texts by number: "Baseline 2 name"
+};
+
+/// What people call the attribute; "" when it is not for them.
+std::string displayTextOf(const AttributeDefinition& definition);
+/// The text that describes the attribute to people; "" when it has none.
+std::string descriptionOf(const AttributeDefinition& definition);
+
+/// Registers a table of definitions. It is a static object of the module that owns the rows.
+class RvcAttributeInitializer {
+public:
+    RvcAttributeInitializer(std::string_view name, std::span<const AttributeDefinition> rows);
+    /// Takes over the tables of this name in the order in which they were made, each once a process. A repeated id
+    /// replaces its row.
+    static void run(std::string_view name);
+};
+
+/// The definition of an attribute; null: unknown. Stays good until a row with the same id is taken over.
+const AttributeDefinition* attributeDefinition(uint32_t id);
+/// The id of the attribute with this property name; 0: unknown.
+uint32_t attributeId(std::string_view name);
+
+/// Whether the value fits its definition: false for a number outside the range, true for all else.
+bool isInRange(const RvcAttribute& attribute);
+/// Whether the attribute means anything while the others have these values: each boolean that governs it is true and
+/// no rule excludes it.
+bool attributeApplies(uint32_t id, const IRvcAttributeBin& values);

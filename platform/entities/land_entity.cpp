@@ -1,0 +1,64 @@
+#include "platform/entities/land_entity.h"
+
+#include "platform/common/command_line.h"
+#include "platform/common/text.h"
+#include "platform/framework/relations.h"
+#include "platform/framework/resource_texts.h"
+#include "platform/styles/style.h"
+
+void eraseWith(TesDbEntity& entity, CxDbObjectId object, const RelatedChange& change) {
+    const bool isGone = change.kind == RelatedChange::Kind::erased && change.source.objectId() == object;
+    if (!isGone || change.source.isUndoing()) return;
+    if (const WriteAccess write(entity); write) entity.erase();
+}
+
+void listLine(int32_t text, const std::string& value) {
+    cxutPrintf("%s", formatText(resourceText("RvcLand130", text), value).c_str());
+}
+
+void RvcImpLandEntity::collectReferences(ReferenceCollector& references) const {
+    RvcImpEnt::collectReferences(references);
+    references.add(style);
+    references.add(site);
+}
+
+void RvcImpLandEntity::fields(FieldList& file) {
+    RvcImpEnt::fields(file);
+    file.hardPointer(style);
+    file.softPointer(site);
+}
+
+CxDbObjectId LandEntity::styleId() const {
+    assertReadEnabled();
+    return imp().style;
+}
+
+Crvx::ErrorStatus LandEntity::setStyleId(CxDbObjectId style) { return storeStyle(*this, imp().style, style); }
+
+CxDbObjectId LandEntity::containerId() const {
+    assertReadEnabled();
+    return imp().site;
+}
+
+void LandEntity::setContainerId(CxDbObjectId site) { storeField(*this, imp().site, site, Change::settings); }
+
+void LandEntity::setDatabaseDefaults(CxDbDatabase* drawing) {
+    RvcDbBridgeImpl::setDatabaseDefaults(drawing);
+    if (styleId().isNull() && styleClass())
+        setStyleId(defaultStyle(*styleClass(), drawing ? drawing : database(), true));
+}
+
+void LandEntity::editGeometry() {
+    assertWriteEnabled();
+    geometryEdited_ = true;
+}
+
+Crvx::ErrorStatus LandEntity::subClose() {
+    if (std::exchange(geometryEdited_, false)) takeChanges();
+    return RvcDbBridgeImpl::subClose();
+}
+
+void LandEntity::onRelated(const RelatedChange& change) {
+    RvcDbBridgeImpl::onRelated(change);
+    if (change.source.objectId() == imp().style) recordGraphicsModified();
+}

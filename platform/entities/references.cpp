@@ -1,0 +1,241 @@
+#include "platform/entities/references.h"
+
+#include "platform/common/reset.h"
+#include "platform/common/signature.h"
+#include "platform/entities/entity.h"
+#include "platform/files/files.h"
+#include "platform/framework/drawing_data.h"
+#include "platform/host/db/attached_drawing.h"
+#include "platform/host/db/clone.h"
+
+#include <map>
+
+namespace {
+
+Opened<SourceLink> linkOf(const CxDbObject& object, Access access = Access::read) {
+    for (const CxDbObjectId id : object.ownedObjects())
+        if (id.runtimeClass() == descriptorOf<SourceLink>() && id.isAlive()) return open<SourceLink>(id, access);
+    return {};
+}
+
+bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
+    std::error_code missing;
+    return a.key() == b.key() || std::filesystem::equivalent(a.local(), b.local(), missing);
+}
+
+CxDbObjectId idIn(const CxDbDatabase& drawing, uint64_t handle) { return drawing.getCxDbObjectId(CxDbHandle{handle}); }
+
+/// The source's file, also when both drawings have moved together since.
+RvcFilename fileOf(const SourceLink& link) { return findNamedFile(*link.database(), link.file); }
+
+/// The source that a link names; null: the file or the object is gone.
+CxDbObjectId sourceOf(const SourceLink& link) {
+    const CxDbDatabase* drawing = sourceDrawing(fileOf(link));
+    const CxDbObjectId source = drawing ? idIn(*drawing, link.handle) : CxDbObjectId();
+    return source.isAlive() && source.runtimeClass() == link.ownerId().runtimeClass() ? source : CxDbObjectId();
+}
+
+/// Computes the signature of all that files have of the object.
+uint64_t measureSignature(CxDbObjectId id) {
+    const auto object = open<CxDbObject>(id, Access::read);
+    std::string bytes;
+    std::vector<ObjectReference> references;
+    FieldList file(bytes, FilerKind::file, &references);
+    if (!object || object->dwgOutFields(file)) return 0;
+    for (const ObjectReference& each : references)
+        bytes += " " + each.id.handle().getIntoAsciiBuffer();
+    RvcSignature signature;
+    signature.add(bytes);
+    return signature.value();
+}
+
+/// The signature of a source. Drawings that are only read keep what was measured.
+uint64_t signatureOf(CxDbObjectId id) {
+    if (!id.database()->isExternalReference()) return measureSignature(id);
+    struct Measured {
+        std::map<CxDbObjectId, uint64_t> signatures;
+    };
+    const auto [place, isNew] = drawingData<Measured>(*id.database()).signatures.try_emplace(id);
+    if (isNew) place->second = measureSignature(id);
+    return place->second;
+}
+
+std::map<int, ReferenceKind>& kinds() {
+    struct Kinds {
+        std::map<int, ReferenceKind> all;
+    };
+    return globalState<Kinds>().all;
+}
+
+const ReferenceKind* kindOf(const CxRxClass* type) {
+    for (const auto& [number, kind] : kinds())
+        if (kind.type == type) return &kind;
+    return nullptr;
+}
+
+/// Whether something was erased that came along with a reference from its source.
+bool lacksDependencies(const CxDbObject& reference, CxDbObjectId source) {
+    const ReferenceKind* kind = kindOf(reference.isA());
+    const auto countLiving = [&](CxDbObjectId id) {
+        return std::ranges::count_if(kind->dependencies(id), [](CxDbObjectId each) { return each.isAlive(); });
+    };
+    return kind && countLiving(reference.objectId()) < countLiving(source);
+}
+
+Crvx::ErrorStatus copyContent(CxDbObject& reference, const CxDbObject& source) {
+    const ReferenceKind* kind = kindOf(reference.isA());
+    return kind && kind->takeOver ? kind->takeOver(reference, source) : reference.copyFrom(source);
+}
+
+/// Gives the reference the content of its source; name and style stay those of the reference.
+Crvx::ErrorStatus takeOver(CxDbObject& reference, const CxDbObject& source) {
+    auto* entity = dynamic_cast<RvcDbEntity*>(&reference);
+    if (!entity) return copyContent(reference, source);
+    const std::string name = entity->name();
+    const CxDbObjectId style = entity->styleId();
+    if (const auto status = copyContent(reference, source)) return status;
+    if (!name.empty()) entity->setName(name);
+    entity->setStyleId(style);
+    return Crvx::eOk;
+}
+
+/// Notes for which object of the file this one stands, and what that is like now.
+CxDbObjectId link(CxDbObject& reference, CxDbObjectId source, const RvcFilename& file) {
+    auto link = linkOf(reference, Access::write);
+    if (!link) link = reference.database()->add(std::make_unique<SourceLink>(), reference.objectId());
+    link->assertWriteEnabled();
+    link->file = file;
+    link->handle = source.handle().value;
+    link->signature = signatureOf(source);
+    return link->objectId();
+}
+
+/// Whether an object came along with another reference, and goes with that.
+bool belongsToOther(CxDbObjectId object, CxDbObjectId keeper) {
+    const auto opened = open<CxDbObject>(object, Access::read);
+    const CxDbObjectId owner = opened ? opened->ownerId() : CxDbObjectId();
+    return owner != keeper && owner.runtimeClass() == desc<SourceLink>();
+}
+
+/// What the drawing has of the other one and may share, apart from the one reference that is brought up to date.
+KnownClones findKnown(CxDbDatabase& drawing, const CxDbDatabase& other, const RvcFilename& file, CxDbObjectId keeper) {
+    KnownClones known;
+    for (const CxDbObjectId id : objectsOf<SourceLink>(&drawing)) {
+        const auto link = open<SourceLink>(id, Access::read);
+        if (!link || !isSameFile(fileOf(*link), file)) continue;
+        const CxDbObjectId source = idIn(other, link->handle);
+        if (!source.isAlive() || belongsToOther(link->ownerId(), keeper)) continue;
+        auto& same = signatureOf(source) == link->signature ? known.current : known.outdated;
+        same.emplace(source, link->ownerId());
+    }
+    return known;
+}
+
+/// Takes over the source with what comes along. False: not all could be copied, and the reference stays out of date.
+bool bringUpToDate(CxDbObject& reference, CxDbObjectId source, const RvcFilename& file) {
+    CxDbDatabase& drawing = *reference.database();
+    const CxDbObjectId keeper = link(reference, source, file);
+    KnownClones known = findKnown(drawing, *source.database(), file, keeper);
+    known.current.erase(source);
+    known.outdated[source] = reference.objectId();
+    known.takeOver = takeOver;
+    const ReferenceKind* kind = kindOf(reference.isA());
+    const CxDbObjectIdArray beside = kind ? kind->dependencies(source) : CxDbObjectIdArray();
+    known.ownerOfNew = [&](const CxDbObject& held) {
+        if (std::ranges::find(beside, held.objectId()) != beside.end()) return drawing.modelSpace();
+        return kind && kind->isPart(held) ? keeper : CxDbObjectId();
+    };
+    const IdMap ids = updateClone(source, known, drawing);
+    for (const auto& [there, here] : ids.all())
+        if (!known.current.contains(there) && here.runtimeClass()->derivesFrom(desc<CxDbEntity>())) {
+            const auto clone = open<CxDbObject>(here, Access::write);
+            if (!clone) continue;
+            link(*clone, there, file);
+            clone->setModified(); // those who depend on it don't listen while ids are exchanged
+        }
+    if (ids.status == Crvx::eOk) return true;
+    open<SourceLink>(keeper, Access::write)->signature = 0;
+    return false;
+}
+
+} // namespace
+
+bool isReference(const CxDbObject& object) { return static_cast<bool>(linkOf(object)); }
+
+SourceState sourceState(const CxDbObject& object) {
+    const auto link = linkOf(object);
+    if (!link) return SourceState::none;
+    const CxDbObjectId source = sourceOf(*link);
+    if (source.isNull()) return SourceState::missing;
+    const bool isCurrent = signatureOf(source) == link->signature && !lacksDependencies(object, source);
+    return isCurrent ? SourceState::current : SourceState::changed;
+}
+
+bool refreshFromSource(CxDbObject& object) {
+    if (sourceState(object) != SourceState::changed) return false;
+    const auto link = linkOf(object);
+    const CxDbObjectId source = sourceOf(*link);
+    if (source.isNull()) return false; // the file has gone meanwhile
+    return bringUpToDate(object, source, fileOf(*link));
+}
+
+bool standFor(CxDbObject& object, CxDbObjectId source) {
+    const CxDbDatabase* other = source.isAlive() ? source.database() : nullptr;
+    if (!other || !object.database() || other == object.database() || other->fileName().empty() ||
+        source.runtimeClass() != object.isA())
+        return false;
+    return bringUpToDate(object, source, other->fileName());
+}
+
+CxDbObjectId counterpart(CxDbObjectId id, CxDbDatabase& drawing) {
+    const auto object = open<CxDbObject>(id, Access::read);
+    if (!object || id.database() == &drawing) return {};
+    if (const auto link = linkOf(*object); link && isSameFile(fileOf(*link), drawing.fileName()))
+        return idIn(drawing, link->handle);
+    for (const CxDbObjectId each : objectsOf<SourceLink>(&drawing)) {
+        const auto link = open<SourceLink>(each, Access::read);
+        if (link->handle == id.handle().value && isSameFile(fileOf(*link), id.database()->fileName()))
+            return link->ownerId();
+    }
+    return {};
+}
+
+CxDbDatabase* sourceDrawing(const RvcFilename& file) {
+    struct Source {
+        uint64_t written = 0;
+        std::shared_ptr<CxDbDatabase> drawing;
+    };
+    struct Sources {
+        std::map<std::string, Source> byFile;
+    };
+    const uint64_t written = RvcWin32Utils::lastWriteTime(file);
+    if (written == 0) return nullptr;
+    Source& source = globalState<Sources>().byFile[file.key()];
+    if (source.written != written) {
+        constexpr CxDbObjectId nobody(1); // no block, but it is not to be changed either
+        source = {written, CxDbDatabase::readAttached(file.text(), nobody)};
+    }
+    return source.drawing.get();
+}
+
+void registerReferenceKind(int kind, ReferenceKind answers) { kinds().insert_or_assign(kind, std::move(answers)); }
+void withdrawReferenceKind(int kind) { kinds().erase(kind); }
+
+const ReferenceKind* referenceKind(int kind) {
+    const auto found = kinds().find(kind);
+    return found == kinds().end() ? nullptr : &found->second;
+}
+
+std::vector<RelatedDrawing> relatedDrawings(CxDbDatabase& drawing) {
+    std::vector<RelatedDrawing> related{{&drawing, {}}};
+    for (const CxDbObjectId block : attachedDrawings(drawing))
+        related.push_back({open<AttachedDrawing>(block, Access::read)->xrefDatabase(), block});
+    return related;
+}
+
+void SourceLink::fields(FieldList& fields) {
+    CxDbObject::fields(fields);
+    fields.value(file);
+    fields.value(handle);
+    fields.value(signature);
+}

@@ -1,0 +1,80 @@
+// Objects that stand for one of another drawing.
+//
+// Such a reference shows what its source was when it last took that over; it never follows inputs of its own. It keeps
+// its id, name, style and layer, and notes the file of the source, its handle and a signature of its content. What the
+// source holds comes along and follows in the same way; `ReferenceKind` says what that is.
+//
+// The other drawing is only read, and as its file has it. Drawings can also be attached as a whole, see
+// platform/host/db/attached_drawing.h.
+#pragma once
+
+#include "platform/files/filename.h"
+#include "platform/host/db/object.h"
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+enum class SourceState { none, current, changed, missing }; // none: an ordinary object
+
+SourceState sourceState(const CxDbObject& object);
+bool isReference(const CxDbObject& object);
+/// Takes over what has changed in the source. The object is open for write; false when nothing changed.
+bool refreshFromSource(CxDbObject& object);
+/// Makes an object of a drawing, open for write, stand for one of the same class from now on. False and unchanged: that
+/// lies in the same drawing, or in one that was never saved.
+bool standFor(CxDbObject& object, CxDbObjectId source);
+
+/// The object in the drawing that stands for this one, or that this one stands for; null: none.
+CxDbObjectId counterpart(CxDbObjectId object, CxDbDatabase& drawing);
+
+/// A drawing as its file is now, for reading; it is read again when the file has changed. Null: it cannot be read.
+CxDbDatabase* sourceDrawing(const RvcFilename& file);
+
+/// What modules say about references to objects of one class. The numbers are those of the product.
+struct ReferenceKind {
+    static constexpr int corridor = 8;
+
+    const CxRxClass* type = nullptr;
+    /// What a source is built along: it comes into the model space of the other drawing.
+    std::function<CxDbObjectIdArray(CxDbObjectId source)> dependencies;
+    /// Whether an object that the source holds comes along too, unseen there. All other entities stay behind.
+    std::function<bool(const CxDbObject& held)> isPart;
+    /// Gives a reference the content of its source, and leaves what is its own. Unset: it takes over all but its name
+    /// and its style.
+    std::function<Crvx::ErrorStatus(CxDbObject& reference, const CxDbObject& source)> takeOver;
+    /// Makes the reference that the creation context of the module asks for.
+    std::function<bool()> create;
+    /// Brings a reference up to date, with all that is made from it. False: nothing has changed.
+    std::function<bool(CxDbObjectId reference)> synchronize;
+};
+void registerReferenceKind(int kind, ReferenceKind answers);
+void withdrawReferenceKind(int kind);
+/// What was registered for a kind; null: nobody has registered it.
+const ReferenceKind* referenceKind(int kind);
+
+/// What others fill before they ask for a new object that stands for one of another drawing.
+struct ReferenceCreationContext {
+    bool isActive = false;
+    CxDbObjectId object;
+    std::string name; // of the new one
+
+    bool isValid() const { return isActive && object.isAlive(); }
+};
+
+struct RelatedDrawing {
+    CxDbDatabase* drawing;
+    CxDbObjectId block; // by which it is attached; null: the drawing itself
+};
+/// The drawing itself, then those that are attached to it.
+std::vector<RelatedDrawing> relatedDrawings(CxDbDatabase& drawing);
+
+/// Says for which object its owner stands.
+class SourceLink : public CxDbObject {
+public:
+    RvcFilename file;
+    uint64_t handle = 0, signature = 0;
+
+    void fields(FieldList& file) override;
+};

@@ -1,0 +1,103 @@
+#include "platform/geometry/outlines.h"
+
+#include "platform/geometry/plan_box.h"
+
+#include <boost/polygon/polygon.hpp>
+
+#include <map>
+
+namespace {
+
+namespace grid = boost::polygon;
+using GridPoint = grid::point_data<int>;
+
+/// A grid of whole numbers, with which polygons can be united without any rounding.
+class Grid {
+public:
+    explicit Grid(std::span<const RvcGeUtils::Outline> outlines) {
+        for (const auto& outline : outlines)
+            for (const CxGePoint2d& point : outline)
+                box_.add(point);
+        const double size = std::max(box_.high.x - box_.low.x, box_.high.y - box_.low.y);
+        step_ = size > 0 ? size / (1 << 30) : 1;
+    }
+    GridPoint toGrid(const CxGePoint2d& point) {
+        const GridPoint place(static_cast<int>(std::lround((point.x - box_.low.x) / step_)),
+                              static_cast<int>(std::lround((point.y - box_.low.y) / step_)));
+        exact_.emplace(place, point);
+        return place;
+    }
+    CxGePoint2d fromGrid(const GridPoint& place) const {
+        const auto found = exact_.find(place);
+        return found != exact_.end() ? found->second
+                                     : CxGePoint2d{box_.low.x + place.x() * step_, box_.low.y + place.y() * step_};
+    }
+    double step() const { return step_; }
+
+private:
+    PlanBox box_;
+    double step_;
+    std::map<GridPoint, CxGePoint2d> exact_;
+};
+
+constexpr double narrowest = 0.001; // what is less wide is no ground, and no hole in it
+
+/// Removes the tips of spikes without width, where a ring runs out and back on one line: it would cross itself there.
+void removeSpikes(RvcGeUtils::Outline& ring) {
+    const auto isTip = [&](size_t i) {
+        const PlanVector back = ring[(i + ring.size() - 1) % ring.size()] - ring[i],
+                         on = ring[(i + 1) % ring.size()] - ring[i];
+        return back.dot(on) > 0 && std::abs(back.cross(on)) <= narrowest * std::max(back.length(), on.length());
+    };
+    for (size_t i = 0, sound = 0; sound < ring.size() && ring.size() > 3; i = (i + 1) % ring.size()) {
+        if (!isTip(i)) {
+            ++sound;
+            continue;
+        }
+        ring.erase(ring.begin() + static_cast<ptrdiff_t>(i));
+        i = (i + ring.size() - 2) % ring.size(); // its neighbours may be tips now
+        sound = 0;
+    }
+}
+
+} // namespace
+
+std::vector<RvcGeUtils::GroundRing> RvcGeUtils::uniteOutlines(std::span<const Outline> outlines) {
+    Grid places(outlines);
+    grid::polygon_set_data<int> ground;
+    for (const Outline& outline : outlines) {
+        std::vector<GridPoint> points;
+        for (const CxGePoint2d& point : outline)
+            points.push_back(places.toGrid(point));
+        if (points.size() < 3) continue;
+        // A set keeps what runs one way round. The parts of a polygon that crosses itself run both ways.
+        for (const auto way : {grid::COUNTERCLOCKWISE, grid::CLOCKWISE}) {
+            grid::polygon_set_data<int> parts;
+            parts.insert_vertex_sequence(points.begin(), points.end(), way, false);
+            parts.clean();
+            ground.insert(parts);
+        }
+    }
+
+    std::vector<grid::polygon_with_holes_data<int>> pieces;
+    ground.get(pieces);
+    std::multimap<double, GroundRing, std::greater<>> bySize;
+    const auto add = [&](const auto& ring, bool isHole) {
+        Outline outline;
+        for (const GridPoint& place : ring)
+            outline.push_back(places.fromGrid(place));
+        if (outline.size() > 1 && outline.front() == outline.back()) outline.pop_back();
+        if (grid::winding(ring) == grid::CLOCKWISE) std::reverse(outline.begin(), outline.end());
+        removeSpikes(outline);
+        bySize.emplace(grid::area(ring), GroundRing{std::move(outline), isHole});
+    };
+    for (const auto& piece : pieces) {
+        add(grid::polygon_data<int>(piece.begin(), piece.end()), false);
+        for (auto hole = piece.begin_holes(); hole != piece.end_holes(); ++hole)
+            if (grid::area(*hole) * places.step() > narrowest * grid::perimeter(*hole) / 2) add(*hole, true);
+    }
+    std::vector<GroundRing> united;
+    for (auto& [size, ring] : bySize)
+        united.push_back(std::move(ring));
+    return united;
+}

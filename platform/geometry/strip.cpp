@@ -1,0 +1,103 @@
+#include "platform/geometry/strip.h"
+
+#include "platform/geometry/curves.h"
+
+void StripEdge::add(const CxGePoint3d& point) {
+    if (!points_.empty() && points_.back().isEqualTo(point)) return;
+    const size_t count = points_.size();
+    if (count > 1 &&
+        (points_[count - 1].inPlan() - points_[count - 2].inPlan()).dot(point.inPlan() - points_[count - 1].inPlan()) <
+            0)
+        turns_.push_back(count - 1);
+    if (const auto fold = findFold(point.inPlan())) {
+        const double elevation = (points_[fold->segment].z + point.z) / 2;
+        cutBehind(fold->segment);
+        append({fold->at.x, fold->at.y, elevation});
+    }
+    append(point);
+}
+
+void StripEdge::append(const CxGePoint3d& point) {
+    points_.push_back(point);
+    if (points_.size() < 2) return;
+    const size_t segment = points_.size() - 2;
+    PlanBox box;
+    box.add(points_[segment].inPlan());
+    box.add(point.inPlan());
+    for (size_t level = 0;; ++level) {
+        if (level == levels_.size()) levels_.emplace_back(level > 0 ? 1 : 0, level > 0 ? levels_[level - 1][0] : box);
+        auto& boxes = levels_[level];
+        if (segment >> level == boxes.size()) boxes.emplace_back();
+        boxes.back().add(box);
+        if (boxes.size() == 1) return;
+    }
+}
+
+/// Cuts the edge off behind a segment. Boxes may stay larger than what is left in them.
+void StripEdge::cutBehind(size_t segment) {
+    points_.resize(segment + 1);
+    while (!turns_.empty() && turns_.back() > segment)
+        turns_.pop_back();
+    size_t left = segment;
+    for (size_t level = 0; level < levels_.size(); ++level, left = (left + 1) / 2) {
+        levels_[level].resize(left);
+        if (left < 2) levels_.resize(left == 0 ? level : level + 1);
+    }
+}
+
+/// The first segment that the next one crosses, if the edge has turned back since.
+std::optional<StripEdge::Fold> StripEdge::findFold(const CxGePoint2d& to) const {
+    if (turns_.empty()) return {};
+    const CxGePoint2d from = points_.back().inPlan();
+    PlanBox reach;
+    reach.add(from);
+    reach.add(to);
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    reach.expandBy(tolerance);
+    const size_t end = std::min(turns_.back(), points_.size() - 2); // its neighbour always touches it
+    const auto search = [&](const auto& self, size_t level, size_t place) -> std::optional<Fold> {
+        if (place << level >= end || !levels_[level][place].touches(reach)) return {};
+        if (level > 0) {
+            const auto found = self(self, level - 1, 2 * place);
+            return found ? found : self(self, level - 1, 2 * place + 1);
+        }
+        const auto at = segmentCrossing(points_[place].inPlan(), points_[place + 1].inPlan(), from, to, tolerance);
+        return at ? std::optional(Fold{place, *at}) : std::nullopt;
+    };
+    return search(search, levels_.size() - 1, 0);
+}
+
+std::vector<std::array<int32_t, 3>> stripTriangles(std::span<const CxGePoint3d> left,
+                                                   std::span<const CxGePoint3d> right) {
+    std::vector<std::array<int32_t, 3>> triangles;
+    if (left.empty() || right.empty()) return triangles;
+    const auto onRight = static_cast<int32_t>(left.size());
+    for (size_t i = 0, j = 0; i + 1 < left.size() || j + 1 < right.size();) {
+        const bool alongLeft = j + 1 == right.size() || (i + 1 < left.size() && left[i + 1].distanceTo(right[j]) <=
+                                                                                    left[i].distanceTo(right[j + 1]));
+        const auto a = static_cast<int32_t>(i), b = onRight + static_cast<int32_t>(j);
+        triangles.push_back({a, b, (alongLeft ? a : b) + 1});
+        ++(alongLeft ? i : j);
+    }
+    return triangles;
+}
+
+double stripArea(std::span<const CxGePoint3d> left, std::span<const CxGePoint3d> right, bool inPlan) {
+    const auto at = [&](int32_t corner) {
+        const auto place = static_cast<size_t>(corner);
+        return place < left.size() ? left[place] : right[place - left.size()];
+    };
+    constexpr double noise = 1e-6;
+    double twice = 0, upright = 0;
+    for (const auto& [a, b, c] : stripTriangles(left, right)) {
+        const CxGeVector3d normal = (at(a) - at(b)).cross(at(c) - at(b));
+        const double size = normal.length();
+        if (inPlan)
+            twice += normal.z;
+        else if (std::abs(normal.z) <= noise * size)
+            upright += size;
+        else
+            twice += std::copysign(size, normal.z); // a triangle that faces the other way lies over its neighbour
+    }
+    return (std::abs(twice) + upright) / 2;
+}

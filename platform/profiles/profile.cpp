@@ -1,0 +1,292 @@
+#include "platform/profiles/profile.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/framework/relations.h"
+#include "platform/settings/name_templates.h"
+#include "platform/styles/style.h"
+#include "platform/surfaces/surface_entity.h"
+
+#include <algorithm>
+#include <cmath>
+
+CxDbObjectId RvcDbVAlignment::alignmentId() const {
+    assertReadEnabled();
+    return alignment_;
+}
+
+Crvx::ErrorStatus RvcDbVAlignment::setPoints(std::vector<ProfilePoint> points) {
+    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    if (points == curve_.points()) return Crvx::eOk;
+    if (!unlocked_.empty()) {
+        assertWriteEnabled();
+        unlocked_ = withoutLocks(points);
+    }
+    return replacePoints(std::move(points));
+}
+
+Crvx::ErrorStatus RvcDbVAlignment::replacePoints(std::vector<ProfilePoint> points) {
+    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    if (points == curve_.points()) return Crvx::eOk;
+    editGeometry();
+    curve_ = ProfileCurve(std::move(points));
+    return Crvx::eOk;
+}
+
+std::optional<double> RvcDbVAlignment::stationOf(const CxGePoint3d& point) const {
+    const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
+    const auto place = alignment ? alignment->stationOffsetOf(point) : std::nullopt;
+    return place ? std::optional(place->station) : std::nullopt;
+}
+
+int RvcDbVAlignment::kind() const {
+    if (offsetData()) return offsetLine;
+    if (curbReturnData()) return curbReturn;
+    return flags() & followsSurface ? sampled : designed;
+}
+
+uint32_t RvcDbVAlignment::flags() const {
+    if (valueOf(*this, attr::samplesSurface, false)) return followsSurface | hasFixedPoints;
+    return offsetData() || curbReturnData() ? hasFixedPoints : 0u;
+}
+
+namespace {
+
+/// The ground along an alignment, with a point at each triangle's edge; its curves count as chords of 2 units.
+std::vector<ProfilePoint> groundAlong(const AlignmentCurve& alignment, const RvcSurfaceTin& surface) {
+    constexpr uint32_t kinds = StationKind::geometry | StationKind::rangeStart | StationKind::rangeEnd |
+                               StationKind::increments | StationKind::arcIncrements;
+    constexpr double chord = 2, closest = 0.0001;
+    const std::vector<double> stations = alignment.sampleStations(kinds, {.curve = chord, .spiral = chord},
+                                                                  alignment.startStation(), alignment.endStation());
+    std::vector<ProfilePoint> points;
+    for (size_t i = 1; i < stations.size(); ++i) {
+        const CxGePoint3d from = *alignment.pointAt(stations[i - 1]), to = *alignment.pointAt(stations[i]);
+        for (const CxGePoint3dArray& line : surface.cutAlong(from, to))
+            for (const CxGePoint3d& point : line) {
+                const double share = from.planDistanceTo(point) / from.planDistanceTo(to);
+                const double station = std::lerp(stations[i - 1], stations[i], share);
+                if (points.empty() || station > points.back().station + closest) points.push_back({station, point.z});
+            }
+    }
+    return points;
+}
+
+} // namespace
+
+bool RvcDbVAlignment::sampleSurface(CxDbObjectId id) {
+    const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
+    const auto surface = open<RvcDbSurfaceTin>(id, Access::read);
+    if (!alignment || !surface || setPoints(groundAlong(alignment->curve(), surface->surface()))) return false;
+    setValue(*this, attr::samplesSurface, true);
+    setValue(*this, attr::sampledSurface, id);
+    return true;
+}
+
+// ---- Profiles that follow others
+
+const std::optional<OffsetProfileData>& RvcDbVAlignment::offsetData() const {
+    assertReadEnabled();
+    return offsetData_;
+}
+
+Crvx::ErrorStatus RvcDbVAlignment::setOffsetData(OffsetProfileData data) {
+    const auto line = open<RvcDbAlignment>(alignmentId(), Access::read);
+    const auto profile = open<RvcDbVAlignment>(data.parent, Access::read);
+    const auto road = open<RvcDbAlignment>(profile ? profile->alignmentId() : CxDbObjectId(), Access::read);
+    if (!line || !road) return line ? road.status() : line.status();
+    data.range.follow(profile->startStation(), profile->endStation());
+    auto points = data.pointsAlong(line->curve(), *road, profile->curve());
+    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    if (offsetData_ != data) {
+        assertWriteEnabled();
+        offsetData_ = std::move(data);
+        curbReturnData_.reset();
+    }
+    return setPoints(std::move(points));
+}
+
+const std::optional<CurbReturnProfileData>& RvcDbVAlignment::curbReturnData() const {
+    assertReadEnabled();
+    return curbReturnData_;
+}
+
+Crvx::ErrorStatus RvcDbVAlignment::setCurbReturnData(CurbReturnProfileData data) {
+    const auto line = open<RvcDbAlignment>(alignmentId(), Access::read);
+    if (!line) return line.status();
+    auto points = data.pointsAlong(*line);
+    if (!ProfileCurve::areValid(points)) return Crvx::eInvalidInput;
+    if (curbReturnData_ != data) {
+        assertWriteEnabled();
+        curbReturnData_ = std::move(data);
+        offsetData_.reset();
+    }
+    return setPoints(std::move(points));
+}
+
+void RvcDbVAlignment::reverse(double ends) {
+    editGeometry();
+    std::vector<ProfilePoint> points = curve_.points();
+    for (std::vector<ProfilePoint>* each : {&points, &unlocked_}) {
+        for (ProfilePoint& point : *each)
+            point.station = ends - point.station;
+        std::ranges::reverse(*each);
+    }
+    curve_ = ProfileCurve(std::move(points));
+}
+
+void RvcDbVAlignment::followOthers(const RelatedChange& change) {
+    const CxDbObjectId source = change.source.objectId();
+    const CxDbObjectId surface = valueOf(*this, attr::sampledSurface, CxDbObjectId());
+    const WriteAccess write(*this);
+    if (!write) return;
+    if (kind() != designed) {
+        if (kind() != sampled || source == surface || source == alignment_) follow();
+    } else if (source == alignment_ && hasChange(change.what, Change::geometry, Change::reversed)) {
+        const auto& road = static_cast<const RvcDbAlignment&>(change.source);
+        reverse(road.startStation() + road.endStation());
+    }
+}
+
+void RvcDbVAlignment::follow() {
+    if (offsetData_)
+        setOffsetData(*offsetData_);
+    else if (curbReturnData_)
+        setCurbReturnData(*curbReturnData_);
+    else if (flags() & followsSurface)
+        sampleSurface(valueOf(*this, attr::sampledSurface, CxDbObjectId()));
+}
+
+Crvx::ErrorStatus RvcDbVAlignment::subErase(bool erasing) {
+    if (!erasing) follow(); // nobody has told it what has changed meanwhile
+    return LandEntity::subErase(erasing);
+}
+
+bool RvcDbVAlignment::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    switch (attribute.id()) {
+    case attr::alignmentName: return attribute.set(nameOf(alignmentId())) == Crvx::eOk;
+    case attr::profileSlope: return offsetData() && attribute.set(offsetData_->slope) == Crvx::eOk;
+    case attr::parentName:
+    case attr::side: {
+        const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
+        return alignment && alignment->getAttribute(attribute);
+    }
+    default: return LandEntity::getAttribute(attribute, context);
+    }
+}
+
+void RvcDbVAlignment::onRelated(const RelatedChange& change) {
+    LandEntity::onRelated(change);
+    if (saysGeometry(change.what) && !change.source.isUndoing()) followOthers(change);
+}
+
+void RvcDbVAlignment::collectReferences(ReferenceCollector& references) const {
+    LandEntity::collectReferences(references);
+    references.add(alignment_);
+    if (offsetData_) {
+        references.add(offsetData_->parent);
+        // Where the road lies counts too: stations are found across from it.
+        if (const auto profile = open<RvcDbVAlignment>(offsetData_->parent, Access::read))
+            references.add(profile->alignment_);
+    }
+    if (curbReturnData_) {
+        references.add(curbReturnData_->incomingProfile);
+        references.add(curbReturnData_->outgoingProfile);
+    }
+}
+
+// ---- Locks
+
+namespace {
+
+bool isSame(double a, double b) { return std::abs(a - b) < 0.001; }
+
+/// The point at a station, or the end.
+template <class Points> auto pointAt(Points& points, double station) {
+    return std::ranges::find_if(points, [&](const ProfilePoint& point) { return isSame(point.station, station); });
+}
+
+void leadThrough(std::vector<ProfilePoint>& points, const PviLock& lock) {
+    if (const auto known = pointAt(points, lock.station); known != points.end()) {
+        known->elevation = lock.elevation;
+        known->curveLength = 0; // it would pass the point at a distance
+    } else
+        points.insert(std::ranges::upper_bound(points, lock.station, {}, &ProfilePoint::station),
+                      {lock.station, lock.elevation});
+}
+
+/// Lets curves end where they would reach past a neighbouring point.
+void shortenCurves(std::vector<ProfilePoint>& points) {
+    constexpr double sliver = 1e-9;
+    for (size_t i = 1; i + 1 < points.size(); ++i)
+        for (const size_t neighbour : {i - 1, i + 1}) {
+            const double room = 2 * std::abs(points[neighbour].station - points[i].station),
+                         overlap = points[i].curveLength + points[neighbour].curveLength - room;
+            if (overlap > sliver) points[i].curveLength = std::max(points[i].curveLength - overlap, 0.0);
+        }
+}
+
+} // namespace
+
+Crvx::ErrorStatus RvcDbVAlignment::applyLocks(const std::vector<PviLock>& locks) {
+    if (flags() & hasFixedPoints) return Crvx::eInvalidInput;
+    std::vector<ProfilePoint> unlocked = unlocked_.empty() ? points() : unlocked_;
+    for (const PviLock& lock : locks)
+        if (lock.stays) leadThrough(unlocked, lock);
+    shortenCurves(unlocked);
+    std::vector<ProfilePoint> points = unlocked;
+    for (const PviLock& lock : locks)
+        leadThrough(points, lock);
+    shortenCurves(points);
+    if (points == unlocked) unlocked.clear();
+    const Crvx::ErrorStatus status = replacePoints(std::move(points));
+    if (!status && unlocked != unlocked_) {
+        assertWriteEnabled();
+        unlocked_ = std::move(unlocked);
+    }
+    return status;
+}
+
+std::vector<ProfilePoint> RvcDbVAlignment::withoutLocks(std::vector<ProfilePoint> edited) const {
+    std::vector<ProfilePoint> unlocked;
+    for (ProfilePoint point : edited) {
+        const auto shown = pointAt(points(), point.station);
+        const auto known = pointAt(unlocked_, point.station);
+        if (shown != points().end()) {
+            if (known == unlocked_.end()) continue; // a lock has added it
+            if (point.elevation == shown->elevation) point.elevation = known->elevation;
+            if (point.curveLength == shown->curveLength) point.curveLength = known->curveLength;
+        }
+        unlocked.push_back(point);
+    }
+    return ProfileCurve::areValid(unlocked) ? unlocked : edited;
+}
+
+const StyleClass* RvcDbVAlignment::styleClass() const { return &styles::profile; }
+
+void RvcDbVAlignment::fields(FieldList& file) {
+    LandEntity::fields(file);
+    file.hardPointer(alignment_);
+    if (file.reading()) {
+        std::vector<ProfilePoint> points;
+        file.list(points);
+        curve_ = ProfileCurve(std::move(points));
+    } else
+        file.value(curve_.points());
+    if (file.version() >= 1211) {
+        file.optional(offsetData_);
+        file.optional(curbReturnData_);
+        if (file.version() >= 1213)
+            file.list(unlocked_);
+        else {
+            std::vector<double> added; // stations of the points that locks have added; all else is as they left it
+            file.value(added);
+            if (file.reading() && !added.empty()) {
+                unlocked_ = points();
+                std::erase_if(unlocked_, [&](const ProfilePoint& point) {
+                    return std::ranges::any_of(added, [&](double station) { return isSame(point.station, station); });
+                });
+            }
+        }
+    }
+}

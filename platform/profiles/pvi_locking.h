@@ -1,0 +1,56 @@
+// Leads the profile of a side road over the main road where the two cross.
+//
+// An action of an intersection. When the main road keeps its crown the side road meets it at its two edges and in the
+// middle, else in the middle only. The locked points move with the roads, until the lock is taken off.
+#pragma once
+
+#include "platform/framework/association.h"
+#include "platform/profiles/profile.h"
+
+class RvcDbAssocPviLocking : public RvcDbAssocActionBody {
+public:
+    /// Numbers under which the actions of an intersection are found.
+    enum Kind : int32_t { throughEdges = 1, throughMiddle = 2 };
+    static constexpr uint32_t rank = 0x10200; // the edges of the roads are in place by then
+    struct Profiles {
+        CxDbObjectId left, main, right, side;
+        bool operator==(const Profiles&) const = default;
+    };
+    /// Locks the profile at once. Null: the profile of a road is missing, the roads do not cross, or the profile of the
+    /// side road may not be changed; then the lock waits until that road has another one.
+    /// Of several crossings the one nearest to the place is meant.
+    static CxDbObjectId create(const Profiles& profiles, int32_t kind, CxDbObjectId intersection,
+                               const CxGePoint3d& nearTo);
+
+    /// Ties other profiles of the roads together. The points go that the lock has made in one that it leaves.
+    Crvx::ErrorStatus setProfiles(const Profiles& profiles);
+
+    bool isLocked() const;
+    /// Locks the profile or takes the lock off; then the points go that the lock has made.
+    Crvx::ErrorStatus setLocked(bool locked);
+    /// Leads the profile of a side road through the points of all locks on it, for it may cross several main roads, and
+    /// through further ones.
+    static Crvx::ErrorStatus leadThroughLocks(CxDbObjectId sideProfile, std::vector<PviLock> further = {});
+
+    /// Frees the profile when the intersection is erased, and locks it again when that comes back.
+    Crvx::ErrorStatus subErase(bool erasing) override;
+    Crvx::ErrorStatus onEvaluate() override;
+    Crvx::ErrorStatus onDependencyErased(CxDbObjectId id) override;
+    bool isRelevantObjectChange(const RelatedChange& change) override;
+    void fields(FieldList& file) override;
+
+private:
+    void dependOnRoads();
+    /// Takes the points of this lock out of the profile; those of other locks stay.
+    void freeProfile();
+    /// The points that the profile is led through; none while it is not locked.
+    std::vector<PviLock> locks() const;
+
+    Profiles profiles_;
+    CxGePoint3d junction_; // of several crossings the one nearest to here
+    bool isLocked_ = true;
+};
+
+/// Where a road meets lines of another one, by station along the road: the elevations that the lines have there. Of
+/// several crossings each line has the one nearest to the place. Lines that do not cross are passed over.
+std::vector<PviLock> collectPviLocks(CxDbObjectId road, const CxDbObjectIdArray& profiles, const CxGePoint3d& nearTo);

@@ -1,5 +1,0 @@
-#include "platform/quantities/pay_item.h"
-
-#include "platform/host/db/field_list.h"
-
-void RvcPayItemId::fields(FieldList& file) { file.value(text); }

@@ -1,0 +1,313 @@
+#include "platform/sections/earthwork.h"
+
+#include "platform/common/text.h"
+#include "platform/geometry/outlines.h"
+#include "platform/geometry/polygon.h"
+#include "platform/hooks/land_hooks.h"
+#include "platform/sections/section.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+using Data = RvcDbQuantityTakeoffCriteriaData;
+using SectionLines = std::vector<CxGePoint2dArray>;
+
+namespace {
+
+bool isUpperBound(int32_t condition) { return condition == Data::below || condition == Data::added; }
+
+/// Elevations of a straight piece at the two ends of an interval that lies within it.
+using Ends = std::array<double, 2>;
+
+std::optional<Ends> endsWithin(const SectionLines& lines, double from, double to) {
+    const double middle = (from + to) / 2;
+    for (const CxGePoint2dArray& line : lines) {
+        if (line.size() < 2 || middle < line.front().x || middle > line.back().x) continue;
+        const auto after = std::ranges::lower_bound(line, middle, {}, &CxGePoint2d::x);
+        const CxGePoint2d& b = *after;
+        const CxGePoint2d& a = *std::prev(after);
+        const auto at = [&](double x) { return a.y + (b.y - a.y) * (x - a.x) / (b.x - a.x); };
+        return Ends{at(from), at(to)};
+    }
+    return {};
+}
+
+/// Where along an interval (0 to 1) any two of the straight pieces cross; with both ends, in order.
+std::vector<double> crossings(const std::vector<Ends>& pieces) {
+    std::vector<double> places{0, 1};
+    for (size_t i = 0; i < pieces.size(); ++i)
+        for (size_t k = i + 1; k < pieces.size(); ++k) {
+            const double before = pieces[i][0] - pieces[k][0], after = pieces[i][1] - pieces[k][1];
+            if (before * after < 0) places.push_back(before / (before - after));
+        }
+    std::ranges::sort(places);
+    return places;
+}
+
+double lowest(const std::vector<Ends>& pieces, double place) {
+    double elevation = std::numeric_limits<double>::max();
+    for (const Ends& piece : pieces)
+        elevation = std::min(elevation, std::lerp(piece[0], piece[1], place));
+    return elevation;
+}
+
+double highest(const std::vector<Ends>& pieces, double place) {
+    double elevation = std::numeric_limits<double>::lowest();
+    for (const Ends& piece : pieces)
+        elevation = std::max(elevation, std::lerp(piece[0], piece[1], place));
+    return elevation;
+}
+
+/// The area within a loop that runs counter-clockwise; the other way round it is negative.
+double signedArea(const CxGePoint2dArray& loop) { return RvcGeUtils::polygonArea(RvcGeUtils::inSpace(loop), false); }
+
+/// Joins the outline of a shape and the holes behind it into one line, which runs around the holes the other way.
+RvcGeUtils::Outline joined(std::vector<CxGePoint2dArray> loops) {
+    RvcGeUtils::Outline outline;
+    for (CxGePoint2dArray& loop : loops) {
+        if (loop.empty()) continue;
+        if ((signedArea(loop) < 0) == outline.empty()) std::ranges::reverse(loop);
+        const CxGePoint2d start = outline.empty() ? loop.front() : outline.front();
+        outline.insert(outline.end(), loop.begin(), loop.end());
+        outline.insert(outline.end(), {loop.front(), start});
+    }
+    return outline;
+}
+
+/// The sections of one sample line.
+class LineSections {
+public:
+    explicit LineSections(const RvcDbSampleLine& line) : station(line.station()), acrossTheRoad(std::cos(line.skew())) {
+        for (const CxDbObjectId id : line.sections())
+            if (auto section = open<RvcDbSection>(id, Access::read)) sections_.push_back(std::move(section));
+    }
+
+    const double station;
+    const double acrossTheRoad; // the part of a length along the sample line that lies square to the road
+
+    /// The lines of a surface; empty: the sample line has no section of it.
+    SectionLines surface(const MaterialBoundary& boundary) const {
+        for (const auto& section : sections_)
+            if (isOf(*section, boundary)) return section->imp().lines();
+        return {};
+    }
+
+    /// Appends the outlines of a corridor's shapes.
+    void addShapes(const MaterialBoundary& boundary, std::vector<RvcGeUtils::Outline>& outlines) const {
+        for (const auto& section : sections_) {
+            if (!isOf(*section, boundary)) continue;
+            ShapeLines boundaries, shapes;
+            if (landHooks().sectionShapes(section->objectId(), boundary.name, boundaries, shapes) != Crvx::eOk)
+                continue;
+            for (auto& [number, loops] : shapes)
+                outlines.push_back(joined(std::move(loops)));
+        }
+    }
+
+private:
+    static bool isOf(const RvcDbSection& section, const MaterialBoundary& boundary) {
+        return section.imp().source.objectId() == boundary.object.objectId() &&
+               section.imp().surfaceKey == boundary.surfaceKey;
+    }
+
+    std::vector<Opened<RvcDbSection>> sections_;
+};
+
+/// The area of a material: the sum of its shapes and its groups. The surfaces of one group bound one area.
+SectionArea areaOf(const MaterialResult& result, const LineSections& sections, bool turned) {
+    SectionArea area;
+    for (const MaterialResult::Group& group : result.groups) {
+        std::vector<SectionLines> under, over;
+        for (const MaterialBoundary& surface : group.surfaces)
+            (isUpperBound(surface.condition) != turned ? under : over).push_back(sections.surface(surface));
+        area.add(areaBetween(under, over));
+    }
+    if (turned) return area; // a shape is built once
+    for (const bool isAdded : {true, false}) {
+        std::vector<RvcGeUtils::Outline> outlines;
+        for (const MaterialBoundary& shape : result.shapes)
+            if (isUpperBound(shape.condition) == isAdded) sections.addShapes(shape, outlines);
+        for (const auto& [ring, isHole] : RvcGeUtils::uniteOutlines(outlines)) {
+            const double size = signedArea(ring);
+            area.add({size, size * RvcGeUtils::polygonCentroid(ring).x}, isAdded != isHole ? 1 : -1);
+        }
+    }
+    return area;
+}
+
+/// How far the road turns to the left between two stations, by less than half a circle.
+double turnBetween(const RvcDbAlignment& alignment, double from, double to) {
+    const auto before = alignment.frameAt(from), after = alignment.frameAt(to);
+    if (!before || !after) return 0;
+    return std::atan2(before->direction.cross(after->direction).z, before->direction.dot(after->direction));
+}
+
+/// How far the road turns to the left on the way to each line from the one before.
+std::vector<double> turnsTo(const std::vector<std::pair<double, CxDbObjectId>>& lines, CxDbObjectId alignmentId,
+                            const EarthworkMethod& method) {
+    std::vector<double> turns(lines.size());
+    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
+    if (!method.leastTurn || !alignment) return turns;
+    for (size_t i = 1; i < turns.size(); ++i)
+        turns[i] = turnBetween(*alignment, lines[i - 1].first, lines[i].first);
+    for (size_t first = 0, end = 0; first < turns.size(); first = end) {
+        double bend = 0;
+        for (end = first; end < turns.size() && (end == first || turns[end] * turns[first] > 0); ++end)
+            bend += turns[end];
+        if (std::abs(bend) < *method.leastTurn) std::fill(turns.begin() + long(first), turns.begin() + long(end), 0);
+    }
+    return turns;
+}
+
+/// The mean of two areas, as a share of their average.
+double shareOfAverage(int32_t mean, double a, double b) {
+    const bool isPrismoidal = mean == EarthworkMethod::prismoidal;
+    if (a + b <= 0 || (!isPrismoidal && (mean != EarthworkMethod::composite || std::min(a, b) > 0))) return 1;
+    return 2 * (1 + std::sqrt(std::max(a * b, 0.0)) / (a + b)) / 3;
+}
+
+/// Adds up one material from line to line.
+class MaterialSum {
+public:
+    /// `turned`: it lies under what the source lies above, and the other way round.
+    MaterialSum(const MaterialResult& source, std::string name, int32_t kind, bool turned)
+        : source_(source),
+          turned_(turned),
+          material_{.name = std::move(name), .kind = Data::Kind(kind)} {}
+
+    /// Takes the sections of the next line, and how far the road turns to the left on the way there.
+    void add(const LineSections& line, double turn, int32_t mean) {
+        const SectionArea found = areaOf(source_, line, turned_);
+        EarthworkStation now{.station = line.station, .area = found.area * line.acrossTheRoad};
+        const double moment = found.moment * line.acrossTheRoad * line.acrossTheRoad;
+        const double bothMoments = std::exchange(lastMoment_, moment) + moment;
+        if (!material_.stations.empty()) {
+            const EarthworkStation& before = material_.stations.back();
+            now.volume = ((before.area + now.area) * (now.station - before.station) + bothMoments * turn) / 2 *
+                         shareOfAverage(mean, before.area, now.area) * factor();
+            now.cumulated = before.cumulated + now.volume;
+        }
+        material_.stations.push_back(now);
+    }
+
+    EarthworkMaterial finish() {
+        if (material_.kind == Data::cut) material_.reusable = material_.volume() * source_.material.reUseFactor;
+        return std::move(material_);
+    }
+
+private:
+    double factor() const {
+        return material_.kind == Data::cut    ? source_.material.cutFactor
+               : material_.kind == Data::fill ? source_.material.fillFactor
+                                              : 1;
+    }
+
+    const MaterialResult& source_;
+    bool turned_;
+    EarthworkMaterial material_;
+    double lastMoment_ = 0;
+};
+
+std::vector<MaterialSum> sumsFor(const MaterialList& list) {
+    std::vector<MaterialSum> sums;
+    for (const MaterialResult& result : list.materials) {
+        const auto& material = result.material;
+        if (material.kind == Data::both) {
+            sums.emplace_back(result, material.nameAs(Data::cut), Data::cut, false);
+            sums.emplace_back(result, material.nameAs(Data::fill), Data::fill, true);
+        } else
+            sums.emplace_back(result, material.name, material.kind, false);
+    }
+    return sums;
+}
+
+} // namespace
+
+SectionArea areaBetween(const std::vector<SectionLines>& under, const std::vector<SectionLines>& over) {
+    if (under.empty() || over.empty()) return {};
+    std::vector<double> corners;
+    for (const auto* side : {&under, &over})
+        for (const SectionLines& lines : *side)
+            for (const CxGePoint2dArray& line : lines)
+                for (const CxGePoint2d& point : line)
+                    corners.push_back(point.x);
+    std::ranges::sort(corners);
+    corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+
+    SectionArea sum;
+    for (size_t i = 1; i < corners.size(); ++i) {
+        std::vector<Ends> upper, lower;
+        const auto collect = [&](const std::vector<SectionLines>& surfaces, std::vector<Ends>& pieces) {
+            return std::ranges::all_of(surfaces, [&](const SectionLines& lines) {
+                const auto ends = endsWithin(lines, corners[i - 1], corners[i]);
+                if (ends) pieces.push_back(*ends);
+                return ends.has_value();
+            });
+        };
+        if (!collect(under, upper) || !collect(over, lower)) continue;
+        std::vector<Ends> all = upper;
+        all.insert(all.end(), lower.begin(), lower.end());
+        const std::vector<double> places = crossings(all);
+        const double width = corners[i] - corners[i - 1];
+        for (size_t k = 1; k < places.size(); ++k) {
+            // No pieces cross within, so that it is as high as this everywhere or lies the other way round.
+            const auto height = [&](double place) { return lowest(upper, place) - highest(lower, place); };
+            const double before = height(places[k - 1]), after = height(places[k]), mean = (before + after) / 2;
+            if (mean <= 0) continue;
+            const double area = mean * (places[k] - places[k - 1]) * width;
+            const double middle = std::lerp(places[k - 1], places[k], (before + 2 * after) / (6 * mean));
+            sum.add({area, area * (corners[i - 1] + middle * width)});
+        }
+    }
+    return sum;
+}
+
+std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list,
+                                                const EarthworkMethod& method) {
+    std::vector<std::pair<double, CxDbObjectId>> lines;
+    for (const CxDbObjectId id : group.sampleLines())
+        if (const auto line = open<RvcDbSampleLine>(id, Access::read); line && line->isPlaced())
+            lines.emplace_back(line->station(), id);
+    std::ranges::stable_sort(lines, {}, &std::pair<double, CxDbObjectId>::first);
+
+    const std::vector<double> turns = turnsTo(lines, group.alignmentId(), method);
+    std::vector<MaterialSum> sums = sumsFor(list);
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const LineSections sections(*open<RvcDbSampleLine>(lines[i].second, Access::read));
+        for (MaterialSum& sum : sums)
+            sum.add(sections, turns[i], method.mean);
+    }
+    std::vector<EarthworkMaterial> materials;
+    for (MaterialSum& sum : sums)
+        materials.push_back(sum.finish());
+    return materials;
+}
+
+void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
+                    const XmlNode& parent) {
+    if (list >= group.materialLists().size()) return;
+    const MaterialList& materials = group.materialLists()[list];
+    const auto number = [](double value) { return formatText("%.12g", value); };
+    const XmlNode top = parent.add("SampleLineGroup");
+    top.setAttribute("name", group.name());
+    if (const auto alignment = open<RvcDbAlignment>(group.alignmentId(), Access::read))
+        top.setAttribute("alignment", alignment->name());
+    top.setAttribute("materialList", materials.name);
+    for (const EarthworkMaterial& material : computeEarthwork(group, materials, method)) {
+        const XmlNode element = top.add("Material");
+        element.setAttribute("name", material.name);
+        element.setAttribute("type", material.kind == Data::cut    ? "cut"
+                                     : material.kind == Data::fill ? "fill"
+                                                                   : "structure");
+        element.setAttribute("volume", number(material.volume()));
+        if (material.kind == Data::cut) element.setAttribute("reusableVolume", number(material.reusable));
+        for (const EarthworkStation& at : material.stations) {
+            const XmlNode section = element.add("Section");
+            section.setAttribute("station", number(at.station));
+            section.setAttribute("area", number(at.area));
+            section.setAttribute("volume", number(at.volume));
+            section.setAttribute("cumulativeVolume", number(at.cumulated));
+        }
+    }
+}

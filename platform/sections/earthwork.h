@@ -1,0 +1,62 @@
+// How much of each material lies between the sample lines of a group.
+//
+// On each line a material fills the area under every surface that it lies below and over every one that it lies above,
+// and the shapes of corridors that belong to it: where several corridors have the same, it counts once. Between two
+// lines it has the mean of both areas times the distance along the road from the middle of the one to that of the
+// other: in a bend that is longer on the outside. An askew line cuts larger areas than a square one; they count as seen
+// along the road.
+#pragma once
+
+#include "platform/sections/sample_line.h"
+#include "platform/xml/document.h"
+
+/// How volumes come from the areas on neighbouring lines.
+struct EarthworkMethod {
+    enum Mean : int32_t {
+        averageEndArea = 0,
+        prismoidal = 1, // as between two areas of the same form: exact where widths and heights change evenly
+        composite = 2,  // the average, but a pyramid where the material begins or ends
+    };
+    int32_t mean = averageEndArea;
+    /// A bend that turns the road by less counts as straight. None: every bend does.
+    std::optional<double> leastTurn = 0;
+};
+
+struct EarthworkStation {
+    double station = 0, area = 0;
+    double volume = 0; // since the line before, times the factor of the material
+    double cumulated = 0;
+};
+
+struct EarthworkMaterial {
+    std::string name;
+    RvcDbQuantityTakeoffCriteriaData::Kind kind{};
+    double reusable = 0; // what can be built in again of a cut
+    std::vector<EarthworkStation> stations;
+
+    double volume() const { return stations.empty() ? 0 : stations.back().cumulated; }
+};
+
+/// Computes what a list reports. Materials that are cut and fill come twice. Lines without a place are left out.
+std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& group, const MaterialList& list,
+                                                const EarthworkMethod& method = {});
+
+/// An area of a cross-section, and where it lies.
+struct SectionArea {
+    double area = 0;
+    double moment = 0; // the area times the offset of its middle
+
+    void add(const SectionArea& other, double factor = 1) {
+        area += factor * other.area;
+        moment += factor * other.moment;
+    }
+};
+
+/// The area between two sets of lines, under the first and over the second, where all of them are known. Lines are
+/// (offset, elevation) from left to right.
+SectionArea areaBetween(const std::vector<std::vector<CxGePoint2dArray>>& under,
+                        const std::vector<std::vector<CxGePoint2dArray>>& over);
+
+/// Appends the quantities of one material list of the group; nothing when it has no such list.
+void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
+                    const XmlNode& parent);

@@ -1,0 +1,151 @@
+#include "platform/sections/material_list.h"
+
+#include "platform/framework/resource_texts.h"
+#include "platform/host/db/field_list.h"
+
+#include <algorithm>
+
+using Data = RvcDbQuantityTakeoffCriteriaData;
+
+namespace {
+
+template <class Items> auto* entryAt(Items& items, int32_t index) {
+    return index >= 0 && index < std::ssize(items) ? &items[static_cast<size_t>(index)] : nullptr;
+}
+
+template <class Items> std::vector<std::string> namesIn(const Items& items) {
+    std::vector<std::string> names;
+    for (const auto& each : items)
+        names.push_back(each.name);
+    return names;
+}
+
+template <class Items> Crvx::ErrorStatus removeAt(Items* items, int32_t index) {
+    if (!items || !entryAt(*items, index)) return Crvx::eInvalidInput;
+    items->erase(items->begin() + index);
+    return Crvx::eOk;
+}
+
+} // namespace
+
+void Data::Entry::fields(FieldList& file) {
+    file.value(name);
+    file.value(condition);
+}
+
+void Data::Group::fields(FieldList& file) {
+    file.value(name);
+    file.list(surfaces);
+}
+
+void Data::MATERIAL_CRITERIA::fields(FieldList& file) {
+    file.value(name);
+    file.value(kind);
+    file.value(cutFactor);
+    file.value(fillFactor);
+    file.value(reUseFactor);
+    file.hardPointer(style);
+    file.value(second);
+    file.value(usesGroups);
+    file.list(groups);
+    file.list(corridorSurfaces);
+    file.list(shapes);
+}
+
+std::vector<Data::Entry> Data::MATERIAL_CRITERIA::surfaces() const {
+    std::vector<Entry> all;
+    for (const Group& group : groups)
+        all.insert(all.end(), group.surfaces.begin(), group.surfaces.end());
+    all.insert(all.end(), corridorSurfaces.begin(), corridorSurfaces.end());
+    return all;
+}
+
+std::string Data::MATERIAL_CRITERIA::nameAs(Kind part) const {
+    constexpr int32_t cutText = 1386, fillText = 1387;
+    return name + resourceText("RvcLand130", part == fill ? fillText : cutText);
+}
+
+const Data::MATERIAL_CRITERIA* Data::getMaterialByIndex(int32_t material) const { return entryAt(materials, material); }
+Data::MATERIAL_CRITERIA* Data::getMaterialByIndex(int32_t material) { return entryAt(materials, material); }
+
+std::vector<std::string> Data::materialNames() const { return namesIn(materials); }
+
+std::vector<std::string> Data::surfaceNames(int32_t material) const {
+    const auto* found = getMaterialByIndex(material);
+    return found ? namesIn(found->surfaces()) : std::vector<std::string>();
+}
+
+std::vector<std::string> Data::groupSurfaceNames(int32_t material, int32_t group) const {
+    const auto* found = getMaterialByIndex(material);
+    const Group* inGroup = found ? entryAt(found->groups, group) : nullptr;
+    return inGroup ? namesIn(inGroup->surfaces) : std::vector<std::string>();
+}
+
+std::vector<std::string> Data::shapeNames(int32_t material) const {
+    const auto* found = getMaterialByIndex(material);
+    return found ? namesIn(found->shapes) : std::vector<std::string>();
+}
+
+std::optional<int32_t> Data::condition(int32_t material, int32_t group, int32_t entry) const {
+    const auto* found = getMaterialByIndex(material);
+    if (!found) return {};
+    const auto conditionIn = [entry](const std::vector<Entry>& entries) {
+        const Entry* at = entryAt(entries, entry);
+        return at ? std::optional(at->condition) : std::nullopt;
+    };
+    if (group == ofShape) return conditionIn(found->shapes);
+    if (!found->usesGroups) return group == 0 ? conditionIn(found->surfaces()) : std::nullopt;
+    const Group* inGroup = entryAt(found->groups, group);
+    return inGroup ? conditionIn(inGroup->surfaces) : std::nullopt;
+}
+
+Crvx::ErrorStatus Data::removeSurface(int32_t material, int32_t group, int32_t entry) {
+    auto* found = getMaterialByIndex(material);
+    Group* inGroup = found ? entryAt(found->groups, group) : nullptr;
+    return removeAt(inGroup ? &inGroup->surfaces : nullptr, entry);
+}
+
+Crvx::ErrorStatus Data::removeCorridorSurface(int32_t material, int32_t entry) {
+    auto* found = getMaterialByIndex(material);
+    return removeAt(found ? &found->corridorSurfaces : nullptr, entry);
+}
+
+Crvx::ErrorStatus Data::removeShape(int32_t material, int32_t entry) {
+    auto* found = getMaterialByIndex(material);
+    return removeAt(found ? &found->shapes : nullptr, entry);
+}
+
+void Data::setDefaults() {
+    MATERIAL_CRITERIA earthworks{.name = "Earthworks", .kind = both};
+    earthworks.groups = {{"", {{"Ground", below}, {"Formation", above}}}};
+    materials = {earthworks};
+}
+
+void Data::fields(FieldList& file) {
+    file.value(name);
+    file.list(materials);
+}
+
+void MaterialBoundary::fields(FieldList& file) {
+    file.value(condition);
+    file.value(object);
+    file.value(surfaceKey);
+    file.value(name);
+}
+
+void MaterialResult::Group::fields(FieldList& file) {
+    file.value(name);
+    file.list(surfaces);
+}
+
+void MaterialResult::fields(FieldList& file) {
+    file.value(material);
+    file.list(groups);
+    file.list(shapes);
+}
+
+void MaterialList::fields(FieldList& file) {
+    file.value(name);
+    file.softPointer(criteria);
+    file.list(materials);
+}

@@ -1,0 +1,200 @@
+#include "platform/sections/section.h"
+
+#include "platform/attributes/attribute_ids.h"
+#include "platform/framework/drawing_data.h"
+#include "platform/framework/relations.h"
+#include "platform/hooks/land_hooks.h"
+#include "platform/host/db/clone.h"
+#include "platform/styles/style.h"
+#include "platform/surfaces/surface_entity.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Keeps surfaces. Sections come in rows, one for each sample line: what the first one had made serves the others too.
+class CorridorSurfaces {
+public:
+    /// The surface of a corridor; null: it has no such surface.
+    const RvcSurfaceTin* get(CxDbObjectId corridor, const Guid& key) {
+        uint64_t signature = 0;
+        const bool canCompare = landHooks().corridorSurfaceSignature(corridor, key, signature);
+        const Source source{corridor, key, signature};
+        if (made_ && canCompare && source == source_) return &made_->surface();
+        made_ = std::make_unique<RvcDbSurfaceTin>();
+        if (!landHooks().copyCorridorSurface(*made_, corridor, key)) made_.reset();
+        source_ = source;
+        return made_ ? &made_->surface() : nullptr;
+    }
+
+private:
+    struct Source {
+        CxDbObjectId corridor;
+        Guid key;
+        uint64_t signature = 0;
+        bool operator==(const Source&) const = default;
+    };
+    Source source_;
+    std::unique_ptr<RvcDbSurfaceTin> made_;
+};
+
+Crvx::ErrorStatus withSurface(const RvcImpSection& section, const std::function<void(const RvcSurfaceTin&)>& use) {
+    const CxDbObjectId source = section.source.objectId();
+    if (section.surfaceKey.isNull()) {
+        const auto surface = open<RvcDbSurfaceTin>(source, Access::read);
+        if (surface) use(surface->surface());
+        return surface.status();
+    }
+    CxDbDatabase* drawing = source.database();
+    const auto* made = drawing ? drawingData<CorridorSurfaces>(*drawing).get(source, section.surfaceKey) : nullptr;
+    if (!made) return Crvx::eInvalidInput;
+    use(*made);
+    return Crvx::eOk;
+}
+
+/// The two corners of a line between which an offset lies.
+std::optional<std::pair<CxGePoint2d, CxGePoint2d>> stretchAt(const std::vector<CxGePoint2dArray>& lines,
+                                                             double offset) {
+    for (const CxGePoint2dArray& line : lines) {
+        if (line.empty() || offset < line.front().x || offset > line.back().x) continue;
+        const auto after = std::max(std::ranges::lower_bound(line, offset, {}, &CxGePoint2d::x), line.begin() + 1);
+        return std::pair(*std::prev(after), *after);
+    }
+    return {};
+}
+
+} // namespace
+
+Crvx::ErrorStatus RvcImpSection::update(RvcDbSampleLine* line) {
+    if (!line) return Crvx::eInvalidInput;
+    if (!isUpdateAllowed() || (entity() && entity()->isErased())) return Crvx::eOk;
+    lines_.clear();
+    line->redrawViews();
+    const auto way = line->geometry();
+    if (way.empty()) return Crvx::eOk;
+    const CxGePoint3d left = pointAt(way.front(), 0), right = pointAt(way.back(), 1);
+    const double start = -line->width(AlignmentSide::left);
+    return withSurface(*this, [&](const RvcSurfaceTin& surface) {
+        for (const CxGePoint3dArray& cut : surface.cutAlong(left, right)) {
+            CxGePoint2dArray& points = lines_.emplace_back();
+            for (const CxGePoint3d& point : cut)
+                points.push_back({start + point.planDistanceTo(left), point.z});
+        }
+    });
+}
+
+void RvcImpSection::collectReferences(ReferenceCollector& references) const {
+    RvcImpGeo::collectReferences(references);
+    for (const CxDbObjectId id : {sampleLineId, styleId, source.objectId()})
+        references.add(id);
+    if (const auto style = open<RvcDbStyle>(styleId, Access::read)) style->collectStyleReferences(references);
+}
+
+void RvcImpSection::fields(FieldList& file) {
+    RvcImpGeo::fields(file);
+    file.softPointer(sampleLineId);
+    file.hardPointer(styleId);
+    file.value(source);
+    file.value(surfaceKey);
+    file.value(offsetMode);
+    file.value(limitsFrozen);
+    file.value(state);
+    file.list(lines_);
+}
+
+void RvcDbSection::take(const RvcSampledObjectInfo& source, const RvcDbSampleLine& line) {
+    assertWriteEnabled();
+    imp().source = source.object;
+    imp().surfaceKey = source.surfaceKey;
+    imp().sampleLineId = line.objectId();
+    imp().styleId = source.styleId; // may be null
+    imp().offsetMode = source.mode;
+}
+
+CxDbObjectId RvcDbSection::styleId() const {
+    assertReadEnabled();
+    return imp().styleId;
+}
+
+Crvx::ErrorStatus RvcDbSection::setStyleId(CxDbObjectId style) { return storeStyle(*this, imp().styleId, style); }
+
+std::optional<double> RvcDbSection::elevationAt(double offset) const {
+    assertReadEnabled();
+    const auto stretch = stretchAt(imp().lines(), offset);
+    if (!stretch) return {};
+    const auto& [before, after] = *stretch;
+    return std::lerp(before.y, after.y, (offset - before.x) / (after.x - before.x));
+}
+
+std::optional<CxGeVector3d> RvcDbSection::directionAt(double offset) const {
+    assertReadEnabled();
+    const auto stretch = stretchAt(imp().lines(), offset);
+    if (!stretch) return {};
+    const PlanVector along = stretch->second - stretch->first;
+    return CxGeVector3d{along.x, along.y, 0}.normalized(0);
+}
+
+std::optional<std::pair<double, double>> RvcDbSection::elevationRange() const {
+    assertReadEnabled();
+    std::optional<std::pair<double, double>> range;
+    for (const CxGePoint2dArray& line : imp().lines())
+        for (const CxGePoint2d& point : line) {
+            if (!range) range = {point.y, point.y};
+            range = {std::min(range->first, point.y), std::max(range->second, point.y)};
+        }
+    return range;
+}
+
+bool RvcDbSection::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+    assertReadEnabled();
+    const auto is = [&](const auto& value) { return value && attribute.set(*value) == Crvx::eOk; };
+    const auto elevation = [&](double std::pair<double, double>::*limit) {
+        const auto range = elevationRange();
+        return range ? std::optional((*range).*limit) : std::nullopt;
+    };
+    switch (attribute.id()) {
+    case attr::sectionStation: {
+        const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
+        return is(line ? std::optional(line->station()) : std::nullopt);
+    }
+    case attr::sectionMode: return is(std::optional(imp().offsetMode));
+    case attr::sectionLow: return is(elevation(&std::pair<double, double>::first));
+    case attr::sectionHigh: return is(elevation(&std::pair<double, double>::second));
+    }
+    return RvcDbBridgeImpl::getAttribute(attribute, context);
+}
+
+bool RvcDbSection::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    if (attribute.id() != attr::sectionMode) return RvcDbBridgeImpl::setAttribute(attribute, context);
+    const auto mode = attribute.get<int32_t>();
+    if (!mode) return false;
+    storeField(*this, imp().offsetMode, *mode, Change::settings);
+    recordGraphicsModified();
+    return true;
+}
+
+void RvcDbSection::onRelated(const RelatedChange& change) {
+    RvcDbBridgeImpl::onRelated(change);
+    if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) return recordGraphicsModified();
+    const bool isLine = change.source.objectId() == imp().sampleLineId;
+    const bool isSource = change.source.objectId() == imp().source.objectId();
+    if ((!isLine && !isSource) || change.source.isCxDbObjectIdsInFlux()) return;
+    // Undo brings the section back too, but not the results of corridors: these stay, or are built anew.
+    const bool isOfCorridor = isSource && !imp().surfaceKey.isNull();
+    if (change.source.isUndoing() && !isOfCorridor) return;
+    const WriteAccess write(*this);
+    if (!write) return;
+    if (isLine && change.kind == RelatedChange::Kind::erased) {
+        erase();
+        return;
+    }
+    const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
+    if (!saysGeometry(change.what) || !line || !imp().isUpdateAllowed()) return;
+    assertWriteEnabled();
+    imp().update(line.get());
+}
+
+Opened<CxDbObject> RvcDbSection::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
+    if (ids.from == ids.to && !ids.covers(imp().sampleLineId)) return Crvx::eOk;
+    return RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
+}

@@ -1,0 +1,64 @@
+// What a sample line sees of one source.
+#pragma once
+
+#include "platform/sections/sample_line.h"
+
+/// The data of a section. Offsets count from the alignment of the sample line, positive to the right.
+class RvcImpSection : public RvcImpGeo {
+public:
+    CxDbObjectId sampleLineId, styleId;
+    RvcSampledObjectRef source;
+    Guid surfaceKey;
+    int32_t offsetMode = 0;   // 0: within the limits that were stored, else within the present widths of the line
+    int32_t limitsFrozen = 0; // not 0: the limits are neither refreshed nor told
+    int32_t state = 0;
+
+    /// Whether the section may be updated; false: an update does nothing.
+    virtual bool isUpdateAllowed() const { return true; }
+    /// Cuts the source anew; open for write. 3: there is no line. A source that does not open gives its status, and the
+    /// section is empty.
+    virtual Crvx::ErrorStatus update(RvcDbSampleLine* line);
+    /// Whether the piece that was drawn under a marker can be labelled.
+    virtual bool hasLabelItem(int64_t /*marker*/) const { return false; }
+
+    /// Stretches of the surface as (offset, elevation) from left to right.
+    const std::vector<CxGePoint2dArray>& lines() const { return lines_; }
+
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+
+private:
+    std::vector<CxGePoint2dArray> lines_;
+};
+
+struct SectionContext;
+
+/// The section of a surface. Sections of corridors derive from it.
+///
+/// A section draws itself into every section view of its line.
+class RvcDbSection : public RvcDbBridgeImpl<RvcDbGeo, RvcImpSection> {
+public:
+    /// Takes over source, key, style and mode, as the line's group has them.
+    void take(const RvcSampledObjectInfo& source, const RvcDbSampleLine& line);
+
+    CxDbObjectId styleId() const override;
+    Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
+    /// The elevation at an offset; none where the surface has a gap.
+    virtual std::optional<double> elevationAt(double offset) const;
+    /// The direction at an offset, in the section: offsets are x, elevations y.
+    virtual std::optional<CxGeVector3d> directionAt(double offset) const;
+
+    /// The lowest and the highest elevation that the section shows. None: it is empty.
+    virtual std::optional<std::pair<double, double>> elevationRange() const;
+    /// Whether it is the section of a corridor: then it fills in what it shows of that. See section_view.h.
+    virtual bool describeCorridor(SectionContext&) const { return false; }
+
+    /// Answers its station, mode and elevations too.
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    /// Changes an attribute; of those that only sections have the mode alone can be set.
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
+    /// Cuts the section anew when its line or its source changes, and erases it with the line.
+    void onRelated(const RelatedChange& change) override;
+    /// Copies the section together with its line only: alone, its copy would be the same section of that line again.
+    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
+};

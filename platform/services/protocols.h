@@ -1,0 +1,35 @@
+// Protocols through which the host and the base library ask a class about its objects: modules add an extension to
+// their classes. Nobody asks anything yet; operations come with their first caller.
+#pragma once
+
+#include "platform/geometry/point.h"
+#include "platform/host/rx/object.h"
+
+#include <optional>
+#include <vector>
+
+class CxDbEntity;
+
+/// Which properties a panel shows.
+class CxDbPropertyFilterCustomizationPE : public CxRxObject {};
+class CxDbPropertyFilterCustomizationPERvc : public CxDbPropertyFilterCustomizationPE {};
+
+/// What the base library does with objects that it does not know.
+class RvcBaseProtocols : public CxRxObject {};
+class RvcBaseProtocolsCxRxObject : public RvcBaseProtocols {};
+class RvcBaseProtocolsRvcDbLabeling : public RvcBaseProtocolsCxRxObject {};
+
+/// How commands that set points get them from objects of a class.
+class RvcProtExtCreatePointsBase : public CxRxObject {
+public:
+    /// The elevation of the object at a place; none: the object has none there.
+    virtual std::optional<double> elevationAt(const CxDbEntity& object, const CxGePoint2d& place) const = 0;
+    /// The point at a station, so far to the right. Elevation 0 where the object has none.
+    virtual std::optional<CxGePoint3d> pointAt(const CxDbEntity& object, double station, double offset) const = 0;
+};
+/// Finds points on objects that the user picks first. The command offers the kinds of points that are named here.
+class RvcProtExtCreatePointsSelectable : public RvcProtExtCreatePointsBase {
+public:
+    explicit RvcProtExtCreatePointsSelectable(std::vector<int> pointKinds) : pointKinds(std::move(pointKinds)) {}
+    const std::vector<int> pointKinds;
+};

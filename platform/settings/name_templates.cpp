@@ -1,0 +1,205 @@
+#include "platform/settings/name_templates.h"
+
+#include "platform/attributes/attribute_definitions.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/common/text.h"
+#include "platform/framework/drawing_data.h"
+#include "platform/framework/resource_texts.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/tables.h"
+#include "platform/settings/settings.h"
+#include "platform/settings/units.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+
+// ---- Fields
+
+constexpr size_t fieldLength = 11; // ${0404A031}
+
+std::string fieldText(uint32_t id) { return formatText("${%08X}", id); }
+
+/// The id of the field that begins here; 0: none does.
+static uint32_t fieldAt(std::string_view text, size_t at) {
+    const std::string_view field = text.substr(at, fieldLength);
+    if (field.size() < fieldLength || !field.starts_with("${") || field.back() != '}') return 0;
+    uint32_t id = 0;
+    const char* end = field.data() + fieldLength - 1;
+    return std::from_chars(field.data() + 2, end, id, 16).ptr == end ? id : 0;
+}
+
+/// The place of the first field from `at` on; npos: none.
+static size_t findField(std::string_view text, size_t at) {
+    while ((at = text.find("${", at)) != std::string_view::npos && fieldAt(text, at) == 0)
+        ++at;
+    return at;
+}
+
+std::string expandTemplate(std::string_view text, const IRvcAttributeBin& object, RvcAttributeContext context,
+                           Rest rest) {
+    std::string result;
+    size_t at = 0;
+    for (size_t field; (field = findField(text, at)) != std::string_view::npos; at = field + fieldLength) {
+        result.append(text.substr(at, field - at));
+        if (!context.text) context.text = std::string(text);
+        RvcAttribute answer(fieldAt(text, field));
+        if (object.getAttribute(answer, context))
+            result.append(textOf(answer, context.database ? context.database : object.attributeDatabase()));
+        else
+            result.append(rest == Rest::keep ? text.substr(field, fieldLength) : "???");
+    }
+    return result.append(text.substr(at));
+}
+
+std::string expandToFreeName(std::string text, const IRvcAttributeBin& object, const CxRxClass* type,
+                             CxDbDatabase* database, CxDbObjectId except) {
+    std::string name = expandTemplate(text, object);
+    const NameIndex others = namesOf(type, database, except);
+    const auto isTaken = [&] { return !name.empty() && !others.find(name).isNull(); };
+    if (isTaken()) text += " (" + fieldText(attr::nextNumber) + ")";
+    while (isTaken())
+        name = expandTemplate(text, object);
+    return name;
+}
+
+// ---- Counters
+
+namespace {
+
+struct CounterKey {
+    int32_t group = 0;
+    std::string templateText;
+    auto operator<=>(const CounterKey&) const = default;
+    void fields(FieldList& file) {
+        file.value(group);
+        file.value(templateText);
+    }
+};
+struct NameCounters {
+    std::map<CounterKey, int32_t> last;
+};
+
+/// Puts the drawing's counters into its file. The numbers themselves lie beside the drawing, where undo finds nothing.
+class RvcDbNameCounters : public CxDbObject {
+public:
+    void fields(FieldList& file) override {
+        CxDbObject::fields(file);
+        if (file.kind() == FilerKind::file && database()) file.map(drawingData<NameCounters>(*database()).last);
+    }
+};
+
+constexpr std::string_view countersKey = "RVC_NAME_COUNTERS";
+[[maybe_unused]] const CxRxClass* const countersClass = registerClass({.name = "RvcDbNameCounters",
+                                                                       .parent = "CxDbObject",
+                                                                       .dxfName = "RVC_NAME_COUNTERS",
+                                                                       .create = make<RvcDbNameCounters>});
+
+} // namespace
+
+int nextCounter(CxDbDatabase* database, int group, std::string_view templateText) {
+    if (!database) database = CxDbDatabase::working();
+    if (!database) return 1;
+    const auto objects = open<ObjectDictionary>(database->namedObjects(), Access::read);
+    if (objects && objects->find(countersKey).isNull()) {
+        const WriteAccess access(*objects);
+        objects->set(countersKey, std::make_unique<RvcDbNameCounters>());
+    }
+    return ++drawingData<NameCounters>(*database).last[{group, std::string(templateText)}];
+}
+
+// ---- Names of objects
+
+std::string nameOf(CxDbObjectId id) {
+    const auto object = open<CxDbObject>(id, Access::read);
+    if (const auto* bin = dynamic_cast<const IRvcAttributeBin*>(object.get()))
+        return nameText(valueOf(*bin, attr::name, NameHandle{}));
+    const auto* record = dynamic_cast<const TableRecord*>(object.get());
+    return record ? record->name : "";
+}
+
+bool isValidName(std::string_view name) {
+    const auto isControl = [](char each) { return static_cast<unsigned char>(each) < ' ' || each == 0x7F; };
+    return !name.empty() && std::ranges::none_of(name, isControl) && findField(name, 0) == std::string_view::npos;
+}
+
+CxDbObjectId findByName(std::string_view name, const CxRxClass* objects, CxDbDatabase* database) {
+    for (const CxDbObjectId id : objectsOf(objects, database))
+        if (sameText(nameOf(id), name)) return id;
+    return {};
+}
+
+NameIndex namesOf(const CxRxClass* objects, CxDbDatabase* database, CxDbObjectId except) {
+    NameIndex names;
+    for (const CxDbObjectId id : objectsOf(objects, database))
+        if (id != except) names.add(nameOf(id), id);
+    return names;
+}
+
+// ---- Values as texts
+
+namespace {
+
+constexpr std::string_view module = "RvcvBase130";
+
+std::string booleanText(bool value, ValueKind kind) {
+    const auto text = [value](int32_t yes, int32_t no) { return resourceText(module, value ? yes : no); };
+    switch (kind) {
+    case ValueKind::yesNo: return text(60102, 60103);
+    case ValueKind::onOff: return text(60106, 60107);
+    case ValueKind::leftRight: return text(20739, 21023);
+    default: return text(60100, 60101);
+    }
+}
+
+std::string colourText(const CxCmColor& colour) {
+    if (colour.isByLayer()) return resourceText(module, 60108);
+    return formatText("%d", colour.colorIndex());
+}
+
+struct TextMaker {
+    const AttributeDefinition* definition;
+    ValueFormat format;
+
+    ValueKind kind() const { return definition ? definition->kind : ValueKind::none; }
+
+    std::string operator()(std::monostate) const { return {}; }
+    std::string operator()(const RvcSurfaceTin*) const { return {}; }
+    std::string operator()(bool value) const { return booleanText(value, kind()); }
+    std::string operator()(double value) const { return formatValue(value, format); }
+    std::string operator()(int32_t value) const {
+        if (definition)
+            for (const Choice& choice : definition->choices)
+                if (choice.value == value) return resourceText(choice.text);
+        return formatText("%d", value);
+    }
+    std::string operator()(const std::string& value) const { return value; }
+    std::string operator()(NameHandle value) const { return nameText(value); }
+    std::string operator()(CxDbObjectId value) const { return nameOf(value); }
+    std::string operator()(const TesObjectReference& value) const { return nameOf(value.id()); }
+    std::string operator()(const CxGePoint3d& value) const { return triple(value.x, value.y, value.z); }
+    std::string operator()(const CxGeVector3d& value) const { return triple(value.x, value.y, value.z); }
+    std::string operator()(const CxCmColor& value) const { return colourText(value); }
+    std::string operator()(const Guid& value) const { return value.text(); }
+    std::string operator()(uint64_t value) const { return formatText("%llu", value); }
+    template <class Item> std::string operator()(const std::vector<Item>& values) const {
+        std::vector<std::string> texts;
+        for (const Item& value : values)
+            texts.push_back((*this)(value));
+        return join(texts);
+    }
+    std::string triple(double x, double y, double z) const { return (*this)(std::vector{x, y, z}); }
+};
+
+} // namespace
+
+std::string textOf(const RvcAttribute& attribute, CxDbDatabase* database) {
+    const auto format = valueFormat(attribute.id(), commandSettings(database, "", false));
+    return std::visit(TextMaker{attributeDefinition(attribute.id()), format}, attribute.value());
+}
+
+std::string textOf(const IRvcAttributeBin& object, uint32_t id, const RvcAttributeContext& context) {
+    RvcAttribute attribute(id);
+    if (!object.getAttribute(attribute, context)) return {};
+    return textOf(attribute, context.database ? context.database : object.attributeDatabase());
+}

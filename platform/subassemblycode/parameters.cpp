@@ -1,0 +1,264 @@
+#include "platform/subassemblycode/parameters.h"
+
+#include "platform/files/filename.h"
+#include "platform/framework/resource_texts.h"
+#include "platform/host/db/field_list.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+constexpr std::array<ParamType, 10> typeOfKind = {
+    ParamType::boolean, ParamType::integer, ParamType::real,   ParamType::text,    ParamType::point,
+    ParamType::object,  ParamType::object,  ParamType::object, ParamType::objects, ParamType::objects};
+
+bool isTargetList(ParamKind kind) { return kind == ParamKind::offsetTargets || kind == ParamKind::elevationTargets; }
+bool exists(ParamKind kind) { return static_cast<size_t>(kind) - 1 < typeOfKind.size(); }
+
+/// Object version from which on target lists are filed.
+constexpr uint16_t withTargetLists = 632;
+
+/// Makes lists of targets for old drawings: before there were such lists a parameter had one object.
+void makeTargetLists(const RvcVantrelScriptParamMap& objects, RvcVantrelScriptParamMap& lists) {
+    for (const auto& [name, value] : objects.values()) {
+        if (const auto id = value.get<CxDbObjectId>()) lists.add(name).set(std::vector{TesObjectReference(*id)});
+    }
+}
+
+} // namespace
+
+std::optional<ParamType> typeOf(ParamKind kind) {
+    return exists(kind) ? std::optional(typeOfKind[static_cast<size_t>(kind) - 1]) : std::nullopt;
+}
+
+void ParamChoice::fields(FieldList& file) {
+    file.value(name);
+    file.value(text);
+    file.value(value);
+}
+
+void ParamDescription::fields(FieldList& file) {
+    file.value(displayName);
+    file.value(description);
+    file.value(order);
+    file.value(readOnly);
+    file.value(typeInfo);
+    file.value(format);
+    bool limited = limits.has_value();
+    file.value(limited);
+    if (limited) {
+        if (!limits) limits.emplace();
+        file.value(limits->first);
+        file.value(limits->second);
+    }
+    file.list(choices);
+}
+
+void ParamReference::fields(FieldList& file) {
+    file.softPointer(subassembly);
+    file.value(name);
+}
+
+static auto emptyValue(ParamType type) {
+    using Value =
+        std::variant<bool, int32_t, double, std::string, CxDbObjectId, CxGePoint3d, std::vector<TesObjectReference>>;
+    switch (type) {
+    case ParamType::integer: return Value(int32_t{});
+    case ParamType::real: return Value(double{});
+    case ParamType::text: return Value(std::string());
+    case ParamType::object: return Value(CxDbObjectId());
+    case ParamType::point: return Value(CxGePoint3d());
+    case ParamType::objects: return Value(std::vector<TesObjectReference>());
+    default: return Value(false);
+    }
+}
+
+RvcVantrelParamValue::RvcVantrelParamValue(ParamType type) : value_(emptyValue(type)) {}
+
+bool RvcVantrelParamValue::takeValue(const RvcVantrelParamValue& other) {
+    if (other.type() != type()) return false;
+    value_ = other.value_;
+    return true;
+}
+
+void RvcVantrelParamValue::fields(FieldList& file) {
+    auto filedType = static_cast<uint32_t>(type());
+    file.value(filedType);
+    if (file.reading()) {
+        if (filedType < 1 || filedType > std::variant_size_v<decltype(value_)>) return file.fail(Crvx::eDamaged);
+        value_ = emptyValue(static_cast<ParamType>(filedType));
+    }
+    std::visit(
+        [&file]<class V>(V& value) {
+            if constexpr (std::same_as<V, CxDbObjectId>)
+                file.hardPointer(value);
+            else if constexpr (std::same_as<V, std::vector<TesObjectReference>>)
+                file.list(value);
+            else
+                file.value(value);
+        },
+        value_);
+    file.value(usage);
+    bool refers = reference();
+    file.valueAs<uint64_t>(refers);
+    if (refers)
+        reference_.filed(file).fields(file);
+    else
+        clearReference();
+    file.value(selection);
+    file.value(bySide);
+    if (file.kind() != FilerKind::file) file.value(isDriven);
+
+    bool described = !description_.isSharedWith({});
+    file.value(described);
+    if (described)
+        description_.filed(file).fields(file);
+    else
+        description_.reset();
+    if (described && file.reading()) description_.shareRepeated();
+}
+
+RvcVantrelScriptParamMap& RvcVantrelScriptParamMap::operator=(const RvcVantrelScriptParamMap& other) {
+    if (other.type_ == type_)
+        values_ = other.values_;
+    else
+        values_.clear();
+    return *this;
+}
+
+RvcVantrelScriptParamMap& RvcVantrelScriptParamMap::operator=(RvcVantrelScriptParamMap&& other) {
+    if (other.type_ == type_)
+        values_ = std::move(other.values_);
+    else
+        values_.clear();
+    return *this;
+}
+
+size_t RvcVantrelScriptParamMap::count(uint32_t selector) const {
+    return static_cast<size_t>(
+        std::ranges::count_if(values_, [&](const auto& entry) { return Usage::admits(selector, entry.second.usage); }));
+}
+
+const RvcVantrelParamValue* RvcVantrelScriptParamMap::find(std::string_view name) const {
+    const auto found = values_.find(name);
+    return found == values_.end() ? nullptr : &found->second;
+}
+
+RvcVantrelParamValue* RvcVantrelScriptParamMap::find(std::string_view name) {
+    return const_cast<RvcVantrelParamValue*>(std::as_const(*this).find(name));
+}
+
+RvcVantrelParamValue& RvcVantrelScriptParamMap::add(std::string_view name) {
+    const auto place = values_.lower_bound(name);
+    if (place != values_.end() && place->first == name) return place->second;
+    return values_.emplace_hint(place, name, RvcVantrelParamValue(type_))->second;
+}
+
+bool RvcVantrelScriptParamMap::remove(std::string_view name) {
+    const auto found = values_.find(name);
+    if (found == values_.end()) return false;
+    values_.erase(found);
+    return true;
+}
+
+void RvcVantrelScriptParamMap::clear(uint32_t selector) {
+    std::erase_if(values_, [&](const auto& entry) { return Usage::admits(selector, entry.second.usage); });
+}
+
+void RvcVantrelScriptParamMap::merge(const RvcVantrelScriptParamMap& other, uint32_t selector) {
+    if (other.type_ != type_ || &other == this) return;
+    for (const auto& [name, value] : other.values_) {
+        if (Usage::admits(selector, value.usage)) values_.insert_or_assign(name, value);
+    }
+}
+
+bool RvcVantrelScriptParamMap::refersTo(CxDbObjectId id) const {
+    return std::ranges::any_of(values_, [id](const auto& entry) {
+        if (const auto* object = entry.second.template getIf<CxDbObjectId>()) return *object == id;
+        const auto* objects = entry.second.template getIf<std::vector<TesObjectReference>>();
+        return objects && std::ranges::find(*objects, TesObjectReference(id)) != objects->end();
+    });
+}
+
+void RvcVantrelScriptParamMap::fields(FieldList& file) {
+    file.map(values_);
+    const auto isOfThisType = [this](const auto& entry) { return entry.second.type() == type_; };
+    if (file && file.reading() && !std::ranges::all_of(values_, isOfThisType)) file.fail(Crvx::eDamaged);
+}
+
+template <size_t... index> static std::array<RvcVantrelScriptParamMap, 10> emptyMaps(std::index_sequence<index...>) {
+    return {RvcVantrelScriptParamMap(typeOfKind[index])...};
+}
+
+RvcVantrelParams::RvcVantrelParams() : maps_(emptyMaps(std::make_index_sequence<typeOfKind.size()>())) {}
+
+size_t RvcVantrelParams::count(uint32_t selector) const {
+    size_t total = 0;
+    for (size_t i = 0; i < maps_.size(); ++i)
+        total += maps_[i].count(isTargetList(static_cast<ParamKind>(i + 1)) ? Usage::both : selector);
+    return total;
+}
+
+void RvcVantrelParams::clear(uint32_t selector) {
+    for (RvcVantrelScriptParamMap& map : maps_)
+        map.clear(selector);
+}
+
+void RvcVantrelParams::clear(ParamKind kind, uint32_t selector) {
+    if (exists(kind)) map(kind).clear(selector);
+}
+
+void RvcVantrelParams::merge(const RvcVantrelParams& other, uint32_t selector) {
+    for (size_t i = 0; i < maps_.size(); ++i)
+        maps_[i].merge(other.maps_[i], selector);
+}
+
+const RvcVantrelParamValue* RvcVantrelParams::find(std::string_view name, ParamKind kind) const {
+    return exists(kind) ? map(kind).find(name) : nullptr;
+}
+
+RvcVantrelParamValue* RvcVantrelParams::find(std::string_view name, ParamKind kind) {
+    return exists(kind) ? map(kind).find(name) : nullptr;
+}
+
+RvcVantrelParamValue* RvcVantrelParams::add(std::string_view name, ParamKind kind) {
+    return exists(kind) ? &map(kind).add(name) : nullptr;
+}
+
+bool RvcVantrelParams::remove(std::string_view name, ParamKind kind) { return exists(kind) && map(kind).remove(name); }
+
+void RvcVantrelParams::fields(FieldList& file) {
+    if (file.reading()) clear();
+    for (size_t i = 0; i < maps_.size(); ++i) {
+        if (isTargetList(static_cast<ParamKind>(i + 1)) && file.version() < withTargetLists) continue;
+        maps_[i].fields(file);
+    }
+    if (file.reading() && file.version() < withTargetLists) {
+        makeTargetLists(map(ParamKind::alignment), map(ParamKind::offsetTargets));
+        makeTargetLists(map(ParamKind::profile), map(ParamKind::elevationTargets));
+    }
+}
+
+std::string localisedText(std::string_view text, const RvcFilename& resourceModule) {
+    int32_t number = 0;
+    const char* end = text.data() + text.size();
+    const auto [stopped, error] = std::from_chars(text.data(), end, number);
+    if (text.empty() || error != std::errc() || stopped != end) return std::string(text);
+    return resourceText(resourceModule.title(), number);
+}
+
+void RvcBaseParameterData::fields(FieldList& file) {
+    file.value(name);
+    file.value(description);
+    file.value(owner);
+    file.value(groupName);
+    file.value(baselineName);
+    file.softPointer(subassemblyId);
+    value.fields(file);
+    file.value(targetKind);
+    file.value(baselineIndex);
+    file.value(regionIndex);
+    target.fields(file);
+    file.value(targetText);
+}

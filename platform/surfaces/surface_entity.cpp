@@ -1,0 +1,205 @@
+#include "platform/surfaces/surface_entity.h"
+
+#include "platform/attributes/attribute_ids.h"
+#include "platform/framework/relations.h"
+#include "platform/hooks/land_hooks.h"
+#include "platform/host/db/clone.h"
+#include "platform/host/db/database.h"
+#include "platform/settings/layers.h"
+#include "platform/settings/settings.h"
+#include "platform/styles/style.h"
+#include "platform/surfaces/region_reactor.h"
+
+#include <algorithm>
+#include <utility>
+
+static void fields(FieldList& file, RvcSurfaceOpPaste& paste) { file.softPointer(paste.pastedSurface); }
+
+static void fields(FieldList& file, RvcSurfaceOpCreatedFromCorridor& source) {
+    file.softPointer(source.corridor);
+    file.value(source.surfaceKey);
+}
+
+/// Files an operation: its type, then its content.
+static void fields(FieldList& file, SurfaceOperation& operation) {
+    int32_t type = std::visit([](const auto& each) { return each.type; }, operation);
+    file.value(type);
+    if (file.reading() && type == RvcSurfaceOpPaste::type) operation = RvcSurfaceOpPaste();
+    if (file.reading() && type == RvcSurfaceOpCreatedFromCorridor::type) operation = RvcSurfaceOpCreatedFromCorridor();
+    if (std::visit([&](const auto& each) { return each.type != type; }, operation)) return file.fail(Crvx::eDamaged);
+    std::visit([&](auto& each) { file.value(each); }, operation);
+}
+
+std::span<const SurfaceOperation> RvcDbSurface::operations() const {
+    assertReadEnabled();
+    return operations_;
+}
+
+void RvcDbSurface::setOperations(std::vector<SurfaceOperation> operations) {
+    storeField(*this, operations_, std::move(operations), Change::settings);
+}
+
+bool RvcDbSurface::autoRebuild() const {
+    assertReadEnabled();
+    return autoRebuild_;
+}
+
+void RvcDbSurface::setAutoRebuild(bool rebuilds) { storeField(*this, autoRebuild_, rebuilds, Change::settings); }
+
+void RvcDbSurface::addRegionReactor(CxDbObjectId reactor) {
+    assertWriteEnabled();
+    regionReactors_.push_back(reactor);
+    takeRegion(reactor);
+}
+
+void RvcDbSurface::collectReferences(ReferenceCollector& references) const {
+    LandEntity::collectReferences(references);
+    for (const CxDbObjectId reactor : regionReactors_)
+        references.add(reactor);
+    for (const SurfaceOperation& operation : operations_) {
+        if (const auto* paste = std::get_if<RvcSurfaceOpPaste>(&operation)) references.add(paste->pastedSurface);
+        if (const auto* source = std::get_if<RvcSurfaceOpCreatedFromCorridor>(&operation))
+            references.add(source->corridor);
+    }
+}
+
+Opened<CxDbObject> RvcDbSurface::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {
+    for (const CxDbObjectId id : regionReactors_) {
+        const auto reactor = open<RvcDbRegionPersistentReactor>(id, Access::read);
+        if (reactor && std::ranges::all_of(reactor->boundaries, [&](CxDbObjectId curve) { return ids.covers(curve); }))
+            ids.include(id);
+    }
+    return LandEntity::subDeepClone(owner, ids, primary);
+}
+
+void RvcDbSurface::fields(FieldList& file) {
+    LandEntity::fields(file);
+    file.list(operations_);
+    file.value(autoRebuild_);
+    if (file.version() >= 1212) file.softPointers(regionReactors_);
+}
+
+const StyleClass* RvcDbSurface::styleClass() const { return &styles::surface; }
+
+CxDbObjectId RvcDbSurfaceTin::create(CxDbDatabase& drawing, std::string_view name, CxDbObjectId style,
+                                     CxDbObjectId material) {
+    if (isNameTaken(drawing, name)) return {};
+    const auto surface = drawing.add(std::make_unique<RvcDbSurfaceTin>());
+    surface->setLayer(provideObjectLayer(&drawing, desc<RvcDbSurfaceTin>(), name));
+    surface->setName(name);
+    surface->setStyleId(style);
+    if (!material.isNull()) setValue(*surface, attr::material, material);
+    surface->setAutoRebuild(setting(&drawing, "", attr::rebuildsItself, true));
+    surface->setDatabaseDefaults(&drawing);
+    return surface->objectId();
+}
+
+bool RvcDbSurfaceTin::isNameTaken(const CxDbDatabase& drawing, std::string_view name, CxDbObjectId except) {
+    return std::ranges::any_of(objectsOf<RvcDbSurface>(&const_cast<CxDbDatabase&>(drawing)), [&](CxDbObjectId id) {
+        const auto surface = open<RvcDbSurface>(id, Access::read);
+        return id != except && surface && sameText(surface->name(), name);
+    });
+}
+
+RvcSurfaceTin& RvcDbSurfaceTin::editSurface() {
+    assertWriteEnabled();
+    changed(Change::geometry);
+    return surface_;
+}
+
+const RvcSurfaceOpCreatedFromCorridor* RvcDbSurfaceTin::corridorSource() const {
+    const auto all = operations();
+    return all.size() == 1 ? std::get_if<RvcSurfaceOpCreatedFromCorridor>(&all.front()) : nullptr;
+}
+
+void RvcDbSurfaceTin::setCorridorSource(CxDbObjectId corridor, const Guid& surface) {
+    setOperations({RvcSurfaceOpCreatedFromCorridor{corridor, surface}});
+    isOutOfDate_ = false;
+    sourceSignature_ = signatureOfSource().value_or(0);
+}
+
+std::optional<uint64_t> RvcDbSurfaceTin::signatureOfSource() const {
+    const auto* source = corridorSource();
+    uint64_t signature = 0;
+    if (!source || !landHooks().corridorSurfaceSignature(source->corridor, source->surfaceKey, signature)) return {};
+    return signature;
+}
+
+bool RvcDbSurfaceTin::isOutOfDate() const {
+    assertReadEnabled();
+    return isOutOfDate_ || hasCorridorChanged_;
+}
+
+bool RvcDbSurfaceTin::rebuild() {
+    const auto signature = signatureOfSource();
+    return signature && rebuildAs(*signature);
+}
+
+bool RvcDbSurfaceTin::rebuildAs(uint64_t signature) {
+    const auto* source = corridorSource();
+    if (!landHooks().copyCorridorSurface(*this, source->corridor, source->surfaceKey)) return false;
+    std::ranges::for_each(regionReactors(), [this](CxDbObjectId reactor) { takeRegion(reactor); });
+    assertWriteEnabled();
+    changed(Change::geometry);
+    sourceSignature_ = signature;
+    isOutOfDate_ = false;
+    return true;
+}
+
+void RvcDbSurfaceTin::takeRegion(CxDbObjectId id) {
+    const auto reactor = open<RvcDbRegionPersistentReactor>(id, Access::read, {.acceptErased = true});
+    if (!reactor) return;
+    editSurface().setBoundary(reactor->guid(), reactor->boundaryPolygon(),
+                              static_cast<RvcSurface::RvcSurfaceBoundaryType>(reactor->number));
+}
+
+void RvcDbSurfaceTin::followCorridor(bool mayDiffer) {
+    if (!std::exchange(hasCorridorChanged_, false) && !mayDiffer) return;
+    const auto signature = signatureOfSource();
+    const bool isBehind = signature && *signature != sourceSignature_;
+    if (!signature || (!isBehind && !isOutOfDate_)) return;
+    const WriteAccess write(*this);
+    if (!write) return;
+    if (isBehind && autoRebuild() && rebuildAs(*signature)) return;
+    if (isBehind == isOutOfDate_) return;
+    assertWriteEnabled();
+    changed(Change::state);
+    isOutOfDate_ = isBehind;
+}
+
+void RvcDbSurfaceTin::onRelated(const RelatedChange& change) {
+    RvcDbSurface::onRelated(change);
+    const CxDbObjectId id = change.source.objectId();
+    if (std::ranges::count(regionReactors(), id) && !change.source.isUndoing() &&
+        !change.source.isCxDbObjectIdsInFlux()) {
+        if (const WriteAccess write(*this); write) takeRegion(id);
+        return;
+    }
+    const auto* source = corridorSource();
+    if (!source || source->corridor != id || change.kind != RelatedChange::Kind::modified || change.source.isUndoing())
+        return;
+    hasCorridorChanged_ = true;
+    if (!CommandScope::defer(objectId())) followCorridor();
+}
+
+bool RvcDbSurfaceTin::commandEnded(std::string_view) {
+    followCorridor();
+    return true;
+}
+
+Crvx::ErrorStatus RvcDbSurfaceTin::subGetGeomExtents(CxDbExtents& extents) const {
+    for (uint32_t triangle = 0; triangle < surface().triangleCount(); ++triangle)
+        if (!surface().getDeletedFlag(triangle))
+            for (const uint32_t point : surface().getPoints(triangle))
+                extents.addPoint(surface().getPoint3d(point));
+    return extents.isEmpty() ? Crvx::eNoExtents : Crvx::eOk;
+}
+
+void RvcDbSurfaceTin::fields(FieldList& file) {
+    RvcDbSurface::fields(file);
+    file.value(sourceSignature_);
+    bool isOutOfDate = isOutOfDate_ || (file.kind() == FilerKind::file && hasCorridorChanged_);
+    file.value(isOutOfDate);
+    if (file.reading()) isOutOfDate_ = isOutOfDate;
+    file.value(surface_);
+}

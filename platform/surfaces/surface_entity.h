@@ -1,0 +1,104 @@
+// Surfaces as objects of a drawing.
+#pragma once
+
+#include "platform/entities/elevation_source.h"
+#include "platform/entities/land_entity.h"
+#include "platform/surfaces/tin.h"
+
+#include <span>
+#include <variant>
+
+/// Another surface laid over this one.
+struct RvcSurfaceOpPaste {
+    static constexpr int32_t type = 12;
+    CxDbObjectId pastedSurface;
+    bool operator==(const RvcSurfaceOpPaste&) const = default;
+};
+/// The surface shows one that a corridor defines.
+struct RvcSurfaceOpCreatedFromCorridor {
+    static constexpr int32_t type = 41;
+    CxDbObjectId corridor;
+    Guid surfaceKey;
+    bool operator==(const RvcSurfaceOpCreatedFromCorridor&) const = default;
+};
+using SurfaceOperation = std::variant<RvcSurfaceOpPaste, RvcSurfaceOpCreatedFromCorridor>;
+
+/// What surfaces of every kind have. A surface depends on all that its operations name.
+class RvcDbSurface : public LandEntity, public ElevationSource {
+public:
+    /// What the surface is made by, in this order.
+    std::span<const SurfaceOperation> operations() const;
+    void setOperations(std::vector<SurfaceOperation> operations);
+    /// Whether the surface follows its source by itself.
+    bool autoRebuild() const;
+    void setAutoRebuild(bool rebuilds);
+    /// Gives the surface the boundary of this object, see region_reactor.h, as it is at any time from now on.
+    void addRegionReactor(CxDbObjectId reactor);
+
+    void collectReferences(ReferenceCollector& references) const override;
+    /// Copies the surface, and those of its boundaries whose curves are copied too.
+    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
+    void fields(FieldList& file) override;
+
+protected:
+    const StyleClass* styleClass() const override;
+    const CxDbObjectIdArray& regionReactors() const { return regionReactors_; }
+    virtual void takeRegion(CxDbObjectId /*reactor*/) {}
+
+private:
+    std::vector<SurfaceOperation> operations_;
+    bool autoRebuild_ = true;
+    CxDbObjectIdArray regionReactors_;
+};
+
+/// A triangulated surface. It may also live in no drawing, filed by whoever owns it.
+///
+/// One that shows a surface of a corridor compares signatures at the end of each command that has changed the corridor:
+/// with another one it rebuilds, or is out of date when it may not.
+class RvcDbSurfaceTin : public RvcDbSurface {
+public:
+    /// Makes a surface on the layer that surfaces get in the drawing. Without a style it takes the default one. Null:
+    /// the name is taken.
+    static CxDbObjectId create(CxDbDatabase& drawing, std::string_view name, CxDbObjectId style = {},
+                               CxDbObjectId material = {});
+    /// Whether a surface has the name, other than the excepted one. Letter case does not count.
+    static bool isNameTaken(const CxDbDatabase& drawing, std::string_view name, CxDbObjectId except = {});
+
+    const RvcSurfaceTin& surface() const {
+        assertReadEnabled();
+        return surface_;
+    }
+    /// The surface for a change, open for write: others hear of it.
+    RvcSurfaceTin& editSurface();
+    std::optional<double> elevationAt(const CxGePoint3d& place) const override { return surface().elevationAt(place); }
+
+    /// Makes the surface show that of a corridor, in place of all operations.
+    void setCorridorSource(CxDbObjectId corridor, const Guid& surface);
+    bool isCorridorSurface() const { return corridorSource() != nullptr; }
+    bool isOutOfDate() const;
+    /// Follows the corridor at once, for those who can't wait for the end of the command. While undo plays nobody tells
+    /// the surface that the corridor has other results than the surface was made from: `mayDiffer` says so.
+    void followCorridor(bool mayDiffer = false);
+    /// Takes the surface anew from its corridor. False: it has none, or the corridor does not give it; it stays as it
+    /// is.
+    bool rebuild();
+
+    void onRelated(const RelatedChange& change) override;
+    bool commandEnded(std::string_view command) override;
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    void fields(FieldList& file) override;
+
+protected:
+    void takeRegion(CxDbObjectId reactor) override;
+
+private:
+    const RvcSurfaceOpCreatedFromCorridor* corridorSource() const;
+    /// The signature of the corridor's surface as it is now. None: there is no such source.
+    std::optional<uint64_t> signatureOfSource() const;
+    bool rebuildAs(uint64_t signature);
+
+    RvcSurfaceTin surface_;
+    uint64_t sourceSignature_ = 0; // of the last build
+    bool isOutOfDate_ = false;
+    bool hasCorridorChanged_ = false; // since the signatures were compared; out of date until then
+};

@@ -1,0 +1,173 @@
+#include "platform/surfaces/surface_mesh.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double touching = 1e-8; // a point this near to a triangle lies on it
+
+size_t next(size_t corner) { return corner == 2 ? 0 : corner + 1; }
+size_t previous(size_t corner) { return corner == 0 ? 2 : corner - 1; }
+
+/// A triangle over a line in plan: how far the line lies inside each side, times the length of the side, is the share
+/// of the opposite corner, and changes evenly along it.
+struct Crossed {
+    std::array<double, 3> shares, speeds{}, margins;
+    double area, height = 0, heightSpeed = 0; // doubled area; the elevation over the start of the line
+
+    Crossed(const std::array<CxGePoint3d, 3>& corners, const CxGePoint3d& start, const PlanVector& along) {
+        for (size_t i = 0; i < 3; ++i) {
+            const CxGePoint2d a = corners[next(i)].inPlan(), b = corners[previous(i)].inPlan();
+            shares[i] = (a - start.inPlan()).cross(b - start.inPlan());
+            speeds[i] = along.cross(a - b);
+            margins[i] = touching * std::sqrt((b - a).dot(b - a));
+        }
+        area = (corners[1].inPlan() - corners[0].inPlan()).cross(corners[2].inPlan() - corners[0].inPlan());
+        for (size_t i = 0; i < 3; ++i) {
+            height += shares[i] * corners[i].z;
+            heightSpeed += speeds[i] * corners[i].z;
+        }
+        height /= area;
+        heightSpeed /= area;
+    }
+    bool isOverStart() const {
+        return area > 0 && shares[0] >= -margins[0] && shares[1] >= -margins[1] && shares[2] >= -margins[2];
+    }
+    /// Where the line is over the triangle.
+    LineStretch stretch() const {
+        LineStretch stretch{0};
+        if (!(area > 0)) stretch.end = -1;
+        for (size_t i = 0; i < 3; ++i)
+            stretch.cut(-margins[i] - shares[i], PlanBox::nowhere, inverseOf(speeds[i]));
+        return stretch;
+    }
+};
+
+/// Whether corners lie in a line, but for their last digits, as they do on straight borders. Whoever stands on such a
+/// triangle is near enough to its neighbours, and its own answer would lie far above or below.
+bool isNeedle(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c) {
+    const double longest = std::max({(b - a).length(), (c - b).length(), (a - c).length()});
+    return (b - a).cross(c - a) <= touching * longest;
+}
+
+/// The distance at which a ray meets a triangle.
+std::optional<double> distanceToHit(const Crossed& triangle, double startHeight, double climb, bool isUpright) {
+    const double above = startHeight - triangle.height;
+    if (isUpright) {
+        if (!triangle.isOverStart() || above * climb > touching) return {};
+        return std::abs(above);
+    }
+    const auto [start, end] = triangle.stretch();
+    if (!(start <= end)) return {};
+    const double speed = climb - triangle.heightSpeed;
+    const double aboveStart = above + speed * start, aboveEnd = above + speed * end;
+    if (std::abs(aboveStart) <= touching) return start;
+    if ((aboveStart > 0) != (aboveEnd > 0)) return start + (end - start) * aboveStart / (aboveStart - aboveEnd);
+    if (std::abs(aboveEnd) <= touching) return end;
+    return {};
+}
+
+} // namespace
+
+void SurfaceMesh::Box::add(const Box& other) {
+    plan.add(other.plan);
+    low = std::min(low, other.low);
+    high = std::max(high, other.high);
+}
+
+SurfaceMesh::SurfaceMesh(TriangleMesh mesh) : mesh_(std::move(mesh)) {
+    const auto& [points, triangles] = mesh_;
+    std::vector<Box> boxes;
+    boxes.reserve(triangles.size());
+    there_.reserve(triangles.size());
+    for (const auto& triangle : triangles) {
+        const auto& [a, b, c] = triangle.points;
+        if (triangle.isDeleted || isNeedle(points[a].inPlan(), points[b].inPlan(), points[c].inPlan())) continue;
+        Box& box = boxes.emplace_back();
+        for (const auto& [x, y, z] : there_.emplace_back(Corners{points[a], points[b], points[c]})) {
+            box.plan.add(CxGePoint2d{x, y});
+            box.low = std::min(box.low, z - touching);
+            box.high = std::max(box.high, z + touching);
+        }
+        box.plan.expandBy(touching);
+    }
+    tree_ = BoxTree<Box>(boxes);
+}
+
+std::optional<double> SurfaceMesh::elevationAt(const CxGePoint3d& place) const {
+    constexpr double found = -1;
+    std::optional<double> elevation;
+    tree_.search(
+        0, [&](const Box& box) { return box.plan.contains(place.inPlan()) ? 0 : PlanBox::nowhere; },
+        [&](size_t number) {
+            const Crossed triangle(there_[number], place, {});
+            if (!triangle.isOverStart()) return 0.0;
+            elevation = triangle.height;
+            return found;
+        });
+    return elevation;
+}
+
+std::optional<CxGePoint3d> SurfaceMesh::firstHit(const CxGePoint3d& start, const CxGeVector3d& along) const {
+    const CxGeVector3d ray = along.normalized(0);
+    const PlanVector inPlan{ray.x, ray.y};
+    const bool isUpright = inPlan.length() < 1e-12;
+    if (!(ray.length() > 0.5)) return {};
+
+    double nearest = PlanBox::nowhere;
+    const LineDirection direction = inPlan;
+    const double inverseClimb = inverseOf(ray.z);
+    const auto bound = [&](const Box& box) {
+        auto stretch = box.plan.stretchOf(start.inPlan(), direction);
+        stretch.cut(box.low - start.z, box.high - start.z, inverseClimb);
+        return stretch.end < 0 || stretch.end < stretch.start ? PlanBox::nowhere : std::max(stretch.start, 0.0);
+    };
+    tree_.search(nearest, bound, [&](size_t number) {
+        const Crossed triangle(there_[number], start, inPlan);
+        nearest = std::min(nearest, distanceToHit(triangle, start.z, ray.z, isUpright).value_or(nearest));
+        return nearest;
+    });
+    if (nearest == PlanBox::nowhere) return {};
+    return start + ray * nearest;
+}
+
+std::vector<CxGePoint3dArray> SurfaceMesh::cutAlong(const CxGePoint3d& from, const CxGePoint3d& to) const {
+    constexpr double joined = 1e-6;
+    struct Piece {
+        double start, end, startHeight, endHeight;
+    };
+    const double length = from.planDistanceTo(to);
+    std::vector<CxGePoint3dArray> lines;
+    if (!(length > joined)) return lines;
+    const PlanVector along = (to.inPlan() - from.inPlan()) * (1 / length);
+
+    std::vector<Piece> pieces;
+    const LineDirection direction = along;
+    const auto bound = [&](const Box& box) {
+        const auto stretch = box.plan.stretchOf(from.inPlan(), direction);
+        const bool isCrossed = stretch.start <= stretch.end && stretch.end >= 0 && stretch.start <= length;
+        return isCrossed ? 0 : PlanBox::nowhere;
+    };
+    tree_.search(0, bound, [&](size_t number) {
+        const Crossed triangle(there_[number], from, along);
+        const double start = triangle.stretch().start, end = std::min(triangle.stretch().end, length);
+        const auto heightAt = [&](double distance) { return triangle.height + triangle.heightSpeed * distance; };
+        if (end - start > joined) pieces.push_back({start, end, heightAt(start), heightAt(end)});
+        return 0.0;
+    });
+    std::ranges::sort(pieces, {}, &Piece::start);
+
+    const auto pointAt = [&](double distance, double height) {
+        const CxGePoint2d place = from.inPlan() + along * distance;
+        return CxGePoint3d{place.x, place.y, height};
+    };
+    double reached = -1;
+    for (const Piece& piece : pieces) {
+        if (piece.end <= reached + joined) continue; // along an edge: both neighbours have it
+        if (piece.start > reached + joined) lines.push_back({pointAt(piece.start, piece.startHeight)});
+        lines.back().push_back(pointAt(piece.end, piece.endHeight));
+        reached = piece.end;
+    }
+    return lines;
+}

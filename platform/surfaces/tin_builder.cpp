@@ -1,0 +1,237 @@
+#include "platform/surfaces/tin_builder.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+namespace {
+
+constexpr double samePoint = 0.0001;
+constexpr int marginSteps = 1 << 14;
+
+/// Whether a point can be used: what a damaged file or a careless caller may bring must not spoil the rest.
+bool isUsable(const CxGePoint3d& point) {
+    return std::abs(point.x) < 1e15 && std::abs(point.y) < 1e15 && std::isfinite(point.z);
+}
+
+CxGePoint3d between(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint2d& place) {
+    const PlanVector along = b.inPlan() - a.inPlan();
+    const double share = std::clamp((place - a.inPlan()).dot(along) / along.dot(along), 0.0, 1.0);
+    return {place.x, place.y, std::lerp(a.z, b.z, share)};
+}
+
+} // namespace
+
+SurfaceGrid::SurfaceGrid(std::span<const CxGePoint3d> points) {
+    PlanBox box;
+    for (const auto& point : points)
+        if (isUsable(point)) {
+            if (box.low.x > box.high.x) origin_ = point.inPlan();
+            box.add(point.inPlan());
+        }
+    if (box.low.x > box.high.x) return;
+    const double farthest =
+        std::max({origin_.x - box.low.x, box.high.x - origin_.x, origin_.y - box.low.y, box.high.y - origin_.y});
+    while (farthest / step_ > static_cast<double>(GridPoint::limit - 2 * marginSteps))
+        step_ *= 2;
+    reach_ = box;
+    reach_.expandBy(marginSteps * step_);
+}
+
+GridPoint SurfaceGrid::at(const CxGePoint2d& place) const {
+    return {std::llround((place.x - origin_.x) / step_), std::llround((place.y - origin_.y) / step_)};
+}
+
+TinBuilder::TinBuilder(std::span<const CxGePoint3d> points) : grid_(points), triangles_({}) {
+    std::vector<GridPoint> vertices;
+    vertexOf_.reserve(points.size());
+    newestIn_.resize(std::bit_ceil(2 * points.size() + 2), Triangulation::none);
+    for (const auto& point : points) {
+        uint32_t vertex = isUsable(point) ? vertexNear(point) : Triangulation::none;
+        if (vertex == Triangulation::none && isUsable(point)) {
+            vertices.push_back(grid_.at(point.inPlan()));
+            vertex = noteVertex(vertices.back(), point);
+        }
+        vertexOf_.push_back(vertex);
+    }
+    triangles_ = Triangulation(std::move(vertices));
+    for (uint32_t number = 0; number < triangles_.triangles().size(); ++number)
+        if (!triangles_.triangles()[number].isReal()) triangles_.setTag(number, outside);
+}
+
+/// The first vertex that is nearer than points may be, or on the same point of the grid.
+uint32_t TinBuilder::vertexNear(const CxGePoint3d& place) const {
+    constexpr int64_t reach = 1001; // steps that samePoint has at most
+    const GridPoint centre = grid_.at(place.inPlan());
+    uint32_t found = Triangulation::none;
+    size_t last = newestIn_.size();
+    for (const int64_t x : {centre.x - reach, centre.x + reach})
+        for (const int64_t y : {centre.y - reach, centre.y + reach}) {
+            const size_t part = partOf(x, y);
+            if (std::exchange(last, part) == part) continue; // most places lie well inside one
+            for (uint32_t vertex = newestIn_[part]; vertex != Triangulation::none; vertex = olderThan_[vertex])
+                if (places_[vertex].planDistanceTo(place) < samePoint || grid_.at(places_[vertex].inPlan()) == centre)
+                    found = std::min(found, vertex);
+        }
+    return found;
+}
+
+size_t TinBuilder::partOf(int64_t x, int64_t y) const {
+    constexpr int size = 15; // bits of the grid
+    const uint64_t key = static_cast<uint64_t>(x >> size) << 32 ^ static_cast<uint64_t>(y >> size);
+    return key * 0x9E3779B97F4A7C15 >> 32 & (newestIn_.size() - 1);
+}
+
+/// Adds the place of a new vertex, and gives its number.
+uint32_t TinBuilder::noteVertex(GridPoint point, const CxGePoint3d& place) {
+    const auto vertex = static_cast<uint32_t>(places_.size());
+    places_.push_back(place);
+    olderThan_.push_back(std::exchange(newestIn_[partOf(point.x, point.y)], vertex));
+    return vertex;
+}
+
+void TinBuilder::connect(uint32_t from, uint32_t to, Mark mark) {
+    triangles_.connect(from, to, mark);
+    for (auto known = places_.size(); known < triangles_.points().size(); known = places_.size()) {
+        const auto& crossings = triangles_.crossings();
+        // The newest crossings belong to the newest points.
+        const auto& [vertex, edge] = crossings[crossings.size() - (triangles_.points().size() - known)];
+        const GridPoint point = triangles_.points()[vertex];
+        noteVertex(point, between(places_[edge.first], places_[edge.second], grid_.placeOf(point)));
+    }
+}
+
+void TinBuilder::addLine(size_t first, size_t count) {
+    if (triangles_.triangles().empty()) return;
+    uint32_t from = Triangulation::none;
+    for (size_t i = first; i < first + count; ++i) {
+        const uint32_t to = vertexOf_[i];
+        if (to == Triangulation::none) continue;
+        if (from != Triangulation::none) connect(from, to, breakline);
+        from = to;
+    }
+}
+
+std::vector<uint32_t> TinBuilder::countedTriangles() const {
+    const auto& triangles = triangles_.triangles();
+    const auto orderOf = [&](const Triangulation::Triangle& triangle) {
+        const auto [a, b, c] = triangle.vertices;
+        return std::min({triangles_.orderOf(a), triangles_.orderOf(b), triangles_.orderOf(c)});
+    };
+    std::vector<uint32_t> places(places_.size() + 1); // where the triangles begin that come with each vertex
+    for (const auto& triangle : triangles)
+        if (isCounted(triangle)) ++places[orderOf(triangle) + 1];
+    std::partial_sum(places.begin(), places.end(), places.begin());
+    std::vector<uint32_t> counted(places.back());
+    for (uint32_t number = 0; number < triangles.size(); ++number)
+        if (isCounted(triangles[number])) counted[places[orderOf(triangles[number])]++] = number;
+    return counted;
+}
+
+TriangleMesh TinBuilder::mesh() const {
+    const auto& triangles = triangles_.triangles();
+    constexpr uint32_t none = TriangleMesh::none;
+    const std::vector<uint32_t> counted = countedTriangles();
+    std::vector<uint32_t> numberOf(triangles.size(), none);
+    std::vector<bool> isUsed(places_.size());
+    std::fill_n(isUsed.begin(), std::min(places_.size(), uncut_), true);
+    for (uint32_t i = 0; i < counted.size(); ++i) {
+        numberOf[counted[i]] = i;
+        for (const uint32_t vertex : triangles[counted[i]].vertices)
+            isUsed[vertex] = true;
+    }
+
+    TriangleMesh mesh;
+    std::vector<uint32_t> pointOf(places_.size(), none);
+    for (size_t i = 0; i < places_.size(); ++i) {
+        if (!isUsed[i]) continue;
+        pointOf[i] = static_cast<uint32_t>(mesh.points.size());
+        mesh.points.push_back(places_[i]);
+    }
+    mesh.triangles.reserve(counted.size());
+    for (const uint32_t number : counted) {
+        const auto& triangle = triangles[number];
+        auto& added = mesh.triangles.emplace_back();
+        for (size_t i = 0; i < 3; ++i) {
+            added.points[i] = pointOf[triangle.vertices[i]];
+            added.neighbours[i] = numberOf[triangle.neighbours[i]];
+        }
+        added.isDeleted = triangle.tag == deleted;
+    }
+    return mesh;
+}
+
+double TinBuilder::elevationIn(const Triangulation::Triangle& triangle, const CxGePoint2d& place) const {
+    auto [a, b, c] = triangle.vertices;
+    if (!triangle.isReal()) {
+        // Outside the data the elevation matters to nobody: that of the nearest border will do.
+        if (a == Triangulation::none) a = c;
+        if (b == Triangulation::none) b = c;
+        return between(places_[a], places_[b], place).z;
+    }
+    const auto shareOf = [&](uint32_t next, uint32_t previous) {
+        return std::max((places_[next].inPlan() - place).cross(places_[previous].inPlan() - place), 0.0);
+    };
+    const double ofA = shareOf(b, c), ofB = shareOf(c, a), ofC = shareOf(a, b), sum = ofA + ofB + ofC;
+    return sum > 0 ? (ofA * places_[a].z + ofB * places_[b].z + ofC * places_[c].z) / sum : places_[a].z;
+}
+
+uint32_t TinBuilder::addVertex(const CxGePoint2d& place) {
+    const uint32_t known = vertexNear({place.x, place.y, 0});
+    if (known != Triangulation::none) return known;
+    const GridPoint point = grid_.at(place);
+    const double elevation = elevationIn(triangles_.triangles()[triangles_.locate(point)], place);
+    triangles_.insert(point);
+    return noteVertex(point, {place.x, place.y, elevation});
+}
+
+void TinBuilder::cut(const TriangleMesh& mesh, std::span<const CxGePoint2dArray> polygons) {
+    const std::vector<uint32_t> counted = countedTriangles();
+    for (size_t i = 0; i < counted.size(); ++i)
+        if (mesh.triangles[i].isDeleted) triangles_.setTag(counted[i], deleted);
+    uncut_ = places_.size();
+    triangles_.fixAllEdges(surfaceEdge);
+    for (const auto& polygon : polygons)
+        for (size_t i = 0; i < polygon.size(); ++i) {
+            const CxGePoint2d from = polygon[i], to = polygon[(i + 1) % polygon.size()];
+            const auto [start, end] = grid_.reach().stretchOf(from, to - from);
+            if (end < 0 || start > 1 || end < start) continue;
+            const uint32_t first = addVertex(start > 0 ? from + (to - from) * start : from);
+            connect(first, addVertex(end < 1 ? from + (to - from) * end : to), cutEdge);
+        }
+}
+
+void TinBuilder::deleteHidden(const std::function<bool(const CxGePoint2d&)>& isVisible) {
+    const auto& triangles = triangles_.triangles();
+    const auto areaOf = [&](const Triangulation::Triangle& triangle) {
+        const auto [a, b, c] = triangle.vertices;
+        return (places_[b].inPlan() - places_[a].inPlan()).cross(places_[c].inPlan() - places_[a].inPlan());
+    };
+    std::vector<bool> isDone(triangles.size());
+    for (uint32_t first = 0; first < triangles.size(); ++first) {
+        if (isDone[first] || !isCounted(triangles[first])) continue;
+        std::vector<uint32_t> region{first};
+        isDone[first] = true;
+        for (size_t i = 0; i < region.size(); ++i) {
+            const auto& [vertices, neighbours, marks, tag] = triangles[region[i]];
+            for (size_t side = 0; side < 3; ++side) {
+                const uint32_t neighbour = neighbours[side];
+                if (isDone[neighbour] || !isCounted(triangles[neighbour]) || marks[side] & cutEdge) continue;
+                isDone[neighbour] = true;
+                region.push_back(neighbour);
+            }
+        }
+        // The middle of the largest triangle lies clear of the edges.
+        const uint32_t largest = *std::max_element(region.begin(), region.end(), [&](uint32_t a, uint32_t b) {
+            return areaOf(triangles[a]) < areaOf(triangles[b]);
+        });
+        const auto [a, b, c] = triangles[largest].vertices;
+        if (isVisible(
+                {(places_[a].x + places_[b].x + places_[c].x) / 3, (places_[a].y + places_[b].y + places_[c].y) / 3}))
+            continue;
+        for (const uint32_t number : region)
+            triangles_.setTag(number, deleted);
+    }
+}

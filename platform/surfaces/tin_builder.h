@@ -1,0 +1,72 @@
+// Makes the triangles of a surface from its points, breaklines and boundaries.
+#pragma once
+
+#include "platform/geometry/plan_box.h"
+#include "platform/surfaces/triangle_mesh.h"
+#include "platform/surfaces/triangulation.h"
+
+#include <functional>
+#include <span>
+#include <vector>
+
+/// The grid on which a surface is triangulated: steps of 1e-7 around its first point, doubled until all data fit. Far
+/// coarser ones would bend cross-sections so much that triangles pass over their steps.
+class SurfaceGrid {
+public:
+    explicit SurfaceGrid(std::span<const CxGePoint3d> points);
+
+    GridPoint at(const CxGePoint2d& place) const;
+    CxGePoint2d placeOf(GridPoint point) const { return {origin_.x + point.x * step_, origin_.y + point.y * step_}; }
+    /// The box of the data with a margin of a few steps: what lies on its edge lies outside every triangle.
+    const PlanBox& reach() const { return reach_; }
+
+private:
+    CxGePoint2d origin_;
+    double step_ = 1e-7;
+    PlanBox reach_;
+};
+
+/// Steps of making a surface: points at construction, then lines, then cuts.
+class TinBuilder {
+public:
+    explicit TinBuilder(std::span<const CxGePoint3d> points);
+
+    /// Makes triangles have their edges along points that follow each other in the data.
+    void addLine(size_t first, size_t count);
+    /// Ends the lines, and straightens the triangles along them.
+    void endLines() { triangles_.straighten(); }
+
+    /// The triangles as they are. Those outside the hull of the data do not count.
+    TriangleMesh mesh() const;
+
+    /// Takes over which triangles of the mesh have been deleted meanwhile, and cuts all of them along polygons without
+    /// changing the shape of the surface.
+    void cut(const TriangleMesh& mesh, std::span<const CxGePoint2dArray> polygons);
+    /// Deletes what the cuts separate, area by area. `isVisible` is asked for a point inside each.
+    void deleteHidden(const std::function<bool(const CxGePoint2d&)>& isVisible);
+
+private:
+    enum Tag : uint8_t { there, deleted, outside };
+    enum Mark : uint8_t { breakline = 1, surfaceEdge = 2, cutEdge = 4 };
+
+    bool isCounted(const Triangulation::Triangle& triangle) const {
+        return triangle.isReal() && triangle.tag != outside;
+    }
+    /// The numbers of the triangles that count, neighbours near to each other.
+    std::vector<uint32_t> countedTriangles() const;
+    uint32_t vertexNear(const CxGePoint3d& place) const;
+    uint32_t noteVertex(GridPoint point, const CxGePoint3d& place);
+    /// The entry of `newestIn_` for the part of the grid that a point lies in. Parts may share one.
+    size_t partOf(int64_t x, int64_t y) const;
+    uint32_t addVertex(const CxGePoint2d& place);
+    double elevationIn(const Triangulation::Triangle& triangle, const CxGePoint2d& place) const;
+    void connect(uint32_t from, uint32_t to, Mark mark);
+
+    SurfaceGrid grid_;
+    std::vector<CxGePoint3d> places_; // of the vertices
+    std::vector<uint32_t> vertexOf_;  // of the data points; none: not usable
+    std::vector<uint32_t> newestIn_;  // the vertex that came last to each part of the grid
+    std::vector<uint32_t> olderThan_; // the vertex that came to the same part before each vertex
+    Triangulation triangles_;
+    size_t uncut_ = SIZE_MAX; // the vertices before the cuts
+};

@@ -1,0 +1,47 @@
+// What profile views and section views have in common.
+#pragma once
+
+#include "platform/entities/land_entity.h"
+#include "platform/views/graph_frame.h"
+
+/// Paper on which an alignment or a sample line, its subject, shows what belongs to it. It is erased with its subject.
+class GraphView : public LandEntity {
+public:
+    /// The place of the lower left corner.
+    CxGePoint2d place() const;
+    void setPlace(const CxGePoint2d& place) { change(place_, place); }
+
+    /// What the view shows, and where. None: the subject is gone or has no place. Ask once and convert many points with
+    /// the answer.
+    virtual std::optional<GraphFrame> frame() const = 0;
+    /// Where the view draws a station or an offset.
+    std::optional<ViewPoint> toDrawing(double along, double elevation) const;
+    /// What the view shows at a point of the drawing: (station or offset, elevation).
+    std::optional<CxGePoint2d> fromDrawing(const CxGePoint2d& point) const;
+
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+    /// Has the view drawn anew when its subject or a style changes, and erases it with its subject.
+    void onRelated(const RelatedChange& change) override;
+    Crvx::ErrorStatus subClose() override;
+    void undone() override;
+    void collectReferences(ReferenceCollector& references) const override;
+    void fields(FieldList& file) override;
+
+protected:
+    GraphView(CxDbObjectId subject, const CxGePoint2d& place) : subject_(subject), place_(place) {}
+
+    CxDbObjectId subject() const;
+    /// Lists the entities that draw themselves into the view.
+    virtual CxDbObjectIdArray content() const = 0;
+    template <class V> void change(V& field, std::type_identity_t<V> value) {
+        storeField(*this, field, std::move(value), Change::state);
+    }
+
+private:
+    /// Has the view and its content drawn anew: what changes of the view may change how the content looks.
+    void redraw();
+
+    CxDbObjectId subject_;
+    CxGePoint2d place_;
+};

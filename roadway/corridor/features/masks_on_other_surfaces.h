@@ -1,0 +1,12 @@
+// Masks of corridor surfaces as boundaries of other surfaces.
+#pragma once
+
+#include "platform/common/status.h"
+#include "platform/host/db/object_id.h"
+
+class RvcDbCorridor;
+
+/// Draws each mask that its own surface does not heed as a polyline, and leaves of the target only what lies within
+/// these; it follows the polylines from now on. Masks without a polygon are passed over; one that crosses itself is
+/// only drawn. 3: the corridor has no such surface; else the target does not open.
+Crvx::ErrorStatus addSurfaceRegionBoundaries(const RvcDbCorridor& corridor, uint32_t surface, CxDbObjectId target);

@@ -1,0 +1,52 @@
+#include "roadway/missingcode/change_warnings.h"
+
+#include "platform/common/command_line.h"
+#include "platform/common/text.h"
+#include "platform/services/event_log.h"
+#include "platform/settings/name_templates.h"
+#include "roadway/codefiles/change_tracker.h"
+#include "roadway/common/events.h"
+#include "roadway/common/texts.h"
+#include "roadway/missingcode/subassembly_groups.h"
+
+#include <algorithm>
+
+using namespace RvcZBRSubassemblyPathUtils;
+
+namespace {
+
+std::string namesOf(const std::set<CxDbObjectId>& ids) {
+    std::vector<std::string> names;
+    for (const CxDbObjectId id : ids)
+        names.push_back(nameOf(id));
+    std::ranges::sort(names);
+    return join(names);
+}
+
+void print(int32_t text) { cxutPrintf("%s\n", roadwayText(text).c_str()); }
+
+/// Tells the user which of the subassemblies have code in this state, and who uses them.
+void report(const std::set<CxDbObjectId>& ids, CodeFileState state, RvcEvent::Kind kind, int32_t header, int32_t item) {
+    CxDbObjectIdArray concerned;
+    for (const CxDbObjectId id : ids) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
+        if (subassembly && subassembly->getCodeFileState() == state) concerned.push_back(id);
+    }
+    if (concerned.empty()) return;
+    print(header);
+    for (const SubassembliesAtCallback& group : GroupSubassembliesByCallback(concerned)) {
+        const auto users = group.consumingAssembliesAndCorridors();
+        postEvent(rebuildEvent(kind, formatText(roadwayText(item), group.displayText, namesOf(users.assemblies),
+                                                namesOf(users.corridors))),
+                  group.subassemblies.front().database());
+    }
+}
+
+} // namespace
+
+void issueWarnings(const RvcSAChangeTracker& tracker) {
+    constexpr int32_t missingItem = 1804, missing = 1805, upgradedItem = 1806, upgraded = 1807, onNetwork = 1808;
+    report(tracker.missing(), CodeFileState::missing, RvcEvent::warning, missing, missingItem);
+    report(tracker.autoUpgraded(), CodeFileState::asStored, RvcEvent::information, upgraded, upgradedItem);
+    if (tracker.isNetworkLocationDetected()) print(onNetwork);
+}

@@ -1,0 +1,168 @@
+#include "platform/alignments/alignment.h"
+
+#include "platform/framework/relations.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/polyline.h"
+#include "platform/profiles/profile.h"
+#include "platform/settings/units.h"
+#include "platform/styles/style.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+/// Tangent, clothoid, arc to the right with radius 200.
+const AlignmentPath ramp{{0, 0}, 0, 0, {{100}, {50, 0, -0.005}, {80, -0.005, -0.005}}};
+
+AlignmentPath straight(CxGePoint2d from, double direction, double length) { return {from, direction, 0, {{length}}}; }
+
+/// An entity that remembers what it heard of the alignment.
+struct Follower : RvcDbEntity {
+    CxDbObjectId source;
+    std::vector<ChangeList> heard;
+    void collectReferences(ReferenceCollector& references) const override { references.add(source); }
+    void onRelated(const RelatedChange& change) override { heard.push_back(change.what); }
+};
+
+struct AlignmentTest : testing::Test {
+    CxDbDatabase drawing;
+
+    CxDbObjectId add(AlignmentPath path) {
+        return drawing.add(std::make_unique<RvcDbAlignment>(std::move(path)))->objectId();
+    }
+    template <class Change> void edit(CxDbObjectId id, Change&& change) {
+        const CommandScope command(drawing, "EDIT");
+        change(*open<RvcDbAlignment>(id, Access::write));
+    }
+};
+
+} // namespace
+
+TEST_F(AlignmentTest, IsFiledUndoneAndCopied) {
+    const CxDbObjectId id = add(ramp);
+    edit(id, [](RvcDbAlignment& road) {
+        road.setName("Main road");
+        road.setSuperelevation({{{150, 0, {0, 0, -0.04, 0}, {0, 0, 0.04, 0}}, {100}}});
+        road.setStationEquations({{200, 1000}});
+        road.setKind(RvcDbAlignment::rail);
+    });
+    const uint64_t whole = open<RvcDbAlignment>(id, Access::read)->fingerprint(0, 230);
+    edit(id, [](RvcDbAlignment& road) { EXPECT_EQ(road.setPath(straight({5, 5}, 1, 40)), Crvx::eOk); });
+    EXPECT_EQ(open<RvcDbAlignment>(id, Access::read)->endStation(), 40);
+    drawing.undo().undo();
+    EXPECT_EQ(open<RvcDbAlignment>(id, Access::read)->fingerprint(0, 230), whole);
+
+    std::string bytes;
+    ASSERT_EQ(drawing.writeBytes(bytes), Crvx::eOk);
+    CxDbDatabase reopened;
+    ASSERT_EQ(reopened.readBytes(bytes), Crvx::eOk);
+    const auto road = open<RvcDbAlignment>(reopened.getCxDbObjectId(id.handle()), Access::read);
+    ASSERT_TRUE(road);
+    const auto copy = road->clone();
+    for (const auto* each : {road.get(), static_cast<RvcDbAlignment*>(copy.get())}) {
+        EXPECT_EQ(each->path(), ramp);
+        EXPECT_EQ(each->fingerprint(0, 230), whole);
+        EXPECT_EQ(each->name(), "Main road");
+        EXPECT_EQ(each->displayStation(215), 1015);
+        EXPECT_EQ(each->kind(), RvcDbAlignment::rail);
+        EXPECT_NEAR(each->crossSlopesAt(125, RvcDbAlignment::right)->outsideLane, 0.02, 1e-12);
+    }
+}
+
+TEST_F(AlignmentTest, TakesOnlyStylesOfItsDrawing) {
+    CxDbDatabase other;
+    const auto road = open<RvcDbAlignment>(add(ramp), Access::write);
+    const CxDbObjectId standard = road->styleId();
+    for (const CxDbObjectId refused : {CxDbObjectId(), defaultStyle(styles::alignment, &other, true)})
+        EXPECT_EQ(road->setStyleId(refused), Crvx::eInvalidInput);
+    EXPECT_EQ(road->styleId(), standard);
+    EXPECT_EQ(road->setStyleId(findStyle(styles::alignment, "Rail", &drawing, true)), Crvx::eOk);
+    EXPECT_NE(road->styleId(), standard);
+}
+
+TEST_F(AlignmentTest, TellsOfAnEditWithoutSayingWhat) {
+    registerClass({"Follower", "RvcDbEntity", "FOLLOWER", 25, 0, make<Follower>});
+    const CxDbObjectId id = add(ramp);
+    const CxDbObjectId follower = [&] {
+        auto made = drawing.add(std::make_unique<Follower>());
+        made->source = id;
+        return made->objectId();
+    }();
+    AlignmentPath refused = ramp;
+    refused.elements[0].length = 0;
+    edit(id, [&](RvcDbAlignment& road) {
+        EXPECT_EQ(road.setPath(refused), Crvx::eInvalidInput);
+        EXPECT_EQ(road.setPath(ramp), Crvx::eOk);
+    });
+    EXPECT_TRUE(open<Follower>(follower, Access::read)->heard.empty()) << "nothing has changed";
+    edit(id, [](RvcDbAlignment& road) {
+        road.setName("before");
+        road.copyPath(RvcDbAlignment(straight({}, 0, 10)));
+        road.setName("and after");
+    });
+    edit(id, [](RvcDbAlignment& road) { road.releaseLocations({Guid::create()}); });
+    EXPECT_EQ(open<Follower>(follower, Access::read)->heard, std::vector<ChangeList>{{}});
+}
+
+TEST_F(AlignmentTest, ShowsStationsWithTheirEquations) {
+    RvcDbAlignment road(ramp);
+    road.setStationEquations({{200, 5000}, {100, 1000}});
+    const WorkingDatabase working(&drawing);
+    EXPECT_EQ(road.stationText(50, 0.01), "0+050.00");
+    EXPECT_EQ(road.stationText(150.25, 0.1), "1+050.3");
+    EXPECT_EQ(road.stationText(200, 1), "5+000");
+}
+
+TEST_F(AlignmentTest, KnowsItsProfiles) {
+    const CxDbObjectId road = add(ramp), other = add(ramp);
+    const auto addProfile = [&](CxDbObjectId alignment) {
+        return drawing.add(std::make_unique<RvcDbVAlignment>(alignment))->objectId();
+    };
+    const CxDbObjectId first = addProfile(road);
+    addProfile(other);
+    const CxDbObjectId second = addProfile(road);
+    EXPECT_EQ(open<RvcDbAlignment>(road, Access::read)->profiles(), (CxDbObjectIdArray{first, second}));
+}
+
+TEST(Alignment, IsAHostCurveByItsDistance) {
+    const RvcDbAlignment road({{0, 0}, 0, 1000, {{100}, {50, 0, -0.005}, {80, -0.005, -0.005}}});
+    const CxDbCurve& curve = road;
+    EXPECT_EQ(curve.endParameter(), 230);
+    EXPECT_EQ(curve.pointAtParameter(40), CxGePoint3d(40, 0, 0));
+    const CxGePoint3d onClothoid = *road.pointAt(1130);
+    EXPECT_LT(curve.closestPointTo(onClothoid)->distanceTo(onClothoid), 0.0001);
+    EXPECT_NEAR(lengthOf(road.polyline(1010, 1030)->geometry()[0]), 20, 1e-9);
+}
+
+TEST(Alignment, RunsAlongPolylines) {
+    CxDbPolyline line;
+    line.elevation = 7;
+    // A half circle to the left, which joins tangentially, then a corner. Equal neighbours are one vertex.
+    line.vertices = {{{10, 0}}, {{50, 0}}, {{50, 0}, 1}, {{50, 20}}, {{50, 60}}};
+    const auto road = RvcDbAlignment::fromCurve(line);
+    EXPECT_NEAR(road->endStation(), 40 + 10 * std::numbers::pi + 40, 1e-9);
+    EXPECT_LT(road->pointAt(40 + 5 * std::numbers::pi)->distanceTo({60, 10, 0}), 1e-9);
+    const auto joints = road->geometryStations(0, 999);
+    ASSERT_EQ(joints.size(), 2u);
+    EXPECT_EQ(joints[0].kind, GeometryStation::tangentialJoint);
+    EXPECT_EQ(joints[1].kind, GeometryStation::corner);
+    EXPECT_LT(joints[1].point.distanceTo({50, 20, 0}), 1e-9);
+
+    const auto closed = RvcDbAlignment::fromCurve(CxDb3dPolyline({{0, 0, 1}, {30, 0, 2}, {30, 40, 9}}, true));
+    EXPECT_NEAR(closed->endStation(), 120, 1e-9);
+    EXPECT_LT(closed->pointAt(120)->distanceTo({}), 1e-9);
+    EXPECT_TRUE(RvcDbAlignment::fromCurve(CxDb3dPolyline({{3, 4, 0}, {3, 4, 8}}))->path().elements.empty());
+}
+
+TEST_F(AlignmentTest, CrossesOthersPairByPair) {
+    const CxDbObjectId road = add(straight({0, 0}, 0, 200)), far = add(straight({150, -50}, std::numbers::pi / 2, 100)),
+                       near = add(straight({50, -50}, std::numbers::pi / 2, 100)),
+                       same = add(straight({50, 50}, -std::numbers::pi / 2, 100));
+    const auto points = RvcDbAlignment::crossings({road, far, {}, near, same});
+    ASSERT_EQ(points.size(), 4u) << "the common stretch of the last two has two ends";
+    EXPECT_LT(points[0].distanceTo({150, 0, 0}), 1e-9);
+    EXPECT_LT(points[1].distanceTo({50, 0, 0}), 1e-9);
+}

@@ -1,0 +1,409 @@
+#include "platform/alignments/alignment_path.h"
+
+#include "platform/host/db/field_list.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <random>
+
+namespace {
+
+constexpr double pi = std::numbers::pi;
+
+/// Tangent, clothoid, arc to the right with radius 200.
+const AlignmentPath ramp{{0, 0}, 0, 0, {{100}, {50, 0, -0.005}, {80, -0.005, -0.005}}};
+
+/// Every kind of element, both senses, an inflection, a corner, a parallel clothoid; starts far from the origin.
+const AlignmentPath winding{{4'500'000, 5'300'000},
+                            0.7,
+                            1000,
+                            {{120},
+                             {60, 0, 0.01},
+                             {90, 0.01, 0.01},
+                             {110, 0.01, -0.008},
+                             {70, -0.008, -0.008, 0, 12},
+                             {50, -0.008, 0, 0, 12},
+                             {80, 0, 0, 0.4},
+                             {200, 0.001, 0.02, -0.6, -9}}};
+
+/// The end of one element by simple summation, independent of how the curve is evaluated.
+CxGePoint2d summedEnd(double length, double startCurvature, double endCurvature) {
+    constexpr int steps = 2'000'000;
+    long double x = 0, y = 0;
+    for (int i = 0; i < steps; ++i) {
+        const long double s = length * (i + 0.5L) / steps;
+        const long double turn = s * (startCurvature + (endCurvature - startCurvature) * s / length / 2);
+        x += std::cos(turn);
+        y += std::sin(turn);
+    }
+    return {static_cast<double>(x * length / steps), static_cast<double>(y * length / steps)};
+}
+
+double gap(const std::optional<CxGePoint3d>& a, const CxGePoint3d& b) { return a ? a->distanceTo(b) : 1e99; }
+
+} // namespace
+
+TEST(AlignmentCurve, FollowsTangentClothoidAndArc) {
+    const AlignmentCurve curve(ramp);
+    EXPECT_DOUBLE_EQ(curve.endStation(), 230);
+    EXPECT_LT(gap(curve.pointAt(40, 3), {40, -3, 0}), 1e-12);
+
+    const auto clothoid = summedEnd(50, 0, -0.005);
+    EXPECT_LT(gap(curve.pointAt(150), {100 + clothoid.x, clothoid.y, 0}), 1e-9);
+    // The arc goes on from the end of the clothoid, about a centre 200 to the right.
+    const double turned = -0.125, turn = -80 / 200.0;
+    const CxGePoint2d centre{100 + clothoid.x + 200 * std::sin(turned), clothoid.y - 200 * std::cos(turned)};
+    EXPECT_LT(gap(curve.pointAt(230, 200), {centre.x, centre.y, 0}), 1e-9);
+    EXPECT_NEAR(curve.frameAt(230)->direction.y, std::sin(turned + turn), 1e-12);
+}
+
+TEST(AlignmentCurve, ClothoidsAreExactWhateverTheyTurn) {
+    for (const auto& [length, start, end] :
+         {std::array{300.0, 0.0, 0.02}, {250.0, 0.03, -0.05}, {1000.0, -0.001, 0.002}}) {
+        const AlignmentCurve curve({{0, 0}, 0, 0, {{length, start, end}}});
+        const auto expected = summedEnd(length, start, end);
+        EXPECT_LT(gap(curve.pointAt(length), {expected.x, expected.y, 0}), 1e-8) << length;
+    }
+}
+
+TEST(AlignmentCurve, BeyondTheEnds) {
+    const AlignmentCurve curve({{0, 0}, 0, 500, {{100}, {100, 0.01, 0.01}}});
+    EXPECT_EQ(curve.pointAt(499.99995), CxGePoint3d());
+    EXPECT_FALSE(curve.pointAt(499.9998));
+    EXPECT_FALSE(curve.frameAt(700.0002));
+    EXPECT_FALSE(curve.frameAt(std::nan("")));
+
+    const auto before = curve.stationOffsetOf({-30, 4, 77});
+    EXPECT_NEAR(before->station, 470, 1e-12);
+    EXPECT_NEAR(before->offset, -4, 1e-12);
+    // The end of the curve lies 100 along an arc of radius 100 about (100, 100).
+    const AlignmentFrame end = *curve.frameAt(700);
+    const auto beyond =
+        curve.stationOffsetOf(AlignmentCurve::offsetPoint({end.point + end.direction * 25, end.direction}, 7));
+    EXPECT_NEAR(beyond->station, 725, 1e-9);
+    EXPECT_NEAR(beyond->offset, 7, 1e-9);
+
+    EXPECT_FALSE(curve.stationOf({-0.1, 0, 0}, 0.01));
+    EXPECT_EQ(curve.stationOf({-0.000009, 0, 0}, 0), 500);
+    EXPECT_FALSE(AlignmentCurve().stationOffsetOf({}));
+}
+
+TEST(AlignmentCurve, OffsetAndStationGiveThePointBack) {
+    const AlignmentCurve curve(winding);
+    std::mt19937 random(7);
+    std::uniform_real_distribution<double> along(curve.startStation(), curve.endStation()), aside(-400, 400);
+    int found = 0;
+    for (int i = 0; i < 20000; ++i) {
+        const auto point = *curve.pointAt(along(random), aside(random));
+        const auto place = *curve.stationOffsetOf(point);
+        const auto back = curve.pointAt(place.station, place.offset);
+        const bool beyondEnd = place.station < curve.startStation() || place.station > curve.endStation();
+        const bool atCorner = !curve.geometryStations(place.station, place.station).empty();
+        if (beyondEnd || atCorner) continue;
+        ++found;
+        ASSERT_LT(gap(back, point), 1e-6) << place.station << " " << place.offset;
+    }
+    EXPECT_GT(found, 10000);
+}
+
+TEST(AlignmentCurve, NoPlaceIsNearerThanTheOneFound) {
+    const AlignmentCurve curve(winding);
+    std::vector<CxGePoint3d> places;
+    for (double station = curve.startStation(); station < curve.endStation(); station += 0.25)
+        places.push_back(*curve.pointAt(station));
+    std::mt19937 random(8);
+    std::uniform_real_distribution<double> shift(-600, 600);
+    for (int i = 0; i < 3000; ++i) {
+        const CxGePoint3d point{places[0].x + 200 + shift(random), places[0].y + 300 + shift(random), 0};
+        double nearest = 1e99;
+        for (const auto& place : places)
+            nearest = std::min(nearest, place.distanceTo(point));
+        const auto found = *curve.stationOffsetOf(point);
+        const double station = std::clamp(found.station, curve.startStation(), curve.endStation());
+        ASSERT_LE(curve.pointAt(station)->distanceTo(point), nearest + 1e-7) << i;
+    }
+}
+
+TEST(AlignmentCurve, OutsideACornerTheStationIsTheCorners) {
+    const AlignmentCurve curve({{0, 0}, 0, 0, {{100}, {100, 0, 0, pi / 2}}});
+    const auto outside = curve.stationOffsetOf({103, -4, 0});
+    EXPECT_NEAR(outside->station, 100, 1e-12);
+    EXPECT_NEAR(outside->offset, 5, 1e-12);
+    const auto inside = curve.stationOffsetOf({98, 3, 0});
+    EXPECT_NEAR(inside->station, 103, 1e-12);
+    EXPECT_NEAR(inside->offset, -2, 1e-12);
+    EXPECT_NEAR(curve.frameAt(100)->direction.y, 1, 1e-12);
+    // A place that is equally near to both arms has the lower station
+    EXPECT_NEAR(curve.stationOffsetOf({90, 10, 0})->station, 90, 1e-9);
+}
+
+TEST(AlignmentCurve, AClosedAlignmentHasNoProlongation) {
+    const AlignmentCurve square({{0, 0}, 0, 0, {{10}, {10, 0, 0, pi / 2}, {10, 0, 0, pi / 2}, {10, 0, 0, pi / 2}}});
+    ASSERT_TRUE(square.isClosed());
+    const auto outside = square.stationOffsetOf({-3, -4, 0});
+    EXPECT_NEAR(outside->station, 0, 1e-12);
+    EXPECT_NEAR(outside->offset, 5, 1e-12);
+    const AlignmentCurve circle({{0, 0}, 0, 0, {{pi * 10, 0.1, 0.1}, {pi * 10, 0.1, 0.1}}});
+    const auto below = circle.stationOffsetOf({0, -2, 0});
+    EXPECT_NEAR(below->station, 0, 1e-9);
+    EXPECT_NEAR(below->offset, 2, 1e-9);
+}
+
+TEST(AlignmentCurve, ParallelsKeepTheirDistanceFromTheGuide) {
+    for (const double offset : {-6.0, 15.0}) {
+        const AlignmentElement guide{80, -0.002, 0.011}, beside{80, -0.002, 0.011, 0, offset};
+        const AlignmentCurve first({{0, 0}, 0, 0, {guide}});
+        const AlignmentCurve second({{0, -offset}, 0, 0, {beside}});
+        EXPECT_NEAR(second.length(), 80 + offset * 80 * 0.0045, 1e-9);
+        for (double share = 0; share <= 1; share += 0.125) {
+            const auto frame = *second.frameAt(share * second.length());
+            const auto place = *first.stationOffsetOf(frame.point);
+            EXPECT_NEAR(place.offset, offset, 1e-8);
+            EXPECT_LT(frame.direction.cross(first.frameAt(place.station)->direction).length(), 1e-8);
+        }
+    }
+}
+
+TEST(AlignmentCurve, HitsTheNearestPlaceOfARay) {
+    const AlignmentCurve curve(ramp);
+    const CxGePoint3d from = *curve.pointAt(130, 20);
+    const CxGeVector3d across = from - *curve.pointAt(130);
+    EXPECT_NEAR(curve.hit(from, -across, false)->station, 130, 1e-8);
+    EXPECT_FALSE(curve.hit(from, across, false));
+    EXPECT_NEAR(curve.hit(from, across, true)->station, 130, 1e-8);
+    EXPECT_NEAR(curve.hit(*curve.pointAt(130), across, false)->station, 130, 1e-8);
+    // A ray along the tangent meets its nearest place, and the whole line the one where the ray starts
+    EXPECT_EQ(curve.hit({-5, 0, 0}, {1, 0, 0}, false)->station, 0);
+    EXPECT_NEAR(curve.hit({30, 0, 0}, {1, 0, 0}, false)->station, 30, 1e-12);
+    // An end that misses by a hair counts
+    EXPECT_TRUE(curve.hit({-0.000009, 5, 0}, {0, -1, 0}, false));
+    EXPECT_FALSE(curve.hit({-0.00002, 5, 0}, {0, -1, 0}, false));
+    // A line across an arc meets it twice, or touches it
+    const AlignmentCurve circle({{0, 0}, 0, 0, {{6.2 * 100, 0.01, 0.01}}});
+    EXPECT_NEAR(circle.hit({-500, 100, 0}, {1, 0, 0}, false)->point.x, -100, 1e-9);
+    EXPECT_NEAR(circle.hit({50, 100, 0}, {1, 0, 0}, true)->point.x, 100, 1e-9);
+    EXPECT_NEAR(circle.hit({-500, 200, 0}, {1, 0, 0}, false)->station, 100 * pi, 1e-3);
+}
+
+TEST(AlignmentCurve, HitsAgreeWithStations) {
+    const AlignmentCurve curve(winding);
+    for (double station = 1001; station < curve.endStation(); station += 3.7) {
+        const auto place = *curve.pointAt(station);
+        for (const double angle : {0.1, 1.3, 2.9}) {
+            const CxGeVector3d along{std::cos(angle), std::sin(angle), 0};
+            const auto hit = curve.hit(place - along * 0.5, along, false);
+            ASSERT_TRUE(hit) << station;
+            EXPECT_LT(gap(curve.pointAt(hit->station), hit->point), 1e-7);
+            EXPECT_LT((hit->point - place).cross(along).length(), 1e-7);
+            EXPECT_LE((hit->point - place).dot(along), 1e-6);
+        }
+    }
+}
+
+TEST(AlignmentCurve, StationStraightAcross) {
+    const AlignmentCurve road({{0, 0}, 0, 0, {{100}}}), beside({{-20, 5}, 0, 1000, {{200}}});
+    EXPECT_NEAR(*road.stationOn(beside, 50), 1070, 1e-12);
+    EXPECT_NEAR(*road.stationOn(beside, 50, AlignmentSide::left), 1070, 1e-12);
+    EXPECT_FALSE(road.stationOn(beside, 50, AlignmentSide::right));
+}
+
+TEST(AlignmentCurve, CrossesAndTouchesOthers) {
+    const AlignmentCurve road(ramp);
+    // Two roads cross this one at its clothoid and its arc, the second one backwards
+    for (const double station : {131.0, 197.0}) {
+        const auto across = *road.pointAt(station, 30);
+        const AlignmentCurve other({across.inPlan(), station < 150 ? 1.2 : 0.9, 0, {{200, 0, 0.002}}});
+        const auto points = road.crossings(other);
+        ASSERT_EQ(points.size(), 1) << station;
+        EXPECT_LT(gap(road.pointAt(*road.stationOf(points[0], 1e-6)), points[0]), 1e-8);
+        EXPECT_LT(gap(other.pointAt(*other.stationOf(points[0], 1e-6)), points[0]), 1e-8);
+    }
+    const auto sideRoad = [&](double miss) { return AlignmentCurve({{50, miss}, pi / 2, 0, {{40}}}); };
+    EXPECT_EQ(road.crossings(sideRoad(0.000009)).size(), 1);
+    EXPECT_EQ(road.crossings(sideRoad(0.00002)).size(), 0);
+    // Circles touch from outside, or cross twice: in order along the first
+    const AlignmentCurve circle({{0, 0}, 0, 0, {{200 * pi, 0.01, 0.01}}});
+    const auto touching = circle.crossings(AlignmentCurve({{0, 200}, 0, 0, {{200 * pi, 0.01, 0.01}}}));
+    ASSERT_EQ(touching.size(), 1);
+    EXPECT_LT(touching[0].distanceTo({0, 200, 0}), 1e-5);
+    const auto twice = circle.crossings(AlignmentCurve({{100, 0}, 0, 0, {{200 * pi, 0.01, 0.01}}}));
+    ASSERT_EQ(twice.size(), 2);
+    EXPECT_NEAR(twice[0].y, 100 - std::sqrt(7500), 1e-8);
+    // A common stretch has two ends.
+    const auto common = road.crossings(AlignmentCurve({{20, 0}, 0, 0, {{30}, {30, 0, 0, 0.5}}}));
+    ASSERT_EQ(common.size(), 2);
+    EXPECT_LT(common[1].distanceTo({50, 0, 0}), 1e-4);
+}
+
+TEST(AlignmentCurve, RunsAlongLinesAndArcsOfAPolyline) {
+    const std::vector<PlanVertex> vertices{{{0, 0}},         {{10, 0}, 1}, {{10, 20}},
+                                           {{10, 20}, -0.3}, {{30, 25}},   {{40, 40}}};
+    const AlignmentCurve curve(AlignmentPath::through(vertices));
+    EXPECT_EQ(curve.path().elements.size(), 4);
+    EXPECT_EQ(curve.path().elements[1].corner, 0); // the half circle leaves tangentially
+    EXPECT_NEAR(*curve.stationOf({20, 10, 0}, 1e-9), 10 + 5 * pi, 1e-9);
+    for (const auto& vertex : vertices)
+        EXPECT_TRUE(curve.stationOf({vertex.point.x, vertex.point.y, 0}, 1e-9));
+    EXPECT_TRUE(AlignmentPath::through(std::vector<PlanVertex>{{{1, 1}}, {{1, 1}}}).elements.empty());
+}
+
+TEST(AlignmentCurve, ItsLinesAndArcsStayCloseToIt) {
+    const AlignmentCurve curve(winding);
+    const auto path = curve.geometry();
+    double length = 0, worst = 0;
+    for (const auto& piece : path) {
+        length += lengthOf(piece);
+        for (double share = 0; share <= 1; share += 0.0625)
+            worst = std::max(worst, std::abs(curve.stationOffsetOf(pointAt(piece, share))->offset));
+    }
+    EXPECT_LT(worst, 0.0001);
+    EXPECT_NEAR(length, curve.length(), 1e-4);
+    EXPECT_LT(path.size(), 200);
+    const auto part = curve.vertices(1130, 1250);
+    EXPECT_LT(part.front().point.distanceTo(curve.pointAt(1130)->inPlan()), 1e-8);
+    EXPECT_LT(part.back().point.distanceTo(curve.pointAt(1250)->inPlan()), 1e-8);
+}
+
+TEST(AlignmentCurve, ParallelsMitreTheirCorners) {
+    const AlignmentCurve road(
+        {{0, 0},
+         0,
+         500,
+         {{100}, {80, 0, 0, 0.8}, {60, 0, 0.01}, {50, 0.01, 0.01}, {70, 0.002, 0.002, -0.9}, {90, 0, 0, 0.5}}});
+    for (const double offset : {-7.5, 6.0}) {
+        const auto path = road.parallel(520, 900, offset);
+        ASSERT_TRUE(path);
+        const AlignmentCurve beside(*path);
+        EXPECT_LT(gap(beside.pointAt(0), *road.pointAt(520, offset)), 1e-9);
+        EXPECT_LT(gap(beside.pointAt(beside.length()), *road.pointAt(900, offset)), 1e-6);
+        int aside = 0;
+        for (double station = 0; station < beside.length(); station += 1) {
+            const double distance = road.stationOffsetOf(*beside.pointAt(station))->offset;
+            ASSERT_GT(distance / offset, 1 - 1e-6) << station; // farther away only at mitres
+            aside += distance / offset < 1 + 1e-6;
+        }
+        EXPECT_GT(aside, beside.length() - 20);
+    }
+    EXPECT_FALSE(road.parallel(500, 900, -100)); // the centre of the arc
+    EXPECT_FALSE(road.parallel(2000, 3000, 1));
+}
+
+TEST(AlignmentCurve, SamplesTheStationsOfEachKind) {
+    const AlignmentCurve curve({{0, 0}, 0, 5, {{100}, {50, 0, 0.005}, {80, 0.005, 0.005}}});
+    const StationFrequencies frequencies{40, 25, 20, 1};
+    using Stations = std::vector<double>;
+    const struct {
+        uint32_t kinds;
+        double from, to;
+        Stations expected;
+    } cases[]{
+        {StationKind::increments, 0, 1000, {40, 80, 120, 140}},
+        {StationKind::arcIncrements, 0, 1000, {175, 200, 225}},
+        {StationKind::geometry, 0, 1000, {5, 105, 155, 235}},
+        {StationKind::geometry, 105, 200, {105, 155}},
+        {StationKind::rangeStart | StationKind::rangeEnd, 10, 200, {10, 200}},
+        {StationKind::midOrdinate, 0, 1000, {155, 195, 235}}, // 40 along radius 200 bulge by 0.9992, 80 by 4
+        {StationKind::superelevation, 0, 100, {33}},
+        {StationKind::rangeStart | StationKind::increments, 39.99995, 90, {39.99995, 80}},
+        {StationKind::geometry, 300, 400, {}},
+    };
+    const Superelevation leaning{{{33}, {133}}};
+    for (const auto& [kinds, from, to, expected] : cases) {
+        const auto stations = curve.sampleStations(kinds, frequencies, from, to, leaning);
+        ASSERT_EQ(stations.size(), expected.size()) << kinds;
+        for (size_t i = 0; i < stations.size(); ++i)
+            EXPECT_NEAR(stations[i], expected[i], 1e-9) << kinds;
+    }
+    EXPECT_TRUE(curve.sampleStations(0x1001, {std::nan(""), 0.00001, -3}, 0, 1000).empty());
+    EXPECT_EQ(curve.sampleStations(0x1001, 40, 0).size(), 3); // 120, 160, 200, and none on the tangent
+}
+
+// Damaged drawings have lines without end, and drawn ones have arcs that are nearly straight.
+TEST(AlignmentCurve, SamplingEndsOnAnyLine) {
+    constexpr uint32_t kinds = StationKind::increments | StationKind::midOrdinate;
+    const auto count = [](const AlignmentPath& path) {
+        return AlignmentCurve(path).sampleStations(kinds, {25, 25, 25, 0.1}, -1e300, 1e300).size();
+    };
+    EXPECT_EQ(count({{0, 0}, 0, 0, {{1e18}}}), 0u);
+    EXPECT_GT(count({{0, 0}, 0, 1e18, {{1000}}}), 0u);
+    EXPECT_EQ(count({{0, 0}, 0, 0, {{100, 1e-17, 1e-17}}}), 2u);
+}
+
+TEST(AlignmentCurve, PlacesOnElements) {
+    const AlignmentCurve curve(winding);
+    const double joint = curve.geometryStations(1000, 1130).at(0).station;
+    EXPECT_EQ(curve.placeAt(joint, true)->element, 1);
+    EXPECT_EQ(curve.placeAt(joint, false)->element, 0);
+    EXPECT_EQ(curve.placeAt(joint, false)->parameter, 1);
+    const auto place = *curve.placeAt(1400, true);
+    EXPECT_NEAR(*curve.stationAt(place), 1400, 1e-9);
+    EXPECT_FALSE(curve.stationAt({8, 0}));
+    EXPECT_EQ(curve.geometryStations(0, 9999).size(), 7);
+    EXPECT_EQ(curve.geometryStations(0, 9999)[5].kind, GeometryStation::corner);
+}
+
+TEST(AlignmentCurve, APartLiesWhereTheWholeDoes) {
+    const AlignmentCurve curve(winding);
+    const AlignmentCurve part(curve.part(1150, 1600));
+    EXPECT_NEAR(part.startStation(), 1150, 1e-9);
+    EXPECT_NEAR(part.endStation(), 1600, 1e-9);
+    for (double station = 1150; station <= 1600; station += 10)
+        EXPECT_LT(gap(part.pointAt(station, 5), *curve.pointAt(station, 5)), 1e-7) << station;
+}
+
+TEST(AlignmentCurve, FingerprintSeesWhatLiesInTheRange) {
+    const auto print = [](const AlignmentPath& path, double from, double to) {
+        return AlignmentCurve(path).fingerprint(from, to);
+    };
+    auto changed = winding;
+    changed.elements[7].length = 150;
+    EXPECT_EQ(print(winding, 1000, 1500), print(changed, 1000, 1500));
+    EXPECT_NE(print(winding, 1000, 1800), print(changed, 1000, 1800));
+    changed = winding;
+    changed.elements[2].startCurvature = changed.elements[2].endCurvature = 0.010001;
+    EXPECT_NE(print(winding, 1190, 1210), print(changed, 1190, 1210));
+    EXPECT_EQ(print(winding, 1000, 1180), print(changed, 1000, 1180));
+    changed = winding;
+    changed.startStation += 1;
+    EXPECT_NE(print(winding, 0, 9000), print(changed, 0, 9000)) << "all stations lie elsewhere";
+    const AlignmentPath straight{{0, 0}, 0, 0, {{100}, {100}}}, bent{{0, 0}, 0, 0, {{100}, {100, 0, 0, 0.1}}};
+    EXPECT_EQ(print(straight, 0, 99), print(bent, 0, 99));
+    EXPECT_NE(print(straight, 0, 100), print(bent, 0, 100)) << "the frame at the corner looks along the second one";
+    const AlignmentPath beside{{0, 3}, 0, 0, {{100}, {100}}};
+    EXPECT_NE(print(straight, 200, 200), print(beside, 200, 200)) << "a single station";
+
+    const AlignmentCurve curve(winding);
+    const Superelevation flat{{{1100}, {1200}}};
+    Superelevation leaning = flat;
+    leaning.stations[1].left.outsideLane = -0.05;
+    EXPECT_EQ(curve.fingerprint(1000, 1090, flat), curve.fingerprint(1000, 1090, leaning));
+    EXPECT_NE(curve.fingerprint(1110, 1120, flat), curve.fingerprint(1110, 1120, leaning));
+}
+
+TEST(AlignmentPath, RefusesWhatIsNoAlignment) {
+    EXPECT_TRUE(winding.isValid());
+    const double nothing = std::nan("");
+    for (const AlignmentElement element : {AlignmentElement{0},
+                                           {-1},
+                                           {nothing},
+                                           {10, nothing},
+                                           {10, 0, 0, nothing},
+                                           {10, 0.1, 0.1, 0, -10},
+                                           {10, 0, 0.1, 0, -11},
+                                           {1e300, 1, 0}})
+        EXPECT_FALSE((AlignmentPath{{0, 0}, 0, 0, {element}}).isValid()) << element.length;
+    EXPECT_FALSE(AlignmentPath().isValid());
+    EXPECT_TRUE(AlignmentCurve({{0, 0}, 0, 0, {{0}}}).isEmpty());
+}
+
+TEST(AlignmentPath, ReadsBackWithTheSameFingerprint) {
+    std::string bytes;
+    FieldList out(bytes, false);
+    AlignmentPath path = winding, again;
+    path.fields(out);
+    FieldList(bytes, true).value(again);
+    EXPECT_EQ(again, winding);
+    EXPECT_EQ(AlignmentCurve(again).fingerprint(1100, 1700), AlignmentCurve(winding).fingerprint(1100, 1700));
+}

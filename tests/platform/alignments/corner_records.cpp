@@ -1,0 +1,97 @@
+#include "platform/alignments/corner_records.h"
+
+#include "platform/alignments/alignment.h"
+#include "tests/support/half_section.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+#include <random>
+
+namespace {
+
+/// A road of straight pieces, with a section every half metre. Its width changes from region to region.
+struct Road : IRvcCorridorCallbacks {
+    struct Region {
+        double end, left, right;
+    };
+    RvcDbAlignment alignment;
+    std::vector<double> where;
+    std::vector<Offsets> widths;
+
+    Road(std::vector<AlignmentElement> elements, const std::vector<Region>& regions)
+        : alignment(AlignmentPath{.elements = std::move(elements)}) {
+        double start = 0;
+        for (const Region& region : regions) {
+            for (const double station : alignment.curve().sampleStations(
+                     StationKind::increments | StationKind::geometry | StationKind::rangeStart | StationKind::rangeEnd,
+                     {.tangent = 0.5}, start, region.end)) {
+                where.push_back(station);
+                widths.push_back({-region.left, region.right});
+            }
+            start = region.end;
+        }
+    }
+    std::span<const double> stations() const override { return where; }
+    Offsets getMaxMinOffset(size_t section) const override { return widths[section]; }
+
+    int crossings() const {
+        const CornerRecords records = cornerRecords(alignment, *this);
+        int count = 0;
+        for (const bool isLeft : {true, false}) {
+            const CornerRecords::Side& ends = isLeft ? records.left : records.right;
+            std::vector<HalfSection> lines;
+            for (size_t i = 0; i < where.size(); ++i) {
+                const double offset = isLeft ? widths[i].left : widths[i].right;
+                lines.push_back({alignment.pointAt(where[i])->inPlan(),
+                                 ends[i] ? ends[i]->point : alignment.pointAt(where[i], offset)->inPlan()});
+            }
+            count += countCrossings(lines);
+        }
+        return count;
+    }
+};
+
+TEST(CornerRecords, LetNoSectionsCrossWhateverTheShape) {
+    std::mt19937 random(1);
+    const auto between = [&](double low, double high) { return low + (high - low) * (random() / 4294967296.0); };
+    for (int shape = 0; shape < 300; ++shape) {
+        const double turn = between(-2.4, 2.4);
+        // One corner or two close ones, with up to three borders of regions nearby
+        std::vector<AlignmentElement> elements{{.length = 40}, {.length = 40, .corner = turn}};
+        if (shape % 3 == 0)
+            elements = {{.length = 40},
+                        {.length = between(0.2, 8), .corner = turn / 2},
+                        {.length = 40, .corner = between(-1.2, 1.2)}};
+        std::vector<Road::Region> regions;
+        for (double end = 40 + between(-6, 6); regions.size() < 3; end += between(0.3, 6))
+            regions.push_back({end, between(0, 5), between(0, 5)});
+        regions.push_back(
+            {RvcDbAlignment(AlignmentPath{.elements = elements}).endStation(), between(0, 5), between(0, 5)});
+        const Road road(elements, regions);
+        std::string what;
+        for (const AlignmentElement& each : elements)
+            what += " turn " + std::to_string(each.corner) + " length " + std::to_string(each.length);
+        for (const Road::Region& each : regions)
+            what += "\n  up to " + std::to_string(each.end) + ": " + std::to_string(each.left) + ", " +
+                    std::to_string(each.right);
+        EXPECT_EQ(road.crossings(), 0) << what;
+    }
+}
+
+TEST(CornerRecords, LetARegionMeetAtItsCornerThoughANarrowerOneBeginsNearby) {
+    const double turn = 0.6;
+    const CxGePoint2d meeting{40 - 6 * std::tan(turn / 2), 6}; // of the edges of the wide region
+    for (const double border : {38.0, 39.5, 40.5}) {
+        const double before = border < 40 ? 1 : 6, behind = 7 - before;
+        const Road road({{.length = 40}, {.length = 40, .corner = turn}}, {{border, before, 1}, {80, behind, 1}});
+        const CornerRecords::Side ends = cornerRecords(road.alignment, road).left;
+        for (size_t i = 0; i < ends.size(); ++i) {
+            if (road.widths[i].left != -6 || std::abs(road.where[i] - 40) > 0.5) continue;
+            EXPECT_TRUE(ends[i] && ends[i]->point.isEqualTo(meeting, 1e-6)) << border << ": " << road.where[i];
+        }
+        EXPECT_EQ(road.crossings(), 0) << border;
+    }
+}
+
+} // namespace

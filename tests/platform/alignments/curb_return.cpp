@@ -1,0 +1,256 @@
+#include "platform/alignments/curb_return.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/host/db/database.h"
+#include "platform/profiles/profile.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double degree = std::numbers::pi / 180;
+
+AlignmentCurve beside(const AlignmentCurve& road, double offset) {
+    return AlignmentCurve(*road.parallel(road.startStation(), road.endStation(), offset));
+}
+
+/// How far two lines that should touch miss each other, and by what angle; the direction may be the opposite one.
+struct Contact {
+    double gap, angle;
+};
+Contact contactOf(const AlignmentCurve& line, double station, const AlignmentCurve& edge) {
+    const auto frame = *line.frameAt(station);
+    const auto place = *edge.stationOffsetOf(frame.point);
+    const auto along = edge.frameAt(place.station)->direction;
+    return {std::abs(place.offset), std::abs(frame.direction.x * along.y - frame.direction.y * along.x)};
+}
+
+} // namespace
+
+TEST(CurbReturn, TouchesBothEdgesInEveryCorner) {
+    const std::vector<AlignmentElement> straight{{400}}, bend{{150}, {60, 0, 0.004}, {190, 0.004, 0.004}};
+    const CurbReturnForm forms[]{
+        {.type = CurbReturnForm::fillet, .radius = 10},
+        {.type = CurbReturnForm::threeArcs, .radius1 = 40, .radius2 = 8, .radius3 = 30, .length1 = 6, .length3 = 4}};
+    for (const auto* elements : {&straight, &bend})
+        for (const CurbReturnForm& form : forms)
+            for (int angle = 30; angle <= 150; angle += 15)
+                for (const int corner : {0, 1, 2, 3})
+                    for (const bool backwards : {false, true}) {
+                        SCOPED_TRACE(testing::Message() << "angle " << angle << " corner " << corner << " type "
+                                                        << form.type << (backwards ? " backwards" : ""));
+                        AlignmentCurve main({{-200, 0}, 0, 0, *elements});
+                        const auto junction = *main.frameAt(200);
+                        const double direction =
+                            std::atan2(junction.direction.y, junction.direction.x) + angle * degree;
+                        const CxGePoint2d start{junction.point.x - 200 * std::cos(direction),
+                                                junction.point.y - 200 * std::sin(direction)};
+                        AlignmentCurve side({start, direction, 0, {{400}}});
+                        if (backwards) side = AlignmentCurve(side.reversed());
+                        const AlignmentCurve first = beside(main, corner & 1 ? 3.6 : -4),
+                                             second = beside(side, corner & 2 ? 3 : -5);
+                        CurbReturnPath laid;
+                        const auto fault = layCurbReturn({&main, &first}, {&side, &second}, junction.point, form, laid);
+                        if (form.type == CurbReturnForm::threeArcs && fault == CurbReturnFault::noCurve) continue;
+                        ASSERT_EQ(fault, CurbReturnFault::none);
+                        const AlignmentCurve curve(laid.path);
+                        const Contact start_ = contactOf(curve, 0, first),
+                                      end = contactOf(curve, curve.endStation(), second);
+                        EXPECT_LT(start_.gap, 1e-6);
+                        EXPECT_LT(end.gap, 1e-6);
+                        EXPECT_LT(start_.angle, 1e-6);
+                        EXPECT_LT(end.angle, 1e-6);
+                        // The curb return lies outside both roads
+                        const CxGePoint3d middle = *curve.pointAt(curve.endStation() / 2);
+                        const auto besideMain = *main.stationOffsetOf(middle),
+                                   besideSide = *side.stationOffsetOf(middle);
+                        EXPECT_GT(besideMain.offset * (corner & 1 ? 1 : -1), corner & 1 ? 3.6 : 4);
+                        EXPECT_GT(besideSide.offset * (corner & 2 ? 1 : -1), corner & 2 ? 3 : 5);
+                    }
+}
+
+TEST(CurbReturn, SaysWhyThereIsNone) {
+    const AlignmentCurve main({{-30, 0}, 0, 0, {{60}}}), side({{0, -30}, std::numbers::pi / 2, 0, {{60}}}),
+        away({{0, 200}, std::numbers::pi / 2, 0, {{60}}}), along({{-30, 50}, 0, 0, {{60}}});
+    const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, 4), awayEdge = beside(away, 4),
+                         alongEdge = beside(along, 4);
+    const struct {
+        const char* what;
+        CornerRoad other;
+        CurbReturnForm form;
+        CurbReturnFault fault;
+    } cases[]{{"fits", {&side, &sideEdge}, {.radius = 20}, CurbReturnFault::none},
+              {"reaches past the end of the road", {&side, &sideEdge}, {.radius = 30}, CurbReturnFault::noRoom},
+              {"no radius", {&side, &sideEdge}, {.radius = 0}, CurbReturnFault::noCurve},
+              {"runs beside", {&along, &alongEdge}, {.radius = 5}, CurbReturnFault::edgesDoNotMeet},
+              {"far away", {&away, &awayEdge}, {.radius = 5}, CurbReturnFault::edgesDoNotMeet},
+              {"a long chamfer",
+               {&side, &sideEdge},
+               {.type = 1, .chamferIncoming = 5, .chamferOutgoing = 40},
+               CurbReturnFault::noRoom},
+              {"outer arcs that turn too far",
+               {&side, &sideEdge},
+               {.type = 3, .radius1 = 5, .radius2 = 5, .radius3 = 5, .length1 = 5, .length3 = 5},
+               CurbReturnFault::noCurve}};
+    for (const auto& [what, other, form, fault] : cases) {
+        CurbReturnPath laid;
+        EXPECT_EQ(layCurbReturn({&main, &edge}, other, {0, 0, 0}, form, laid), fault) << what;
+        EXPECT_EQ(laid.path.elements.empty(), fault != CurbReturnFault::none) << what;
+    }
+}
+
+TEST(CurbReturn, LeadsToWidenedLanes) {
+    const AlignmentCurve main({{-100, 0}, 0, 0, {{200}}}), side({{0, -100}, std::numbers::pi / 2, 0, {{200}}});
+    const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, -4);
+    CurbReturnForm form{.radius = 10};
+    form.incoming = {.widening = true, .widenedOffset = 7, .segmentLength = 15, .transitionLength = 20};
+    CurbReturnPath laid;
+    ASSERT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, {0, 0, 0}, form, laid), CurbReturnFault::none);
+    const AlignmentCurve curve(laid.path);
+    EXPECT_NEAR(curve.pointAt(0)->x, -14 - 15 - 20, 1e-9); // 4 beside the side road, and the radius
+    EXPECT_NEAR(curve.pointAt(0)->y, -4, 1e-9);
+    EXPECT_NEAR(laid.cornerStart, std::hypot(20, 3) + 15, 1e-9);
+    EXPECT_NEAR(curve.pointAt(laid.cornerStart)->y, -7, 1e-9);
+    EXPECT_NEAR(laid.cornerEnd, curve.endStation(), 1e-9);
+    EXPECT_NEAR(curve.pointAt(curve.endStation())->x, -4, 1e-9);
+}
+
+TEST(CurbReturn, CurvesLeadToWidenedLanesTangentially) {
+    const std::vector<AlignmentElement> straight{{400}}, bend{{400, 0.002, 0.002}};
+    using Lane = CurbReturnLane;
+    for (const auto* elements : {&straight, &bend})
+        for (const int32_t type : {Lane::curveAndReverse, Lane::twoCurvesAndReverse, Lane::equalCurves})
+            for (const double length : {5.0, 40.0}) { // too short for the arcs, and with a straight line between them
+                SCOPED_TRACE(testing::Message() << "type " << type << ", length " << length);
+                const AlignmentCurve main({{-200, 0}, 0, 0, *elements});
+                const auto junction = *main.frameAt(200);
+                const CxGeVector3d across{-junction.direction.y, junction.direction.x, 0};
+                const AlignmentCurve side(
+                    {(junction.point - across * 200).inPlan(), std::atan2(across.y, across.x), 0, {{400}}});
+                const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, -4);
+                CurbReturnForm form{.radius = 10};
+                form.incoming = form.outgoing = {.widening = true,
+                                                 .widenedOffset = 7,
+                                                 .segmentLength = 15,
+                                                 .transitionType = type,
+                                                 .transitionLength = length,
+                                                 .radius1 = 30,
+                                                 .radius2 = 12,
+                                                 .reverseRadius = 20};
+                CurbReturnPath laid;
+                ASSERT_EQ(layCurbReturn({&main, &edge}, {&side, &sideEdge}, junction.point, form, laid),
+                          CurbReturnFault::none);
+                const AlignmentCurve curve(laid.path);
+                EXPECT_TRUE(std::ranges::all_of(laid.path.elements, [](const AlignmentElement& element) {
+                    return std::abs(element.corner) < 1e-7;
+                }));
+                for (const auto& [station, line] : {std::pair(0.0, edge),
+                                                    {laid.cornerStart - 14, beside(main, 7)},
+                                                    {laid.cornerEnd + 14, beside(side, -7)},
+                                                    {curve.endStation(), sideEdge}}) {
+                    const Contact contact = contactOf(curve, station, line);
+                    EXPECT_LT(contact.gap, 1e-6) << station;
+                    EXPECT_LT(contact.angle, 1e-6) << station;
+                }
+                if (elements == &straight && length > 5) {
+                    EXPECT_NEAR(curve.pointAt(0)->x, junction.point.x - 17 - 15 - 40, 1e-6);
+                }
+            }
+}
+
+namespace {
+
+/// Two roads that cross at (0, 0), their edges and one curb return, all with profiles.
+struct Corner {
+    CxDbDatabase drawing;
+    CxDbObjectId main, side, mainProfile, sideProfile, mainEdge, sideEdge, mainEdgeProfile, sideEdgeProfile, curve,
+        curveProfile;
+
+    Corner() {
+        main = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-300, 0}, 0, 1000, {{600}}}))->objectId();
+        side =
+            drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -200}, std::numbers::pi / 2, 0, {{400}}}))
+                ->objectId();
+        const auto addProfile = [&](CxDbObjectId road, std::vector<ProfilePoint> points) {
+            return drawing.add(std::make_unique<RvcDbVAlignment>(road, std::move(points)))->objectId();
+        };
+        mainProfile = addProfile(main, {{1000, 50}, {1300, 56, 200}, {1600, 50}});
+        sideProfile = addProfile(side, {{0, 52}, {200, 55}, {400, 50}});
+        mainEdge = createOffsetAlignment({{}, {main, 4, {0, 0, true, true}}});
+        sideEdge = createOffsetAlignment({{}, {side, -3, {150, 250}}});
+        mainEdgeProfile =
+            createOffsetProfile({{}, mainEdge, {.parent = mainProfile, .range = {0, 0, true, true}, .slope = -0.02}});
+        sideEdgeProfile =
+            createOffsetProfile({{}, sideEdge, {.parent = sideProfile, .range = {0, 0, true, true}, .slope = -0.03}});
+        auto line = makeCurbReturn({main, side, mainEdge, sideEdge, {}, {.radius = 12}});
+        curve = line ? addToDrawing(std::move(line), {}, &drawing) : CxDbObjectId();
+        curveProfile = createCurbReturnProfile({{}, curve, {mainEdgeProfile, sideEdgeProfile}});
+        drawing.undo().clear();
+    }
+    void expectJoined(const char* when) const {
+        const auto line = open<RvcDbAlignment>(curve, Access::read);
+        const auto profile = open<RvcDbVAlignment>(curveProfile, Access::read);
+        ASSERT_TRUE(line && profile) << when;
+        const struct {
+            CxDbObjectId road, roadProfile;
+            double station, offset, slope;
+        } ends[]{{main, mainProfile, line->startStation(), 4, -0.02},
+                 {side, sideProfile, line->endStation(), 3, -0.03}};
+        for (const auto& [road, roadProfile, station, offset, slope] : ends) {
+            const auto middle = open<RvcDbAlignment>(road, Access::read);
+            const auto place = middle->stationOffsetOf(*line->pointAt(station));
+            EXPECT_NEAR(std::abs(place->offset), offset, 1e-6) << when;
+            EXPECT_NEAR(profile->elevationAt(station).value_or(-1),
+                        *open<RvcDbVAlignment>(roadProfile, Access::read)->elevationAt(place->station) + slope * offset,
+                        1e-6)
+                << when;
+        }
+    }
+};
+
+} // namespace
+
+TEST(CurbReturn, FollowsItsRoadsAndIsUndoneWithThem) {
+    Corner corner;
+    corner.expectJoined("new");
+    const auto pathOf = [&] { return open<RvcDbAlignment>(corner.curve, Access::read)->path(); };
+    const AlignmentPath before = pathOf();
+    const struct {
+        const char* what;
+        std::function<void()> change;
+    } changes[]{
+        {"moved along, out of the old range of the side road's edge",
+         [&] {
+             open<RvcDbAlignment>(corner.main, Access::write)->setPath({{-250, 130}, 0.2, 1000, {{600}}});
+         }},
+        {"turned around", [&] { open<RvcDbAlignment>(corner.main, Access::write)->reverse(); }},
+        {"another profile",
+         [&] {
+             open<RvcDbVAlignment>(corner.sideProfile, Access::write)->setPoints({{0, 40}, {400, 70}});
+         }},
+        {"another slope and width",
+         [&] {
+             auto data = *open<RvcDbAlignment>(corner.mainEdge, Access::read)->offsetData();
+             data.offset = std::copysign(4, data.offset);
+             open<RvcDbAlignment>(corner.mainEdge, Access::write)->setOffsetData(data);
+         }},
+    };
+    for (const auto& [what, change] : changes) {
+        {
+            const CommandScope command(corner.drawing);
+            change();
+        }
+        // An edge that covers only a part of its road is not moved along by itself.
+        auto edge = *open<RvcDbAlignment>(corner.sideEdge, Access::read)->offsetData();
+        edge.range = {0, 0, true, true};
+        open<RvcDbAlignment>(corner.sideEdge, Access::write)->setOffsetData(edge);
+        corner.expectJoined(what);
+    }
+    while (corner.drawing.undo().undoCount())
+        corner.drawing.undo().undo();
+    EXPECT_EQ(pathOf(), before);
+    corner.expectJoined("undone");
+}

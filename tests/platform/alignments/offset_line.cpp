@@ -1,0 +1,108 @@
+#include "platform/alignments/offset_line.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/host/db/database.h"
+#include "platform/profiles/profile.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// A road with a straight, a clothoid and an arc; it leads over a crest.
+struct Road {
+    CxDbDatabase drawing;
+    CxDbObjectId line, profile;
+    Road() {
+        line = drawing
+                   .add(std::make_unique<RvcDbAlignment>(
+                       AlignmentPath{{0, 0}, 0, 100, {{100}, {60, 0, 0.01}, {90, 0.01, 0.01}}}))
+                   ->objectId();
+        profile = drawing
+                      .add(std::make_unique<RvcDbVAlignment>(
+                          line, std::vector<ProfilePoint>{{100, 20}, {220, 26, 150}, {350, 22}}))
+                      ->objectId();
+    }
+};
+
+} // namespace
+
+TEST(OffsetLine, LiesBesideItsRoadInPlanAndHeight) {
+    Road road;
+    for (const double offset : {-6.0, 4.5}) {
+        const CxDbObjectId edge = createOffsetAlignment({{.name = "Edge"}, {road.line, offset, {130, 320}}});
+        const CxDbObjectId edgeProfile =
+            createOffsetProfile({{}, edge, {.parent = road.profile, .range = {0, 0, true, true}, .slope = -0.025}});
+        const auto line = open<RvcDbAlignment>(edge, Access::read);
+        const auto profile = open<RvcDbVAlignment>(edgeProfile, Access::read);
+        const auto middle = open<RvcDbAlignment>(road.line, Access::read);
+        const auto crest = open<RvcDbVAlignment>(road.profile, Access::read);
+        ASSERT_TRUE(line && profile);
+        EXPECT_EQ(line->kind(), RvcDbAlignment::offsetLine);
+        EXPECT_EQ(profile->kind(), RvcDbVAlignment::offsetLine);
+        for (double station = line->startStation(); station < line->endStation(); station += 3.7) {
+            const auto place = *middle->stationOffsetOf(*line->pointAt(station));
+            EXPECT_NEAR(place.offset, offset, 1e-6);
+            EXPECT_NEAR(*profile->elevationAt(station), *crest->elevationAt(place.station) - 0.025 * std::abs(offset),
+                        1e-5)
+                << station;
+        }
+    }
+}
+
+TEST(OffsetLine, KeepsItsPlaceWhenTheRoadIsTurnedAround) {
+    Road road;
+    const CxDbObjectId edge = createOffsetAlignment({{}, {road.line, 5, {130, 200}}});
+    const CxDbObjectId edgeProfile =
+        createOffsetProfile({{}, edge, {.parent = road.profile, .range = {0, 0, true, true}, .slope = -0.02}});
+    const auto pointAt = [&](double share) {
+        const auto line = open<RvcDbAlignment>(edge, Access::read);
+        const double station = std::lerp(line->startStation(), line->endStation(), share);
+        CxGePoint3d point = *line->pointAt(station);
+        point.z = open<RvcDbVAlignment>(edgeProfile, Access::read)->elevationAt(station).value_or(0);
+        return point;
+    };
+    const CxGePoint3d start = pointAt(0), end = pointAt(1);
+    open<RvcDbAlignment>(road.line, Access::write)->reverse();
+    EXPECT_TRUE(pointAt(1).isEqualTo(start, 1e-6));
+    EXPECT_TRUE(pointAt(0).isEqualTo(end, 1e-6));
+    EXPECT_EQ(open<RvcDbAlignment>(edge, Access::read)->offsetData()->offset, -5);
+
+    // The edge goes on following the road that was turned around
+    open<RvcDbAlignment>(road.line, Access::write)->setPath({{0, 0}, 0, 100, {{300}}});
+    EXPECT_NEAR(pointAt(0.5).y, 5, 1e-9);
+}
+
+TEST(OffsetLine, IsRefusedWhereThereIsNone) {
+    Road road;
+    EXPECT_TRUE(createOffsetAlignment({{}, {road.line, -100, {100, 350}}}).isNull()) << "at the centre of the arc";
+    EXPECT_TRUE(createOffsetAlignment({{}, {road.line, 5, {400, 500}}}).isNull()) << "beyond the road";
+    EXPECT_TRUE(createOffsetAlignment({{}, {road.profile, 5, {100, 200}}}, &road.drawing).isNull());
+}
+
+TEST(OffsetLine, ProfilesGoThroughTheirLocks) {
+    Road road;
+    const auto profile = open<RvcDbVAlignment>(road.profile, Access::write);
+    const std::vector<ProfilePoint> design{{0, 20}, {200, 24, 80}, {400, 22}};
+    EXPECT_EQ(profile->setPoints(design), Crvx::eOk);
+    // One lock stands beside the middle point, whose curve gets shorter, and one on it
+    const std::vector<ProfilePoint> beside{{0, 20}, {200, 24, 40}, {220, 31}, {400, 22}},
+        on{{0, 20}, {200, 30}, {400, 22}};
+    EXPECT_EQ(profile->applyLocks({{220, 31}}), Crvx::eOk);
+    EXPECT_EQ(profile->points(), beside);
+    EXPECT_EQ(profile->applyLocks({{200, 30}}), Crvx::eOk);
+    EXPECT_EQ(profile->points(), on);
+    EXPECT_EQ(profile->applyLocks({}), Crvx::eOk);
+    EXPECT_EQ(profile->points(), design);
+
+    // Only what a user changes while there are locks stays when they go
+    profile->applyLocks({{200, 30}, {220, 31}});
+    std::vector<ProfilePoint> edited = profile->points();
+    edited.back().elevation = 25;
+    edited.insert(edited.end() - 1, {300, 26});
+    EXPECT_EQ(profile->setPoints(edited), Crvx::eOk);
+    EXPECT_EQ(profile->applyLocks({}), Crvx::eOk);
+    EXPECT_EQ(profile->points(), (std::vector<ProfilePoint>{{0, 20}, {200, 24, 80}, {300, 26}, {400, 25}}));
+    EXPECT_EQ(profile->applyLocks({{.station = 100, .elevation = 28, .stays = true}}), Crvx::eOk);
+    EXPECT_EQ(profile->applyLocks({}), Crvx::eOk);
+    EXPECT_EQ(profile->elevationAt(100), 28);
+}

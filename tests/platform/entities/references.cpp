@@ -1,0 +1,76 @@
+#include "platform/entities/references.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/entities/entity.h"
+#include "platform/host/db/database.h"
+#include "platform/host/db/tables.h"
+#include "platform/profiles/profile.h"
+#include "tests/support/reopened.h"
+
+namespace {
+
+/// An alignment in a drawing that stands for one of another file.
+struct References : testing::Test {
+    const ScratchFolder folder;
+    const RvcFilename file = folder / "Source.dwg";
+    CxDbDatabase source, drawing;
+    const CxDbObjectId road = source.add(std::make_unique<RvcDbAlignment>())->objectId();
+    const CxDbObjectId reference = drawing.add(std::make_unique<RvcDbAlignment>())->objectId();
+
+    References() {
+        lengthen(100);
+        const auto alignment = open<RvcDbAlignment>(reference, Access::write);
+        alignment->setName("Here");
+        EXPECT_TRUE(standFor(*alignment, road));
+    }
+    void lengthen(double length) {
+        open<RvcDbAlignment>(road, Access::write)->setPath(AlignmentPath{{0, 0}, 0, 0, {{length}}});
+        EXPECT_EQ(source.save(file.text()), Crvx::eOk);
+        // Files that are written within one tick of the clock look alike.
+        std::filesystem::last_write_time(file.local(),
+                                         std::filesystem::file_time_type::clock::now() + std::chrono::seconds(++saves));
+    }
+    SourceState state() { return sourceState(*open<CxDbObject>(reference, Access::read)); }
+    double length() { return open<RvcDbAlignment>(reference, Access::read)->endStation(); }
+    int saves = 0;
+};
+
+TEST_F(References, FollowTheirSource) {
+    EXPECT_EQ(length(), 100);
+    EXPECT_EQ(state(), SourceState::current);
+    EXPECT_FALSE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
+    lengthen(150);
+    EXPECT_EQ(state(), SourceState::changed);
+    EXPECT_EQ(length(), 100);
+    EXPECT_TRUE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
+    EXPECT_EQ(length(), 150);
+    EXPECT_EQ(state(), SourceState::current);
+    EXPECT_EQ(open<RvcDbAlignment>(reference, Access::read)->name(), "Here");
+
+    std::filesystem::remove(file.local());
+    EXPECT_EQ(state(), SourceState::missing);
+    EXPECT_FALSE(refreshFromSource(*open<CxDbObject>(reference, Access::write)));
+    EXPECT_EQ(length(), 150);
+}
+
+TEST_F(References, KnowTheirCounterparts) {
+    EXPECT_EQ(counterpart(road, drawing), reference);
+    EXPECT_EQ(counterpart(reference, source), road);
+    EXPECT_EQ(counterpart(reference, drawing), CxDbObjectId());
+    EXPECT_EQ(state(), SourceState::current);
+    const auto again = reopened(drawing);
+    EXPECT_TRUE(isReference(*open<CxDbObject>(again->getCxDbObjectId(reference.handle()), Access::read)));
+    EXPECT_FALSE(isReference(*open<CxDbObject>(road, Access::read)));
+}
+
+TEST_F(References, NeedASavedDrawingAndTheSameClass) {
+    CxDbDatabase unsaved;
+    const CxDbObjectId other = unsaved.add(std::make_unique<RvcDbAlignment>())->objectId();
+    const CxDbObjectId profile = source.add(std::make_unique<RvcDbVAlignment>())->objectId();
+    const CxDbObjectId plain = drawing.add(std::make_unique<RvcDbAlignment>())->objectId();
+    for (const CxDbObjectId wrong : {other, profile, reference, CxDbObjectId()})
+        EXPECT_FALSE(standFor(*open<CxDbObject>(plain, Access::write), wrong));
+    EXPECT_FALSE(isReference(*open<CxDbObject>(plain, Access::read)));
+}
+
+} // namespace

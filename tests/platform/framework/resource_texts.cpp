@@ -1,0 +1,35 @@
+#include "platform/framework/resource_texts.h"
+
+#include "sample/scratch_folder.h"
+
+#include <gtest/gtest.h>
+
+TEST(ResourceModules, TextsByModuleAndNumber) {
+    const ScratchFolder folder;
+    EXPECT_FALSE(TesResMgr::isLoaded("TextsTest130"));
+    folder.write("TextsTest130.json", R"({"12": "Corridor", "-3": "Überhöhung"})");
+    ASSERT_TRUE(TesResMgr::load("TextsTest130", folder.path()));
+    EXPECT_TRUE(TesResMgr::isLoaded("textstest130"));
+    for (const char* damaged : {"", R"({"12": "Cor)", R"(["Corridor"])", R"({"x": "Corridor"})", R"({"12": 12})"}) {
+        folder.write("TextsTest130.json", damaged);
+        EXPECT_FALSE(TesResMgr::load("TextsTest130", folder.path())) << damaged;
+    }
+    folder.write("Folder.json/a.txt", "");
+    EXPECT_FALSE(TesResMgr::load("Folder", folder.path()));
+    EXPECT_EQ(resourceText("TextsTest130", 12), "Corridor");
+    EXPECT_EQ(resourceText("TextsTest130", -3), "Überhöhung");
+    EXPECT_EQ(resourceText("TextsTest130", 13), "");
+    EXPECT_EQ(resourceText("NoModule", 12), "");
+}
+
+TEST(ResourceModules, TextsOfTheProductAreThere) {
+    EXPECT_EQ(resourceText("RvcRoadway130", 1422), "Corridor");
+    EXPECT_TRUE(TesResMgr::isLoaded("RvcXRoadway130"));
+}
+
+TEST(SystemTools, FindsLoadedLibrariesOnly) {
+    const auto path = TesSystemTools::modulePath("LIBRVCPLATFORM");
+    ASSERT_TRUE(path);
+    EXPECT_EQ(path->filename(), "librvcplatform.so");
+    EXPECT_FALSE(TesSystemTools::modulePath("RvcNoSuchModule"));
+}

@@ -1,8 +1,0 @@
-#include "platform/host/status.h"
-
-#include <gtest/gtest.h>
-
-TEST(ErrorStatus, TextNamesTheStatusOrItsNumber) {
-    EXPECT_STREQ(Crvx::errorStatusText(Crvx::eWrongClass), "eWrongClass");
-    EXPECT_STREQ(Crvx::errorStatusText(static_cast<Crvx::ErrorStatus>(77)), "status 77");
-}

@@ -1,0 +1,60 @@
+#include "platform/profiles/profile.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/host/db/database.h"
+#include "platform/surfaces/surface_entity.h"
+
+#include <gtest/gtest.h>
+
+TEST(Profile, IsFiledUndoneAndCopied) {
+    CxDbDatabase drawing;
+    const CxDbObjectId road =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 100, {{300}}}))->objectId();
+    const std::vector<ProfilePoint> hill{{100, 50}, {200, 54, 80}, {300, 52}, {400, 53}};
+    const CxDbObjectId id = drawing.add(std::make_unique<RvcDbVAlignment>(road, hill))->objectId();
+    drawing.undo().clear();
+    {
+        const auto profile = open<RvcDbVAlignment>(id, Access::write);
+        EXPECT_EQ(profile->setPoints({{100, 50}}), Crvx::eInvalidInput);
+        EXPECT_EQ(profile->setPoints({{100, 50}, {400, 60}}), Crvx::eOk);
+        EXPECT_EQ(profile->gradeAt(200), 10.0 / 300);
+        EXPECT_EQ(profile->stationOf({25, -3, 0}), 125);
+    }
+    drawing.undo().undo();
+    const auto profile = open<RvcDbVAlignment>(id, Access::read);
+    EXPECT_EQ(profile->points(), hill);
+    const auto copy = profile->clone();
+    EXPECT_EQ(static_cast<RvcDbVAlignment&>(*copy).elevationAt(150), 52);
+    EXPECT_EQ(static_cast<RvcDbVAlignment&>(*copy).alignmentId(), road);
+}
+
+TEST(Profile, FollowsTheGround) {
+    CxDbDatabase drawing;
+    const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
+    const auto raise = [&](double ridge) {
+        RvcSurfaceTin surface;
+        surface.addBreakline(std::vector<CxGePoint3d>{{50, 0, ridge}, {50, 100, ridge}});
+        surface.addPointArray(std::vector<CxGePoint3d>{{0, 0, 0}, {0, 100, 0}, {80, 0, 0}, {80, 100, 0}});
+        open<RvcDbSurfaceTin>(ground, Access::write)->editSurface() = surface;
+    };
+    raise(10);
+    const CxDbObjectId road =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-20, 40}, 0, 1000, {{200}}}))->objectId();
+    const CxDbObjectId id = drawing.add(std::make_unique<RvcDbVAlignment>(road))->objectId();
+    EXPECT_TRUE(open<RvcDbVAlignment>(id, Access::write)->sampleSurface(ground));
+    const auto elevationAt = [&](double station) {
+        return open<RvcDbVAlignment>(id, Access::read)->elevationAt(station);
+    };
+    EXPECT_NEAR(*elevationAt(1045), 5, 1e-6);
+    EXPECT_NEAR(*elevationAt(1070), 10, 1e-6);
+    EXPECT_FALSE(elevationAt(1010)) << "before the ground begins";
+
+    raise(20);
+    EXPECT_NEAR(*elevationAt(1045), 10, 1e-6);
+    open<RvcDbAlignment>(road, Access::write)->setPath({{0, 40}, 0, 0, {{200}}});
+    EXPECT_NEAR(*elevationAt(25), 10, 1e-6);
+    const auto profile = open<RvcDbVAlignment>(id, Access::read);
+    EXPECT_EQ(profile->kind(), RvcDbVAlignment::sampled);
+    EXPECT_EQ(profile->flags(), RvcDbVAlignment::followsSurface | RvcDbVAlignment::hasFixedPoints);
+    EXPECT_EQ(RvcDbVAlignment().kind(), RvcDbVAlignment::designed);
+}
