@@ -20,7 +20,7 @@ std::vector<double> turningPoints(const AlignmentPiece& piece, const PlanVector&
         const PlanVector& ahead = piece.start.direction;
         const double bend = turn < 0 ? -1 : 1;
         // Turns are counted in the sense in which the piece bends.
-        double parallel = std::fmod(bend * std::atan2(ahead.cross(direction), ahead.dot(direction)), halfTurn);
+        double parallel = std::fmod(bend * ahead.turnTo(direction), halfTurn);
         if (parallel <= 0) parallel += halfTurn;
         for (; parallel < bend * turn; parallel += halfTurn) {
             const double there = std::max(piece.curvature * piece.curvature + 2 * piece.change * bend * parallel, 0.0);
@@ -58,7 +58,7 @@ template <class Take> void meetLine(const AlignmentPiece& piece, const PlanFrame
 
 std::optional<AlignmentHit> AlignmentCurve::hit(const CxGePoint3d& from, const CxGeVector3d& along,
                                                 bool bothWays) const {
-    const PlanVector direction = PlanVector{along.x, along.y}.normalized(0);
+    const PlanVector direction = along.inPlan().normalized(0);
     const PlanFrame line{local(from), direction};
     if (isEmpty() || !std::isfinite(line.ahead({})) || direction == PlanVector{}) return {};
 
@@ -93,8 +93,7 @@ std::optional<AlignmentHit> AlignmentCurve::hit(const CxGePoint3d& from, const C
 std::optional<double> AlignmentCurve::stationOn(const AlignmentCurve& other, double station, AlignmentSide side) const {
     const auto frame = frameAt(station);
     if (!frame) return {};
-    const double right = side == AlignmentSide::left ? -1 : 1;
-    const CxGeVector3d across{right * frame->direction.y, -right * frame->direction.x, 0};
+    const CxGeVector3d across = frame->right() * (side == AlignmentSide::left ? -1.0 : 1.0);
     const auto hit = other.hit(frame->point, across, side == AlignmentSide::bothSides);
     if (!hit) return {};
     return hit->station;

@@ -58,6 +58,11 @@ struct AlignmentPath {
 struct AlignmentFrame {
     CxGePoint3d point;
     CxGeVector3d direction;
+
+    /// The level direction to the right of the alignment.
+    CxGeVector3d right() const { return {direction.y, -direction.x, 0}; }
+    /// How far to the right another point lies, which may lie ahead or behind too.
+    double offsetOf(const CxGePoint3d& other) const { return (other - point).dot(right()); }
 };
 
 struct StationOffset {

@@ -17,8 +17,6 @@ struct Corner {
     PlanVector before, after;     // directions
 };
 
-PlanVector directionOf(const AlignmentFrame& frame) { return {frame.direction.x, frame.direction.y}; }
-
 PlanVector turned(const PlanVector& vector, double angle) {
     const double cosine = std::cos(angle), sine = std::sin(angle);
     return {vector.x * cosine - vector.y * sine, vector.x * sine + vector.y * cosine};
@@ -36,9 +34,9 @@ std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, dou
     const auto& elements = curve.path().elements;
     double closingTurn = 0, round = roundAt(curve, from);
     if (curve.isClosed()) {
-        const PlanVector last = directionOf(*curve.frameAt(curve.endStation())),
-                         first = directionOf(*curve.frameAt(curve.startStation()));
-        closingTurn = std::atan2(last.cross(first), last.dot(first));
+        const PlanVector last = curve.frameAt(curve.endStation())->direction.inPlan(),
+                         first = curve.frameAt(curve.startStation())->direction.inPlan();
+        closingTurn = last.turnTo(first);
     }
     const auto place = curve.placeAt(std::clamp(from - round, curve.startStation(), curve.endStation()), false);
     if (!place) return found;
@@ -46,7 +44,7 @@ std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, dou
     for (size_t element = place->element; round + station <= to + onCorner;) {
         const double turn = element == 0 ? closingTurn : elements[element].corner;
         if (std::abs(turn) > smallestTurn && round + station >= from - onCorner) {
-            const PlanVector after = directionOf(*curve.frameAt(station));
+            const PlanVector after = curve.frameAt(station)->direction.inPlan();
             found.push_back({round + station, turn, turned(after, -turn), after});
         }
         station += elements[element].length;
@@ -74,7 +72,7 @@ struct Section {
 };
 
 double headingAfter(const Section& section, const PlanVector& direction) {
-    return section.heading + section.turn + std::atan2(section.after.cross(direction), section.after.dot(direction));
+    return section.heading + section.turn + section.after.turnTo(direction);
 }
 
 std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const double> stations,
@@ -91,7 +89,7 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
             ++leg;
         const double station = stations[i] - roundAt(curve, stations[i]);
         const auto frame = curve.frameAt(std::clamp(station, curve.startStation(), curve.endStation()));
-        const PlanVector direction = directionOf(*frame);
+        const PlanVector direction = frame->direction.inPlan();
         Section& added = sections.emplace_back(
             Section{.station = stations[i], .centre = frame->point.inPlan(), .before = direction, .after = direction});
         added.leg = leg;

@@ -14,22 +14,19 @@ namespace {
 
 constexpr double exact = 1e-9;
 
-PlanVector inPlan(const CxGeVector3d& direction) { return {direction.x, direction.y}; }
-
 /// The direction away from the middle of the road, at a place beside it.
 std::optional<PlanVector> outward(const AlignmentCurve& road, const CxGePoint3d& place) {
     const auto beside = road.stationOffsetOf(place);
     if (!beside || beside->offset == 0) return {};
     const auto frame = road.frameAt(std::clamp(beside->station, road.startStation(), road.endStation()));
-    const double side = beside->offset > 0 ? 1 : -1;
-    return PlanVector{side * frame->direction.y, -side * frame->direction.x};
+    return frame->right().inPlan() * (beside->offset > 0 ? 1.0 : -1.0);
 }
 
 /// The line with straight ends that reach on.
 AlignmentCurve prolonged(const AlignmentCurve& line, double atStart, double atEnd) {
     AlignmentPath path = line.path();
     if (line.isEmpty()) return line;
-    const PlanVector direction = inPlan(line.frameAt(line.startStation())->direction);
+    const PlanVector direction = line.frameAt(line.startStation())->direction.inPlan();
     path.elements.front().corner = 0;
     path.direction = std::atan2(direction.y, direction.x);
     if (atStart > 0) {
@@ -53,15 +50,11 @@ Leg legOf(const AlignmentCurve& edge, const CxGePoint3d& corner, const PlanVecto
           bool comesToCorner) {
     const auto beside = edge.stationOffsetOf(corner);
     const auto frame = edge.frameAt(std::clamp(beside->station, edge.startStation(), edge.endStation()));
-    const bool runsOut = inPlan(frame->direction).dot(outOfOther) > 0;
+    const bool runsOut = frame->direction.inPlan().dot(outOfOther) > 0;
     const AlignmentCurve way = runsOut == comesToCorner ? AlignmentCurve(edge.reversed()) : edge;
     Leg leg{prolonged(way, comesToCorner ? 0 : reach, comesToCorner ? reach : 0)};
     leg.corner = leg.line.stationOffsetOf(corner)->station;
     return leg;
-}
-
-double turnBetween(const CxGeVector3d& from, const CxGeVector3d& to) {
-    return std::atan2(from.x * to.y - from.y * to.x, from.x * to.x + from.y * to.y);
 }
 
 /// The arcs for a turn, left positive. None: the outer arcs leave nothing for the middle one.
@@ -83,7 +76,7 @@ std::optional<std::vector<AlignmentElement>> arcsFor(const CurbReturnForm& form,
 /// The curve that leaves one place with its direction, and turns into that of another one.
 std::optional<AlignmentCurve> curveFrom(const AlignmentFrame& start, const AlignmentFrame& end,
                                         const CurbReturnForm& form) {
-    auto arcs = arcsFor(form, turnBetween(start.direction, end.direction));
+    auto arcs = arcsFor(form, start.direction.inPlan().turnTo(end.direction.inPlan()));
     if (!arcs) return {};
     const double direction = std::atan2(start.direction.y, start.direction.x);
     return AlignmentCurve({start.point.inPlan(), direction, 0, std::move(*arcs)});
@@ -140,11 +133,8 @@ std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame
     if (!(radius > 0 && reverse > 0) || square < 0) return {};
     const double straight = std::sqrt(square),
                  direction = std::atan2(between.y, between.x) + side * std::atan2(both, straight);
-    const auto turn = [&](const PlanVector& first, const PlanVector& second) {
-        return side * std::atan2(first.cross(second), first.dot(second));
-    };
     const PlanVector along{std::cos(direction), std::sin(direction)};
-    const double out = turn(from.direction, along), back = turn(along, to.direction) * -1;
+    const double out = side * from.direction.turnTo(along), back = -side * along.turnTo(to.direction);
     if (out < 0 || back < 0) return {};
     AlignmentPath path{from.point, std::atan2(from.direction.y, from.direction.x), 0, {}};
     for (const AlignmentElement& element : {AlignmentElement{out * radius, side / radius, side / radius},
@@ -166,7 +156,7 @@ std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame
         if (turn > 0) {
             start.elements.push_back({turn * first, side / first, side / first});
             const auto end = AlignmentCurve(start).frameAt(turn * first);
-            joint = {end->point.inPlan(), inPlan(end->direction)};
+            joint = {end->point.inPlan(), end->direction.inPlan()};
         }
         const auto rest = reverseCurve(joint, to, second, reverse);
         if (!rest || !(first > 0)) return {};
@@ -192,11 +182,11 @@ std::optional<AlignmentPath> transition(const AlignmentCurve& edge, const Alignm
         if (!start || start->planDistanceTo(widened.point) < exact) return {};
         return onwards > 0 ? straightLine(*start, widened.point) : straightLine(widened.point, *start);
     }
-    const PlanFrame end{widened.point.inPlan(), inPlan(widened.direction) * onwards};
+    const PlanFrame end{widened.point.inPlan(), widened.direction.inPlan() * onwards};
     const auto pathOver = [&](double distance) -> std::optional<AlignmentPath> {
         const auto frame = edge.frameAt(beside->station - onwards * distance);
         if (!frame) return {};
-        const PlanFrame start{frame->point.inPlan(), inPlan(frame->direction) * onwards};
+        const PlanFrame start{frame->point.inPlan(), frame->direction.inPlan() * onwards};
         if (lane.transitionType == CurbReturnLane::twoCurvesAndReverse)
             return reverseCurve(start, end, lane.radius1, lane.radius2, lane.reverseRadius);
         return reverseCurve(start, end, lane.radius1,

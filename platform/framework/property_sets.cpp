@@ -71,8 +71,8 @@ Opened<ObjectDictionary> propertySetDefinitions(CxDbDatabase& drawing) {
 }
 
 CxDbObjectIdArray propertySets(const CxDbObject& object) {
-    CxDbObjectIdArray sets = object.ownedObjects();
-    std::erase_if(sets, [](CxDbObjectId id) { return !id.isAlive() || id.runtimeClass() != desc<PropertySet>(); });
+    CxDbObjectIdArray sets = livingOf(object.ownedObjects());
+    std::erase_if(sets, [](CxDbObjectId id) { return id.runtimeClass() != desc<PropertySet>(); });
     return sets;
 }
 

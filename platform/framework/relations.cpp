@@ -65,9 +65,7 @@ public:
     CxDbObjectIdArray dependentsOf(CxDbObjectId id) const {
         const auto found = dependents_.find(id);
         if (found == dependents_.end()) return {};
-        CxDbObjectIdArray living;
-        std::ranges::copy_if(found->second, std::back_inserter(living), &CxDbObjectId::isAlive);
-        return living;
+        return livingOf({found->second.begin(), found->second.end()});
     }
 
 private:

@@ -4,7 +4,7 @@ std::optional<std::pair<CxGePoint3d, CxGePoint3d>> RvcGeUtils::clipSegment(const
                                                                            const CxGePoint3d& to) {
     if (box.contains(from.inPlan()) && box.contains(to.inPlan())) return std::pair{from, to};
     const CxGeVector3d along = to - from;
-    const LineStretch seen = box.stretchOf(from.inPlan(), PlanVector{along.x, along.y});
+    const LineStretch seen = box.stretchOf(from.inPlan(), along.inPlan());
     const double start = std::max(seen.start, 0.0), end = std::min(seen.end, 1.0);
     if (!(start <= end)) return {};
     return std::pair{start == 0 ? from : from + along * start, end == 1 ? to : from + along * end};

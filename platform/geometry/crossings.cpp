@@ -330,9 +330,7 @@ public:
     }
 
 private:
-    static PlanBox planBoxOf(const Image& image) {
-        return {image.box.minPoint().inPlan(), image.box.maxPoint().inPlan()};
-    }
+    static PlanBox planBoxOf(const Image& image) { return PlanBox::around(image.box); }
 
     const std::vector<Image>& images_;
     std::optional<PlanBoxTree> boxes_;

@@ -5,8 +5,7 @@
 PlanBoxTree boxesAround(const CurvePath& path, double margin) {
     std::vector<PlanBox> boxes;
     for (const CurvePiece& piece : path) {
-        const CxDbExtents extents = extentsOf(piece);
-        boxes.push_back({extents.minPoint().inPlan(), extents.maxPoint().inPlan()});
+        boxes.push_back(PlanBox::around(extentsOf(piece)));
         boxes.back().expandBy(margin);
     }
     return PlanBoxTree(boxes);

@@ -1,7 +1,6 @@
 // Boxes in plan, and a tree of boxes that finds things among thousands without looking at each.
 #pragma once
-
-#include "platform/geometry/point.h"
+#include "platform/geometry/extents.h"
 
 #include <algorithm>
 #include <bit>
@@ -44,6 +43,7 @@ struct PlanBox {
             box.add(point);
         return box;
     }
+    static PlanBox around(const CxDbExtents& box) { return {box.minPoint().inPlan(), box.maxPoint().inPlan()}; }
     void add(const CxGePoint2d& point) {
         low = {std::min(low.x, point.x), std::min(low.y, point.y)};
         high = {std::max(high.x, point.x), std::max(high.y, point.y)};

@@ -42,6 +42,8 @@ struct PlanVector {
     double length() const { return std::sqrt(x * x + y * y); }
     /// The angle of the direction, counter-clockwise from the x axis, in [0, 2 pi).
     double angle() const;
+    /// The turn from this direction to another, positive to the left, in (-pi, pi].
+    double turnTo(const PlanVector& other) const { return std::atan2(cross(other), dot(other)); }
     /// The vector turned to the left: (-y, x).
     PlanVector perpendicular() const { return {-y, x}; }
     /// The vector with length 1; one shorter than the tolerance stays as it is.
@@ -66,6 +68,7 @@ struct CxGePoint2d {
 struct CxGeVector3d {
     double x = 0, y = 0, z = 0;
 
+    PlanVector inPlan() const { return {x, y}; }
     double length() const { return std::sqrt(x * x + y * y + z * z); }
     bool isZero(double tolerance = CxGeContext::gTol.equalPoint) const { return length() <= tolerance; }
     double dot(const CxGeVector3d& other) const { return x * other.x + y * other.y + z * other.z; }

@@ -23,8 +23,7 @@ Foot footOn(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& from)
 } // namespace
 
 double RvcGeUtils::turnAngle(const CxGePoint2d& a, const CxGePoint2d& b, const CxGePoint2d& c) {
-    const PlanVector before = b - a, after = c - b;
-    return normalizeAngle(std::atan2(before.cross(after), before.dot(after)));
+    return normalizeAngle((b - a).turnTo(c - b));
 }
 
 std::optional<size_t> RvcGeUtils::getClosestSegment(std::span<const CxGePoint3d> points, const CxGePoint3d& pick) {

@@ -145,7 +145,7 @@ struct ComponentDrawing {
         auto text = std::make_unique<CxDbMText>();
         text->contents = std::move(contents);
         text->textHeight = setting(attr::textHeight, size / 10) * scale;
-        text->rotation = PlanVector{reading.x, reading.y}.angle();
+        text->rotation = reading.inPlan().angle();
         text->attachment = place + 1;
         text->location = anchor + reading * (gap * (1 - place % 3)) + upwards * distance;
         return text;

@@ -140,7 +140,7 @@ SectionArea areaOf(const MaterialResult& result, const LineSections& sections, b
 double turnBetween(const RvcDbAlignment& alignment, double from, double to) {
     const auto before = alignment.frameAt(from), after = alignment.frameAt(to);
     if (!before || !after) return 0;
-    return std::atan2(before->direction.cross(after->direction).z, before->direction.dot(after->direction));
+    return before->direction.inPlan().turnTo(after->direction.inPlan());
 }
 
 /// How far the road turns to the left on the way to each line from the one before.

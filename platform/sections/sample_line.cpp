@@ -40,11 +40,6 @@ void addSurfaceSection(RvcDbSampleLine& line, const RvcSampledObjectInfo& source
     line.addSection(section->objectId());
 }
 
-CxDbObjectIdArray livingOf(CxDbObjectIdArray ids) {
-    std::erase_if(ids, [](CxDbObjectId id) { return !id.isAlive(); });
-    return ids;
-}
-
 } // namespace
 
 CxDbObjectId RvcDbSampleLineGroup::alignmentId() const {
@@ -190,8 +185,7 @@ std::optional<double> RvcDbSampleLine::stationOn(CxDbObjectId id) const {
     const auto own = frame();
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     if (!own || !alignment) return {};
-    const CxGeVector3d toTheRight{own->direction.y, -own->direction.x, 0};
-    const auto hit = alignment->hit(own->point, toTheRight, true);
+    const auto hit = alignment->hit(own->point, own->right(), true);
     return hit ? std::optional(hit->station) : std::nullopt;
 }
 
@@ -215,9 +209,7 @@ std::unique_ptr<CxDbPolyline> RvcDbSampleLine::planLine() const {
 
 std::optional<RvcDbSampleLine::Along> RvcDbSampleLine::along(const CxGePoint3d& point) const {
     const auto middle = frame();
-    if (!middle) return {};
-    const CxGeVector3d toTheRight{middle->direction.y, -middle->direction.x, 0};
-    return Along{(point - middle->point).dot(toTheRight), toTheRight};
+    return middle ? std::optional(Along{middle->offsetOf(point), middle->right()}) : std::nullopt;
 }
 
 bool RvcDbSampleLine::isLocked() const {

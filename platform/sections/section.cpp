@@ -85,9 +85,9 @@ Crvx::ErrorStatus RvcImpSection::update(RvcDbSampleLine* line) {
 
 void RvcImpSection::collectReferences(ReferenceCollector& references) const {
     RvcImpGeo::collectReferences(references);
-    for (const CxDbObjectId id : {sampleLineId, styleId, source.objectId()})
-        references.add(id);
-    if (const auto style = open<RvcDbStyle>(styleId, Access::read)) style->collectStyleReferences(references);
+    references.add(sampleLineId);
+    references.add(source.objectId());
+    collectStyle(styleId, references);
 }
 
 void RvcImpSection::fields(FieldList& file) {

@@ -107,10 +107,8 @@ void RvcDbSectionView::drawPaper(TesStreamCxGi& out) const {
 
 void RvcDbSectionView::collectReferences(ReferenceCollector& references) const {
     GraphView::collectReferences(references);
-    for (const SectionDisplay& each : sections_) {
-        references.add(each.style);
-        if (const auto style = open<RvcDbStyle>(each.style, Access::read)) style->collectStyleReferences(references);
-    }
+    for (const SectionDisplay& each : sections_)
+        collectStyle(each.style, references);
 }
 
 void RvcDbSectionView::fields(FieldList& file) {

@@ -17,11 +17,7 @@ void RvcDbTreeNode::setNodeName(NameHandle name) {
     name_ = name;
 }
 
-CxDbObjectIdArray RvcDbTreeNode::children() const {
-    CxDbObjectIdArray result = ownedObjects();
-    std::erase_if(result, [](CxDbObjectId id) { return !id.isAlive(); });
-    return result;
-}
+CxDbObjectIdArray RvcDbTreeNode::children() const { return livingOf(ownedObjects()); }
 
 CxDbObjectId RvcDbTreeNode::child(NameHandle name) const {
     if (name == 0) return {};

@@ -43,7 +43,7 @@ void TriangleMesh::deleteWideAngles(double widest) {
         const CxGePoint2d apex = corner(triangle, side).inPlan();
         const PlanVector a = corner(triangle, next(side)).inPlan() - apex;
         const PlanVector b = corner(triangle, previous(side)).inPlan() - apex;
-        return std::abs(std::atan2(a.cross(b), a.dot(b))) > widest;
+        return std::abs(a.turnTo(b)) > widest;
     });
 }
 

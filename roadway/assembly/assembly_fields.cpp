@@ -41,9 +41,8 @@ void RvcImpAssembly::collectReferences(ReferenceCollector& references) const {
     RvcImpGeo::collectReferences(references);
     for (const CxDbObjectId id : structure.getSubassemblyIds())
         references.add(id);
-    references.add(styleId);
     references.add(codeSetStyleId);
-    if (const auto style = open<RvcDbStyle>(styleId, Access::read)) style->collectStyleReferences(references);
+    collectStyle(styleId, references);
 }
 
 Crvx::ErrorStatus RvcImpAssembly::audit(CxDbAuditInfo& info) {

@@ -1,7 +1,6 @@
 #include "roadway/common/station_range.h"
 
 #include "platform/alignments/alignment.h"
-#include "platform/geometry/fuzzy.h"
 
 #include <algorithm>
 #include <utility>

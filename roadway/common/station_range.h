@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/alignments/station_reference.h"
+#include "platform/geometry/fuzzy.h"
 
 #include <limits>
 #include <map>
@@ -54,6 +55,13 @@ enum class RangeEnd { start, end };
 struct StationSpan {
     double start = 0, end = 0;
     double at(RangeEnd which) const { return which == RangeEnd::start ? start : end; }
+    /// Whether a station lies in the span, or no farther outside than the tolerance.
+    bool covers(double station, double tolerance = corridorTolerance) const {
+        return RvcGeUtils::fuzzyBetween(station, start, end, tolerance);
+    }
+    bool covers(const StationSpan& part, double tolerance = corridorTolerance) const {
+        return covers(part.start, tolerance) && covers(part.end, tolerance);
+    }
     bool operator==(const StationSpan&) const = default;
 };
 constexpr StationSpan everywhere{std::numeric_limits<double>::lowest(), std::numeric_limits<double>::max()};

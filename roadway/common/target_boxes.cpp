@@ -35,8 +35,7 @@ TargetBoxes::TargetBoxes(const std::vector<TesObjectReference>& targets) {
         }
         const CxGeMatrix3d placement = targets[i].placement();
         for (const CurvePiece& each : curve->geometry()) {
-            const CxDbExtents extents = extentsOf(each).transformed(placement);
-            Piece piece{{extents.minPoint().inPlan(), extents.maxPoint().inPlan()}, i};
+            Piece piece{PlanBox::around(extentsOf(each).transformed(placement)), i};
             piece.box.expandBy(margin);
             pieces.emplace_back(piece.order(), piece);
         }

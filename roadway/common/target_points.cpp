@@ -65,8 +65,7 @@ struct CrossRay {
 };
 
 CrossRay crossRay(const AlignmentFrame& frame, double offset, AlignmentSide side) {
-    const CxGeVector3d left = frame.direction.perpVector();
-    return {AlignmentCurve::offsetPoint(frame, offset), side == AlignmentSide::right ? -left : left,
+    return {AlignmentCurve::offsetPoint(frame, offset), side == AlignmentSide::right ? frame.right() : -frame.right(),
             side == AlignmentSide::bothSides};
 }
 
@@ -222,7 +221,7 @@ std::optional<TargetOffset> signedOffsetToTarget(const TesObjectReference& targe
     if (!frame) return {};
     const CxGePoint2d place = found.point.inPlan();
     const CxGeVector3d beside = CxGePoint3d{place.x, place.y, frame->point.z} - frame->point;
-    const bool isLeft = beside.dot(frame->direction.perpVector()) > 0;
+    const bool isLeft = frame->offsetOf(found.point) < 0;
     return TargetOffset{isLeft ? -beside.length() : beside.length(), place};
 }
 

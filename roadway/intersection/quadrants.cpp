@@ -1,7 +1,6 @@
 #include "roadway/intersection/quadrants.h"
 
 #include "platform/alignments/alignment.h"
-#include "platform/geometry/fuzzy.h"
 #include "roadway/common/texts.h"
 
 #include <algorithm>
@@ -141,7 +140,7 @@ std::optional<PlanVector> getRoadArmDirection(CxDbObjectId id, double station, b
     const auto beyond = alignment->stationAt({place->element, quarter});
     const auto frame = beyond ? alignment->frameAt(*beyond) : std::nullopt;
     if (!frame) return {};
-    return PlanVector{frame->direction.x, frame->direction.y} * (forward ? 1.0 : -1.0);
+    return frame->direction.inPlan() * (forward ? 1.0 : -1.0);
 }
 
 namespace {

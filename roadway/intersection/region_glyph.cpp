@@ -41,7 +41,7 @@ struct Leg {
     /// The point at a distance beside the leg, on the side towards the other leg.
     CxGePoint3d besideAt(double beyond, double distance, const CxGeVector3d& towards) const {
         const AlignmentFrame frame = frameAt(beyond);
-        const CxGeVector3d left{-frame.direction.y, frame.direction.x, 0};
+        const CxGeVector3d left = -frame.right();
         return frame.point + left * (left.dot(towards) < 0 ? -distance : distance);
     }
 };

@@ -296,7 +296,7 @@ std::optional<RvcQuadrantOrientation> getQuadrantOrientation(const RvcDbIntersec
         }
         const auto line = open<RvcDbAlignment>(road.alignmentId, Access::read);
         const auto frame = line ? line->frameAt(road.station) : std::nullopt;
-        return frame ? std::optional(PlanVector{frame->direction.x, frame->direction.y}) : std::nullopt;
+        return frame ? std::optional(frame->direction.inPlan()) : std::nullopt;
     };
     auto first = directionOf(*incoming, quadrant->isIncomingForward, false),
          second = directionOf(*outgoing, quadrant->isOutgoingForward, false);

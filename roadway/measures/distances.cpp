@@ -43,8 +43,7 @@ bool overlap(const CurvePiece& a, const CurvePiece& b) {
 bool overlap(const CurvePath& first, const CurvePath& second) {
     const PlanBoxTree boxes = boxesAround(second, 0);
     return std::ranges::any_of(first, [&](const CurvePiece& a) {
-        const CxDbExtents extents = extentsOf(a);
-        PlanBox box{extents.minPoint().inPlan(), extents.maxPoint().inPlan()};
+        PlanBox box = PlanBox::around(extentsOf(a));
         box.expandBy(RvcGeUtils::pointToleranceAt(pointAt(a, 0).inPlan()));
         return std::ranges::any_of(boxesTouching(boxes, box), [&](size_t i) { return overlap(a, second[i]); });
     });

@@ -1,17 +1,10 @@
 // Converts between places across an alignment and places in the drawing.
 
 #include "platform/alignments/alignment.h"
-#include "platform/geometry/fuzzy.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/roadwaystate/roadway_state.h"
 
 namespace {
-
-/// The level direction across the alignment.
-CxGeVector3d across(const AlignmentFrame& frame, bool toRight) {
-    const CxGeVector3d left = frame.direction.perpVector();
-    return toRight ? -left : left;
-}
 
 Crvx::ErrorStatus reached(double distance, double maxDistance) {
     return maxDistance > 0 && distance > maxDistance ? Crvx::eTooFar : Crvx::eOk;
@@ -43,7 +36,7 @@ FoundPlace<CxGePoint3d> RvcDbRoadwayState::projectToAlignment(CxDbObjectId targe
     if (!frame) return {Crvx::eInvalidInput};
     const auto target = open<RvcDbAlignment>(targetId, Access::read);
     if (!target) return {target.status()};
-    const auto hit = target->hit(frame->point, across(*frame, toRight), false);
+    const auto hit = target->hit(frame->point, toRight ? frame->right() : -frame->right(), false);
     if (!hit) return {};
     return {reached(frame->point.planDistanceTo(hit->point), maxDistance), hit->point};
 }
@@ -60,12 +53,12 @@ FoundPlace<SectionPlace> RvcDbRoadwayState::slopeToSurface(CxDbObjectId surfaceI
 
     CxGePoint3d from = AlignmentCurve::offsetPoint(*frame, start.offset);
     from.z = start.elevation;
-    CxGeVector3d along = across(*frame, toRight);
+    CxGeVector3d along = toRight ? frame->right() : -frame->right();
     along.z = slope;
     const auto hit = surface->surface().firstHit(from, along);
     if (!hit) return {Crvx::eNoIntersection};
 
     // The offset is measured along the section, so it changes its sign where that crosses the alignment.
-    const SectionPlace place{start.station, (*hit - frame->point).dot(across(*frame, true)), hit->z};
+    const SectionPlace place{start.station, frame->offsetOf(*hit), hit->z};
     return {reached(std::abs(place.offset - start.offset), maxDistance), place};
 }

@@ -24,13 +24,13 @@ void placeOffsetBaselineResultsInSection(const RvcDbCorridor& corridor, const Rv
     const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
     const auto profile = open<RvcDbVAlignment>(profileId, Access::read);
     const auto from = main && alignment ? main->frameAt(station) : std::nullopt;
-    const auto crossing = from ? alignment->hit(from->point, from->direction.perpVector(), true) : std::nullopt;
+    const auto crossing = from ? alignment->hit(from->point, from->right(), true) : std::nullopt;
     const auto frame = crossing ? alignment->frameAt(crossing->station) : std::nullopt;
     const auto along = frame ? line.along(crossing->point) : std::nullopt;
     if (!along) return;
 
     // How much longer a way across the offset alignment becomes when it goes along the line.
-    const double across = std::abs(along->direction.dot(frame->direction.perpVector()));
+    const double across = std::abs(along->direction.dot(frame->right()));
     const double stretch = across > CxGeContext::gTol.equalPoint ? 1 / across : 0;
     RvcRoadwayStateData inPlan = source;
     inPlan.transformBaselineSubassemblies(alignment.get(), profile.get(), name, false, false);

@@ -116,7 +116,7 @@ private:
         const CorridorRegion& region = baseline.regions[key.regionIndex];
         const auto crossing = squareCrossing(baseline.alignmentId, line_.takesNearest);
         bool isCutSquare = crossing.has_value();
-        if (crossing && lies(crossing->station, range) && !cutOnBaseline_.contains(key.offsetBaselineName)) {
+        if (crossing && range.covers(crossing->station) && !cutOnBaseline_.contains(key.offsetBaselineName)) {
             isCutSquare = hasAssemblyAt(region, crossing->station, region.dataAtStation(crossing->station));
             if (isCutSquare) add({.region = key, .station = crossing->station});
         }
@@ -145,16 +145,13 @@ private:
         const auto place = crossing && main ? main->stationOffsetOf(crossing->point) : std::nullopt;
         if (!place) return false;
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
-        if (!span || !lies(place->station, *span) || cutOnBaseline_.contains(key.offsetBaselineName)) return true;
+        if (!span || !span->covers(place->station) || cutOnBaseline_.contains(key.offsetBaselineName)) return true;
         const bool isStored = hasStation(offset, crossing->station);
         if (!hasAssemblyAt(region, place->station, isStored)) return false;
         add({.region = key, .station = place->station, .offsetStation = crossing->station});
         return true;
     }
 
-    static bool lies(double station, const StationSpan& range) {
-        return station >= range.start - corridorTolerance && station <= range.end + corridorTolerance;
-    }
     /// Whether the cross-section at a station is known, or may be computed.
     bool hasAssemblyAt(const CorridorRegion& region, double station, bool isStored) const {
         return hasOnlyResults_ ? isStored : !isBesideOverruled(region, station);

@@ -8,7 +8,7 @@ using Node = RvcCorridorRegionSearch::Node;
 
 bool boxCrossesPolyline(const CxDbExtents& extents, std::span<const CxGePoint2d> line) {
     if (extents.isEmpty()) return false;
-    const PlanBox box{extents.minPoint().inPlan(), extents.maxPoint().inPlan()};
+    const PlanBox box = PlanBox::around(extents);
     for (size_t i = 1; i < line.size(); ++i) {
         const PlanVector along = line[i] - line[i - 1];
         const auto [start, end] = box.stretchOf(line[i - 1], along);
@@ -27,8 +27,7 @@ std::vector<const Node*> collectHits(const Node* node, std::span<const CxGePoint
 
 std::vector<const Node*> collectLeavesAtPoint(const Node* node, const CxGePoint2d& point) {
     if (!node || node->box.isEmpty()) return {};
-    const CxGePoint3d low = node->box.minPoint(), high = node->box.maxPoint();
-    if (!(low.x <= point.x && point.x <= high.x && low.y <= point.y && point.y <= high.y)) return {};
+    if (!PlanBox::around(node->box).contains(point)) return {};
     if (!node->left && !node->right) return {node};
     std::vector<const Node*> leaves = collectLeavesAtPoint(node->left.get(), point);
     std::ranges::copy(collectLeavesAtPoint(node->right.get(), point), std::back_inserter(leaves));

@@ -1,6 +1,5 @@
 #include "roadway/sectioneditor/corridor_queries.h"
 
-#include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/station_map.h"
 #include "roadway/corridor/model/station_ranges.h"
@@ -12,11 +11,6 @@
 
 using State = RvcCSVEditorState;
 using Stations = std::vector<double>;
-
-static bool lies(double station, const StationSpan& span) {
-    const double tolerance = CxGeContext::gTol.equalPoint;
-    return RvcGeUtils::fuzzyBetween(station, span.start, span.end, tolerance);
-}
 
 static void addOffsetBaselines(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
                                RvcCSVBaselineChoice& choice) {
@@ -80,7 +74,7 @@ CxGePoint3dArray regionOutlinePolygon(const RvcDbCorridor& corridor, uint32_t ba
                                                *corridor.getOffsetBaselineEndStation(baseline, region, offsetName)};
     CxGePoint3dArray left, right;
     for (const auto& [station, points] : *boundary)
-        if (lies(station, span)) {
+        if (span.covers(station, CxGeContext::gTol.equalPoint)) {
             left.push_back({points.left.x, points.left.y, station});
             right.push_back({points.right.x, points.right.y, station});
         }
@@ -97,7 +91,8 @@ namespace {
 Stations stationsWithin(const Stations& stations, const std::vector<StationSpan>& spans) {
     Stations within;
     std::ranges::copy_if(stations, std::back_inserter(within), [&](double station) {
-        return std::ranges::any_of(spans, [&](const StationSpan& span) { return lies(station, span); });
+        return std::ranges::any_of(
+            spans, [&](const StationSpan& span) { return span.covers(station, CxGeContext::gTol.equalPoint); });
     });
     return within;
 }

@@ -54,14 +54,12 @@ bool reachesStation(const RvcDbCorridor& corridor, const State& state, double st
     const auto region = corridor.regionIndexAtStation(state.baselineIndex, station);
     const auto span = region ? corridor.imp().offsetBaselineSpan(state.baselineIndex, *region, state.offsetBaselineName)
                              : std::nullopt;
-    return span && RvcGeUtils::fuzzyBetween(station, span->start, span->end, tolerance());
+    return span && span->covers(station, tolerance());
 }
 
 uint32_t regionOf(const State& state, double station) {
-    const auto contains = [&](const StationSpan& region) {
-        return RvcGeUtils::fuzzyBetween(station, region.start, region.end, tolerance());
-    };
-    return std::ranges::find_if(state.regionRanges, contains) - state.regionRanges.begin();
+    const auto covers = [&](const StationSpan& region) { return region.covers(station, tolerance()); };
+    return std::ranges::find_if(state.regionRanges, covers) - state.regionRanges.begin();
 }
 
 /// The kinds of changes to announce when one state takes the place of another.

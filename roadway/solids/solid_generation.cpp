@@ -209,9 +209,7 @@ private:
     std::shared_ptr<const RegionSolids> sweep(uint32_t baselineIndex, const RvcCorridorSolidRegionEntry& entry) const {
         const CorridorBaseline& baseline = corridor_.imp().baselines[baselineIndex];
         const StationSpan whole = baseline.regionRanges()[entry.regionIndex];
-        const bool isWhole =
-            entry.span.start <= whole.start + corridorTolerance && entry.span.end >= whole.end - corridorTolerance;
-        if (isWhole && !settings_.plainLoft) return solidsOfRegion(baseline, entry.regionIndex);
+        if (entry.span.covers(whole) && !settings_.plainLoft) return solidsOfRegion(baseline, entry.regionIndex);
         SweepOptions options;
         options.span = {std::max(entry.span.start, whole.start), std::min(entry.span.end, whole.end)};
         options.withoutHoles = settings_.plainLoft;

@@ -61,8 +61,7 @@ static void followSplits(RvcCorridorSolidBaselineEntry& entry, const CorridorBas
     for (const RvcCorridorSolidRegionGroup& group : std::vector(entry.groups))
         for (const RvcCorridorSolidRegionEntry& region : group.regions)
             for (uint32_t i = 0; i < ranges.size(); ++i) {
-                const bool wasPart = ranges[i].start >= group.span.start - corridorTolerance &&
-                                     ranges[i].end <= group.span.end + corridorTolerance;
+                const bool wasPart = group.span.covers(ranges[i]);
                 if (!wasPart || known.contains(i) || !intersectRanges(ranges[i], region.span)) continue;
                 RvcCorridorSolidRegionGroup& added = entry.groups.emplace_back(group);
                 added.name = baseline.regions[i].name;

@@ -77,7 +77,7 @@ std::optional<double> evaluateCurve(const StationSpan& span, double station, dou
 std::optional<RvcCorridorTransitionValue> valueAtStation(const RvcCorridorTransition& transition, double station) {
     if (!transition.isComplete()) return {};
     const StationSpan span = *transition.span();
-    if (!fuzzyBetween(station, span.start, span.end, corridorTolerance)) return {};
+    if (!span.covers(station)) return {};
 
     const double startValue = transition.startValue->asDouble(), endValue = transition.endValue->asDouble();
     if (transition.startValue->type() == ParamType::real) {

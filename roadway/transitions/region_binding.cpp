@@ -7,10 +7,6 @@
 
 using namespace RvcGeUtils;
 
-static bool holds(const StationSpan& span, double station) {
-    return fuzzyBetween(station, span.start, span.end, corridorTolerance);
-}
-
 RvcCorridorTransitionEvaluator::RvcCorridorTransitionEvaluator(RvcCorridorRegionTable regions,
                                                                RvcTransitionContinuity::Order order, bool shareLast,
                                                                std::set<Guid> resting)
@@ -140,7 +136,7 @@ bool RvcCorridorTransitionEvaluator::rebindGroup(RvcCorridorTransitionGroup& gro
 
 std::optional<uint32_t> RvcCorridorTransitionEvaluator::regionAt(std::optional<double> station) const {
     for (const auto& [region, guid] : guids_)
-        if (station && holds(entryOf(region).span, *station)) return region;
+        if (station && entryOf(region).span.covers(*station)) return region;
     return {};
 }
 
@@ -202,7 +198,7 @@ CxDbObjectId RvcCorridorTransitionEvaluator::subassemblyAtStation(const RvcCorri
     if (station)
         for (const auto& [guid, subassembly] : group.saByRegion)
             if (const auto region = regions_.find(guid);
-                !subassembly.isNull() && region != regions_.end() && holds(region->second.span, *station))
+                !subassembly.isNull() && region != regions_.end() && region->second.span.covers(*station))
                 return subassembly;
     return representativeSubassembly(group);
 }

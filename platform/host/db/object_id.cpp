@@ -27,6 +27,11 @@ bool CxDbObjectId::isAlive() const {
     return object && !object->isErased();
 }
 
+CxDbObjectIdArray livingOf(CxDbObjectIdArray ids) {
+    std::erase_if(ids, [](CxDbObjectId id) { return !id.isAlive(); });
+    return ids;
+}
+
 CxRxClass* CxDbObjectId::runtimeClass() const {
     const CxDbObject* object = objectBehind(*this);
     return object ? ObjectKeeper::classOf(*object) : nullptr;

@@ -57,6 +57,9 @@ private:
 
 using CxDbObjectIdArray = std::vector<CxDbObjectId>;
 
+/// Leaves out the ids that name no living object.
+CxDbObjectIdArray livingOf(CxDbObjectIdArray ids);
+
 template <> struct std::hash<CxDbObjectId> {
     size_t operator()(CxDbObjectId id) const noexcept {
         return std::hash<uint64_t>()(id.value() * 0x9E3779B97F4A7C15u);

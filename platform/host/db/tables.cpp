@@ -134,9 +134,7 @@ void CxDbMaterial::fields(FieldList& file) {
 
 CxDbObjectIdArray CxDbBlockTableRecord::entities() const {
     assertReadEnabled();
-    CxDbObjectIdArray ids = ownedObjects();
-    std::erase_if(ids, &CxDbObjectId::isErased);
-    return ids;
+    return livingOf(ownedObjects());
 }
 
 void CxDbBlockTableRecord::moveToTop(const CxDbObjectIdArray& entities) {

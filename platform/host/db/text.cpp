@@ -86,7 +86,7 @@ Crvx::ErrorStatus CxDbMText::subTransformBy(const CxGeMatrix3d& transform) {
     assertWriteEnabled();
     const CxGeVector3d along = transform * CxGeVector3d{std::cos(rotation), std::sin(rotation), 0};
     location.transformBy(transform);
-    rotation = PlanVector{along.x, along.y}.angle();
+    rotation = along.inPlan().angle();
     textHeight *= along.length();
     width *= along.length();
     return Crvx::eOk;

@@ -43,7 +43,7 @@ public:
     std::optional<CxGeVector3d> direction() const {
         if (isLink()) return (end() - start()) * (label_.side < 0 ? -1.0 : 1.0);
         const auto frame = alignment_ ? alignment_->frameAt(label_.element.station) : std::nullopt;
-        return frame ? std::optional(frame->direction.perpVector() * -1.0) : std::nullopt;
+        return frame ? std::optional(frame->right()) : std::nullopt;
     }
 
 private:

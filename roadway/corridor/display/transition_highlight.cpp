@@ -97,8 +97,8 @@ void Highlight::drawStations(CxGiWorldDraw& out, const RvcDbCorridor& corridor, 
         const double height = std::max(size, lowest);
         const double side = flag.side == RvcTransitionSide::right ? 1 : -1;
         // Both flags of a transition point into it
-        const CxGeVector3d along = frame.direction.normalized() * (flag.role == Role::start ? 1.0 : -1.0);
-        const CxGeVector3d up = frame.direction.normalized().perpVector() * -side;
+        const CxGeVector3d along = frame.direction * (flag.role == Role::start ? 1.0 : -1.0);
+        const CxGeVector3d up = frame.right() * side;
         const CxGePoint3d foot = frame.point;
         const CxGePoint3d line[] = {foot, foot + up * height,
                                     foot + up * (height - flagHeight / 2) + along * (0.075 * height),

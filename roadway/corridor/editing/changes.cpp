@@ -374,8 +374,7 @@ void CorridorRegion::fileEntries(FieldList& file) {
     for (const double station : std::vector(stationsWithEntries())) { // a copy, since results go
         const auto isHere = [&](const auto& entry) { return std::abs(entry.first - station) <= corridorTolerance; };
         if (std::ranges::any_of(entries, isHere)) continue;
-        removeDataAtStation(station);
-        stationSet.erase(station);
+        removeStationData(station);
         build.spoil();
     }
 }

@@ -1,6 +1,5 @@
 // What a corridor keeps for its stations: questions about all of it, and edits of whole results, with undo.
 
-#include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/region_queries.h"
 #include "roadway/corridor/model/result_places.h"
@@ -130,10 +129,7 @@ bool RvcDbCorridor::storeStateDataAtStation(uint32_t baseline, double station, c
                                             std::optional<uint32_t> hint) {
     const auto* record = readable(*this).baselineAt(baseline);
     if (!record) return false;
-    const auto isIn = [&](const RegionRange& range) {
-        const double tolerance = CxGeContext::gTol.equalPoint;
-        return RvcGeUtils::fuzzyBetween(station, range.start, range.end, tolerance);
-    };
+    const auto isIn = [&](const RegionRange& range) { return range.covers(station, CxGeContext::gTol.equalPoint); };
     const std::vector<RegionRange> ranges = record->regionRanges();
     auto found = hint && *hint < ranges.size() ? ranges.begin() + *hint : ranges.end();
     if (found == ranges.end() || !isIn(*found)) found = std::ranges::find_if(ranges, isIn);
@@ -153,8 +149,7 @@ bool RvcDbCorridor::moveStateDataToRegion(uint32_t baseline, uint32_t from, uint
     for (const uint32_t region : {to, from})
         recordChange(ChangeCode::stationDataStored, {baseline, region, station});
     imp().regionAt(baseline, to)->putStationData(station, *result);
-    source->removeDataAtStation(station);
-    source->stationSet.erase(station);
+    source->removeStationData(station);
     for (const uint32_t region : {to, from})
         imp().resultChanged(baseline, region);
     return true;

@@ -92,8 +92,7 @@ CxGePoint3dArray RvcDbCorridor::getFeatureLinePoints(const FeatureLineAddress& a
     if (!span) return {};
     CxGePoint3dArray places;
     for (const Line::Point& point : line->points) {
-        if (RvcGeUtils::fuzzyBetween(point.station, span->start, span->end, corridorTolerance))
-            places.push_back(point.location);
+        if (span->covers(point.station)) places.push_back(point.location);
         if (!point.endsPiece || places.size() < 2) continue;
         if (piece-- == 0) return places;
         places.clear();

@@ -36,10 +36,7 @@ Iterator::RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper, c
 }
 
 bool Iterator::isSegmentInRange() const {
-    const double tolerance = CxGeContext::gTol.equalPoint;
-    const auto [first, last] = std::minmax(upper_[segment_].station, upper_[segment_ + 1].station);
-    return RvcGeUtils::fuzzyGreaterThanEq(first, span_.start, tolerance) &&
-           RvcGeUtils::fuzzyLessThanEq(last, span_.end, tolerance);
+    return span_.covers({upper_[segment_].station, upper_[segment_ + 1].station}, CxGeContext::gTol.equalPoint);
 }
 
 void Iterator::start() {
@@ -79,9 +76,8 @@ bool Iterator::findLine() {
     if (start.endsPiece) return true;
     // At a corner the cross-section goes through the corner, whatever the directions beside it.
     const PlanVector toAxis = axis->point.inPlan() - from_.inPlan();
-    const PlanVector normal = toAxis.length() > CxGeContext::gTol.equalPoint
-                                  ? toAxis.normalized().perpendicular()
-                                  : PlanVector{axis->direction.x, axis->direction.y};
+    const PlanVector normal =
+        toAxis.length() > CxGeContext::gTol.equalPoint ? toAxis.normalized().perpendicular() : axis->direction.inPlan();
     for (size_t i = lowerSegment_; i + 1 < lower_.size(); ++i) {
         const auto found = crossing(lower_[i].location, lower_[i + 1].location, from_, normal);
         if (!found) continue;

@@ -40,9 +40,7 @@ void Line::FEATURE_LINE_POINT_INFO::fields(FieldList& file) {
 }
 
 std::vector<std::span<const Line::Point>> Line::pieces(const StationSpan& span) const {
-    const auto isInside = [&](const Point& point) {
-        return RvcGeUtils::fuzzyBetween(point.station, span.start, span.end, corridorTolerance);
-    };
+    const auto isInside = [&](const Point& point) { return span.covers(point.station); };
     std::vector<std::span<const Point>> all;
     for (auto first = std::ranges::find_if(points, isInside); first != points.end();) {
         auto last = first + 1;

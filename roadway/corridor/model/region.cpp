@@ -141,11 +141,16 @@ void CorridorRegion::trimToAlignment(const RvcDbAlignment& alignment) {
 }
 
 void CorridorRegion::putStationData(double station, RvcRoadwayStateData data) {
+    removeStationData(station);
     setDataAtStation(station, std::move(data));
+    stationSet.insert(station);
+}
+
+void CorridorRegion::removeStationData(double station) {
+    removeDataAtStation(station);
     for (auto known = findStation(stationSet, station); known != stationSet.end();
          known = findStation(stationSet, station))
         stationSet.erase(known);
-    stationSet.insert(station);
 }
 
 void CorridorRegion::moveResults(const StationSpan& old) {

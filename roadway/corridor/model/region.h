@@ -109,6 +109,8 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
 
     /// Stores a result and notes its station.
     void putStationData(double station, RvcRoadwayStateData data);
+    /// Removes the result at a station, and the station.
+    void removeStationData(double station);
     /// Moves the results with the region, which lay there before and now lies elsewhere on its baseline.
     void moveResults(const StationSpan& old);
     /// Whether the station counts as changed by hand, by itself or with the whole region.

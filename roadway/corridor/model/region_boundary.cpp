@@ -1,6 +1,5 @@
 #include "roadway/corridor/model/region_boundary.h"
 
-#include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/roadwaystate/sections_in_assembly.h"
 
@@ -55,7 +54,7 @@ const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const Cor
 void BoundaryStrip::add(const RegionBoundary& boundary, const StationSpan& span) {
     const double t = CxGeContext::gTol.equalPoint;
     for (const auto& [station, points] : boundary) {
-        if (!RvcGeUtils::fuzzyBetween(station, span.start, span.end, t)) continue;
+        if (!span.covers(station, t)) continue;
         right_.push_back(points.right);
         left_.push_back(points.left);
     }

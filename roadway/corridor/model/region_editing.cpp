@@ -1,7 +1,6 @@
 // Changing the regions of a corridor.
 
 #include "platform/alignments/alignment.h"
-#include "platform/geometry/fuzzy.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/subassembly/run/layer_records.h"
@@ -46,20 +45,12 @@ bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd wh
 
 // ---- Stations that users added
 
-namespace {
-
-bool isIn(const StationSpan& span, const AddedStation& added) {
-    return RvcGeUtils::fuzzyBetween(added.station, span.start, span.end, corridorTolerance);
-}
-
-} // namespace
-
 std::optional<std::vector<AddedStation>> RvcImpCorridor::regionAddedStations(uint32_t baseline, uint32_t index) const {
     const CorridorRegion* region = regionAt(baseline, index);
     if (!region) return {};
     const StationSpan span = baselines[baseline].regionRanges()[index];
     std::vector<AddedStation> stations = baselines[baseline].addedStations.getStations();
-    std::erase_if(stations, [&](const AddedStation& each) { return !isIn(span, each); });
+    std::erase_if(stations, [&](const AddedStation& each) { return !span.covers(each.station); });
     return stations;
 }
 
@@ -68,7 +59,7 @@ bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index,
     if (!regionAt(baseline, index)) return false;
     const StationSpan span = baselines[baseline].regionRanges()[index];
     std::vector<AddedStation> stations = baselines[baseline].addedStations.getStations();
-    std::erase_if(stations, [&](const AddedStation& each) { return isIn(span, each); });
+    std::erase_if(stations, [&](const AddedStation& each) { return span.covers(each.station); });
     stations.insert(stations.end(), wanted.begin(), wanted.end());
     sortAddedStations(stations);
     return setBaselineAdditionalStations(baseline, stations);

@@ -79,8 +79,7 @@ std::vector<CxGePoint2d> regionStripAtStation(const Record& record, double stati
 std::vector<Record> rangesAtStation(CxDbObjectId corridor, uint32_t baseline, double station) {
     const double tolerance = CxGeContext::gTol.equalPoint;
     std::vector<Record> ranges = collectBaselineRegionStationRanges(corridor, baseline, true);
-    std::erase_if(
-        ranges, [&](const Record& each) { return !fuzzyBetween(station, each.span.start, each.span.end, tolerance); });
+    std::erase_if(ranges, [&](const Record& each) { return !each.span.covers(station, tolerance); });
     return ranges;
 }
 
