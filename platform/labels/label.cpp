@@ -377,8 +377,7 @@ void RvcDbSectionLabeling::drawLabels(TesStreamCxGi& out) const {
         label.fromAnchor = {0, imp().distanceAbove(settings) * scale, 0};
         labels.push_back({std::move(style), &label, marker});
     }
-    LabelRoom room;
-    for (const PlacedLabel& each : placeLabels(out, std::move(labels), scale, GiveWay::sideways, room))
+    for (const PlacedLabel& each : placeLabels(out, std::move(labels), scale, GiveWay::sideways, nullptr))
         each.draw(out, scale);
 }
 

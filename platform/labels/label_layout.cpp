@@ -13,6 +13,7 @@ namespace {
 /// A label as it would be drawn by itself.
 struct Standing {
     WaitingLabel label;
+    Picture picture;
     std::string words; // empty: it shows no text
     TextBox box;       // around its texts
     double length = 0; // of the link that it names
@@ -53,8 +54,8 @@ TextBox boxAround(std::span<const Primitive* const> texts) {
 Standing standingOf(WaitingLabel label, const TesStreamCxGi& out, double scale) {
     Standing standing{.label = std::move(label)};
     std::vector<const Primitive*> texts;
-    const Picture picture = pictureOf(standing.label, out, scale);
-    for (const Primitive& drawn : picture) {
+    standing.picture = pictureOf(standing.label, out, scale);
+    for (const Primitive& drawn : standing.picture) {
         if (drawn.kind != Primitive::Kind::text || drawn.words.empty()) continue;
         standing.words += drawn.words + "\n";
         texts.push_back(&drawn);
@@ -228,12 +229,14 @@ void spreadAround(const std::vector<Standing*>& moving, const LabelRoom& room, c
 } // namespace
 
 std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<WaitingLabel> labels, double scale,
-                                     GiveWay way, LabelRoom& room) {
+                                     GiveWay way, LabelRoom* room) {
     std::vector<Standing> all = standingLabels(std::move(labels), out, scale);
-    const auto settle = [&](const Standing& label) {
-        for (const Primitive& drawn : pictureOf(label.label, out, scale, label.aside))
-            if (drawn.kind == Primitive::Kind::polyline) room.addLine(drawn.points);
-        if (!label.words.empty()) room.addText(label.place().widened(label.height() / 3, 0)); // as between words
+    const auto settle = [&](Standing& label) {
+        if (!room) return;
+        if (label.aside != PlanVector{}) label.picture = pictureOf(label.label, out, scale, label.aside);
+        for (const Primitive& drawn : label.picture)
+            if (drawn.kind == Primitive::Kind::polyline) room->addLine(drawn.points);
+        if (!label.words.empty()) room->addText(label.place().widened(label.height() / 3, 0)); // as between words
     };
     std::vector<Standing*> moving;
     for (Standing& each : all)
@@ -241,10 +244,10 @@ std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<Waiti
 
     if (way == GiveWay::sideways) {
         spreadSideways(moving);
-        for (const Standing* each : moving)
+        for (Standing* each : moving)
             settle(*each);
     } else
-        spreadAround(moving, room, settle);
+        spreadAround(moving, *room, settle);
 
     std::vector<PlacedLabel> placed;
     for (Standing& each : all)

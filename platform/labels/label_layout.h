@@ -33,6 +33,6 @@ struct PlacedLabel {
 /// Finds places for labels so that none lies on another one or on a line of the picture, and notes in the room what
 /// they take. Labels that would say the same at the same place are left out but for one, and so are those without room,
 /// or of short links, where the same is said beside them on a straight line, or in another area. Where a user has
-/// dragged a label it stays.
+/// dragged a label it stays. Labels in a row need no room; null: nothing else keeps clear of them either.
 std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<WaitingLabel> labels, double scale,
-                                     GiveWay way, LabelRoom& room);
+                                     GiveWay way, LabelRoom* room);

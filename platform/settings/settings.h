@@ -120,3 +120,5 @@ struct SettingDefault {
 /// Fills in what is absent, row by row. A value that is refused is passed over. False for null and for an object in no
 /// drawing: nothing is written then.
 bool fillSettings(RvcDbSettings* settings, std::span<const SettingDefault> rows);
+/// The same for one table, as the function that a command has.
+template <const auto& rows> bool fillSettings(RvcDbSettings* settings) { return fillSettings(settings, rows); }

@@ -97,7 +97,7 @@ void RvcDbAssembly::clearElementLabelSettings(ElementKind kind) {
 }
 
 void RvcDbAssembly::clearAllElementLabelSettings() {
-    for (const ElementKind kind : {ElementKind::point, ElementKind::link, ElementKind::shape})
+    for (const ElementKind kind : elementKinds)
         clearElementLabelSettings(kind);
 }
 
@@ -111,7 +111,7 @@ bool RvcDbAssembly::hasElementLabelSettings(ElementKind kind) const {
 
 bool RvcDbAssembly::hasAnyElementLabelSettings() const {
     bool found = false;
-    for (const ElementKind kind : {ElementKind::point, ElementKind::link, ElementKind::shape})
+    for (const ElementKind kind : elementKinds)
         found = found || hasElementLabelSettings(kind);
     return found;
 }

@@ -53,12 +53,10 @@ const SettingDefault folderDefaults[] = {
 };
 const SettingDefault creationDefaults[] = {name, style, {attr::oldAssemblyOption, defaults::Removed{}}};
 
-template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
-
 const CommandGroup::Command commands[] = {
-    {"RvcAssembly", fill<folderDefaults>},
+    {"RvcAssembly", fillSettings<folderDefaults>},
     {"RvcAddAssemblyOffset"},
-    {"RvcCreateAssembly", fill<creationDefaults>},
+    {"RvcCreateAssembly", fillSettings<creationDefaults>},
     {"RvcCreateAssemblyStyle"},
     {"RvcCreateAssemblyTool"},
     {"RvcEditAssemblyProperties"},

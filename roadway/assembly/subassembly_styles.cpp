@@ -86,13 +86,9 @@ void RvcImpSubassembly::collectReferences(ReferenceCollector& references) const 
     RvcImpGeo::collectReferences(references);
     references.add(assemblyId);
     references.add(styleId);
-    references.add(codeSetStyleId);
-    if (const auto codeSet = open<RvcDbStyle>(codeSetStyleId, Access::read))
-        codeSet->collectStyleReferences(references);
-    for (const LabelSettings* all : {&pointLabelSettings, &linkLabelSettings, &shapeLabelSettings})
-        for (const auto& [key, label] : *all)
-            if (const RvcAttribute* style = label.find(attr::labelStyle))
-                references.add(style->get<CxDbObjectId>().value_or(CxDbObjectId()));
+    collectStyle(codeSetStyleId, references);
+    for (const OwnLabelSettings& all : elementLabelSettings)
+        collectLabelStyles(all, references);
 }
 
 void RvcDbSubassembly::onRelated(const RelatedChange& change) {

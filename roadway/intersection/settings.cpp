@@ -317,14 +317,12 @@ const SettingDefault creationDefaults[] = {
     {attr::targetCurveOption, 0},
 };
 
-template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
-
 const CommandGroup::Command commands[] = {
-    {"RvcIntersection", fill<folderDefaults>},
+    {"RvcIntersection", fillSettings<folderDefaults>},
     {"RvcAddIntersectionLabel"},
     {"RvcAuditVantrelAF"},
     {"RvcCheckIntersection"},
-    {"RvcCreateIntersection", fill<creationDefaults>},
+    {"RvcCreateIntersection", fillSettings<creationDefaults>},
     {"RvcCreateIntersectionStyle"},
     {"RvcEditAutoRebuildIx"},
     {"RvcEditIntersectionProperties"},

@@ -129,20 +129,19 @@ const SettingDefault takeOffDefaults[] = {
     {attr::reportIncludesFormula, true},
 };
 
-template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
 template <const auto& rows> bool fillWithTables(RvcDbSettings* settings) {
     if (settings && settings->database()) RvcCsiQuantityTakeoff::ensureTableStyleKind(settings->database());
     return fillSettings(settings, rows);
 }
 
 const CommandGroup::Command commands[] = {
-    {"RvcQuantityTakeoff", fill<criteriaDefaults>},
+    {"RvcQuantityTakeoff", fillSettings<criteriaDefaults>},
     {"RvcAddMaterialVolumeTable", fillWithTables<tableDefaults>},
     {"RvcAddTotalVolumeTable", fillWithTables<tableDefaults>},
     {"RvcAsgnPayItemFromRtClk"},
     {"RvcAsgnPayItemToAreaRtClk"},
     {"RvcAssignPayItem"},
-    {"RvcAssignPayItemToArea", fill<areaDefaults>},
+    {"RvcAssignPayItemToArea", fillSettings<areaDefaults>},
     {"RvcComputeMaterials", fillWithTables<materialDefaults>},
     {"RvcDeletePayItemFromObject"},
     {"RvcDetachQTOFiles"},
@@ -151,7 +150,7 @@ const CommandGroup::Command commands[] = {
     {"RvcGenerateQuantitiesReport", fillWithTables<reportDefaults>},
     {"RvcQTOManager"},
     {"RvcShowQTOCmdSettings"},
-    {"RvcTakeOff", fill<takeOffDefaults>},
+    {"RvcTakeOff", fillSettings<takeOffDefaults>},
 };
 const CommandGroup group("RvcCsiQuantityTakeoff", "RvcQuantityTakeoff", commands);
 const RvcCommandSettingsEntry criteria("RvcCsiQuantityTakeoff", "RvcQuantityTakeoffCriteria",

@@ -31,7 +31,7 @@ SectionLabelDrawing::~SectionLabelDrawing() {
 }
 
 void SectionLabelDrawing::enterView(const RvcDbSectionView& view, const GraphFrame& frame) {
-    views_.push_back({.room = LabelRoom(frame.box())});
+    views_.push_back({LabelRoom(frame.box()), {}});
     group_.sectionView = view.objectId();
     labelsPoints_ = valueOf(view, attr::pointLabelsOn, int32_t{1}) != 0;
     labelsInterpolated_ = valueOf(view, attr::flaggedLabelsOn, false);
@@ -67,12 +67,11 @@ void SectionLabelDrawing::add(ElementLabel label, CxDbObjectId style) {
     if (label.kind == ElementKind::shape)
         ofElement.area = RvcGeUtils::polygonArea(label.outline, true) / frame_.verticalFactor;
     ofElement.drawn = std::move(label);
-    ViewLabels& view = views_.back();
-    auto& labels = isPoint ? view.points : isLink ? view.links : view.shapes;
+    auto& labels = views_.back().labels.of(ofElement.drawn.kind);
     labels.push_back({section_, std::move(ofElement), style, isPoint && isInterpolated_});
 }
 
-std::vector<PlacedLabel> SectionLabelDrawing::place(ViewLabels& view, std::vector<Waiting>& labels, GiveWay way) {
+std::vector<WaitingLabel> SectionLabelDrawing::prepare(ViewLabels& view, std::vector<Waiting>& labels) {
     std::vector<WaitingLabel> waiting;
     for (Waiting& each : labels) {
         const CxDbObjectId own = each.section->imp().labelStyleOf(each.label);
@@ -80,18 +79,12 @@ std::vector<PlacedLabel> SectionLabelDrawing::place(ViewLabels& view, std::vecto
         if (!style) continue;
         const bool isDrawn = each.section == &drawn_;
         CxGePoint2dArray area = RvcGeUtils::inPlan(each.label.drawn.outline);
-        if (isDrawn && each.isInterpolated && !out_.omitDetail()) view.interpolated.push_back(each.label.drawn.start);
+        if (isDrawn && each.isInterpolated) view.interpolated.push_back(each.label.drawn.start);
         const int64_t marker = isDrawn ? drawn_.addLabelMarker(out_.viewKey(), std::move(each.label))
                                        : each.section->imp().drawnLabels.add(noViewKey, std::move(each.label));
         if (marker > 0) waiting.push_back({std::move(style), each.section, marker, std::move(area)});
     }
-    if (out_.omitDetail()) return {};
-    return placeLabels(out_, std::move(waiting), scale_, way, view.room);
-}
-
-void SectionLabelDrawing::drawPlaced(const std::vector<PlacedLabel>& labels) const {
-    for (const PlacedLabel& each : labels)
-        if (each.label.labelled == &drawn_) each.draw(out_, scale_);
+    return waiting;
 }
 
 void SectionLabelDrawing::drawCodeLists(const std::vector<Waiting>& labels, double textHeight) const {
@@ -111,21 +104,20 @@ void SectionLabelDrawing::draw() {
     const CodeListLabels& codeLists = globalState<CodeListLabels>();
     for (ViewLabels& view : views_) {
         if (codeLists.isOn && !out_.omitDetail()) {
-            drawCodeLists(view.points, codeLists.pointTextHeight);
-            drawCodeLists(view.links, codeLists.linkTextHeight);
+            drawCodeLists(view.labels.of(ElementKind::point), codeLists.pointTextHeight);
+            drawCodeLists(view.labels.of(ElementKind::link), codeLists.linkTextHeight);
         }
-        // The lines of points run through the layers.
-        view.placedPoints = place(view, view.points, GiveWay::sideways);
-        view.placedShapes = place(view, view.shapes, GiveWay::around);
-        view.placedLinks = place(view, view.links, GiveWay::around);
+        ElementLabels<WaitingLabel> prepared;
+        for (const ElementKind kind : elementKinds)
+            prepared.of(kind) = prepare(view, view.labels.of(kind));
+        if (out_.omitDetail()) continue;
+        const auto placed = placeElementLabels(out_, std::move(prepared), scale_, view.room);
+        for (const ElementKind kind : labelLayers) {
+            for (const PlacedLabel& each : placed.of(kind))
+                if (each.label.labelled == &drawn_) each.draw(out_, scale_);
+            if (kind != ElementKind::point) continue;
+            for (const CxGePoint3d& place : view.interpolated)
+                TesTextItem{roadwayText(1762) + "\n" + roadwayText(1763), place}.draw(out_);
+        }
     }
-    for (const ViewLabels& view : views_)
-        drawPlaced(view.placedShapes);
-    for (const ViewLabels& view : views_) {
-        drawPlaced(view.placedPoints);
-        for (const CxGePoint3d& place : view.interpolated)
-            TesTextItem{roadwayText(1762) + "\n" + roadwayText(1763), place}.draw(out_);
-    }
-    for (const ViewLabels& view : views_)
-        drawPlaced(view.placedLinks);
 }

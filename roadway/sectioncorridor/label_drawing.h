@@ -1,7 +1,6 @@
 // Labels of the cross-sections of a corridor, in the section views of their sample line.
 #pragma once
 
-#include "platform/labels/label_layout.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 
 #include <set>
@@ -44,12 +43,11 @@ private:
     };
     struct ViewLabels {
         LabelRoom room;
-        std::vector<Waiting> shapes, points, links;
-        std::vector<PlacedLabel> placedShapes, placedPoints, placedLinks;
-        CxGePoint3dArray interpolated; // places of such points
+        ElementLabels<Waiting> labels;
+        CxGePoint3dArray interpolated = {}; // places of such points
     };
-    std::vector<PlacedLabel> place(ViewLabels& view, std::vector<Waiting>& labels, GiveWay way);
-    void drawPlaced(const std::vector<PlacedLabel>& labels) const;
+    /// Opens the styles of labels, and makes their markers.
+    std::vector<WaitingLabel> prepare(ViewLabels& view, std::vector<Waiting>& labels);
     void drawCodeLists(const std::vector<Waiting>& labels, double textHeight) const;
 
     TesStreamCxGi& out_;

@@ -1,50 +1,63 @@
 #include "roadway/sectioncorridor/label_overrides.h"
 
-#include "platform/attributes/attribute_ids.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/field_list.h"
 
-void ElementLabelKey::fields(FieldList& file) {
-    file.value(index);
-    file.value(code);
+#include <algorithm>
+
+auto LabelOverrides::groupOf(const LabelGroupIdentity& identity) -> std::vector<Group>::iterator {
+    auto found = groups_.end();
+    for (auto each = groups_.begin(); each != groups_.end(); ++each)
+        if (each->identity == identity && (found == groups_.end() || found->labels.empty())) found = each;
+    return found;
 }
 
-void LinkLabelKey::fields(FieldList& file) {
-    file.value(index);
-    file.value(piece);
-    file.value(code);
+const RvcLabel* LabelOverrides::find(const LabelGroupIdentity& identity, const ElementLabelKey& key) const {
+    const auto group = const_cast<LabelOverrides*>(this)->groupOf(identity);
+    if (group == groups_.end()) return nullptr;
+    const auto found = group->labels.find(key);
+    return found == group->labels.end() ? nullptr : &found->second;
 }
 
-template <class Key> void LabelOverrides<Key>::Group::fields(FieldList& file) {
-    file.value(identity.baselineIndex);
-    file.softPointer(identity.sectionView);
-    if (file.version() >= 1001) {
-        file.value(identity.subassembly);
-    } else {
-        CxDbObjectId id = identity.subassembly.id();
-        file.softPointer(id);
-        if (file.reading()) identity.subassembly = id;
-    }
-    file.map(labels);
+void LabelOverrides::set(const LabelGroupIdentity& identity, const ElementLabelKey& key, RvcLabel label,
+                         const RvcLabel& shared) {
+    auto group = groupOf(identity);
+    if (group == groups_.end()) group = groups_.insert(group, Group{identity, {}});
+    setLabelSettings(group->labels, key, std::move(label), shared);
+    if (group->labels.empty()) groups_.erase(group);
 }
 
-template <class Key> void LabelOverrides<Key>::fields(FieldList& file) { file.list(groups_); }
-
-template <class Key> void LabelOverrides<Key>::collectReferences(ReferenceCollector& references) const {
+void LabelOverrides::collectReferences(ReferenceCollector& references) const {
     for (const Group& group : groups_) {
         references.add(group.identity.sectionView);
-        for (const auto& [key, label] : group.labels)
-            if (const RvcAttribute* style = label.find(attr::labelStyle))
-                references.add(style->get<CxDbObjectId>().value_or(CxDbObjectId()));
+        collectLabelStyles(group.labels, references);
     }
 }
 
-template <class Key> void LabelOverrides<Key>::takeSubassemblies(std::vector<TesObjectReference>& list) {
+void LabelOverrides::fields(FieldList& file, ElementKind kind) {
+    const auto fileLabel = [&](ElementLabelKey& key, RvcLabel& label) {
+        file.value(key.index);
+        if (kind == ElementKind::link) file.value(key.segment);
+        file.value(key.code);
+        file.value(label);
+    };
+    file.list(groups_, [&](Group& group) {
+        file.value(group.identity.baselineIndex);
+        file.softPointer(group.identity.sectionView);
+        if (file.version() >= 1001) {
+            file.value(group.identity.subassembly);
+        } else {
+            CxDbObjectId id = group.identity.subassembly.id();
+            file.softPointer(id);
+            if (file.reading()) group.identity.subassembly = id;
+        }
+        file.map(group.labels, fileLabel);
+    });
+}
+
+void LabelOverrides::takeSubassemblies(std::vector<TesObjectReference>& list) {
     const size_t count = std::min(list.size(), groups_.size());
     for (size_t i = 0; i < count; ++i)
         groups_[i].identity.subassembly = list[i];
     list.erase(list.begin(), list.begin() + count);
 }
-
-template class LabelOverrides<ElementLabelKey>;
-template class LabelOverrides<LinkLabelKey>;

@@ -20,9 +20,8 @@ RvcDbSectionCorridor* RvcImpSectionCorridor::section() const { return static_cas
 
 void RvcImpSectionCorridor::collectReferences(ReferenceCollector& references) const {
     RvcImpSection::collectReferences(references);
-    pointLabels.collectReferences(references);
-    linkLabels.collectReferences(references);
-    shapeLabels.collectReferences(references);
+    for (const LabelOverrides& each : labelOverrides)
+        each.collectReferences(references);
 }
 
 Crvx::ErrorStatus RvcImpSectionCorridor::audit(CxDbAuditInfo& info) {
@@ -213,39 +212,28 @@ bool RvcDbSectionCorridor::describeCorridor(SectionContext& context) const {
 
 bool RvcDbSectionCorridor::hasLabelOverrides(ElementKind kind) const {
     assertReadEnabled();
-    switch (kind) {
-    case ElementKind::point: return !imp().pointLabels.empty();
-    case ElementKind::link: return !imp().linkLabels.empty();
-    case ElementKind::shape: return !imp().shapeLabels.empty();
-    }
-    return false;
+    return !imp().labelOverrides.of(kind).empty();
 }
 
 bool RvcDbSectionCorridor::hasLabelOverrides() const {
-    using enum ElementKind;
-    return hasLabelOverrides(point) || hasLabelOverrides(link) || hasLabelOverrides(shape);
+    return std::ranges::any_of(elementKinds, [&](ElementKind kind) { return hasLabelOverrides(kind); });
 }
 
 void RvcDbSectionCorridor::removeLabelGroupsOfView(CxDbObjectId sectionView) {
     assertWriteEnabled();
     recordGraphicsModified();
-    imp().pointLabels.removeGroupsOfView(sectionView);
-    imp().linkLabels.removeGroupsOfView(sectionView);
-    imp().shapeLabels.removeGroupsOfView(sectionView);
+    for (LabelOverrides& each : imp().labelOverrides)
+        each.removeGroupsOfView(sectionView);
 }
 
 void RvcDbSectionCorridor::clearLabelOverrides(ElementKind kind) {
     assertWriteEnabled();
     recordGraphicsModified();
-    switch (kind) {
-    case ElementKind::point: return imp().pointLabels.clear();
-    case ElementKind::link: return imp().linkLabels.clear();
-    case ElementKind::shape: return imp().shapeLabels.clear();
-    }
+    imp().labelOverrides.of(kind).clear();
 }
 
 void RvcDbSectionCorridor::clearAllLabelOverrides() {
-    for (const ElementKind kind : {ElementKind::point, ElementKind::link, ElementKind::shape})
+    for (const ElementKind kind : elementKinds)
         clearLabelOverrides(kind);
 }
 

@@ -34,8 +34,7 @@ public:
     bool isLineLocked = false;
     double upperOffsetLimit = 0, lowerOffsetLimit = 0;
     RvcLabel labelSettings; // of all labels that have none of their own
-    LabelOverrides<ElementLabelKey> pointLabels, shapeLabels;
-    LabelOverrides<LinkLabelKey> linkLabels;
+    ByElementKind<LabelOverrides> labelOverrides;
     MarkerTables<SectionLabel> drawnLabels{3}; // not filed
 
     // ---- Labels, see section_labels.cpp

@@ -39,17 +39,14 @@ void RvcImpSectionCorridor::fields(FieldList& file) {
         file.value(upperOffsetLimit);
         file.value(lowerOffsetLimit);
     }
-    if (version >= 306) {
-        file.value(pointLabels);
-        file.value(linkLabels);
-        file.value(shapeLabels);
-    }
+    if (version >= 306)
+        for (const ElementKind kind : elementKinds)
+            labelOverrides.of(kind).fields(file, kind);
     if (!file.reading()) return;
     if (const RvcAttribute* old = version < 1032 ? attributes().find(attr::oldLabelReferences) : nullptr) {
         auto subassemblies = old->get<std::vector<TesObjectReference>>().value_or(std::vector<TesObjectReference>());
-        pointLabels.takeSubassemblies(subassemblies);
-        linkLabels.takeSubassemblies(subassemblies);
-        shapeLabels.takeSubassemblies(subassemblies);
+        for (LabelOverrides& each : labelOverrides)
+            each.takeSubassemblies(subassemblies);
         noteAttribute(RvcAttribute(attr::oldLabelReferences));
     }
     if (file.kind() == FilerKind::file && database())

@@ -14,7 +14,4 @@ struct SectionLabel {
     // Both ends of the whole element
     LabelContents::Place start, end;
     std::optional<double> area;
-
-    ElementLabelKey elementKey() const { return {drawn.index, drawn.code}; }
-    LinkLabelKey linkKey() const { return {drawn.index, drawn.segment, drawn.code}; }
 };

@@ -8,12 +8,7 @@
 // ---- Settings
 
 const RvcLabel* RvcImpSectionCorridor::ownSettingsOf(const SectionLabel& label) const {
-    switch (label.drawn.kind) {
-    case ElementKind::point: return pointLabels.find(label.group, label.elementKey());
-    case ElementKind::link: return linkLabels.find(label.group, label.linkKey());
-    case ElementKind::shape: return shapeLabels.find(label.group, label.elementKey());
-    }
-    return nullptr;
+    return labelOverrides.of(label.drawn.kind).find(label.group, label.drawn.key());
 }
 
 CxDbObjectId RvcImpSectionCorridor::labelStyleOf(const SectionLabel& label) const {
@@ -23,18 +18,8 @@ CxDbObjectId RvcImpSectionCorridor::labelStyleOf(const SectionLabel& label) cons
 }
 
 void RvcImpSectionCorridor::setSettingsOf(const SectionLabel& label, RvcLabel settings) {
-    const auto store = [&](auto& overrides, const auto& key) {
-        settings.setLabelKind(labelKindOf(label.drawn.kind));
-        if (settings == labelSettings)
-            overrides.remove(label.group, key);
-        else
-            overrides.set(label.group, key, settings);
-    };
-    switch (label.drawn.kind) {
-    case ElementKind::point: return store(pointLabels, label.elementKey());
-    case ElementKind::link: return store(linkLabels, label.linkKey());
-    case ElementKind::shape: return store(shapeLabels, label.elementKey());
-    }
+    settings.setLabelKind(labelKindOf(label.drawn.kind));
+    labelOverrides.of(label.drawn.kind).set(label.group, label.drawn.key(), std::move(settings), labelSettings);
 }
 
 int64_t RvcDbSectionCorridor::addLabelMarker(int64_t viewKey, SectionLabel label) {

@@ -22,7 +22,7 @@ using Data = RvcDispRepTDataCorridorSection;
 struct Place {
     uint32_t baseline = 0, region = 0;
     double station = 0;
-    SectionPlane plane;
+    AlignmentFrame frame;   // from which its offsets count
     bool isOfSolid = false; // its elements are not those that the subassemblies drew: they have no numbers there
 };
 
@@ -32,7 +32,7 @@ public:
     StandingSection(const Data& data, const AlignmentFrame& middle)
         : ElementDrawing(*data.stream, data.codeStyles, data.view),
           data_(data),
-          labels_(data, {middle.point, middle.direction}) {}
+          labels_(data, middle) {}
 
     void draw(const Place& place, const RvcRoadwayStateData& result) {
         place_ = place;
@@ -55,13 +55,13 @@ protected:
         return place_.isOfSolid ? 0 : data_.addMarker({element(kind, index)});
     }
     CxGePoint3d locationOf(const RvcSubassemblyPointData& point) const override { return point.position(); }
-    CxGeVector3d normal() const override { return place_.plane.alongRoad; }
+    CxGeVector3d normal() const override { return place_.frame.direction; }
 
     bool hasLabels() const override { return true; }
     void drawLabel(ElementLabel label, CxDbObjectId style) override {
-        labels_.add(element(label.kind, label.index), label, style, place_.plane);
+        labels_.add(element(label.kind, label.index), label, style, place_.frame);
     }
-    double offsetOf(const CxGePoint3d& place) const override { return place_.plane.offsetOf(place); }
+    double offsetOf(const CxGePoint3d& place) const override { return place_.frame.offsetOf(place); }
 
 private:
     CorridorMarker::Element element(ElementKind kind, uint32_t index) const {
@@ -124,7 +124,7 @@ CxGePoint3d originOf(const RvcDbCorridor& corridor, const RvcSectionCorridorData
                         ? corridor.getOffsetBaselineAlignmentId(b, r, name)
                         : corridor.baselineAlignmentId(b);
     const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
-    const auto hit = alignment ? alignment->hit(middle.point, middle.direction.perpVector(), true) : std::nullopt;
+    const auto hit = alignment ? alignment->hit(middle.point, middle.right(), true) : std::nullopt;
     return hit ? CxGePoint3d{hit->point.x, hit->point.y, middle.point.z} : middle.point;
 }
 
@@ -192,7 +192,7 @@ void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
             for (const CxDbObjectId id : placed.subassemblyDataListOf())
                 if (const RvcSubassemblyData* section = placed.placedGeometry(id))
                     sections.setSubassemblyData(id, *section);
-            drawing.draw({b, region, station, {frame.point, frame.direction}}, sections);
+            drawing.draw({b, region, station, frame}, sections);
         };
         bool isCovered = false, isDrawn = false;
         for (uint32_t r = 0; r < baseline.regions.size(); ++r) {

@@ -3,6 +3,8 @@
 #include "platform/host/db/field_list.h"
 #include "roadway/sections/code_names.h"
 
+#include <algorithm>
+
 namespace {
 
 /// The codes of one kind of elements that are off; null for a kind that does not exist.
@@ -22,6 +24,11 @@ bool CodeSwitches::isOn(ElementKind kind, std::string_view code) const {
     return codes && !codes->contains(code);
 }
 
+bool CodeSwitches::isAnyOn(ElementKind kind, const CodeList& codes) const {
+    const auto isCodeOn = [&](std::string_view code) { return isOn(kind, code); };
+    return codes.empty() ? isOn(kind, "") : std::ranges::any_of(codes, isCodeOn);
+}
+
 void CodeSwitches::set(ElementKind kind, std::string_view code, bool on) {
     Codes* codes = codesOff(*this, kind);
     if (!codes) return;
@@ -32,18 +39,6 @@ void CodeSwitches::set(ElementKind kind, std::string_view code, bool on) {
 }
 
 void CodeSwitches::fields(FieldList& file) {
-    for (Codes* codes : {&pointsOff, &linksOff, &shapesOff}) {
-        const uint32_t count = file.count(codes->size());
-        if (!file.reading()) {
-            for (const std::string& code : *codes)
-                fileCodeName(file, code);
-            continue;
-        }
-        codes->clear();
-        for (uint32_t i = 0; i < count && file; ++i) {
-            std::string code;
-            fileCodeName(file, code);
-            if (file) codes->insert(std::move(code));
-        }
-    }
+    for (Codes* codes : {&pointsOff, &linksOff, &shapesOff})
+        file.list(*codes, [&](std::string& code) { fileCodeName(file, code); });
 }

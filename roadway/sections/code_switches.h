@@ -13,6 +13,8 @@ struct CodeSwitches {
     Codes pointsOff, linksOff, shapesOff;
 
     bool isOn(ElementKind kind, std::string_view code) const;
+    /// Whether an element is shown: one of its codes is on, or "" when it has none.
+    bool isAnyOn(ElementKind kind, const CodeList& codes) const;
     void set(ElementKind kind, std::string_view code, bool on);
 
     bool operator==(const CodeSwitches&) const = default;

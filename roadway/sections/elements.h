@@ -9,7 +9,9 @@
 #include "roadway/sections/code_list.h"
 #include "roadway/sections/index_list.h"
 
+#include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -20,6 +22,13 @@ class FieldList;
 constexpr uint32_t noIndex = 0xFFFFFFFF;
 
 enum class ElementKind : uint32_t { point = 1, link = 2, shape = 3 };
+inline constexpr std::array elementKinds{ElementKind::point, ElementKind::link, ElementKind::shape};
+
+/// One value for each kind of elements, in the order of the kinds.
+template <class T> struct ByElementKind : std::array<T, elementKinds.size()> {
+    T& of(ElementKind kind) { return (*this)[static_cast<uint32_t>(kind) - 1]; }
+    const T& of(ElementKind kind) const { return (*this)[static_cast<uint32_t>(kind) - 1]; }
+};
 
 /// What all elements have in common.
 struct RvcSubassemblyElementData {
@@ -76,6 +85,19 @@ struct RvcSubassemblyLinkData : RvcSubassemblyElementData {
     bool operator==(const RvcSubassemblyLinkData&) const = default;
     void fields(FieldList& file);
 };
+
+/// Calls `visit(from, to, index)` with both ends of each segment of a link, and the index of the second one. Points for
+/// which `placeOf(index)` gives no place are passed over.
+template <class PlaceOf, class Visit>
+void forEachSegment(const RvcSubassemblyLinkData& link, const PlaceOf& placeOf, const Visit& visit) {
+    std::optional<CxGePoint3d> previous;
+    for (const uint32_t index : link.pointIndices) {
+        const std::optional<CxGePoint3d> place = placeOf(index);
+        if (!place) continue;
+        if (previous) visit(*previous, *place, index);
+        previous = place;
+    }
+}
 
 /// An area bounded by links, with holes.
 struct RvcSubassemblyShapeData : RvcSubassemblyElementData {

@@ -58,7 +58,7 @@ bool RvcDbRoadwayStyleSet::setAttribute(const RvcAttribute& attribute, const Rvc
 void RvcDbRoadwayStyleSet::initStyleDefaults() {
     RvcDbStyle::initStyleDefaults();
     Data& data = editStyles();
-    for (const ElementKind kind : Data::allKinds)
+    for (const ElementKind kind : elementKinds)
         for (Entry* entry : {&data.of(kind).noCode, &data.of(kind).unmatched}) {
             entry->styleId = defaultOf(kind, *this);
             if (kind == ElementKind::point)
@@ -74,7 +74,7 @@ void RvcDbRoadwayStyleSet::collectStyleReferences(ReferenceCollector& references
 Crvx::ErrorStatus RvcDbRoadwayStyleSet::audit(CxDbAuditInfo& info) {
     ReferenceAudit audit(info, RvcDbStyle::audit(info));
     if (isCollection(*this)) return audit.result();
-    for (const ElementKind kind : Data::allKinds) {
+    for (const ElementKind kind : elementKinds) {
         const CxRxClass* required = descriptorNamed(classOf(kind).className);
         const auto check = [&](Entry& entry) {
             audit.check(entry.styleId, required, [&] {
@@ -100,7 +100,7 @@ void RvcDbRoadwayStyleSet::fields(FieldList& file) {
 }
 
 void RvcDbRoadwayStyleSet::completeStyles(uint16_t version) {
-    for (const ElementKind kind : Data::allKinds) {
+    for (const ElementKind kind : elementKinds) {
         RvcCodeStyles& codes = styles_.of(kind);
         for (Entry* entry : {&codes.unmatched, &codes.noCode})
             if (entry->styleId.isNull()) entry->styleId = defaultOf(kind, *this);

@@ -13,20 +13,10 @@ void RvcCodeStyleEntry::fields(FieldList& file, ElementKind kind, std::string co
     file.hardPointer(labelStyleId);
     if (file.version() >= 434) file.hardPointer(featureLineStyleId);
     if (file.version() < 191) file.value(false); // no longer used
-    const uint32_t count = file.count(keyedIds.size());
-    if (file.reading())
-        for (uint32_t i = 0; i < count && file; ++i) {
-            uint32_t key = 0;
-            file.value(key);
-            CxDbObjectId id;
-            file.hardPointer(id);
-            keyedIds.try_emplace(key, id);
-        }
-    else
-        for (auto& [key, id] : keyedIds) {
-            file.value(key);
-            file.hardPointer(id);
-        }
+    file.map(keyedIds, [&](uint32_t& key, CxDbObjectId& id) {
+        file.value(key);
+        file.hardPointer(id);
+    });
     if (file.version() >= 567) {
         file.hardPointer(areaStyleId);
         file.hardPointer(areaMaterialId);
@@ -84,7 +74,7 @@ void RvcCodeStyles::setAll(Id field, CxDbObjectId id) {
 // ---- The set
 
 void RvcRoadwayStyleSetData::merge(const RvcRoadwayStyleSetData& other, bool overwrite) {
-    for (const ElementKind kind : allKinds) {
+    for (const ElementKind kind : elementKinds) {
         RvcCodeStyles& mine = of(kind);
         const RvcCodeStyles& theirs = other.of(kind);
         if (overwrite) {
@@ -98,7 +88,7 @@ void RvcRoadwayStyleSetData::merge(const RvcRoadwayStyleSetData& other, bool ove
 }
 
 void RvcRoadwayStyleSetData::collectStyleReferences(ReferenceCollector& references) const {
-    for (const ElementKind kind : allKinds) {
+    for (const ElementKind kind : elementKinds) {
         const auto add = [&](const RvcCodeStyleEntry& entry) {
             references.add(entry.styleId);
             references.add(entry.labelStyleId);
@@ -112,30 +102,16 @@ void RvcRoadwayStyleSetData::collectStyleReferences(ReferenceCollector& referenc
 }
 
 void RvcRoadwayStyleSetData::fields(FieldList& file) {
-    for (const ElementKind kind : allKinds)
+    for (const ElementKind kind : elementKinds)
         of(kind).noCode.fields(file, kind, {});
     if (file.version() >= 187)
-        for (const ElementKind kind : allKinds)
+        for (const ElementKind kind : elementKinds)
             of(kind).unmatched.fields(file, kind, {});
-    for (const ElementKind kind : allKinds) {
-        auto& codes = of(kind).codes;
-        const uint32_t count = file.count(codes.size());
-        if (!file.reading()) {
-            for (auto& [code, entry] : codes) {
-                fileCodeName(file, code);
-                entry.fields(file, kind, code);
-            }
-            continue;
-        }
-        codes.clear();
-        for (uint32_t i = 0; i < count && file; ++i) {
-            std::string code;
+    for (const ElementKind kind : elementKinds)
+        file.map(of(kind).codes, [&](std::string& code, RvcCodeStyleEntry& entry) {
             fileCodeName(file, code);
-            RvcCodeStyleEntry entry;
-            entry.fields(file, kind, {});
-            codes.try_emplace(std::move(code), std::move(entry));
-        }
-    }
+            entry.fields(file, kind, code);
+        });
 }
 
 void passOverOwnStyle(FieldList& file) {

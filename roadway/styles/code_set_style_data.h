@@ -54,9 +54,8 @@ struct RvcCodeStyles {
 /// The styles of a code set, as a value: copies have entries of their own.
 class RvcRoadwayStyleSetData {
 public:
-    RvcCodeStyles& of(ElementKind kind) { return kinds_[static_cast<uint32_t>(kind) - 1]; }
-    const RvcCodeStyles& of(ElementKind kind) const { return kinds_[static_cast<uint32_t>(kind) - 1]; }
-    static constexpr std::array allKinds{ElementKind::point, ElementKind::link, ElementKind::shape};
+    RvcCodeStyles& of(ElementKind kind) { return kinds_.of(kind); }
+    const RvcCodeStyles& of(ElementKind kind) const { return kinds_.of(kind); }
 
     /// Takes over codes that only the other has. With overwrite also its defaults and its entries for common codes.
     void merge(const RvcRoadwayStyleSetData& other, bool overwrite);
@@ -67,7 +66,7 @@ public:
     void fields(FieldList& file);
 
 private:
-    std::array<RvcCodeStyles, 3> kinds_;
+    ByElementKind<RvcCodeStyles> kinds_;
 };
 
 /// Reads past the style of their own that corridors and assemblies had before version 180, in place of one of the

@@ -88,24 +88,19 @@ void ElementDrawing::drawLinks(const RvcSubassemblyData& section) {
     };
     const auto labelsOf = [&](const RvcSubassemblyLinkData& link, uint32_t) {
         std::vector<ElementLabel> labels;
-        std::optional<CxGePoint3d> previous;
-        for (const uint32_t index : link.pointIndices) {
-            const std::optional<CxGePoint3d> point = pointAt(index);
-            if (!point) continue;
-            const auto seen = previous ? RvcGeUtils::clipSegment(window, *previous, *point) : std::nullopt;
-            if (seen) {
-                SegmentRun run = SegmentRun::between(offsetOf(*previous), offsetOf(*point));
-                if (run.side == 0) run.isReversed = isOrigin(index);
-                ElementLabel& label = labels.emplace_back();
-                label.segment = labels.size() - 1;
-                label.side = run.side;
-                label.start = run.isReversed ? seen->second : seen->first;
-                label.end = run.isReversed ? seen->first : seen->second;
-                label.wholeStart = run.isReversed ? *point : *previous;
-                label.wholeEnd = run.isReversed ? *previous : *point;
-            }
-            previous = point;
-        }
+        forEachSegment(link, pointAt, [&](const CxGePoint3d& from, const CxGePoint3d& to, uint32_t index) {
+            const auto seen = RvcGeUtils::clipSegment(window, from, to);
+            if (!seen) return;
+            SegmentRun run = SegmentRun::between(offsetOf(from), offsetOf(to));
+            if (run.side == 0) run.isReversed = isOrigin(index);
+            ElementLabel& label = labels.emplace_back();
+            label.segment = labels.size() - 1;
+            label.side = run.side;
+            label.start = run.isReversed ? seen->second : seen->first;
+            label.end = run.isReversed ? seen->first : seen->second;
+            label.wholeStart = run.isReversed ? to : from;
+            label.wholeEnd = run.isReversed ? from : to;
+        });
         return labels;
     };
     drawAll(

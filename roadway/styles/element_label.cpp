@@ -1,6 +1,7 @@
 #include "roadway/styles/element_label.h"
 
 #include "platform/attributes/attribute_ids.h"
+#include "platform/framework/relations.h"
 
 #include <cmath>
 
@@ -25,4 +26,29 @@ uint32_t labelKindOf(ElementKind kind) {
     case ElementKind::shape: return attr::shapeLabel;
     }
     return 0;
+}
+
+ElementLabels<PlacedLabel> placeElementLabels(const TesStreamCxGi& out, ElementLabels<WaitingLabel> labels,
+                                              double scale, LabelRoom& room) {
+    ElementLabels<PlacedLabel> placed;
+    const auto place = [&](ElementKind kind, GiveWay way) {
+        placed.of(kind) = placeLabels(out, std::move(labels.of(kind)), scale, way, &room);
+    };
+    place(ElementKind::point, GiveWay::sideways); // first, for their lines run through the layers
+    place(ElementKind::shape, GiveWay::around);
+    place(ElementKind::link, GiveWay::around);
+    return placed;
+}
+
+void setLabelSettings(OwnLabelSettings& own, const ElementLabelKey& key, RvcLabel settings, const RvcLabel& shared) {
+    if (settings == shared)
+        own.erase(key);
+    else
+        own.insert_or_assign(key, std::move(settings));
+}
+
+void collectLabelStyles(const OwnLabelSettings& own, ReferenceCollector& references) {
+    for (const auto& [key, label] : own)
+        if (const RvcAttribute* style = label.find(attr::labelStyle))
+            references.add(style->get<CxDbObjectId>().value_or(CxDbObjectId()));
 }

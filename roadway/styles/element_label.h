@@ -5,11 +5,23 @@
 // under the marker of each label.
 #pragma once
 
+#include "platform/labels/label_layout.h"
 #include "platform/labels/label_place.h"
+#include "platform/labels/label_properties.h"
 #include "roadway/sections/elements.h"
 
 #include <map>
 #include <string>
+
+class ReferenceCollector;
+
+/// Names a label among those of the points, of the links or of the shapes of a subassembly.
+struct ElementLabelKey {
+    uint32_t index = 0;   // of the element
+    uint32_t segment = 0; // of a link
+    std::string code;     // "": the element has none
+    auto operator<=>(const ElementLabelKey&) const = default;
+};
 
 /// A label of an element, which has one for each of its codes, a link one at each of its segments.
 struct ElementLabel {
@@ -25,6 +37,7 @@ struct ElementLabel {
     CxGePoint3d wholeStart = start, wholeEnd = end; // for a link
     CxGePoint3dArray outline;                       // for a shape
 
+    ElementLabelKey key() const { return {index, segment, code}; }
     LabelPlace place() const {
         return kind == ElementKind::link ? LabelPlace::along(start, end) : LabelPlace::at(start);
     }
@@ -46,11 +59,18 @@ double labelledGrade(double run, double rise);
 /// The kind of label styles that elements of a kind take, like attr::pointLabel.
 uint32_t labelKindOf(ElementKind kind);
 
+/// The labels in one picture of a cross-section.
+template <class Label> using ElementLabels = ByElementKind<std::vector<Label>>;
+/// The kinds of elements in the order in which their labels are drawn, one kind over the other.
+constexpr std::array labelLayers{ElementKind::shape, ElementKind::point, ElementKind::link};
+/// Finds places for the labels of a cross-section, see placeLabels.
+ElementLabels<PlacedLabel> placeElementLabels(const TesStreamCxGi& out, ElementLabels<WaitingLabel> labels,
+                                              double scale, LabelRoom& room);
+
+/// The settings that single labels of one kind of elements have of their own.
+using OwnLabelSettings = std::map<ElementLabelKey, RvcLabel>;
+
 /// Gives one label settings of its own. It loses them again when they are those that all labels share.
-template <class Key>
-void setLabelSettings(std::map<Key, RvcLabel>& own, const Key& key, RvcLabel settings, const RvcLabel& shared) {
-    if (settings == shared)
-        own.erase(key);
-    else
-        own.insert_or_assign(key, std::move(settings));
-}
+void setLabelSettings(OwnLabelSettings& own, const ElementLabelKey& key, RvcLabel settings, const RvcLabel& shared);
+/// Collects the styles that users have chosen for single labels.
+void collectLabelStyles(const OwnLabelSettings& own, ReferenceCollector& references);

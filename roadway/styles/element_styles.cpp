@@ -82,21 +82,16 @@ void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, c
 
     const TraitsScope ofStyle = out.pushDisplayStyle(*display);
     const CxDbObjectId dashed = link.has(link.dashed) ? dashedLinetype(style.database()) : CxDbObjectId();
-    std::optional<CxGePoint3d> previous;
-    for (const uint32_t index : link.pointIndices) {
-        const std::optional<CxGePoint3d> point = pointAt(index);
-        if (!point) continue;
-        const auto seen = previous ? RvcGeUtils::clipSegment(window, *previous, *point) : std::nullopt;
-        if (seen && !(window && seen->first.isEqualTo(seen->second))) {
-            {
-                const TraitsScope ofSegment(out);
-                if (!dashed.isNull()) out.traits.linetype = dashed;
-                out.line(seen->first, seen->second);
-            }
-            if (link.has(link.direction) && seen->second == *point) drawArrowhead(out, *previous, *point);
+    forEachSegment(link, pointAt, [&](const CxGePoint3d& from, const CxGePoint3d& to, uint32_t) {
+        const auto seen = RvcGeUtils::clipSegment(window, from, to);
+        if (!seen || (window && seen->first.isEqualTo(seen->second))) return;
+        {
+            const TraitsScope ofSegment(out);
+            if (!dashed.isNull()) out.traits.linetype = dashed;
+            out.line(seen->first, seen->second);
         }
-        previous = point;
-    }
+        if (link.has(link.direction) && seen->second == to) drawArrowhead(out, from, to);
+    });
 }
 
 // ---- Shapes

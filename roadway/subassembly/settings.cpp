@@ -56,18 +56,16 @@ const SettingDefault toolDefaults[] = {
 };
 const SettingDefault polylineDefaults[] = {{attr::polylineMidOrdinate, 0.01}, {attr::polylineLinkCreation, 2}};
 
-template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
-
 const CommandGroup::Command commands[] = {
-    {"RvcSubAssembly", fill<folderDefaults>},
+    {"RvcSubAssembly", fillSettings<folderDefaults>},
     {"RvcAddSubassemblyCode"},
     {"RvcAddSubassemblyShape"},
     {"RvcAddSubassemblyToAssembly"},
     {"RvcConvertVBASAsToDotNET"},
     {"RvcCopySubassemblyTo"},
     {"RvcCreateSubAssemblyStyle"},
-    {"RvcCreateSubAssemblyTool", fill<toolDefaults>},
-    {"RvcCreateSubFromPline", fill<polylineDefaults>},
+    {"RvcCreateSubAssemblyTool", fillSettings<toolDefaults>},
+    {"RvcCreateSubFromPline", fillSettings<polylineDefaults>},
     {"RvcEditSubAssemblyStyle"},
     {"RvcEditSubassemblyProperties"},
     {"RvcEditSubassemblysAssembly"},

@@ -54,15 +54,6 @@ struct SubassemblyDefaultLoop {
 /// The data of a subassembly, and the work on it. The code runs in run/run_code.h.
 class RvcImpSubassembly : public RvcImpGeo, public IRvcRoadwayRuntimeParams {
 public:
-    /// Names a single label by its element and code.
-    struct LabelKey {
-        uint32_t index = 0;
-        uint32_t secondIndex = 0; // of links only: the segment
-        std::string code;
-        auto operator<=>(const LabelKey&) const = default;
-    };
-    using LabelSettings = std::map<LabelKey, RvcLabel>;
-
     /// What was drawn under a graphics marker.
     struct GS_MARKER_INFO {
         enum Kind : uint32_t { whole = 0, point = 1, link = 2, shape = 3, label = 4 };
@@ -98,7 +89,7 @@ public:
     bool rotatedForDisplay = false; // these two are not filed
     bool nameNumberingOff = false;
     RvcLabel labelSettings; // of all labels that have no settings of their own
-    LabelSettings pointLabelSettings, linkLabelSettings, shapeLabelSettings;
+    ByElementKind<OwnLabelSettings> elementLabelSettings;
     MarkerTables<GS_MARKER_INFO> markers{0x10000000}; // not filed
 
     /// The subassembly that has this data; null without one.
@@ -135,14 +126,11 @@ public:
     const RvcLabel* ownSettingsOf(const ElementLabel& label) const;
     const RvcLabel& settingsOf(const ElementLabel& label) const;
     void setSettingsOf(const ElementLabel& label, RvcLabel settings);
-    /// The settings of single labels of this kind; null for other kinds.
-    LabelSettings* elementLabelSettings(ElementKind kind);
-    const LabelSettings* elementLabelSettings(ElementKind kind) const;
     /// Keeps the settings of single labels after a run that may have drawn more or fewer elements
     /// than before: the settings for the third link with a code are still those for its third link.
     void keepLabelSettings(const RvcSubassemblyData& before);
     /// Where the settings of a label belong once elements have other numbers; nothing: the element is gone.
-    using NewLabelKey = std::function<std::optional<LabelKey>(ElementKind, LabelKey)>;
+    using NewLabelKey = std::function<std::optional<ElementLabelKey>(ElementKind, ElementLabelKey)>;
     void renumberLabelSettings(const NewLabelKey& newKeyOf);
 
     // ---- Parameters of the layout; the second set are those that overrule them in a run

@@ -103,28 +103,11 @@ void RvcImpSubassembly::fileKindOfCode(FieldList& file) {
 }
 
 void RvcImpSubassembly::fileLabelSettings(FieldList& file) {
-    for (LabelSettings* settings : {&pointLabelSettings, &linkLabelSettings, &shapeLabelSettings}) {
-        const auto fileKey = [&](LabelKey& key) {
+    for (const ElementKind kind : elementKinds)
+        file.map(elementLabelSettings.of(kind), [&](ElementLabelKey& key, RvcLabel& label) {
             file.value(key.index);
-            if (settings == &linkLabelSettings) file.value(key.secondIndex);
+            if (kind == ElementKind::link) file.value(key.segment);
             fileCodeName(file, key.code);
-        };
-        const uint32_t count = file.count(settings->size());
-        if (!file.reading()) {
-            for (auto& [key, label] : *settings) {
-                LabelKey copy = key;
-                fileKey(copy);
-                file.value(label);
-            }
-            continue;
-        }
-        settings->clear();
-        for (uint32_t i = 0; i < count && file; ++i) {
-            LabelKey key;
-            RvcLabel label;
-            fileKey(key);
             file.value(label);
-            if (file) settings->insert_or_assign(std::move(key), std::move(label));
-        }
-    }
+        });
 }

@@ -8,8 +8,6 @@
 #include <algorithm>
 #include <cmath>
 
-using LabelKey = RvcImpSubassembly::LabelKey;
-
 // ---- What was drawn
 
 int64_t RvcImpSubassembly::addLabelMarker(int64_t viewKey, ElementLabel label) {
@@ -42,14 +40,10 @@ bool RvcDbSubassembly::getAttributeOfLabel(const ElementLabel& label, RvcAttribu
 
 // ---- Settings
 
-namespace {
-LabelKey keyOf(const ElementLabel& label) { return {label.index, label.segment, label.code}; }
-} // namespace
-
 const RvcLabel* RvcImpSubassembly::ownSettingsOf(const ElementLabel& label) const {
-    const LabelSettings* all = elementLabelSettings(label.kind);
-    const auto found = all->find(keyOf(label));
-    return found == all->end() ? nullptr : &found->second;
+    const OwnLabelSettings& all = elementLabelSettings.of(label.kind);
+    const auto found = all.find(label.key());
+    return found == all.end() ? nullptr : &found->second;
 }
 
 const RvcLabel& RvcImpSubassembly::settingsOf(const ElementLabel& label) const {
@@ -59,26 +53,12 @@ const RvcLabel& RvcImpSubassembly::settingsOf(const ElementLabel& label) const {
 
 void RvcImpSubassembly::setSettingsOf(const ElementLabel& label, RvcLabel settings) {
     settings.setLabelKind(labelKindOf(label.kind));
-    setLabelSettings(*elementLabelSettings(label.kind), keyOf(label), std::move(settings), labelSettings);
-}
-
-RvcImpSubassembly::LabelSettings* RvcImpSubassembly::elementLabelSettings(ElementKind kind) {
-    switch (kind) {
-    case ElementKind::point: return &pointLabelSettings;
-    case ElementKind::link: return &linkLabelSettings;
-    case ElementKind::shape: return &shapeLabelSettings;
-    }
-    return nullptr;
-}
-
-const RvcImpSubassembly::LabelSettings* RvcImpSubassembly::elementLabelSettings(ElementKind kind) const {
-    return const_cast<RvcImpSubassembly*>(this)->elementLabelSettings(kind);
+    setLabelSettings(elementLabelSettings.of(label.kind), label.key(), std::move(settings), labelSettings);
 }
 
 bool RvcDbSubassembly::hasElementLabelSettings(ElementKind kind) const {
     assertReadEnabled();
-    const RvcImpSubassembly::LabelSettings* settings = imp().elementLabelSettings(kind);
-    return settings && !settings->empty();
+    return !imp().elementLabelSettings.of(kind).empty();
 }
 
 bool RvcDbSubassembly::hasAnyElementLabelSettings() const {
@@ -90,11 +70,11 @@ void RvcDbSubassembly::clearElementLabelSettings(ElementKind kind) {
     assertWriteEnabled();
     changed(Change::state);
     recordGraphicsModified();
-    if (RvcImpSubassembly::LabelSettings* settings = imp().elementLabelSettings(kind)) settings->clear();
+    imp().elementLabelSettings.of(kind).clear();
 }
 
 void RvcDbSubassembly::clearAllElementLabelSettings() {
-    for (const ElementKind kind : {ElementKind::point, ElementKind::link, ElementKind::shape})
+    for (const ElementKind kind : elementKinds)
         clearElementLabelSettings(kind);
 }
 
@@ -145,8 +125,8 @@ std::optional<CxGePoint3d> RvcDbSubassembly::labelPlaceAt(int64_t marker) const 
 // ---- Elements that get other numbers
 
 void RvcImpSubassembly::renumberLabelSettings(const NewLabelKey& newKeyOf) {
-    for (const ElementKind kind : {ElementKind::point, ElementKind::link, ElementKind::shape}) {
-        LabelSettings& all = *elementLabelSettings(kind);
+    for (const ElementKind kind : elementKinds) {
+        OwnLabelSettings& all = elementLabelSettings.of(kind);
         for (auto& [key, settings] : std::exchange(all, {}))
             if (const auto newKey = newKeyOf(kind, key)) {
                 if (*newKey == key)
@@ -177,7 +157,7 @@ bool isLabelledAs(const RvcSubassemblyElementData& element, const std::string& c
 } // namespace
 
 void RvcImpSubassembly::keepLabelSettings(const RvcSubassemblyData& before) {
-    renumberLabelSettings([&](ElementKind kind, LabelKey key) -> std::optional<LabelKey> {
+    renumberLabelSettings([&](ElementKind kind, ElementLabelKey key) -> std::optional<ElementLabelKey> {
         const auto numberNow = [&](const auto& old, const auto& now) {
             const auto isSame = [&](const auto& element) { return isLabelledAs(element, key.code); };
             if (key.index >= old.size() || !isSame(old[key.index])) return key.index;
@@ -210,7 +190,7 @@ bool RvcDbSubassembly::removeElements(const std::function<bool(RvcSubassemblyDat
             if (number(i) == old.pointIndices[segment] && number(i + 1) == old.pointIndices[segment + 1]) return i;
         return {};
     };
-    imp().renumberLabelSettings([&](ElementKind kind, LabelKey key) -> std::optional<LabelKey> {
+    imp().renumberLabelSettings([&](ElementKind kind, ElementLabelKey key) -> std::optional<ElementLabelKey> {
         const uint32_t old = key.index;
         key.index = withElements(kind, layout, numbered, [&](const auto&, const auto& left) -> uint32_t {
             const auto found = std::ranges::find(left, old, [](const auto& element) { return element.flags; });
@@ -218,10 +198,9 @@ bool RvcDbSubassembly::removeElements(const std::function<bool(RvcSubassemblyDat
         });
         if (key.index == noIndex) return {};
         if (kind == ElementKind::link) {
-            const auto segment =
-                segmentNow(*std::as_const(layout).link(old), numbered.links()[key.index], key.secondIndex);
+            const auto segment = segmentNow(*std::as_const(layout).link(old), numbered.links()[key.index], key.segment);
             if (!segment) return {};
-            key.secondIndex = *segment;
+            key.segment = *segment;
         }
         return key;
     });

@@ -169,6 +169,8 @@ public:
         else
             items(all, [this](Item& item) { value(item); });
     }
+    /// Files each item of a container by a function, `fileItem(item)`.
+    template <class List, class FileItem> void list(List& all, FileItem&& fileItem) { items(all, fileItem); }
     /// Files key and value of each entry, in the order of the map.
     template <class Map> void map(Map& entries) {
         items(entries, [this](auto& key, auto& entry) {
@@ -176,6 +178,8 @@ public:
             value(entry);
         });
     }
+    /// Files each entry by a function, `fileEntry(key, entry)`. Of entries with one key the first counts.
+    template <class Map, class FileEntry> void map(Map& entries, FileEntry&& fileEntry) { items(entries, fileEntry); }
     /// Files maps whose keys are ids.
     template <class Map> void hardPointerMap(Map& entries) { pointerMap(entries, true); }
     template <class Map> void softPointerMap(Map& entries) { pointerMap(entries, false); }

@@ -193,11 +193,9 @@ void Highlight::drawRegionAssemblies(CxGiWorldDraw& out, const RvcDbCorridor& co
 
 void Highlight::drawPoints(CxGiWorldDraw& out, const RvcDbCorridor& corridor, const PlacedSection& section) const {
     CxGePoint3dArray places;
-    for (const RvcSubassemblyPointData& point : section.data->points()) {
-        const auto isOn = [&](std::string_view code) { return corridor.isCodeOn(ElementKind::point, code); };
-        if (point.codes.empty() ? isOn("") : std::ranges::any_of(point.codes, isOn))
+    for (const RvcSubassemblyPointData& point : section.data->points())
+        if (corridor.imp().codeSwitches.isAnyOn(ElementKind::point, point.codes))
             places.push_back(section.locationOf(point));
-    }
     if (!places.empty()) out.points(places);
 }
 
@@ -208,12 +206,12 @@ void Highlight::drawLinks(CxGiWorldDraw& out, const RvcDbCorridor& corridor, con
             if (const auto* point = section.data->point(index)) places.push_back(section.locationOf(*point));
         drawLine(out, places);
     };
-    const auto isOn = [&](std::string_view code) { return corridor.isCodeOn(ElementKind::link, code); };
+    const CodeSwitches& switches = corridor.imp().codeSwitches;
     for (const RvcSubassemblyLinkData& link : section.data->links()) {
-        const bool isShown = link.codes.empty() ? isOn("") : std::ranges::any_of(link.codes, isOn);
+        const bool isShown = switches.isAnyOn(ElementKind::link, link.codes);
         if (isShown && (assembly.enabled || subassembly.enabled)) drawLink(link);
         const auto isMarked = [&](const std::string& code) {
-            return isOn(code) && highlightLinkCodes().contains(code);
+            return switches.isOn(ElementKind::link, code) && highlightLinkCodes().contains(code);
         };
         if (!codeLinks.enabled || std::ranges::none_of(link.codes, isMarked)) continue;
         const PartScope look(out, codeLinks);

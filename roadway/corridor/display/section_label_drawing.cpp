@@ -15,9 +15,9 @@ bool StandingLabels::Answers::getAttribute(RvcAttribute& attribute, const RvcAtt
 
 CxDbDatabase* StandingLabels::Answers::attributeDatabase() const { return labels_.data_.corridor->database(); }
 
-StandingLabels::StandingLabels(const RvcDispRepTDataCorridor& data, const SectionPlane& plane)
+StandingLabels::StandingLabels(const RvcDispRepTDataCorridor& data, const AlignmentFrame& place)
     : data_(data),
-      toDrawing_(CxGeMatrix3d::fromCoordSystem({plane.origin, plane.right(), {0, 0, 1}, plane.alongRoad * -1.0})),
+      toDrawing_(CxGeMatrix3d::fromCoordSystem({place.point, place.right(), {0, 0, 1}, -place.direction})),
       toPlane_(toDrawing_.inverse().value_or(CxGeMatrix3d())) {}
 
 StandingLabels::~StandingLabels() { data_.corridor->imp().markers.drop(noViewKey); }
@@ -29,7 +29,7 @@ void StandingLabels::keepClearOf(CxGePoint3dArray line) {
 }
 
 void StandingLabels::add(const CorridorMarker::Element& element, const ElementLabel& label, CxDbObjectId styleId,
-                         const SectionPlane& onBaseline) {
+                         const AlignmentFrame& onBaseline) {
     auto style = open<RvcDbLabelStyle>(styleId, Access::read);
     if (!style) return;
     const bool isLink = label.kind == ElementKind::link;
@@ -49,23 +49,16 @@ void StandingLabels::add(const CorridorMarker::Element& element, const ElementLa
     CxGePoint2dArray area;
     for (const CxGePoint3d& corner : label.outline)
         area.push_back((toPlane_ * corner).inPlan());
-    (isLink                             ? links_
-     : label.kind == ElementKind::point ? points_
-                                        : shapes_)
-        .push_back({std::move(style), isLink ? &ofLinks_ : &ofOthers_, marker, std::move(area)});
+    labels_.of(label.kind).push_back({std::move(style), isLink ? &ofLinks_ : &ofOthers_, marker, std::move(area)});
 }
 
 void StandingLabels::draw() {
     TesStreamCxGi& out = *data_.stream;
     if (out.omitDetail()) return;
     const double scale = data_.corridor->drawingScale(out);
-    const auto place = [&](std::vector<WaitingLabel>& labels, GiveWay way) {
-        return placeLabels(out, std::move(labels), scale, way, room_);
-    };
-    const std::vector<PlacedLabel> points = place(points_, GiveWay::sideways); // their lines run through the layers
-    const std::vector<PlacedLabel> shapes = place(shapes_, GiveWay::around), links = place(links_, GiveWay::around);
+    const auto placed = placeElementLabels(out, std::move(labels_), scale, room_);
     const TransformScope upright(out, toDrawing_);
-    for (const auto* labels : {&shapes, &points, &links})
-        for (const PlacedLabel& each : *labels)
+    for (const ElementKind kind : labelLayers)
+        for (const PlacedLabel& each : placed.of(kind))
             each.draw(out, scale);
 }

@@ -134,16 +134,14 @@ private:
             if (!definition_.pointCodes.empty() &&
                 std::ranges::any_of(point.codes, [&](auto code) { return definition_.pointCodes.contains(code); }))
                 row.points.push_back(section.locationOf(point));
-        for (const RvcSubassemblyLinkData& link : section.data->links()) {
-            const auto [isMeant, isBreakline] = useOf(link.codes);
-            std::optional<CxGePoint3d> last;
-            for (const uint32_t index : link.pointIndices) {
-                if (!isMeant || index >= points.size()) continue;
-                const CxGePoint3d place = section.locationOf(points[index]);
-                if (last) row.links.push_back({*last, place, plane, isBreakline});
-                last = place;
-            }
-        }
+        const auto placeOf = [&](uint32_t index) {
+            return index < points.size() ? std::optional(section.locationOf(points[index])) : std::nullopt;
+        };
+        for (const RvcSubassemblyLinkData& link : section.data->links())
+            if (const LinkUse use = useOf(link.codes); use.isMeant)
+                forEachSegment(link, placeOf, [&](const CxGePoint3d& from, const CxGePoint3d& to, uint32_t) {
+                    row.links.push_back({from, to, plane, use.isBreakline});
+                });
     }
 
     LinkUse useOf(const CodeList& codes) {
@@ -187,8 +185,7 @@ private:
     /// Adds only the links that lie uppermost or lowermost.
     void addOutline(const std::vector<CodedLink>& links, const AlignmentFrame& frame, bool keepsLinks) {
         using Side = SectionEnvelope::Side;
-        const CxGeVector3d right = CxGeVector3d{frame.direction.y, -frame.direction.x, 0}.normalized(0);
-        SectionEnvelope envelope(frame.point, right);
+        SectionEnvelope envelope(frame.point, frame.right());
         for (const CodedLink& link : links)
             envelope.addLink(link.from, link.to, link.plane);
         const bool isLower = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::lowerEnvelope;

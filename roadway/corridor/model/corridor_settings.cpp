@@ -278,8 +278,6 @@ const SettingDefault solidDefaults[] = {
     {attr::solidLayerTemplate, defaults::Template{"${0404A612}"}},
 };
 
-template <const auto& rows> bool fill(RvcDbSettings* settings) { return fillSettings(settings, rows); }
-
 bool fillRehab(RvcDbSettings* settings) {
     return fillSettings(settings, frequencyDefaults) && fillSettings(settings, rehabDefaults) &&
            RvcCsiCorridor::setSectionViewDefaults(settings, false);
@@ -288,21 +286,21 @@ bool fillRehab(RvcDbSettings* settings) {
 bool fillSectionView(RvcDbSettings* settings) { return RvcCsiCorridor::setSectionViewDefaults(settings, true); }
 
 const CommandGroup::Command commands[] = {
-    {corridorSettings, fill<folderDefaults>},
+    {corridorSettings, fillSettings<folderDefaults>},
     {"RvcAddCorrBaseline"},
     {"RvcAddCorrRegions"},
     {"RvcAddCorrSections"},
     {"RvcCopyCorrRegions"},
     {"RvcCorridorExtractSurfaces"},
-    {"RvcCreateAlignfromCorridor", fill<alignmentDefaults>},
+    {"RvcCreateAlignfromCorridor", fillSettings<alignmentDefaults>},
     {"RvcCreateBoundaryFromCorridor"},
-    {"RvcCreateCorridor", fill<frequencyDefaults>},
+    {"RvcCreateCorridor", fillSettings<frequencyDefaults>},
     {"RvcCreateCorridorStyle"},
     {"RvcCreatePointsFromCorridor"},
     {"RvcCreatePolylineFromCorridor"},
-    {"RvcCreateProfileFromCorridor", fill<profileDefaults>},
+    {"RvcCreateProfileFromCorridor", fillSettings<profileDefaults>},
     {"RvcCreateRehabCorridor", fillRehab},
-    {"RvcCreateSimpleCorridor", fill<frequencyDefaults>},
+    {"RvcCreateSimpleCorridor", fillSettings<frequencyDefaults>},
     {"RvcDeleteCorrRegions"},
     {"RvcDeleteCorrSections"},
     {"RvcEditCorrCodeSetStyles"},
@@ -316,14 +314,14 @@ const CommandGroup::Command commands[] = {
     {"RvcEditCorridorRegion"},
     {"RvcEditCorridorStyle"},
     {"RvcEditCorridorTransition"},
-    {"RvcExportCorridorToSolids", fill<solidDefaults>},
+    {"RvcExportCorridorToSolids", fillSettings<solidDefaults>},
     {"RvcExportGoogleEarth"},
-    {"RvcFeatureLinesFromCorridor", fill<featureLineDefaults>},
+    {"RvcFeatureLinesFromCorridor", fillSettings<featureLineDefaults>},
     {"RvcForceUpdateAllCorridors"},
     {"RvcForceUpdateCorridor"},
     {"RvcHideCorridorRegions"},
     {"RvcIsolateCorridorRegion"},
-    {"RvcMatchCorrRegionParams", fill<matchingDefaults>},
+    {"RvcMatchCorrRegionParams", fillSettings<matchingDefaults>},
     {"RvcMergeCorrRegions"},
     {"RvcMinDistBetweenEntities"},
     {"RvcShowAllCorridorRegions"},

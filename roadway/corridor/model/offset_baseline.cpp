@@ -7,20 +7,10 @@
 namespace {
 
 void filePairs(FieldList& file, StationPairs& stations) {
-    const uint32_t count = file.count(stations.size());
-    const auto filePair = [&](std::pair<double, double> pair) {
-        file.value(pair.first);
-        file.valueSince(214, pair.second, pair.first);
-        return pair;
-    };
-    if (!file.reading()) {
-        for (const auto& pair : stations)
-            filePair(pair);
-        return;
-    }
-    stations.clear();
-    for (uint32_t i = 0; i < count && file; ++i)
-        stations.insert(filePair({}));
+    file.map(stations, [&](double& station, double& beside) {
+        file.value(station);
+        file.valueSince(214, beside, station);
+    });
 }
 
 } // namespace

@@ -16,11 +16,6 @@ std::optional<StationSpan> bracketingStations(const StationMap::StationData& res
     return StationSpan{first->first, last->first};
 }
 
-bool isShown(const CodeSwitches& switches, const RvcSubassemblyPointData& point) {
-    const auto isOn = [&](std::string_view code) { return switches.isOn(ElementKind::point, code); };
-    return point.codes.names().empty() ? isOn("") : std::ranges::any_of(point.codes.names(), isOn);
-}
-
 /// The outermost places of a cross-section, as its links join them.
 struct Ends {
     CxGePoint2d left, right;
@@ -64,7 +59,8 @@ CxDbExtents getSubassemblyExtents(const RvcDbCorridor& corridor, uint32_t baseli
         while (const PlacedSection* section = walk.nextSection()) {
             if (section->subassembly != subassembly) continue;
             for (const RvcSubassemblyPointData& point : section->data->points())
-                if (isShown(corridor.imp().codeSwitches, point)) extents.addPoint(section->locationOf(point));
+                if (corridor.imp().codeSwitches.isAnyOn(ElementKind::point, point.codes))
+                    extents.addPoint(section->locationOf(point));
         }
     return extents;
 }

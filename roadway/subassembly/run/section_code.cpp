@@ -219,8 +219,7 @@ std::optional<CrossSection::Point> CrossSection::marked(std::string_view name) c
 
 /// The offset of a place, straight across the road from where the subassembly hangs.
 double CrossSection::offsetOf(const CxGePoint3d& place) const {
-    const CxGeVector3d right{frame_->direction.y, -frame_->direction.x, 0};
-    return direction_ * ((place - frame_->point).dot(right) - place_.offset);
+    return direction_ * (frame_->offsetOf(place) - place_.offset);
 }
 
 std::optional<CrossSlopes> CrossSection::superelevation(AlignmentSide side) const {
