@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
+#include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
 
@@ -127,7 +128,7 @@ TEST(CurbReturn, CurvesLeadToWidenedLanesTangentially) {
                 SCOPED_TRACE(testing::Message() << "type " << type << ", length " << length);
                 const AlignmentCurve main({{-200, 0}, 0, 0, *elements});
                 const auto junction = *main.frameAt(200);
-                const CxGeVector3d across{-junction.direction.y, junction.direction.x, 0};
+                const CxGeVector3d across = -junction.right();
                 const AlignmentCurve side(
                     {(junction.point - across * 200).inPlan(), std::atan2(across.y, across.x), 0, {{400}}});
                 const AlignmentCurve edge = beside(main, 4), sideEdge = beside(side, -4);
@@ -170,15 +171,10 @@ struct Corner {
         curveProfile;
 
     Corner() {
-        main = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-300, 0}, 0, 1000, {{600}}}))->objectId();
-        side =
-            drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -200}, std::numbers::pi / 2, 0, {{400}}}))
-                ->objectId();
-        const auto addProfile = [&](CxDbObjectId road, std::vector<ProfilePoint> points) {
-            return drawing.add(std::make_unique<RvcDbVAlignment>(road, std::move(points)))->objectId();
-        };
-        mainProfile = addProfile(main, {{1000, 50}, {1300, 56, 200}, {1600, 50}});
-        sideProfile = addProfile(side, {{0, 52}, {200, 55}, {400, 50}});
+        main = addStraight(drawing, {-300, 0}, 600, 0, 1000);
+        side = addStraight(drawing, {0, -200}, 400, std::numbers::pi / 2);
+        mainProfile = addProfile(drawing, main, {{1000, 50}, {1300, 56, 200}, {1600, 50}});
+        sideProfile = addProfile(drawing, side, {{0, 52}, {200, 55}, {400, 50}});
         mainEdge = createOffsetAlignment({{}, {main, 4, {0, 0, true, true}}});
         sideEdge = createOffsetAlignment({{}, {side, -3, {150, 250}}});
         mainEdgeProfile =

@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
+#include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
 
@@ -17,10 +18,7 @@ struct Road {
                    .add(std::make_unique<RvcDbAlignment>(
                        AlignmentPath{{0, 0}, 0, 100, {{100}, {60, 0, 0.01}, {90, 0.01, 0.01}}}))
                    ->objectId();
-        profile = drawing
-                      .add(std::make_unique<RvcDbVAlignment>(
-                          line, std::vector<ProfilePoint>{{100, 20}, {220, 26, 150}, {350, 22}}))
-                      ->objectId();
+        profile = addProfile(drawing, line, {{100, 20}, {220, 26, 150}, {350, 22}});
     }
 };
 

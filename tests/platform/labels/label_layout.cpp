@@ -49,7 +49,7 @@ struct LabelLayout : testing::Test {
         Recording recording;
         const DrawContext out(recording);
         TesStreamCxGi stream(&out);
-        for (const PlacedLabel& each : placeLabels(stream, std::move(labels), 1, way, room))
+        for (const PlacedLabel& each : placeLabels(stream, std::move(labels), 1, way, &room))
             each.draw(stream, 1);
         std::erase_if(recording.picture, [&](const Primitive& each) { return each.kind != kind; });
         return recording.picture;

@@ -3,15 +3,15 @@
 #include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
 #include "platform/surfaces/surface_entity.h"
+#include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
 
 TEST(Profile, IsFiledUndoneAndCopied) {
     CxDbDatabase drawing;
-    const CxDbObjectId road =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 100, {{300}}}))->objectId();
+    const CxDbObjectId road = addStraight(drawing, {0, 0}, 300, 0, 100);
     const std::vector<ProfilePoint> hill{{100, 50}, {200, 54, 80}, {300, 52}, {400, 53}};
-    const CxDbObjectId id = drawing.add(std::make_unique<RvcDbVAlignment>(road, hill))->objectId();
+    const CxDbObjectId id = addProfile(drawing, road, hill);
     drawing.undo().clear();
     {
         const auto profile = open<RvcDbVAlignment>(id, Access::write);
@@ -38,8 +38,7 @@ TEST(Profile, FollowsTheGround) {
         open<RvcDbSurfaceTin>(ground, Access::write)->editSurface() = surface;
     };
     raise(10);
-    const CxDbObjectId road =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-20, 40}, 0, 1000, {{200}}}))->objectId();
+    const CxDbObjectId road = addStraight(drawing, {-20, 40}, 200, 0, 1000);
     const CxDbObjectId id = drawing.add(std::make_unique<RvcDbVAlignment>(road))->objectId();
     EXPECT_TRUE(open<RvcDbVAlignment>(id, Access::write)->sampleSurface(ground));
     const auto elevationAt = [&](double station) {

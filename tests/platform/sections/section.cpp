@@ -5,6 +5,7 @@
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "platform/surfaces/surface_entity.h"
+#include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
 
@@ -13,8 +14,7 @@ namespace {
 /// A road to the east over ground that rises to the north by 1 in 10, with a group that cuts the ground.
 struct SectionTest : testing::Test {
     CxDbDatabase drawing;
-    const CxDbObjectId road =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{100}}}))->objectId();
+    const CxDbObjectId road = addStraight(drawing, {0, 50}, 100);
     const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
     const CxDbObjectId group = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road))->objectId();
 

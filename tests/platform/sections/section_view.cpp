@@ -8,6 +8,7 @@
 #include "platform/sections/section.h"
 #include "platform/surfaces/surface_entity.h"
 #include "tests/support/reopened.h"
+#include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
 
@@ -28,8 +29,7 @@ struct RoadSection : RvcDbSection {
 struct ViewTest : testing::Test {
     CxDbDatabase drawing;
     const WorkingDatabase working{&drawing};
-    const CxDbObjectId road =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{200}}}))->objectId();
+    const CxDbObjectId road = addStraight(drawing, {0, 50}, 200);
     const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
     const CxDbObjectId group = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road))->objectId();
 
@@ -152,7 +152,7 @@ TEST_F(ViewTest, SaysWhichCorridorItShows) {
 
 TEST_F(ViewTest, ProfilesStandInTheViewsOfTheirAlignment) {
     const std::vector<ProfilePoint> points{{0, 100}, {100, 110, 40}, {200, 100}};
-    const CxDbObjectId profile = drawing.add(std::make_unique<RvcDbVAlignment>(road, points))->objectId();
+    const CxDbObjectId profile = addProfile(drawing, road, points);
     EXPECT_TRUE(drawOne(*open<RvcDbVAlignment>(profile, Access::read)).empty());
     const CxDbObjectId id = drawing.add(std::make_unique<RvcDbProfileView>(road, CxGePoint2d{0, 0}))->objectId();
     const auto view = open<RvcDbProfileView>(id, Access::read);

@@ -4,16 +4,14 @@
 #include "platform/profiles/profile.h"
 #include "platform/services/event_log.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
 /// Two lanes of 3 and 2 on each side that lean by 4 % to the right, as in a curve to the right.
 struct AxisOfRotationTest : AssemblyTest {
-    CxDbObjectId alignment =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{200}}}))->objectId();
-    CxDbObjectId profile =
-        drawing.add(std::make_unique<RvcDbVAlignment>(alignment, std::vector<ProfilePoint>{{0, 10}, {200, 10}}))
-            ->objectId();
+    CxDbObjectId alignment = addStraight(drawing, {0, 0}, 200);
+    CxDbObjectId profile = addProfile(drawing, alignment, {{0, 10}, {200, 10}});
     CxDbObjectId right, farRight, left, farLeft;
     std::map<CxDbObjectId, std::vector<double>> elevations; // at which each has run
 

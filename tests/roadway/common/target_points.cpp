@@ -11,6 +11,7 @@
 #include "roadway/subassembly/run/target_choice.h"
 #include "sample/host_program.h"
 #include "sample/scratch_folder.h"
+#include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
 
@@ -98,11 +99,8 @@ TEST_F(Targets, ProfilesInAttachedDrawingsAreMetWhereTheyAreShown) {
     const ScratchFolder folder;
     const std::string plan = (folder / "Plan.dwg").text();
     CxDbDatabase source;
-    const CxDbObjectId beside =
-        source.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{200}}}))->objectId();
-    const CxDbObjectId profile =
-        source.add(std::make_unique<RvcDbVAlignment>(beside, std::vector<ProfilePoint>{{0, 20}, {200, 40}}))
-            ->objectId();
+    const CxDbObjectId beside = addStraight(source, {0, 0}, 200);
+    const CxDbObjectId profile = addProfile(source, beside, {{0, 20}, {200, 40}});
     ASSERT_EQ(source.save(plan), Crvx::eOk);
     const CxGeMatrix3d placement = CxGeMatrix3d::translation({100, -30, 3}) *
                                    CxGeMatrix3d::rotation(std::numbers::pi, {0, 0, 1}) * CxGeMatrix3d::scaling(0.5);
@@ -150,9 +148,7 @@ TEST_F(Targets, OneOfSeveralIsChosenByDistance) {
 TEST_F(Targets, OneOfSeveralIsChosenByTheSlopeThatLeadsThere) {
     const CxDbObjectId flat = line(10, 1), steep = line(2, 1);
     const CxDbObjectId beside = alignment({{0, -4}, 0, 500, {{100}}});
-    const CxDbObjectId profile =
-        drawing.add(std::make_unique<RvcDbVAlignment>(beside, std::vector<ProfilePoint>{{500, 8}, {600, 10}}))
-            ->objectId();
+    const CxDbObjectId profile = addProfile(drawing, beside, {{500, 8}, {600, 10}});
     EXPECT_NEAR(targetElevationAtStation(profile, road, 50).value, 9, 1e-9);
     EXPECT_NEAR(targetElevationAtStation(profile, road, 50, AlignmentSide::left).value, 9, 1e-9);
     EXPECT_NE(targetElevationAtStation(beside, road, 50).status, Crvx::eOk);

@@ -4,6 +4,7 @@
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
 #include "sample/host_program.h"
+#include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
 
@@ -17,8 +18,7 @@ struct TargetTests : testing::Test {
 
     /// Adds a straight alignment, which runs to the east unless a direction is given.
     CxDbObjectId alignment(double x, double y, double length, double direction = 0) {
-        return drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{x, y}, direction, 0, {{length}}}))
-            ->objectId();
+        return addStraight(drawing, {x, y}, length, direction);
     }
 };
 

@@ -8,6 +8,7 @@
 #include "roadway/intersection/upkeep.h"
 #include "tests/roadway/intersection/creation_fixture.h"
 #include "tests/support/reopened.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
@@ -115,7 +116,7 @@ struct EditedJunction : IntersectionCreation {
     CxDbObjectId addProfile(CxDbObjectId road, double level) {
         const double end = open<RvcDbAlignment>(road, Access::read)->endStation();
         const std::vector<ProfilePoint> points{{0, level}, {end / 2, level + 0.5, 20}, {end, level - 1}};
-        return drawing.add(std::make_unique<RvcDbVAlignment>(road, points))->objectId();
+        return ::addProfile(drawing, road, points);
     }
 
     /// The junction that comes out when it is made anew from the roads as they are now.

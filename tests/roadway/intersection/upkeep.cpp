@@ -4,6 +4,7 @@
 #include "platform/services/properties.h"
 #include "roadway/intersection/location_label.h"
 #include "tests/roadway/intersection/creation_fixture.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
@@ -100,11 +101,7 @@ TEST_F(IntersectionUpkeep, EditsOfItsPropertiesReachTheLines) {
 }
 
 TEST_F(IntersectionUpkeep, EdgesFollowAnotherProfileOfTheirRoad) {
-    const auto addProfile = [&](double level) {
-        return drawing
-            .add(std::make_unique<RvcDbVAlignment>(main, std::vector<ProfilePoint>{{0, level}, {600, level}}))
-            ->objectId();
-    };
+    const auto addProfile = [&](double level) { return ::addProfile(drawing, main, {{0, level}, {600, level}}); };
     const auto baseOf = [](CxDbObjectId profile) {
         return open<RvcDbVAlignment>(profile, Access::read)->offsetData()->parent;
     };
@@ -155,7 +152,7 @@ TEST_F(IntersectionUpkeep, LocksAndFreesTheSideRoad) {
     EXPECT_EQ(lock(), Crvx::eInvalidInput);
     EXPECT_EQ(levelAt(300), 75) << "the ground stays where it is";
     const std::vector<ProfilePoint> design{{0, 70}, {600, 70}};
-    const CxDbObjectId designed = drawing.add(std::make_unique<RvcDbVAlignment>(side, design))->objectId();
+    const CxDbObjectId designed = addProfile(drawing, side, design);
     EXPECT_TRUE(set(attr::roadProfile, designed, {.object = side}));
     EXPECT_NEAR(*open<RvcDbVAlignment>(designed, Access::read)->elevationAt(300), locked, 1e-9);
 }

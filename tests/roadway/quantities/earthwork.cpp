@@ -10,6 +10,7 @@
 #include "roadway/quantities/name_mapping.h"
 #include "roadway/quantities/settings.h"
 #include "sample/host_program.h"
+#include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
 
@@ -34,8 +35,7 @@ struct Earthwork : testing::Test {
     const LoadedModule module;
     CxDbDatabase drawing;
     WorkingDatabase working{&drawing};
-    const CxDbObjectId road =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{100}}}))->objectId();
+    const CxDbObjectId road = addStraight(drawing, {0, 50}, 100);
     const CxDbObjectId ground = addPlane(drawing, "Ground", 0, 0.1);
     const CxDbObjectId formation = addPlane(drawing, "Formation", 5, 0);
     const CxDbObjectId group = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road))->objectId();

@@ -2,6 +2,7 @@
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "roadway/roadwaystate/state_data_reader.h"
+#include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
 
@@ -12,12 +13,8 @@ namespace {
 /// A road to the north from (1000, 0), rising from 50 by one in a hundred.
 struct AlignmentPlacement : testing::Test {
     CxDbDatabase drawing;
-    const CxDbObjectId alignment =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{1000, 0}, std::numbers::pi / 2, 0, {{100}}}))
-            ->objectId();
-    const CxDbObjectId profile =
-        drawing.add(std::make_unique<RvcDbVAlignment>(alignment, std::vector<ProfilePoint>{{0, 50}, {100, 51}}))
-            ->objectId();
+    const CxDbObjectId alignment = addStraight(drawing, {1000, 0}, 100, std::numbers::pi / 2);
+    const CxDbObjectId profile = addProfile(drawing, alignment, {{0, 50}, {100, 51}});
     const CxDbObjectId lane = drawing.add(std::make_unique<CxDbObject>())->objectId();
     RvcRoadwayStateData result = applied();
 

@@ -2,6 +2,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
+#include "tests/support/road_lines.h"
 
 #include <gtest/gtest.h>
 
@@ -9,9 +10,7 @@
 
 TEST(SectionFrame, CarriesOffsetsFromOneAlignmentToAnother) {
     CxDbDatabase drawing;
-    const auto add = [&](CxGePoint2d start, double direction) {
-        return drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{start, direction, 0, {{100}}}))->objectId();
-    };
+    const auto add = [&](CxGePoint2d start, double direction) { return addStraight(drawing, start, 100, direction); };
     const CxDbObjectId road = add({0, 0}, 0), beside = add({0, -5}, 0), back = add({100, -5}, std::numbers::pi);
     const CxGePoint3d point{7, 2, 3};
     EXPECT_FALSE(sectionTransformBetweenAlignments(road, road, 10));

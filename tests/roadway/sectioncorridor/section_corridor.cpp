@@ -14,6 +14,7 @@
 #include "roadway/styles/code_set_style.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
 #include "tests/support/reopened.h"
+#include "tests/support/road_lines.h"
 
 #include <numbers>
 
@@ -303,9 +304,8 @@ TEST_F(SectionCorridor, IsSavedWithItsPointsAndChangedLabels) {
         const auto section = sectionOf(line, Access::write);
         section->assertWriteEnabled();
         for (const uint32_t piece : {0, 1})
-            section->imp().linkLabels.set(lane, {1, piece, "Top"}, label);
-        section->imp().pointLabels.set(lane, {1, "Edge"}, label);
-        EXPECT_FALSE(section->imp().linkLabels.remove(lane, {1, 2, "Top"}));
+            section->imp().labelOverrides.of(ElementKind::link).set(lane, {1, piece, "Top"}, label, RvcLabel());
+        section->imp().labelOverrides.of(ElementKind::point).set(lane, {1, 0, "Edge"}, label, RvcLabel());
     }
     const auto read = reopened(drawing);
     EXPECT_EQ(filedBytes(read->getCxDbObjectId(id.handle())), filedBytes(id));
@@ -321,7 +321,8 @@ TEST_F(SectionCorridor, IsSavedWithItsPointsAndChangedLabels) {
         EXPECT_EQ(file.status(), Crvx::eOk) << version;
         ASSERT_EQ(again.dataMap().size(), 1u) << version;
         EXPECT_EQ(again.hasLabelOverrides(ElementKind::link), version >= 306) << version;
-        EXPECT_EQ(again.imp().linkLabels.find(lane, {1, 1, "Top"}) != nullptr, version >= 306) << version;
+        const LabelOverrides& ofLinks = again.imp().labelOverrides.of(ElementKind::link);
+        EXPECT_EQ(ofLinks.find(lane, {1, 1, "Top"}) != nullptr, version >= 306) << version;
     }
     open<RvcDbSectionView>(view, Access::write)->erase();
     EXPECT_FALSE(sectionOf(line)->hasLabelOverrides());
@@ -329,8 +330,7 @@ TEST_F(SectionCorridor, IsSavedWithItsPointsAndChangedLabels) {
 
 TEST_F(SectionCorridor, OfAnOldDrawingGetsWhatStandsOnOffsetBaselines) {
     // A path beside the road, which it leaves at an angle.
-    const CxDbObjectId path =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -10}, -0.2, 0, {{100}}}))->objectId();
+    const CxDbObjectId path = addStraight(drawing, {0, -10}, 100, -0.2);
     const CxDbObjectId withPath = addAssembly(), pathLane = addPathLane(withPath, 12);
     {
         const auto edited = open<RvcDbCorridor>(id, Access::write);

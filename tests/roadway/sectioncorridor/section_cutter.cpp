@@ -5,6 +5,7 @@
 #include "platform/settings/name_templates.h"
 #include "roadway/sectioncorridor/search_tree.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
@@ -65,9 +66,7 @@ TEST_F(SectionCutter, CutsSolidsWhereTheAssemblyGivesNoAnswer) {
 
 TEST_F(SectionCutter, MeasuresFromTheAlignmentOfTheLine) {
     // Another baseline, 20 to the right of the road, runs back to its start.
-    const CxDbObjectId back =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{40, -20}, std::numbers::pi, 0, {{40}}}))
-            ->objectId();
+    const CxDbObjectId back = addStraight(drawing, {40, -20}, 40, std::numbers::pi);
     {
         const auto edited = open<RvcDbCorridor>(id, Access::write);
         edited->addBaseline(back);
@@ -80,9 +79,7 @@ TEST_F(SectionCutter, MeasuresFromTheAlignmentOfTheLine) {
     EXPECT_TRUE(pointWithCode(sections[1].data, "Edge").isEqualTo({16, -0.08})) << "its right side lies on our left";
 
     // The line crosses the road askew, and a side road at right angles.
-    const CxDbObjectId side =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{10, -20}, std::numbers::pi / 4, 0, {{30}}}))
-            ->objectId();
+    const CxDbObjectId side = addStraight(drawing, {10, -20}, 30, std::numbers::pi / 4);
     {
         const auto edited = open<RvcDbCorridor>(id, Access::write);
         edited->addBaseline(side);

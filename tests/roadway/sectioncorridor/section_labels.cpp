@@ -14,15 +14,12 @@
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
+#include "tests/support/drawn_labels.h"
 #include "tests/support/property_values.h"
 #include "tests/support/reopened.h"
+#include "tests/support/road_lines.h"
 
 namespace {
-
-struct Label {
-    CxGePoint3d place; // middle of its box
-    int64_t marker = 0;
-};
 
 /// The road at station 10 in a view whose middle lies at x = 110. Its edge and its surface have labels.
 struct SectionLabels : SectionTest {
@@ -41,14 +38,7 @@ struct SectionLabels : SectionTest {
         label(ElementKind::point, "Edge");
         label(ElementKind::link, "Top");
     }
-    /// The labels by what they say. The next draw gives them other markers.
-    std::map<std::string, Label> labels() const {
-        std::map<std::string, Label> all;
-        for (const Primitive& piece : drawDrawing(*section.database(), View()))
-            if (piece.kind == Primitive::Kind::text && piece.entity == section)
-                all[piece.words] = {piece.points[1] + (piece.points[2] - piece.points[1]) * 0.5, piece.traits.marker};
-        return all;
-    }
+    std::map<std::string, DrawnLabel> labels() const { return drawnLabelsOf(section); }
     std::string tell(int64_t marker, uint32_t attribute) const {
         return expandTemplate(fieldText(attribute), *open<RvcDbSectionCorridor>(section, Access::read),
                               {.marker = marker});
@@ -80,15 +70,14 @@ TEST_F(SectionLabels, StandWhereTheirElementIsSeenAndTellOfAllOfIt) {
 
     open<RvcDbSectionView>(view, Access::write)->setOffsetRange(ValueRange{-10, 1});
     ASSERT_EQ(labels().size(), 1u) << "the edge lies beside the view";
-    const Label seen = labels()[slope];
+    const DrawnLabel seen = labels()[slope];
     EXPECT_NEAR(seen.place.x, 110.5, 0.2);
     EXPECT_EQ(tell(seen.marker, attr::linkLength), "4.000");
     EXPECT_EQ(tell(seen.marker, attr::linkEndOffset), "4.000");
 }
 
 TEST_F(SectionLabels, ReadAcrossTheMiddleFromWhereTheSubassemblyHangs) {
-    const CxDbObjectId beside =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -1}, 0, 0, {{40}}}))->objectId();
+    const CxDbObjectId beside = addStraight(drawing, {0, -1}, 40);
     const CxDbObjectId others = drawing.add(std::make_unique<RvcDbSampleLineGroup>(beside))->objectId();
     open<RvcDbSampleLineGroup>(others, Access::write)->addSource({{id}, RvcSampledObjectInfo::corridor});
     open<RvcDbSectionView>(view, Access::write)->erase();

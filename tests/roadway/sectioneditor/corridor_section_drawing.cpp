@@ -8,6 +8,7 @@
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/style_classes.h"
 #include "tests/roadway/sectioncorridor/section_fixture.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
@@ -110,11 +111,8 @@ TEST_F(CorridorSectionDrawing, HasLabelsThatReadFromItsPlane) {
 
 TEST_F(CorridorSectionDrawing, TellsGradesAsEachBaselineSeesThem) {
     labelLinks();
-    const CxDbObjectId toTheLeft =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 20}, 0, 0, {{100}}}))->objectId();
-    const CxDbObjectId profile =
-        drawing.add(std::make_unique<RvcDbVAlignment>(toTheLeft, std::vector<ProfilePoint>{{0, 50}, {100, 50}}))
-            ->objectId();
+    const CxDbObjectId toTheLeft = addStraight(drawing, {0, 20}, 100);
+    const CxDbObjectId profile = addProfile(drawing, toTheLeft, {{0, 50}, {100, 50}});
     {
         const auto road = open<RvcDbCorridor>(id, Access::write);
         road->addBaseline(toTheLeft);
@@ -138,8 +136,7 @@ TEST_F(CorridorSectionDrawing, HasACircleWhereNoRegionIs) {
 }
 
 TEST_F(CorridorSectionDrawing, FindsItsStationFromTheLinesOfAnotherAlignment) {
-    const CxDbObjectId beside =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-50, 5}, 0, 0, {{200}}}))->objectId();
+    const CxDbObjectId beside = addStraight(drawing, {-50, 5}, 200);
     const CxDbObjectId others = drawing.add(std::make_unique<RvcDbSampleLineGroup>(beside))->objectId();
     open<RvcDbSampleLineGroup>(others, Access::write)->addSource({{id}, RvcSampledObjectInfo::corridor});
     const auto drawAt = [&](double station) {

@@ -5,6 +5,7 @@
 #include "platform/services/event_log.h"
 #include "platform/surfaces/surface_entity.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
@@ -57,11 +58,8 @@ struct CountryRoad : AssemblyTest {
         return result;
     }
 
-    CxDbObjectId alignment =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{200}}}))->objectId();
-    CxDbObjectId profile =
-        drawing.add(std::make_unique<RvcDbVAlignment>(alignment, std::vector<ProfilePoint>{{0, 10}, {200, 10}}))
-            ->objectId();
+    CxDbObjectId alignment = addStraight(drawing, {0, 0}, 200);
+    CxDbObjectId profile = addProfile(drawing, alignment, {{0, 10}, {200, 10}});
     CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
     CxDbObjectId lane, slopes[2];
     ApplyRequest::Targets targets;

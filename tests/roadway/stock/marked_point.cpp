@@ -2,6 +2,7 @@
 #include "platform/host/db/database.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "tests/roadway/stock/drawn.h"
+#include "tests/support/road_lines.h"
 
 // The roadway state leads to the mark, which lies in the result of another subassembly.
 TEST(LinkToMarkedPoint, LeadsToTheMarkOfAnotherSubassembly) {
@@ -9,8 +10,7 @@ TEST(LinkToMarkedPoint, LeadsToTheMarkOfAnotherSubassembly) {
     RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(&drawing);
     state.imp().runMode = RunMode::corridor;
     RvcCurrentRoadwayState& context = state.imp().context;
-    context.alignmentId =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{100}}}))->objectId();
+    context.alignmentId = addStraight(drawing, {0, 0}, 100);
     const auto run = [&](std::string_view className, CxDbObjectId id, double offset, double elevation) {
         state.setSubassemblyId(id);
         context.offset = offset;
@@ -22,8 +22,7 @@ TEST(LinkToMarkedPoint, LeadsToTheMarkOfAnotherSubassembly) {
     EXPECT_THROW(run("Subassembly.LinkToMarkedPoint2", drawing.materials(), 3, 100), std::runtime_error);
     // The link runs on a line of its own, which lies 5 to the right of the other one and has other stations
     const CxDbObjectId road = context.alignmentId;
-    context.alignmentId =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{-50, -5}, 0, 0, {{200}}}))->objectId();
+    context.alignmentId = addStraight(drawing, {-50, -5}, 200);
     context.station = 50;
     run("Subassembly.MarkPoint", drawing.layers(), 3, 101);
     context.alignmentId = road;

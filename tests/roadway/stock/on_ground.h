@@ -5,12 +5,13 @@
 #include "platform/host/db/database.h"
 #include "platform/surfaces/surface_entity.h"
 #include "tests/roadway/stock/drawn.h"
+#include "tests/support/road_lines.h"
 
 /// A road to the east, and ground that rises by 1 : 10 to the south (right of the road) from elevation 100 under it.
 class OnGround : public testing::Test {
 protected:
     OnGround() {
-        alignment = drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{100}}}))->objectId();
+        alignment = addStraight(drawing, {0, 0}, 100);
         ground = RvcDbSurfaceTin::create(drawing, "Ground");
         const std::vector<CxGePoint3d> corners{{0, -50, 105}, {100, -50, 105}, {100, 50, 95}, {0, 50, 95}};
         open<RvcDbSurfaceTin>(ground, Access::write)->editSurface().addPointArray(corners);

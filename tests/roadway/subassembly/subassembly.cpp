@@ -59,7 +59,7 @@ const std::pair<const char*, void (*)(RvcDbSubassembly&)> edits[] = {
     {"label",
      [](auto& lane) {
          lane.assertWriteEnabled();
-         lane.imp().linkLabelSettings[{2, 1, "Top"}] = lane.imp().labelSettings;
+         lane.imp().elementLabelSettings.of(ElementKind::link)[{2, 1, "Top"}] = lane.imp().labelSettings;
      }},
 };
 

@@ -43,8 +43,8 @@ TEST_F(SubassemblyFields, OfEveryVersionComeBackAsFarAsItHeldThem) {
     source->extraOption = true;
     source->drawable = false;
     source->codeSwitches.set(ElementKind::link, "Top", false);
-    source->pointLabelSettings[{1, 0, "Crown"}];
-    source->linkLabelSettings[{1, 2, "Top"}];
+    source->elementLabelSettings.of(ElementKind::point)[{1, 0, "Crown"}];
+    source->elementLabelSettings.of(ElementKind::link)[{1, 2, "Top"}];
     source->layoutData.addPoint(3, 1, "Crown");
 
     for (const uint16_t version : {158, 179, 180, 181, 182, 183, 186, 187, 189, 190, 218, 219, 220, 225, 226, 303,
@@ -66,8 +66,10 @@ TEST_F(SubassemblyFields, OfEveryVersionComeBackAsFarAsItHeldThem) {
         EXPECT_EQ(data.useEmbeddedProject, version >= 219);
         EXPECT_EQ(data.defaultLoop.offset, since(226, 4.0, 0));
         EXPECT_EQ(data.codeSwitches, since(190, source->codeSwitches, CodeSwitches()));
-        EXPECT_EQ(data.pointLabelSettings, since(304, source->pointLabelSettings, RvcImpSubassembly::LabelSettings()));
-        EXPECT_EQ(data.linkLabelSettings, since(304, source->linkLabelSettings, RvcImpSubassembly::LabelSettings()));
+        EXPECT_EQ(data.elementLabelSettings.of(ElementKind::point),
+                  since(304, source->elementLabelSettings.of(ElementKind::point), OwnLabelSettings()));
+        EXPECT_EQ(data.elementLabelSettings.of(ElementKind::link),
+                  since(304, source->elementLabelSettings.of(ElementKind::link), OwnLabelSettings()));
         EXPECT_EQ(data.auxiliaryString, since(664, source->auxiliaryString, ""));
         EXPECT_EQ(data.extraOption, version >= 705);
         EXPECT_EQ(data.drawable, version < 921);

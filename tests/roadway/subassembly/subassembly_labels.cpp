@@ -11,15 +11,11 @@
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
+#include "tests/support/drawn_labels.h"
 #include "tests/support/reopened.h"
 #include "tests/support/undone.h"
 
 namespace {
-
-struct Label {
-    CxGePoint3d place; // middle of its box
-    int64_t marker = 0;
-};
 
 /// A lane whose codes have label styles: points on the right of (100, 50).
 struct SubassemblyLabels : SubassemblyTest {
@@ -28,7 +24,7 @@ struct SubassemblyLabels : SubassemblyTest {
     SubassemblyLabels() {
         const auto opened = open<RvcDbSubassembly>(lane, Access::read);
         const auto codes = open<RvcDbRoadwayStyleSet>(opened->codeSetStyleId(), Access::write);
-        for (const ElementKind kind : RvcRoadwayStyleSetData::allKinds) {
+        for (const ElementKind kind : elementKinds) {
             RvcCodeStyleEntry entry = codes->styles().of(kind).unmatched;
             entry.labelStyleId = defaultStyle(styles::label(labelKindOf(kind)), &drawing, true);
             for (const char* code : {"ETW", "Top", "Pave1"})
@@ -36,19 +32,10 @@ struct SubassemblyLabels : SubassemblyTest {
         }
     }
 
-    /// The labels by what they say. The next draw gives them other markers.
-    std::map<std::string, Label> labelsOf(CxDbObjectId subassembly) const {
-        std::map<std::string, Label> labels;
-        for (const Primitive& piece : drawDrawing(*subassembly.database(), View()))
-            if (piece.kind == Primitive::Kind::text && piece.entity == subassembly)
-                labels[piece.words] = {piece.points[1] + (piece.points[2] - piece.points[1]) * 0.5,
-                                       piece.traits.marker};
-        return labels;
-    }
-    Label label(const std::string& words) const {
-        const auto labels = labelsOf(lane);
+    DrawnLabel label(const std::string& words) const {
+        const auto labels = drawnLabelsOf(lane);
         EXPECT_TRUE(labels.contains(words)) << words;
-        return labels.contains(words) ? labels.at(words) : Label();
+        return labels.contains(words) ? labels.at(words) : DrawnLabel();
     }
 };
 
@@ -57,29 +44,29 @@ constexpr const char *edge = "3.500, -0.070", *slope = "-2.00%", *layer = "Pave1
 } // namespace
 
 TEST_F(SubassemblyLabels, StandAtWhatTheyName) {
-    EXPECT_EQ(labelsOf(lane).size(), 3u) << "elements without a label style have no labels";
+    EXPECT_EQ(drawnLabelsOf(lane).size(), 3u) << "elements without a label style have no labels";
     EXPECT_TRUE(label(edge).place.isEqualTo({103.5, 50, 0}, 0.2));
     EXPECT_TRUE(label(slope).place.isEqualTo({101.75, 50.1, 0}, 0.2));
     EXPECT_TRUE(label(layer).place.isEqualTo({101.75, 49.85, 0}, 0.01));
     EXPECT_EQ(open<RvcDbSubassembly>(lane, Access::read)->imp().markers.table(View().key)->size(), 4u + 4 + 1 + 3);
 
     open<RvcDbSubassembly>(lane, Access::write)->setCodeSwitch(ElementKind::link, "Top", false);
-    EXPECT_EQ(labelsOf(lane).size(), 2u);
+    EXPECT_EQ(drawnLabelsOf(lane).size(), 2u);
 }
 
 TEST_F(SubassemblyLabels, TellAllAboutTheirElement) {
     const auto opened = open<RvcDbSubassembly>(lane, Access::read);
     {
         const auto codes = open<RvcDbRoadwayStyleSet>(opened->codeSetStyleId(), Access::write);
-        for (const ElementKind kind : RvcRoadwayStyleSetData::allKinds)
+        for (const ElementKind kind : elementKinds)
             for (auto& [code, entry] : codes->editStyles().of(kind).codes)
                 entry.description = code + "!";
     }
-    const auto labels = labelsOf(lane);
-    const Label &ofPoint = labels.at(edge), &ofLink = labels.at(slope), &ofShape = labels.at(layer);
+    const auto labels = drawnLabelsOf(lane);
+    const DrawnLabel &ofPoint = labels.at(edge), &ofLink = labels.at(slope), &ofShape = labels.at(layer);
     const struct {
         const char* field;
-        const Label& asked;
+        const DrawnLabel& asked;
         const char* answer;
     } cases[] = {
         {"SubassemblyPointCode", ofPoint, "ETW"},
@@ -121,7 +108,7 @@ TEST_F(SubassemblyLabels, HaveSettingsOfTheirOwnOnlyWhileTheseDiffer) {
     EXPECT_FALSE(opened->hasAnyElementLabelSettings());
 
     opened->setLabelAttribute(marker, {attr::labelVisible, false});
-    EXPECT_EQ(labelsOf(lane).size(), 2u);
+    EXPECT_EQ(drawnLabelsOf(lane).size(), 2u);
     opened->clearAllElementLabelSettings();
     const CxDbObjectId codesOnly = findStyle(styles::label(attr::linkLabel), "Codes", &drawing, true);
     {
@@ -163,11 +150,12 @@ TEST_F(SubassemblyLabels, AreDraggedByTheirGrips) {
         const CommandScope command(drawing, "MOVE", {copy});
         open<CxDbEntity>(copy, Access::write)->subTransformBy(CxGeMatrix3d::translation({0, 20, 0}));
     }
-    EXPECT_TRUE(labelsOf(copy).at(edge).place.isEqualTo(CxGePoint3d{103.5, 69.93, 0} + away));
+    EXPECT_TRUE(drawnLabelsOf(copy).at(edge).place.isEqualTo(CxGePoint3d{103.5, 69.93, 0} + away));
     const auto read = reopened(drawing);
     const WorkingDatabase other(read.get());
-    EXPECT_TRUE(
-        labelsOf(read->getCxDbObjectId(lane.handle())).at(edge).place.isEqualTo(CxGePoint3d{103.5, 49.93, 0} + away));
+    EXPECT_TRUE(drawnLabelsOf(read->getCxDbObjectId(lane.handle()))
+                    .at(edge)
+                    .place.isEqualTo(CxGePoint3d{103.5, 49.93, 0} + away));
 }
 
 TEST_F(SubassemblyLabels, StayWithTheirElementWhenItGetsAnotherNumber) {
@@ -207,8 +195,8 @@ TEST_F(SubassemblyLabels, StayWithTheirElementWhenItGetsAnotherNumber) {
     expectDragged(slope);
     expectDragged(layer);
     opened->removePoint(1, true);
-    EXPECT_EQ(opened->imp().pointLabelSettings.size(), 0u);
-    EXPECT_EQ(opened->imp().linkLabelSettings.size(), 0u);
+    EXPECT_EQ(opened->imp().elementLabelSettings.of(ElementKind::point).size(), 0u);
+    EXPECT_EQ(opened->imp().elementLabelSettings.of(ElementKind::link).size(), 0u);
 }
 
 TEST_F(SubassemblyLabels, DoNotChangeTheRoad) {

@@ -19,6 +19,7 @@
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
@@ -238,12 +239,7 @@ TEST_F(CorridorAttributes, GiveTheCodesOfPointsBesideAnotherLine) {
     const CxDbObjectId assembly = addAssembly();
     addPathLane(assembly, 8);
     addRoad({assembly});
-    const CxDbObjectId line =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{5, -20}, 0, 0, {{100}}}))->objectId();
-    const std::vector<ProfilePoint> level{{0, 7}, {100, 7}};
-    corridor->setOffsetBaselineAlignment(0, 0, "Path", {line});
-    corridor->setOffsetBaselineProfile(0, 0, "Path",
-                                       {drawing.add(std::make_unique<RvcDbVAlignment>(line, level))->objectId()});
+    const CxDbObjectId line = putPathOnOwnLine();
     ASSERT_EQ(corridor->rebuildAll(false), Crvx::eOk);
     using Codes = std::vector<std::string>;
     EXPECT_EQ(getPointCodesAtLocation(*corridor, {line, 5, 0, 7}), Codes{"Crown"});

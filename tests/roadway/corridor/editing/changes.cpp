@@ -2,14 +2,14 @@
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
 /// A corridor with something in every place that a change can touch.
 struct CorridorChanges : CorridorTest {
     const CxDbObjectId lane = drawing.add(std::make_unique<CxDbPoint>())->objectId();
-    const CxDbObjectId other =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
+    const CxDbObjectId other = addStraight(drawing, {0, 50}, 500);
 
     const WorkingDatabase working{&drawing};
     const int64_t line = corridor->addMarker(1, false, {CorridorMarker::Line{FeatureLineAddress{.code = "Edge"}}});
@@ -177,7 +177,7 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone([&](auto& c) { return c.setSlopePatternEnd(0, false, 190); });
     isUndone([](auto& c) { return c.removeSlopePattern(0); });
     // Results at a station
-    for (const auto kind : {ElementKind::point, ElementKind::link, ElementKind::shape}) {
+    for (const auto kind : elementKinds) {
         isUndone([&](auto& c) { return c.addCodeAtStation(kind, crown, "New") == Crvx::eOk; });
         isUndone([&](auto& c) { return c.clearCodesAtStation(kind, crown) == Crvx::eOk; });
     }

@@ -5,6 +5,7 @@
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/support/road_lines.h"
 
 #include <random>
 
@@ -109,9 +110,7 @@ TEST_F(FeatureLines, OfAssemblyOffsetsFollowTheirAlignment) {
     EXPECT_TRUE(beside.points[1].location.isEqualTo(onRoad(60, 6, -1.5)));
 
     // The alignment runs against the road, 10 to its right, without a profile
-    const CxDbObjectId own =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{100, -10}, std::numbers::pi, 0, {{100}}}))
-            ->objectId();
+    const CxDbObjectId own = addStraight(drawing, {100, -10}, 100, std::numbers::pi);
     model.addOffsetBaselineInfo(0, 0, offset.guid, own, {});
     model.updateCodeSetStylesAndFeatureLines(true);
     const auto along = linesOf("Bed").at(0);

@@ -3,6 +3,7 @@
 #include "roadway/corridor/model/region_services.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/roadway/corridor/model/following_line.h"
+#include "tests/support/road_lines.h"
 
 #include <functional>
 
@@ -87,8 +88,7 @@ TEST_F(CorridorTest, BaselinesAreKnownByTheirGuids) {
 TEST_F(CorridorTest, StationsStayOnAnotherAlignment) {
     addBaseline({{20, 120}});
     const auto keys = model.baselines[0].locationKeys();
-    const CxDbObjectId other =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
+    const CxDbObjectId other = addStraight(drawing, {0, 50}, 500);
     EXPECT_TRUE(corridor->setBaselineSource(0, other, false));
     EXPECT_EQ(spanOf(0, 0), (StationSpan{20, 120}));
     EXPECT_TRUE(isReleased(keys[0]));

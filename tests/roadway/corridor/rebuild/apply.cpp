@@ -5,6 +5,7 @@
 #include "platform/services/event_log.h"
 #include "roadway/corridor/model/offset_baseline.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ struct ApplyTest : AssemblyTest {
     }
     CxDbObjectId addProfile(CxDbObjectId of, double elevation) {
         const std::vector<ProfilePoint> points{{0, elevation}, {200, elevation + 2}};
-        return drawing.add(std::make_unique<RvcDbVAlignment>(of, points))->objectId();
+        return ::addProfile(drawing, of, points);
     }
     /// Code for a lane of the given width; a negative one runs to the left.
     static CodedSubassembly::Code lane(double width, double slope = 0) {

@@ -5,6 +5,7 @@
 #include "roadway/roadwaystate/state_data_reader.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
@@ -13,8 +14,7 @@ namespace {
 struct AssemblyOffsets : RebuildTest {
     const CxDbObjectId assembly = addAssembly();
     const CxDbObjectId pathLane = addPathLane(assembly, 12);
-    const CxDbObjectId pathAlignment =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, -10}, 0, 1000, {{100}}}))->objectId();
+    const CxDbObjectId pathAlignment = addStraight(drawing, {0, -10}, 100, 0, 1000);
     const CxDbObjectId pathProfile = addProfile(1000, 1100);
 
     AssemblyOffsets() {
@@ -27,7 +27,7 @@ struct AssemblyOffsets : RebuildTest {
 
     CxDbObjectId addProfile(double start, double end, double elevation = 50) {
         const std::vector<ProfilePoint> points{{start, elevation}, {end, elevation}};
-        return drawing.add(std::make_unique<RvcDbVAlignment>(pathAlignment, points))->objectId();
+        return ::addProfile(drawing, pathAlignment, points);
     }
     /// The inner edge of the path at a station of the road, as it is placed for drawing cross-sections.
     CxGePoint3d pathAt(double station) const {

@@ -4,6 +4,7 @@
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/road_lines.h"
 
 namespace {
 
@@ -11,8 +12,7 @@ namespace {
 struct ChangedInputs : RebuildTest {
     const CxDbObjectId first = addAssembly(), second = addAssembly();
     const CxDbObjectId ground = RvcDbSurfaceTin::create(drawing, "Ground");
-    const CxDbObjectId beside =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
+    const CxDbObjectId beside = addStraight(drawing, {0, 50}, 500);
 
     ChangedInputs() {
         addRoad({first, first, second});

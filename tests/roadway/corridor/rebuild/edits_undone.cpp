@@ -13,6 +13,7 @@
 #include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 #include "tests/support/reopened.h"
+#include "tests/support/road_lines.h"
 
 #include <cstdlib>
 
@@ -37,8 +38,7 @@ struct EditedRoad : RebuildTest {
     using Marked = std::map<std::string, std::string>;
 
     CxDbObjectId first, second, lane, street, drawn, ground, otherGround, kerb, ditch;
-    const CxDbObjectId beside =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 50}, 0, 0, {{500}}}))->objectId();
+    const CxDbObjectId beside = addStraight(drawing, {0, 50}, 500);
 
     explicit EditedRoad(bool isAutomatic) {
         RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Street>}});

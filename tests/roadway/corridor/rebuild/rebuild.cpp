@@ -8,6 +8,7 @@
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/roadwaystate/state_data_reader.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
+#include "tests/support/road_lines.h"
 
 using Rebuild = RebuildTest;
 
@@ -286,8 +287,7 @@ TEST_F(Rebuild, EndsWithTheBaselinesThatRunAlongItsOwnLines) {
     addRoad({assembly});
     const CxDbObjectId line = drawing.add(std::make_unique<OwnLine>(id, 6))->objectId();
     corridor->addBaseline(line, true);
-    corridor->setBaselineAlignment(
-        1, drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{0, 0}, 0, 0, {{30}}}))->objectId());
+    corridor->setBaselineAlignment(1, addStraight(drawing, {0, 0}, 30));
     RvcRegionFrequency frequency;
     frequency.tangentFrequency = 10;
     corridor->insertRegion(1, assembly, frequency);
@@ -342,16 +342,10 @@ TEST_F(Rebuild, TurnsAboutAnotherAxisUnlessTheAssemblyHasOffsets) {
     EXPECT_EQ(liftAt(10), 0);
 }
 
-// A path 20 to the right of the road, on an alignment that begins 5 further on.
 TEST_F(Rebuild, AppliesAssemblyOffsetsOnTheirOwnAlignment) {
     const CxDbObjectId assembly = addAssembly(), path = addPathLane(assembly, 8);
     addRoad({assembly});
-    const CxDbObjectId line =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{{5, -20}, 0, 0, {{100}}}))->objectId();
-    const std::vector<ProfilePoint> level{{0, 7}, {100, 7}};
-    corridor->setOffsetBaselineAlignment(0, 0, "Path", {line});
-    corridor->setOffsetBaselineProfile(0, 0, "Path",
-                                       {drawing.add(std::make_unique<RvcDbVAlignment>(line, level))->objectId()});
+    const CxDbObjectId line = putPathOnOwnLine();
     corridor->rebuildAll(false);
 
     const auto edgeAt = [&](double station) {

@@ -2,13 +2,13 @@
 #pragma once
 
 #include "platform/files/environment.h"
-#include "platform/profiles/profile.h"
 #include "platform/subassemblycode/loader.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/subassembly/run/section_code.h"
 #include "roadway/subassembly/subassembly.h"
 #include "sample/scratch_folder.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
+#include "tests/support/road_lines.h"
 
 struct RebuildTest : CorridorTest {
     /// Code for a lane that runs to the right of where it hangs, with a slope of 2 % downwards.
@@ -65,6 +65,14 @@ struct RebuildTest : CorridorTest {
         structure.addSubassembly(lane, structure.addGroup("Path", "Path"), "Path");
         opened->setAssemblyData(structure);
         return lane;
+    }
+    /// Lets the path of the first region run on an alignment of its own, 20 to the right of the road and level at 7.
+    /// Its stations begin 5 further on.
+    CxDbObjectId putPathOnOwnLine() {
+        const CxDbObjectId line = addStraight(drawing, {5, -20}, 100);
+        corridor->setOffsetBaselineAlignment(0, 0, "Path", {line});
+        corridor->setOffsetBaselineProfile(0, 0, "Path", {addProfile(drawing, line, {{0, 7}, {100, 7}})});
+        return line;
     }
     /// Adds a baseline with a region for each assembly, 20 long from station 0 on, with stations every 10.
     uint32_t addRoad(const CxDbObjectIdArray& assemblies) {
