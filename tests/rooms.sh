@@ -25,7 +25,28 @@ roadway/codefiles
 roadway/styles
 roadway/sections
 roadway/common
-platform
+platform/subassemblycode
+platform/sections
+platform/profiles
+platform/alignments
+platform/featurelines
+platform/views
+platform/surfaces
+platform/labels
+platform/entities
+platform/services
+platform/styles
+platform/settings
+platform/attributes
+platform/hooks
+platform/framework
+platform/solid
+platform/host
+platform/xml
+platform/json
+platform/files
+platform/common
+platform/geometry
 '
 cd "$(dirname "$0")/.." || exit 2
 awk -v rooms="$rooms" '

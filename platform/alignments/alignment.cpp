@@ -4,7 +4,6 @@
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/polyline.h"
-#include "platform/profiles/profile.h"
 #include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
@@ -184,15 +183,6 @@ int RvcDbAlignment::kind() const {
 
 void RvcDbAlignment::setKind(int kind) { storeField(*this, kind_, kind, Change::settings); }
 
-CxDbObjectIdArray RvcDbAlignment::profiles() const {
-    CxDbObjectIdArray found;
-    if (!database()) return found;
-    for (const CxDbObjectId id : objectsOf<RvcDbVAlignment>(database()))
-        if (const auto profile = open<RvcDbVAlignment>(id, Access::read); profile->alignmentId() == objectId())
-            found.push_back(id);
-    return found;
-}
-
 CxDbObjectIdArray RvcDbAlignment::offsetAlignments() const {
     CxDbObjectIdArray found;
     for (const CxDbObjectId id : dependentsOf(objectId(), desc<RvcDbAlignment>()))
@@ -263,3 +253,6 @@ void RvcDbAlignment::fields(FieldList& file) {
         file.optional(curbReturn_);
     }
 }
+
+[[maybe_unused]] static const CxRxClass* const registered =
+    registerClass({"RvcDbAlignment", "RvcDbEntity", "RVC_ALIGNMENT", 25, 0, make<RvcDbAlignment>});

@@ -46,7 +46,7 @@ public:
     /// road stay where they are.
     void reverse();
 
-    /// How the alignment runs as the edge of a road, see offset_line.h; unset while it is none.
+    /// How the alignment runs as the edge of a road, see offset_alignment.h; unset while it is none.
     const std::optional<OffsetAlignmentData>& offsetData() const;
     /// Lays the alignment as the edge of a road, and follows that from now on. 3 and unchanged: there is no such line.
     Crvx::ErrorStatus setOffsetData(OffsetAlignmentData data);
@@ -127,8 +127,6 @@ public:
 
     int kind() const;
     void setKind(int kind);
-    /// The profiles along the alignment, in handle order.
-    CxDbObjectIdArray profiles() const;
     /// The alignments that are edges of this one, in handle order.
     CxDbObjectIdArray offsetAlignments() const;
 

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "platform/alignments/alignment_path.h"
-#include "platform/alignments/offset_line.h"
+#include "platform/alignments/offset_alignment.h"
 
 #include <optional>
 
@@ -79,26 +79,8 @@ struct CurbReturn {
     bool operator==(const CurbReturn&) const = default;
 };
 
-/// The profile of a curb return joins those of the two edges: it has their elevations where it begins and ends, and one
-/// grade between them. Beside a widened lane it lies a slope away from the edge.
-struct CurbReturnProfileData {
-    CxDbObjectId incomingProfile, outgoingProfile;
-    double incomingSlope = -0.02, outgoingSlope = -0.02;
-    int32_t option = 0; // kept for others
-
-    /// The points of the profile; fewer than two when an edge profile does not reach the curb return.
-    std::vector<ProfilePoint> pointsAlong(const RvcDbAlignment& curbReturn) const;
-    void fields(FieldList& file);
-    bool operator==(const CurbReturnProfileData&) const = default;
-};
-
 struct RvcCurbReturnCreationData : EdgeLook {
     CurbReturn curbReturn;
 };
-struct RvcCurbReturnProfileCreationData : EdgeLook {
-    CxDbObjectId curbReturn;
-    CurbReturnProfileData data;
-};
 /// Makes a curb return in no drawing; null: there is none with that form, see `CurbReturn::lay`.
 std::unique_ptr<RvcDbAlignment> makeCurbReturn(const CurbReturn& wanted);
-CxDbObjectId createCurbReturnProfile(const RvcCurbReturnProfileCreationData& wanted);

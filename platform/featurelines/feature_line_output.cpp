@@ -1,13 +1,9 @@
 // What feature lines draw, and what they write to LandXML.
-#include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
 #include "platform/featurelines/feature_line.h"
-#include "platform/geometry/crossings.h"
 #include "platform/host/db/database.h"
-#include "platform/profiles/profile_view.h"
-#include "platform/sections/section_view.h"
 #include "platform/styles/display.h"
-#include "platform/styles/marker_style.h"
+#include "platform/views/graph_view.h"
 #include "platform/xml/document.h"
 
 namespace {
@@ -48,39 +44,6 @@ static int styleViewOf(ViewKind kind) {
     return StyleView::plan;
 }
 
-static void drawAcrossSection(TesStreamCxGi& out, const CurvePath& path, CxDbObjectId markerStyle) {
-    const auto view = open<RvcDbSectionView>(out.viewObject(), Access::read);
-    const auto frame = view ? view->frame() : std::nullopt;
-    const auto across = open<RvcDbSampleLine>(view ? view->sampleLineId() : CxDbObjectId(), Access::read);
-    const auto marker = open<RvcDbMarkerStyle>(markerStyle, Access::read);
-    if (!frame || !marker) return;
-    for (const CxGePoint3d& point : crossings({path}, {across->geometry()}, Plane{{0, 0, 0}, {0, 0, 1}})) {
-        const auto along = across->along(point);
-        const ViewPoint place = frame->toDrawing(along ? along->offset : 0, point.z);
-        if (place.inside) marker->drawMarker(out, {place.point.x, place.point.y, 0}, 1, StyleView::section);
-    }
-}
-
-static void drawAlongProfile(TesStreamCxGi& out, const CurvePath& path) {
-    const auto view = open<RvcDbProfileView>(out.viewObject(), Access::read);
-    const auto frame = view ? view->frame() : std::nullopt;
-    const auto alignment = open<RvcDbAlignment>(view ? view->alignmentId() : CxDbObjectId(), Access::read);
-    if (!frame || !alignment) return;
-    constexpr double deviation = 0.01;
-    CxGePoint2dArray line;
-    const auto draw = [&] {
-        for (const CxGePoint3dArray& piece : frame->clip(line))
-            out.polyline(piece);
-        line.clear();
-    };
-    for (const CxGePoint3d& point : pointsAlong(path, deviation))
-        if (const auto place = alignment->stationOffsetOf(point))
-            line.push_back({place->station, point.z});
-        else
-            draw(); // it leaves the alignment there
-    draw();
-}
-
 void RvcImpFeatureLine::draw(TesStreamCxGi& stream, ViewKind kind) const {
     if (!entity()) return;
     const CurvePath path = entity()->geometry();
@@ -89,11 +52,10 @@ void RvcImpFeatureLine::draw(TesStreamCxGi& stream, ViewKind kind) const {
     if (!component && kind == ViewKind::plan) return stream.path(path);
     if (!component || !stream.isDisplayStyleVisible(*component)) return;
     const auto styled = stream.pushDisplayStyle(*component);
-    switch (kind) {
-    case ViewKind::plan: return stream.path(path);
-    case ViewKind::section: return drawAcrossSection(stream, path, component->markerStyle);
-    case ViewKind::profile: return drawAlongProfile(stream, path);
-    }
+    if (kind == ViewKind::plan) return stream.path(path);
+    const auto view = open<CxDbObject>(stream.viewObject(), Access::read);
+    if (const auto* graph = view ? dynamic_cast<const GraphView*>(&*view) : nullptr)
+        graph->drawLine(stream, path, component->markerStyle);
 }
 
 void drawFeatureLinesInView(TesStreamCxGi& out, const CxDbEntity& view, ViewKind kind) {

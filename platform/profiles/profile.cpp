@@ -3,6 +3,7 @@
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/framework/relations.h"
+#include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
 #include "platform/styles/style.h"
 #include "platform/surfaces/surface_entity.h"
@@ -289,4 +290,12 @@ void RvcDbVAlignment::fields(FieldList& file) {
             }
         }
     }
+}
+
+CxDbObjectIdArray profilesOf(CxDbObjectId alignment) {
+    if (!alignment.isAlive()) return {};
+    CxDbObjectIdArray profiles = objectsOf<RvcDbVAlignment>(alignment.database());
+    std::erase_if(profiles,
+                  [&](CxDbObjectId id) { return open<RvcDbVAlignment>(id, Access::read)->alignmentId() != alignment; });
+    return profiles;
 }

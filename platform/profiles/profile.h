@@ -3,9 +3,9 @@
 // ProfileCurve says what its answers mean and what holds beyond the ends. Questions go straight to it.
 #pragma once
 
-#include "platform/alignments/curb_return.h"
 #include "platform/entities/land_entity.h"
-#include "platform/profiles/profile_curve.h"
+#include "platform/profiles/curb_return_profile.h"
+#include "platform/profiles/offset_profile.h"
 
 /// A point that the profile has to go through.
 struct PviLock {
@@ -48,12 +48,12 @@ public:
     /// Takes the elevations of the surface along its alignment, and does so again whenever one of the two changes.
     /// False and unchanged: the surface has none there.
     bool sampleSurface(CxDbObjectId surface);
-    /// How the profile follows a road as that of an edge, see offset_line.h; unset while it is none.
+    /// How the profile follows a road as that of an edge, see offset_profile.h; unset while it is none.
     const std::optional<OffsetProfileData>& offsetData() const;
     /// Takes its elevations from the road's profile, and follows it from now on. 3 and unchanged: the two share no
     /// stretch.
     Crvx::ErrorStatus setOffsetData(OffsetProfileData data);
-    /// How the profile joins two edges as that of a curb return, see curb_return.h; unset while it is none.
+    /// How the profile joins two edges as that of a curb return, see curb_return_profile.h; unset while it is none.
     const std::optional<CurbReturnProfileData>& curbReturnData() const;
     /// Takes its elevations from the profiles of two edges, and follows them from now on. 3 and unchanged: it can't.
     Crvx::ErrorStatus setCurbReturnData(CurbReturnProfileData data);
@@ -93,3 +93,6 @@ private:
     std::optional<CurbReturnProfileData> curbReturnData_;
     std::vector<ProfilePoint> unlocked_; // the points as they are without locks; empty while no lock changes them
 };
+
+/// The profiles along an alignment, in handle order.
+CxDbObjectIdArray profilesOf(CxDbObjectId alignment);

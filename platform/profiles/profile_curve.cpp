@@ -4,6 +4,7 @@
 #include "platform/alignments/station_list.h"
 #include "platform/common/signature.h"
 #include "platform/geometry/fuzzy.h"
+#include "platform/host/db/field_list.h"
 
 #include <algorithm>
 #include <cmath>
@@ -123,4 +124,9 @@ uint64_t ProfileCurve::fingerprint(double from, double to) const {
         add(stretch.change, 1e-12);
     }
     return signature.value();
+}
+
+void ProfilePoint::fields(FieldList& file) {
+    for (double* value : {&station, &elevation, &curveLength})
+        file.value(*value);
 }

@@ -14,10 +14,7 @@ CxDbObjectIdArray RvcDbProfileView::ofAlignment(CxDbObjectId alignment) {
     return dependentsOf(alignment, desc<RvcDbProfileView>());
 }
 
-CxDbObjectIdArray RvcDbProfileView::content() const {
-    const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
-    return alignment ? alignment->profiles() : CxDbObjectIdArray();
-}
+CxDbObjectIdArray RvcDbProfileView::content() const { return profilesOf(alignmentId()); }
 
 /// Stations and elevations of a profile, close enough together for its curves to look round.
 static CxGePoint2dArray lineOf(const ProfileCurve& profile) {
@@ -39,7 +36,7 @@ std::optional<GraphFrame> RvcDbProfileView::frame() const {
     const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
     if (!alignment || !style) return {};
     std::optional<ValueRange> elevations;
-    for (const CxDbObjectId id : alignment->profiles())
+    for (const CxDbObjectId id : profilesOf(alignmentId()))
         for (const CxGePoint2d& point : lineOf(open<RvcDbVAlignment>(id, Access::read)->curve())) {
             if (!elevations) elevations = {point.y, point.y};
             elevations = {std::min(elevations->first, point.y), std::max(elevations->second, point.y)};
@@ -70,6 +67,25 @@ void RvcDbProfileView::drawPaper(TesStreamCxGi& out) const {
     const auto shown = frame();
     const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
     if (shown && style) GraphPaper{*shown, *style, title(), {}, stationText}.draw(out);
+}
+
+void RvcDbProfileView::drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbObjectId) const {
+    const auto shown = frame();
+    const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
+    if (!shown || !alignment) return;
+    constexpr double deviation = 0.01;
+    CxGePoint2dArray stretch;
+    const auto draw = [&] {
+        for (const CxGePoint3dArray& piece : shown->clip(stretch))
+            out.polyline(piece);
+        stretch.clear();
+    };
+    for (const CxGePoint3d& point : pointsAlong(line, deviation))
+        if (const auto place = alignment->stationOffsetOf(point))
+            stretch.push_back({place->station, point.z});
+        else
+            draw(); // it leaves the alignment there
+    draw();
 }
 
 namespace {

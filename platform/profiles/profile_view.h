@@ -24,6 +24,8 @@ public:
     /// The name of the view, else that of its alignment.
     std::string title() const;
     void drawPaper(TesStreamCxGi& out) const;
+    /// Draws the elevations that a line has beside the alignment.
+    void drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbObjectId markerStyle) const override;
 
 protected:
     const StyleClass* styleClass() const override { return &styles::profileView; }

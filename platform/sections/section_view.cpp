@@ -2,12 +2,14 @@
 
 #include "platform/featurelines/feature_line.h"
 #include "platform/framework/relations.h"
+#include "platform/geometry/crossings.h"
 #include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
 #include "platform/sections/section.h"
 #include "platform/settings/layers.h"
 #include "platform/settings/units.h"
 #include "platform/styles/display.h"
+#include "platform/styles/marker_style.h"
 
 #include <algorithm>
 
@@ -103,6 +105,18 @@ void RvcDbSectionView::drawPaper(TesStreamCxGi& out) const {
     const auto shown = frame();
     const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
     if (shown && style) GraphPaper{*shown, *style, title(), 0.0, offsetText}.draw(out);
+}
+
+void RvcDbSectionView::drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbObjectId markerStyle) const {
+    const auto shown = frame();
+    const auto across = open<RvcDbSampleLine>(sampleLineId(), Access::read);
+    const auto marker = open<RvcDbMarkerStyle>(markerStyle, Access::read);
+    if (!shown || !marker) return;
+    for (const CxGePoint3d& point : crossings({line}, {across->geometry()}, Plane{{0, 0, 0}, {0, 0, 1}})) {
+        const auto along = across->along(point);
+        const ViewPoint place = shown->toDrawing(along ? along->offset : 0, point.z);
+        if (place.inside) marker->drawMarker(out, {place.point.x, place.point.y, 0}, 1, StyleView::section);
+    }
 }
 
 void RvcDbSectionView::collectReferences(ReferenceCollector& references) const {

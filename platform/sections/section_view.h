@@ -47,6 +47,8 @@ public:
     /// The name of the view, else the station of its line.
     std::string title() const;
     void drawPaper(TesStreamCxGi& out) const;
+    /// Draws a marker where a line crosses the sample line.
+    void drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbObjectId markerStyle) const override;
 
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;

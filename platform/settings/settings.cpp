@@ -243,3 +243,6 @@ bool fillSettings(RvcDbSettings* settings, std::span<const SettingDefault> rows)
         std::visit(DefaultWriter{*settings, row.id}, row.value);
     return true;
 }
+
+[[maybe_unused]] static const CxRxClass* const registered =
+    registerClass({"RvcDbSettings", "CxDbObject", "RVC_SETTINGS", 25, 0, make<RvcDbSettings>});

@@ -42,3 +42,10 @@ void BodyEntity::fields(FieldList& file) {
     body_ = bytes.empty() ? Kgm::Body() : Kgm::Body::fromBytes(bytes);
     if (body_.fault() != Kgm::Fault::none || (body_ && !takes(body_))) file.fail(Crvx::eDamaged);
 }
+
+[[maybe_unused]] static const bool registered = [] {
+    registerClass({"BodyEntity", "CxDbEntity"});
+    registerClass({"CxDb3dSolid", "BodyEntity", "3DSOLID", 25, 0, make<CxDb3dSolid>});
+    registerClass({"CxDbBody", "BodyEntity", "BODY", 25, 0, make<CxDbBody>});
+    return true;
+}();

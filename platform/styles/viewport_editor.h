@@ -35,8 +35,3 @@ public:
 private:
     CxDbObjectId edited_;
 };
-
-/// The corridor in the section editor of a drawing, or null. Follows undo and redo of opening and closing the editor.
-CxDbObjectId editedCorridor(CxDbDatabase* drawing);
-/// The name under which the data of the section editor hangs below the root of the drawing's tree.
-constexpr NameHandle sectionEditorName = 388;

@@ -19,6 +19,10 @@ public:
     /// What the view shows at a point of the drawing: (station or offset, elevation).
     std::optional<CxGePoint2d> fromDrawing(const CxGePoint2d& point) const;
 
+    /// Draws what the view shows of a line in space that is not among its own content. A marker style counts where the
+    /// view sees only a point of the line.
+    virtual void drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbObjectId markerStyle) const = 0;
+
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     /// Has the view drawn anew when its subject or a style changes, and erases it with its subject.

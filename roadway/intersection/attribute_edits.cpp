@@ -33,9 +33,8 @@ std::optional<RvcIntersectionGradeRules> changedRules(RvcIntersectionGradeRules 
 
 /// The profile that follows the road along an edge, else the first one that follows no surface.
 CxDbObjectId profileAlong(CxDbObjectId edge) {
-    const auto alignment = open<RvcDbAlignment>(edge, Access::read);
     CxDbObjectId other;
-    for (const CxDbObjectId id : alignment ? alignment->profiles() : CxDbObjectIdArray()) {
+    for (const CxDbObjectId id : profilesOf(edge)) {
         const auto profile = open<RvcDbVAlignment>(id, Access::read);
         if (profile->offsetData()) return id;
         if (other.isNull() && profile->kind() == RvcDbVAlignment::designed) other = id;

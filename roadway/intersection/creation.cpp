@@ -459,8 +459,7 @@ Request Request::ofDrawing(const CxDbObjectIdArray& alignments, const CxGePoint3
         road.right = edge(isMain ? attr::ixMainRightOffset : attr::ixSideRightOffset);
         request.offsetProfiles.push_back({profile(isMain ? attr::ixMainLeftSlope : attr::ixSideLeftSlope),
                                           profile(isMain ? attr::ixMainRightSlope : attr::ixSideRightSlope)});
-        const auto alignment = open<RvcDbAlignment>(id, Access::read);
-        for (const CxDbObjectId candidate : alignment ? alignment->profiles() : CxDbObjectIdArray())
+        for (const CxDbObjectId candidate : profilesOf(id))
             if (const auto line = open<RvcDbVAlignment>(candidate, Access::read);
                 road.profileId.isNull() && line->kind() == RvcDbVAlignment::designed)
                 road.profileId = candidate;

@@ -7,6 +7,7 @@
 #include "platform/services/user_interface.h"
 #include "platform/settings/settings.h"
 #include "platform/surfaces/surface_entity.h"
+#include "roadway/common/edited_corridor.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/section_view_settings.h"
 #include "roadway/sectioneditor/attribute_ids.h"

@@ -7,7 +7,6 @@
 #include "platform/host/db/proxy.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/db/text.h"
-#include "platform/solid/solid_entity.h"
 
 std::span<const ClassRecord> hostClasses() {
     static constexpr ClassRecord classes[]{
@@ -41,9 +40,6 @@ std::span<const ClassRecord> hostClasses() {
         {"CxDbPoint", "CxDbEntity", "POINT", 25, 0, make<CxDbPoint>},
         {"CxDbMText", "CxDbEntity", "TEXT", 25, 0, make<CxDbMText>},
         {"HatchEntity", "CxDbEntity"},
-        {"BodyEntity", "CxDbEntity"},
-        {"CxDb3dSolid", "BodyEntity", "3DSOLID", 25, 0, make<CxDb3dSolid>},
-        {"CxDbBody", "BodyEntity", "BODY", 25, 0, make<CxDbBody>},
     };
     return classes;
 }

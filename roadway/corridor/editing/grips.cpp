@@ -2,7 +2,7 @@
 
 #include "platform/framework/subentity_services.h"
 #include "platform/host/rx/services.h"
-#include "platform/styles/viewport_editor.h"
+#include "roadway/common/edited_corridor.h"
 #include "roadway/corridor/model/accessors.h"
 
 bool RvcDbCorridor::isCurrentEditCorridor() const {

@@ -32,8 +32,7 @@ bool copyFeatureLine(CxDbObjectId lineId, CxDbObjectId alignmentId, CxDbObjectId
 
 bool followFeatureLine(const OffsetBaseline& offset, CxDbObjectId line) {
     if (offset.creationAlignmentId == line) {
-        const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
-        const CxDbObjectIdArray profiles = alignment ? alignment->profiles() : CxDbObjectIdArray();
+        const CxDbObjectIdArray profiles = profilesOf(offset.offsetAlignmentId);
         const CxDbObjectId first = profiles.empty() ? CxDbObjectId() : profiles.front();
         return copyFeatureLine(line, offset.offsetAlignmentId,
                                offset.secondProfileId == line ? offset.offsetProfileId : first);

@@ -124,7 +124,7 @@ TEST_F(AlignmentTest, KnowsItsProfiles) {
     const CxDbObjectId first = addProfile(road);
     addProfile(other);
     const CxDbObjectId second = addProfile(road);
-    EXPECT_EQ(open<RvcDbAlignment>(road, Access::read)->profiles(), (CxDbObjectIdArray{first, second}));
+    EXPECT_EQ(profilesOf(road), (CxDbObjectIdArray{first, second}));
 }
 
 TEST(Alignment, IsAHostCurveByItsDistance) {

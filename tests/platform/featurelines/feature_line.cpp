@@ -139,7 +139,7 @@ TEST_F(FeatureLineTest, GivesAnAlignmentWithItsProfile) {
     ASSERT_TRUE(alignment && profile);
     EXPECT_EQ(alignment->name(), "Kerb");
     EXPECT_EQ(alignment->containerId(), site);
-    EXPECT_EQ(alignment->profiles(), CxDbObjectIdArray{profileId});
+    EXPECT_EQ(profilesOf(alignment->objectId()), CxDbObjectIdArray{profileId});
     EXPECT_EQ(alignment->path().elements.size(), 3u) << "elevation points are no vertices";
     EXPECT_NEAR(*profile->elevationAt(50), 11, 1e-9);
     EXPECT_NEAR(*profile->elevationAt(100 + 10 * pi), 11, 1e-9);

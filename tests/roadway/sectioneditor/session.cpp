@@ -4,7 +4,7 @@
 #include "platform/host/db/clone.h"
 #include "platform/host/gi/picture.h"
 #include "platform/profiles/profile_view.h"
-#include "platform/styles/viewport_editor.h"
+#include "roadway/common/edited_corridor.h"
 #include "roadway/corridor/model/region.h"
 #include "roadway/sectioneditor/corridor_queries.h"
 #include "roadway/sectioneditor/editor_data.h"

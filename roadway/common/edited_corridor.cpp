@@ -1,3 +1,5 @@
+#include "roadway/common/edited_corridor.h"
+
 #include "platform/styles/viewport_editor.h"
 
 CxDbObjectId editedCorridor(CxDbDatabase* drawing) {

@@ -1,48 +1,11 @@
-#include "platform/alignments/offset_line.h"
+#include "platform/profiles/offset_profile.h"
 
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
-#include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
-#include "platform/settings/layers.h"
-#include "platform/settings/name_templates.h"
 
 #include <algorithm>
 #include <cmath>
-
-void ParentRange::follow(double parentStart, double parentEnd) {
-    if (fromParentStart) start = parentStart;
-    if (toParentEnd) end = parentEnd;
-}
-
-void ParentRange::reverse(double parentStart, double parentEnd) {
-    *this = {parentStart + parentEnd - end, parentStart + parentEnd - start, toParentEnd, fromParentStart};
-}
-
-bool ParentRange::covers(double station) const {
-    constexpr double slack = 0.0001;
-    return (fromParentStart || station >= start - slack) && (toParentEnd || station <= end + slack);
-}
-
-void ParentRange::fields(FieldList& file) {
-    file.value(start);
-    file.value(end);
-    file.value(fromParentStart);
-    file.value(toParentEnd);
-}
-
-std::optional<AlignmentPath> OffsetAlignmentData::pathBeside(const AlignmentCurve& road) const {
-    // The edge of a closed road is as long as the road when it runs past the place where that begins.
-    const bool isWhole = road.isClosed() && (range.start < road.startStation() || range.end > road.endStation());
-    return isWhole ? road.parallel(road.startStation(), road.endStation(), offset)
-                   : road.parallel(range.start, range.end, offset);
-}
-
-void OffsetAlignmentData::fields(FieldList& file) {
-    file.softPointer(parent);
-    file.value(offset);
-    file.value(range);
-}
 
 double OffsetProfileData::slopeAt(double roadStation, double offset, const Superelevation& ofRoad) const {
     const auto slopes = ofRoad.slopesAt(roadStation, offset < 0 ? AlignmentSide::left : AlignmentSide::right);
@@ -61,8 +24,6 @@ void OffsetProfileData::fields(FieldList& file) {
     file.value(height);
     file.value(option);
 }
-
-// ---- Elevations
 
 namespace {
 
@@ -128,37 +89,8 @@ std::vector<ProfilePoint> OffsetProfileData::pointsAlong(const AlignmentCurve& l
     return points;
 }
 
-// ---- Making them
-
-namespace {
-
-template <class T>
-CxDbObjectId addLooking(const EdgeLook& look, std::unique_ptr<T> object, CxDbDatabase* drawing, uint32_t labelSet) {
-    auto added = drawing->add(std::move(object));
-    if (!added) return {};
-    added->setName(expandToFreeName(look.name, *added, desc<T>(), drawing));
-    if (!look.layer.empty()) added->setLayer(provideLayer(layerNameFor(look.layer, added->name()), drawing));
-    if (!look.container.isNull()) added->setContainerId(look.container);
-    if (!look.style.isNull()) added->setStyleId(look.style);
-    if (!look.labelSet.isNull()) setValue(*added, labelSet, look.labelSet);
-    added->setDatabaseDefaults(drawing);
-    return added->objectId();
-}
-
-} // namespace
-
-CxDbObjectId addToDrawing(std::unique_ptr<RvcDbAlignment> line, const EdgeLook& look, CxDbDatabase* drawing) {
-    return addLooking(look, std::move(line), drawing, attr::alignmentLabelSet);
-}
-
 CxDbObjectId addToDrawing(std::unique_ptr<RvcDbVAlignment> profile, const EdgeLook& look, CxDbDatabase* drawing) {
-    return addLooking(look, std::move(profile), drawing, attr::profileLabelSet);
-}
-
-CxDbObjectId createOffsetAlignment(const RvcOffsetAlignmentCreationData& wanted, CxDbDatabase* drawing) {
-    auto edge = std::make_unique<RvcDbAlignment>();
-    if (edge->setOffsetData(wanted.offset)) return {};
-    return addToDrawing(std::move(edge), wanted, drawing ? drawing : wanted.offset.parent.database());
+    return addWithLook(std::move(profile), look, drawing, attr::profileLabelSet);
 }
 
 CxDbObjectId createOffsetProfile(const RvcOffsetProfileCreationData& wanted, CxDbDatabase* drawing) {

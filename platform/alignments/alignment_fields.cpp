@@ -1,7 +1,6 @@
-// How drawings keep the geometry of roads.
+// How drawings keep the geometry of alignments.
 #include "platform/alignments/alignment_path.h"
 #include "platform/host/db/field_list.h"
-#include "platform/profiles/profile_curve.h"
 
 void AlignmentElement::fields(FieldList& file) {
     for (double* value : {&length, &startCurvature, &endCurvature, &corner, &parallel})
@@ -13,11 +12,6 @@ void AlignmentPath::fields(FieldList& file) {
     file.value(direction);
     file.value(startStation);
     file.list(elements);
-}
-
-void ProfilePoint::fields(FieldList& file) {
-    for (double* value : {&station, &elevation, &curveLength})
-        file.value(*value);
 }
 
 void CrossSlopes::fields(FieldList& file) {

@@ -14,6 +14,8 @@
              {"TesDbDispRep", "CxDbObject", "TES_DISP_REP"},
              {"TesDispRepTData", "CxRxObject", "", 25, 0, make<TesDispRepTData>},
              {"TesObjRelGraphNotificationProtocol", "CxRxObject"},
+             {"CxDbAssocActionBody", "CxDbObject"},
+             {"RvcDbAssocActionBody", "CxDbAssocActionBody"},
              {"PropertySetDefinition", "CxDbObject", "TES_PROPERTY_SET_DEF", 25, 0, make<PropertySetDefinition>},
              {"PropertySet", "CxDbObject", "TES_PROPERTY_SET", 25, 0, make<PropertySet>},
          })

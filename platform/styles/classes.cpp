@@ -1,10 +1,9 @@
-// The runtime classes of the base library, there before any module is loaded.
-#include "platform/entities/references.h"
+// The runtime classes of styles, there before any module is loaded.
 #include "platform/framework/relations.h"
-#include "platform/labels/label_style.h"
-#include "platform/settings/settings.h"
+#include "platform/styles/display.h"
 #include "platform/styles/marker_style.h"
 #include "platform/styles/style.h"
+#include "platform/styles/viewport_editor.h"
 
 #include <string_view>
 
@@ -24,13 +23,10 @@ public:
 };
 
 [[maybe_unused]] const bool registered = [] {
-    add<RvcDbSettings>("CxDbObject", "RVC_SETTINGS");
     add<RvcDbTreeNode>("CxDbObject", "RVC_TREE_NODE");
-    add<SourceLink>("CxDbObject", "RVC_SOURCE_LINK");
     add<RvcDbStyle>("RvcDbTreeNode", "RVC_STYLE")
         ->addX(descriptorNamed(typeKey<TesObjRelGraphNotificationProtocol>()), std::make_unique<StyleRelations>());
     add<RvcDbMarkerStyle>("RvcDbStyle", "RVC_MARKER_STYLE");
-    add<RvcDbLabelStyle>("RvcDbStyle", "RVC_LABEL_STYLE");
     add<RvcDbFeatureLineStyle>("RvcDbStyle", "RVC_FEATURE_LINE_STYLE");
     add<RvcDbSurfaceStyle>("RvcDbStyle", "RVC_SURFACE_STYLE");
     add<RvcDbAlignmentStyle>("RvcDbStyle", "RVC_ALIGNMENT_STYLE");
@@ -38,6 +34,9 @@ public:
     add<RvcDbAlignmentLabelSet>("RvcDbStyle", "RVC_ALIGNMENT_LABEL_SET");
     add<RvcDbProfileLabelSet>("RvcDbStyle", "RVC_PROFILE_LABEL_SET");
     add<RvcDbTableStyle>("RvcDbStyle", "RVC_TABLE_STYLE");
+    add<RvcDbViewportConfig>("RvcDbStyle", "RVC_VIEWPORT_CONFIG");
+    registerClass({"RvcViewportEditorData", "RvcDbTreeNode"});
+    registerClass({"RvcDbDispRep", "TesDbDispRep"});
     return true;
 }();
 

@@ -1,4 +1,4 @@
-#include "platform/alignments/offset_line.h"
+#include "platform/profiles/offset_profile.h"
 
 #include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"

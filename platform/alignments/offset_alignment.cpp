@@ -1,0 +1,64 @@
+#include "platform/alignments/offset_alignment.h"
+
+#include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
+#include "platform/host/db/database.h"
+#include "platform/settings/layers.h"
+#include "platform/settings/name_templates.h"
+
+void ParentRange::follow(double parentStart, double parentEnd) {
+    if (fromParentStart) start = parentStart;
+    if (toParentEnd) end = parentEnd;
+}
+
+void ParentRange::reverse(double parentStart, double parentEnd) {
+    *this = {parentStart + parentEnd - end, parentStart + parentEnd - start, toParentEnd, fromParentStart};
+}
+
+bool ParentRange::covers(double station) const {
+    constexpr double slack = 0.0001;
+    return (fromParentStart || station >= start - slack) && (toParentEnd || station <= end + slack);
+}
+
+void ParentRange::fields(FieldList& file) {
+    file.value(start);
+    file.value(end);
+    file.value(fromParentStart);
+    file.value(toParentEnd);
+}
+
+std::optional<AlignmentPath> OffsetAlignmentData::pathBeside(const AlignmentCurve& road) const {
+    // The edge of a closed road is as long as the road when it runs past the place where that begins.
+    const bool isWhole = road.isClosed() && (range.start < road.startStation() || range.end > road.endStation());
+    return isWhole ? road.parallel(road.startStation(), road.endStation(), offset)
+                   : road.parallel(range.start, range.end, offset);
+}
+
+void OffsetAlignmentData::fields(FieldList& file) {
+    file.softPointer(parent);
+    file.value(offset);
+    file.value(range);
+}
+
+CxDbObjectId addWithLook(std::unique_ptr<LandEntity> line, const EdgeLook& look, CxDbDatabase* drawing,
+                         uint32_t labelSet) {
+    auto added = drawing->add(std::move(line));
+    if (!added) return {};
+    added->setName(expandToFreeName(look.name, *added, added->isA(), drawing));
+    if (!look.layer.empty()) added->setLayer(provideLayer(layerNameFor(look.layer, added->name()), drawing));
+    if (!look.container.isNull()) added->setContainerId(look.container);
+    if (!look.style.isNull()) added->setStyleId(look.style);
+    if (!look.labelSet.isNull()) setValue(*added, labelSet, look.labelSet);
+    added->setDatabaseDefaults(drawing);
+    return added->objectId();
+}
+
+CxDbObjectId addToDrawing(std::unique_ptr<RvcDbAlignment> line, const EdgeLook& look, CxDbDatabase* drawing) {
+    return addWithLook(std::move(line), look, drawing, attr::alignmentLabelSet);
+}
+
+CxDbObjectId createOffsetAlignment(const RvcOffsetAlignmentCreationData& wanted, CxDbDatabase* drawing) {
+    auto edge = std::make_unique<RvcDbAlignment>();
+    if (edge->setOffsetData(wanted.offset)) return {};
+    return addToDrawing(std::move(edge), wanted, drawing ? drawing : wanted.offset.parent.database());
+}

@@ -1,0 +1,27 @@
+// Profiles of curb returns.
+#pragma once
+
+#include "platform/alignments/curb_return.h"
+#include "platform/profiles/profile_curve.h"
+
+#include <vector>
+
+/// The profile of a curb return joins those of the two edges: it has their elevations where it begins and ends, and one
+/// grade between them. Beside a widened lane it lies a slope away from the edge.
+struct CurbReturnProfileData {
+    CxDbObjectId incomingProfile, outgoingProfile;
+    double incomingSlope = -0.02, outgoingSlope = -0.02;
+    int32_t option = 0; // kept for others
+
+    /// The points of the profile; fewer than two when an edge profile does not reach the curb return.
+    std::vector<ProfilePoint> pointsAlong(const RvcDbAlignment& curbReturn) const;
+    void fields(FieldList& file);
+    bool operator==(const CurbReturnProfileData&) const = default;
+};
+
+struct RvcCurbReturnProfileCreationData : EdgeLook {
+    CxDbObjectId curbReturn;
+    CurbReturnProfileData data;
+};
+/// Makes the profile of a curb return. Null: the profiles of the edges do not reach it.
+CxDbObjectId createCurbReturnProfile(const RvcCurbReturnProfileCreationData& wanted);
