@@ -5,8 +5,6 @@
 
 #include <algorithm>
 
-using Data = RvcDbQuantityTakeoffCriteriaData;
-
 namespace {
 
 template <class Items> auto* entryAt(Items& items, int32_t index) {
@@ -28,17 +26,17 @@ template <class Items> Crvx::ErrorStatus removeAt(Items* items, int32_t index) {
 
 } // namespace
 
-void Data::Entry::fields(FieldList& file) {
+void RvcDbQuantityTakeoffCriteriaData::Entry::fields(FieldList& file) {
     file.value(name);
     file.value(condition);
 }
 
-void Data::Group::fields(FieldList& file) {
+void RvcDbQuantityTakeoffCriteriaData::Group::fields(FieldList& file) {
     file.value(name);
     file.list(surfaces);
 }
 
-void Data::MATERIAL_CRITERIA::fields(FieldList& file) {
+void RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA::fields(FieldList& file) {
     file.value(name);
     file.value(kind);
     file.value(cutFactor);
@@ -52,7 +50,8 @@ void Data::MATERIAL_CRITERIA::fields(FieldList& file) {
     file.list(shapes);
 }
 
-std::vector<Data::Entry> Data::MATERIAL_CRITERIA::surfaces() const {
+std::vector<RvcDbQuantityTakeoffCriteriaData::Entry>
+RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA::surfaces() const {
     std::vector<Entry> all;
     for (const Group& group : groups)
         all.insert(all.end(), group.surfaces.begin(), group.surfaces.end());
@@ -60,33 +59,40 @@ std::vector<Data::Entry> Data::MATERIAL_CRITERIA::surfaces() const {
     return all;
 }
 
-std::string Data::MATERIAL_CRITERIA::nameAs(Kind part) const {
+std::string RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA::nameAs(Kind part) const {
     constexpr int32_t cutText = 1386, fillText = 1387;
     return name + resourceText("RvcLand130", part == fill ? fillText : cutText);
 }
 
-const Data::MATERIAL_CRITERIA* Data::getMaterialByIndex(int32_t material) const { return entryAt(materials, material); }
-Data::MATERIAL_CRITERIA* Data::getMaterialByIndex(int32_t material) { return entryAt(materials, material); }
+const RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA*
+RvcDbQuantityTakeoffCriteriaData::getMaterialByIndex(int32_t material) const {
+    return entryAt(materials, material);
+}
+RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA*
+RvcDbQuantityTakeoffCriteriaData::getMaterialByIndex(int32_t material) {
+    return entryAt(materials, material);
+}
 
-std::vector<std::string> Data::materialNames() const { return namesIn(materials); }
+std::vector<std::string> RvcDbQuantityTakeoffCriteriaData::materialNames() const { return namesIn(materials); }
 
-std::vector<std::string> Data::surfaceNames(int32_t material) const {
+std::vector<std::string> RvcDbQuantityTakeoffCriteriaData::surfaceNames(int32_t material) const {
     const auto* found = getMaterialByIndex(material);
     return found ? namesIn(found->surfaces()) : std::vector<std::string>();
 }
 
-std::vector<std::string> Data::groupSurfaceNames(int32_t material, int32_t group) const {
+std::vector<std::string> RvcDbQuantityTakeoffCriteriaData::groupSurfaceNames(int32_t material, int32_t group) const {
     const auto* found = getMaterialByIndex(material);
     const Group* inGroup = found ? entryAt(found->groups, group) : nullptr;
     return inGroup ? namesIn(inGroup->surfaces) : std::vector<std::string>();
 }
 
-std::vector<std::string> Data::shapeNames(int32_t material) const {
+std::vector<std::string> RvcDbQuantityTakeoffCriteriaData::shapeNames(int32_t material) const {
     const auto* found = getMaterialByIndex(material);
     return found ? namesIn(found->shapes) : std::vector<std::string>();
 }
 
-std::optional<int32_t> Data::condition(int32_t material, int32_t group, int32_t entry) const {
+std::optional<int32_t> RvcDbQuantityTakeoffCriteriaData::condition(int32_t material, int32_t group,
+                                                                   int32_t entry) const {
     const auto* found = getMaterialByIndex(material);
     if (!found) return {};
     const auto conditionIn = [entry](const std::vector<Entry>& entries) {
@@ -99,29 +105,29 @@ std::optional<int32_t> Data::condition(int32_t material, int32_t group, int32_t 
     return inGroup ? conditionIn(inGroup->surfaces) : std::nullopt;
 }
 
-Crvx::ErrorStatus Data::removeSurface(int32_t material, int32_t group, int32_t entry) {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaData::removeSurface(int32_t material, int32_t group, int32_t entry) {
     auto* found = getMaterialByIndex(material);
     Group* inGroup = found ? entryAt(found->groups, group) : nullptr;
     return removeAt(inGroup ? &inGroup->surfaces : nullptr, entry);
 }
 
-Crvx::ErrorStatus Data::removeCorridorSurface(int32_t material, int32_t entry) {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaData::removeCorridorSurface(int32_t material, int32_t entry) {
     auto* found = getMaterialByIndex(material);
     return removeAt(found ? &found->corridorSurfaces : nullptr, entry);
 }
 
-Crvx::ErrorStatus Data::removeShape(int32_t material, int32_t entry) {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaData::removeShape(int32_t material, int32_t entry) {
     auto* found = getMaterialByIndex(material);
     return removeAt(found ? &found->shapes : nullptr, entry);
 }
 
-void Data::setDefaults() {
+void RvcDbQuantityTakeoffCriteriaData::setDefaults() {
     MATERIAL_CRITERIA earthworks{.name = "Earthworks", .kind = both};
     earthworks.groups = {{"", {{"Ground", below}, {"Formation", above}}}};
     materials = {earthworks};
 }
 
-void Data::fields(FieldList& file) {
+void RvcDbQuantityTakeoffCriteriaData::fields(FieldList& file) {
     file.value(name);
     file.list(materials);
 }

@@ -119,7 +119,7 @@ void RvcDbAssembly::setInsertionGripMovesBaseline(bool on) {
     imp().insertionGripMovesBaseline = on;
 }
 
-const RvcImpAssembly::GS_MARKER_INFO* RvcDbAssembly::baselineAtGsMarker(int64_t marker) const {
+const AssemblyMarker* RvcDbAssembly::baselineAtGsMarker(int64_t marker) const {
     assertReadEnabled();
     return imp().markers.findInView(imp().viewKey(), marker);
 }
@@ -127,7 +127,7 @@ const RvcImpAssembly::GS_MARKER_INFO* RvcDbAssembly::baselineAtGsMarker(int64_t 
 Crvx::ErrorStatus RvcImpAssembly::objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& found) const {
     const Crvx::ErrorStatus status = RvcImpGeo::objectsAt(marker, ofClass, found);
     if (status && status != Crvx::eNoStyleAtMarker) return status;
-    const GS_MARKER_INFO* drawn = assembly() ? assembly()->baselineAtGsMarker(marker) : nullptr;
+    const AssemblyMarker* drawn = assembly() ? assembly()->baselineAtGsMarker(marker) : nullptr;
     const auto style = open<RvcDbAssemblyStyle>(styleId, Access::read);
     const CxDbObjectId piece = drawn && style ? style->markerStyle(drawn->kind) : CxDbObjectId();
     return addStyle(piece, ofClass, found) ? Crvx::eOk : status;

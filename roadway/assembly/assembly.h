@@ -48,16 +48,18 @@ struct ApplyRequest {
     bool suppressAxisOfRotation = false;
 };
 
+/// What was drawn under a graphics marker.
+struct AssemblyMarker {
+    enum Kind : uint32_t { origin = 0, mainLine = 1, mainPoint = 2, offsetLine = 3, offsetPoint = 4 };
+    RvcAssemblyBaseline baseline;
+    bool isOffsetBaseline = false;
+    Kind kind = origin;
+};
+
 /// The data of an assembly, and the work on it.
 class RvcImpAssembly : public RvcImpGeo {
 public:
-    /// What was drawn under a graphics marker.
-    struct GS_MARKER_INFO {
-        enum Kind : uint32_t { origin = 0, mainLine = 1, mainPoint = 2, offsetLine = 3, offsetPoint = 4 };
-        RvcAssemblyBaseline baseline;
-        bool isOffsetBaseline = false;
-        Kind kind = origin;
-    };
+    using GS_MARKER_INFO = AssemblyMarker; // the name by which other modules know it
 
     RvcImpAssembly();
     ~RvcImpAssembly() override;
@@ -70,7 +72,7 @@ public:
     bool drawable = true;
     bool rotatedForDisplay = false; // these two are not filed
     bool insertionGripMovesBaseline = false;
-    MarkerTables<GS_MARKER_INFO> markers{0x5000000}; // not filed
+    MarkerTables<AssemblyMarker> markers{0x5000000}; // not filed
 
     /// The assembly that has this data; null without one.
     RvcDbAssembly* assembly() const;
@@ -255,7 +257,7 @@ public:
     void setInsertionGripMovesBaseline(bool on);
 
     /// What was drawn under a marker; null: nothing of this assembly.
-    const RvcImpAssembly::GS_MARKER_INFO* baselineAtGsMarker(int64_t marker) const;
+    const AssemblyMarker* baselineAtGsMarker(int64_t marker) const;
     void clearMarkerTables() { imp().markers.clear(); }
 
     // ---- Host

@@ -79,7 +79,7 @@ void drawSubassemblies(TesStreamCxGi& out, const RvcDbAssembly& assembly) {
 
 } // namespace
 
-int64_t Data::addMarker(const RvcAssemblyBaseline& baseline, Marker::Kind kind) const {
+int64_t RvcDispRepTDataAssembly::addMarker(const RvcAssemblyBaseline& baseline, Marker::Kind kind) const {
     RvcImpAssembly& drawn = assembly->imp();
     if (!drawn.inWorkingModelSpace(stream->viewKey(), stream->suppressMarkers())) return 0;
     return drawn.markers.add(stream->viewKey(),

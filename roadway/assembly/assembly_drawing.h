@@ -6,7 +6,7 @@
 
 /// One draw of one assembly.
 struct RvcDispRepTDataAssembly : TesDispRepTData {
-    using Marker = RvcImpAssembly::GS_MARKER_INFO;
+    using Marker = AssemblyMarker;
 
     RvcDbAssembly* assembly = nullptr;
 

@@ -10,10 +10,10 @@
 //
 // A BuildRecord holds both ends for one thing that is built. In a corridor every region has one for its
 // cross-sections; its baseline and the corridor have one each for what concerns all their regions, and their states
-// include those of their parts. Feature lines note the results that they were formed from (BASELINE::linesBuiltFrom),
-// and a baseline notes the results that it has ended at corners (BASELINE::cornersBuiltFrom).
-// To add derived data, note the revisions of what it is made from, compare them in RvcImpCorridor::buildState, and make
-// it anew in RvcImpCorridor::rebuildAll.
+// include those of their parts. Feature lines note the results that they were formed from
+// (CorridorBaseline::linesBuiltFrom), and a baseline notes the results that it has ended at corners
+// (CorridorBaseline::cornersBuiltFrom). To add derived data, note the revisions of what it is made from, compare them
+// in RvcImpCorridor::buildState, and make it anew in RvcImpCorridor::rebuildAll.
 #pragma once
 
 #include <cstdint>

@@ -104,10 +104,10 @@ void RvcDbIntersection::provideActions() {
         const auto action = provideAction<RvcDbAssocIntersection>(objectId());
         if (!action) return;
         // The edges reach as far as the curb returns, which depend on how wide the roads are.
-        for (const Road& road : getRoads())
+        for (const IntersectionRoad& road : getRoads())
             for (const CxDbObjectId id : {road.alignmentId, road.left.alignmentId, road.right.alignmentId})
                 action->dependOn(id, RvcDbAssocIntersection::rank);
-        for (const Quadrant& quadrant : getQuadrants())
+        for (const IntersectionQuadrant& quadrant : getQuadrants())
             action->dependOn(quadrant.curbReturnAlignmentId(), RvcDbAssocIntersection::rank);
     }
     if (!corridorId().isValid()) return;

@@ -12,8 +12,6 @@
 
 namespace {
 
-using Road = RvcDbIntersection::Road;
-
 /// The rules with the value of an attribute put in; none when the attribute is none of the rules.
 std::optional<RvcIntersectionGradeRules> changedRules(RvcIntersectionGradeRules rules, const RvcAttribute& attribute) {
     const auto take = [&](auto& field) {
@@ -176,9 +174,9 @@ private:
     }
 
     RvcDbIntersection& intersection_;
-    std::vector<Road> roads_;
-    Road& road_;
-    Road::OffsetLine& edge_;
+    std::vector<IntersectionRoad> roads_;
+    IntersectionRoad& road_;
+    IntersectionRoad::OffsetLine& edge_;
     size_t index_;
     int side_; // -1 left, 1 right
 };
@@ -194,8 +192,8 @@ bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAtt
     switch (attribute.id()) {
     case attr::ixStyle: return setStyleId(attribute.get<CxDbObjectId>().value_or(CxDbObjectId())) == Crvx::eOk;
     case attr::ixQuadrantName: {
-        std::vector<Quadrant> quadrants = getQuadrants();
-        const auto named = std::ranges::find(quadrants, context.first.value_or(-1), &Quadrant::number);
+        std::vector<IntersectionQuadrant> quadrants = getQuadrants();
+        const auto named = std::ranges::find(quadrants, context.first.value_or(-1), &IntersectionQuadrant::number);
         const auto name = attribute.get<std::string>();
         if (named == quadrants.end() || !name) return false;
         named->name = *name;
@@ -203,8 +201,8 @@ bool RvcDbIntersection::setAttribute(const RvcAttribute& attribute, const RvcAtt
         return true;
     }
     case attr::roadProfile: {
-        std::vector<Road> roads = getRoads();
-        const auto road = std::ranges::find(roads, context.object, &Road::alignmentId);
+        std::vector<IntersectionRoad> roads = getRoads();
+        const auto road = std::ranges::find(roads, context.object, &IntersectionRoad::alignmentId);
         const CxDbObjectId profile = attribute.get<CxDbObjectId>().value_or(CxDbObjectId());
         if (road == roads.end() || !open<RvcDbVAlignment>(profile, Access::read)) return false;
         road->profileId = profile;

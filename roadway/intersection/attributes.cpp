@@ -13,9 +13,6 @@
 
 namespace {
 
-using Road = RvcDbIntersection::Road;
-using Quadrant = RvcDbIntersection::Quadrant;
-
 template <class V> bool answer(RvcAttribute& attribute, V value) {
     return attribute.set(std::move(value)) == Crvx::eOk;
 }
@@ -25,14 +22,14 @@ std::string descriptionOf(CxDbObjectId id) {
     return entity ? entity->description() : "";
 }
 
-std::string stationTextOf(const RvcDbIntersection& intersection, const Road& road) {
+std::string stationTextOf(const RvcDbIntersection& intersection, const IntersectionRoad& road) {
     const auto alignment = open<RvcDbAlignment>(road.alignmentId, Access::read);
     const int32_t decimals = setting(intersection.database(), "RvcIntersection", attr::stationDecimals, int32_t{2});
     return alignment ? alignment->stationText(road.station, std::pow(0.1, std::max(decimals, 0))) : "";
 }
 
 /// Answers a question about one road.
-bool answerOfRoad(const RvcDbIntersection& intersection, const Road* road, RvcAttribute& attribute) {
+bool answerOfRoad(const RvcDbIntersection& intersection, const IntersectionRoad* road, RvcAttribute& attribute) {
     if (!road) return false;
     const auto alignment = open<RvcDbAlignment>(road->alignmentId, Access::read);
     switch (attribute.id()) {
@@ -59,7 +56,7 @@ bool answerOfRoad(const RvcDbIntersection& intersection, const Road* road, RvcAt
     }
 }
 
-bool answerOfEdge(const Road& road, const Road::OffsetLine& edge, RvcAttribute& attribute) {
+bool answerOfEdge(const IntersectionRoad& road, const IntersectionRoad::OffsetLine& edge, RvcAttribute& attribute) {
     const auto alignment = open<RvcDbAlignment>(edge.alignmentId, Access::read);
     const auto profile = open<RvcDbVAlignment>(edge.profileId, Access::read);
     const bool followsRoad =
@@ -85,22 +82,23 @@ bool answerOfEdge(const Road& road, const Road::OffsetLine& edge, RvcAttribute& 
 }
 
 /// Answers a question about the road beside whose edge the curb return of a quadrant begins or ends.
-bool answerOfEnd(const RvcDbIntersection& intersection, const Quadrant& quadrant, bool atStart,
+bool answerOfEnd(const RvcDbIntersection& intersection, const IntersectionQuadrant& quadrant, bool atStart,
                  RvcAttribute& attribute) {
     const auto legs = quadrant.legs();
     const auto edges = intersection.edgesOf(quadrant);
     const auto& edge = atStart ? edges.incoming : edges.outgoing;
-    const Road* road = legs ? intersection.imp().roadAlong(atStart ? legs->incoming : legs->outgoing) : nullptr;
+    const IntersectionRoad* road =
+        legs ? intersection.imp().roadAlong(atStart ? legs->incoming : legs->outgoing) : nullptr;
     if (!edge || !road || !quadrant.curbReturnAlignmentId().isValid()) return false;
     if (attribute.id() == attr::ixRoadKind) return answer(attribute, static_cast<int32_t>(road->kind));
     return answer(attribute, edge->alignmentId == road->right.alignmentId ? 2 : 1);
 }
 
-bool answerOfQuadrant(const RvcDbIntersection& intersection, const Quadrant& quadrant, bool atStart,
+bool answerOfQuadrant(const RvcDbIntersection& intersection, const IntersectionQuadrant& quadrant, bool atStart,
                       RvcAttribute& attribute) {
     const auto legs = quadrant.legs();
     const auto profileOf = [&](CxDbObjectId leg) {
-        const Road* road = intersection.imp().roadAlong(leg);
+        const IntersectionRoad* road = intersection.imp().roadAlong(leg);
         return road ? road->profileId : CxDbObjectId();
     };
     switch (attribute.id()) {
@@ -140,7 +138,7 @@ bool RvcDbIntersection::getAttribute(RvcAttribute& attribute, const RvcAttribute
     case attr::ixName: return answer(attribute, name());
     case attr::ixAlignments: {
         std::vector<TesObjectReference> alignments;
-        for (const Road& each : getRoads())
+        for (const IntersectionRoad& each : getRoads())
             alignments.push_back(each.alignmentId);
         return answer(attribute, std::move(alignments));
     }
@@ -161,13 +159,13 @@ bool RvcDbIntersection::getAttribute(RvcAttribute& attribute, const RvcAttribute
     }
     if (!context.object.isNull() && answerOfRoad(*this, imp().roadAlong(context.object), attribute)) return true;
     if (context.first && context.second) {
-        const Road* about = *context.first >= 1 ? road(static_cast<size_t>(*context.first) - 1) : nullptr;
+        const IntersectionRoad* about = *context.first >= 1 ? road(static_cast<size_t>(*context.first) - 1) : nullptr;
         if (about && *context.first <= 2 && (*context.second == 1 || *context.second == 2) &&
             answerOfEdge(*about, *context.second == 1 ? about->left : about->right, attribute))
             return true;
     }
     if (context.first) {
-        const auto quadrant = std::ranges::find(getQuadrants(), *context.first, &Quadrant::number);
+        const auto quadrant = std::ranges::find(getQuadrants(), *context.first, &IntersectionQuadrant::number);
         if (quadrant != getQuadrants().end() && answerOfQuadrant(*this, *quadrant, context.second == 1, attribute))
             return true;
     }

@@ -67,7 +67,7 @@ struct RvcIntersectionCorridorRegionInfo {
     double incomingReturn = 0, incomingTangent = 0, outgoingTangent = 0, outgoingReturn = 0;
     CxDbObjectId curbReturnAlignmentId, curbReturnProfileId;
     CxDbObjectId incomingLegId, outgoingLegId;
-    bool isIncomingForward = true, isOutgoingForward = true; // see QUADRANT
+    bool isIncomingForward = true, isOutgoingForward = true; // see IntersectionQuadrant
 };
 
 struct RvcIxCorridorRegionData {

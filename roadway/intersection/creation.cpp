@@ -26,8 +26,6 @@
 #include <cmath>
 
 using Request = RvcIntersectionCreationData;
-using Road = RvcImpIntersection::ROAD;
-using Quadrant = RvcImpIntersection::QUADRANT;
 
 namespace {
 
@@ -39,7 +37,7 @@ template <class... Values> bool refuse(int32_t text, const Values&... values) {
 // ---- Whether the roads make a junction
 
 /// Whether the two roads still run together a little beside the junction.
-bool runAlongEachOther(const std::vector<Road>& roads) {
+bool runAlongEachOther(const std::vector<IntersectionRoad>& roads) {
     constexpr double beyond = 1, together = 1e-3;
     const auto main = open<RvcDbAlignment>(roads[0].alignmentId, Access::read),
                side = open<RvcDbAlignment>(roads[1].alignmentId, Access::read);
@@ -51,7 +49,7 @@ bool runAlongEachOther(const std::vector<Road>& roads) {
 
 /// Whether the two roads cross once more within the junction.
 bool meetTwice(const RvcDbIntersection& intersection) {
-    const std::vector<Road>& roads = intersection.getRoads();
+    const std::vector<IntersectionRoad>& roads = intersection.getRoads();
     const auto main = open<RvcDbAlignment>(roads[0].alignmentId, Access::read),
                side = open<RvcDbAlignment>(roads[1].alignmentId, Access::read);
     const auto mainRange = intersection.getStationRange(roads[0].alignmentId),
@@ -78,7 +76,7 @@ bool isComplete(const Request& request) {
 
 bool makeJunction(const RvcDbIntersection& intersection, const Request& request) {
     const std::string main = nameOf(request.alignmentIds[0]), side = nameOf(request.alignmentIds[1]);
-    const std::vector<Road>& roads = intersection.getRoads();
+    const std::vector<IntersectionRoad>& roads = intersection.getRoads();
     if (roads.size() < 2 || roads[0].alignmentId != request.alignmentIds[0] ||
         roads[1].alignmentId != request.alignmentIds[1])
         return refuse(2080, main, side);
@@ -107,7 +105,7 @@ EdgeLook lookOf(const RvcDbSettings& settings, const CxRxClass* objects, std::st
 }
 
 /// Does some work on both edges of a road that the intersection keeps, each with its entry in the request.
-template <class Entry, class Work> bool forBothEdges(Road& road, Entry& entry, Work&& work) {
+template <class Entry, class Work> bool forBothEdges(IntersectionRoad& road, Entry& entry, Work&& work) {
     return work(road.left, entry.left, -1) && work(road.right, entry.right, 1);
 }
 
@@ -116,8 +114,9 @@ template <class Entry, class Work> bool forBothEdges(Road& road, Entry& entry, W
 // ---- Edges of the roads
 
 CxDbObjectId RvcIntersectionCreator::createOffsetAlignment(const RvcDbSettings& settings,
-                                                           const RvcDbIntersection& intersection, const Road& road,
-                                                           const Request::Edge& wanted, int side, bool wholeLength) {
+                                                           const RvcDbIntersection& intersection,
+                                                           const IntersectionRoad& road, const Request::Edge& wanted,
+                                                           int side, bool wholeLength) {
     const double length =
         valueIn(settings, road.kind == RoadKind::main ? attr::ixLengthAtMainRoad : attr::ixLengthAtSideRoad, 75.0);
     ParentRange range{road.station - length, road.station + length};
@@ -130,11 +129,11 @@ CxDbObjectId RvcIntersectionCreator::createOffsetAlignment(const RvcDbSettings& 
 
 bool RvcIntersectionCreator::createOffsetAlignments(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                                     Request& request) {
-    std::vector<Road> roads = intersection.getRoads();
+    std::vector<IntersectionRoad> roads = intersection.getRoads();
     for (Request::ROAD& wanted : request.roads) {
-        const auto road = std::ranges::find(roads, wanted.alignmentId, &Road::alignmentId);
+        const auto road = std::ranges::find(roads, wanted.alignmentId, &IntersectionRoad::alignmentId);
         if (road == roads.end()) continue;
-        const auto provide = [&](Road::OffsetLine& edge, Request::Edge& entry, int side) {
+        const auto provide = [&](IntersectionRoad::OffsetLine& edge, Request::Edge& entry, int side) {
             edge.alignmentOrigin = entry.method;
             if (entry.method == OffsetLineOrigin::made) {
                 entry.alignmentId =
@@ -159,8 +158,9 @@ void RvcIntersectionCreator::setOffsetAlignmentRanges(const RvcDbSettings&, RvcD
 }
 
 CxDbObjectId RvcIntersectionCreator::createOffsetProfile(const RvcDbSettings& settings,
-                                                         const RvcDbIntersection& intersection, const Road& road,
-                                                         CxDbObjectId edge, const Request::EdgeProfile& wanted) {
+                                                         const RvcDbIntersection& intersection,
+                                                         const IntersectionRoad& road, CxDbObjectId edge,
+                                                         const Request::EdgeProfile& wanted) {
     return ::createOffsetProfile({lookOf(settings, desc<RvcDbVAlignment>(), filledIn(wanted.nameTemplate, intersection),
                                          attr::ixOffsetProfileStyle, attr::ixOffsetProfileLabelSet, road.profileId),
                                   edge,
@@ -169,11 +169,11 @@ CxDbObjectId RvcIntersectionCreator::createOffsetProfile(const RvcDbSettings& se
 
 void RvcIntersectionCreator::createOffsetProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                                   const Request& request) {
-    std::vector<Road> roads = intersection.getRoads();
+    std::vector<IntersectionRoad> roads = intersection.getRoads();
     for (size_t i = 0; i < request.roads.size(); ++i) {
-        const auto road = std::ranges::find(roads, request.roads[i].alignmentId, &Road::alignmentId);
+        const auto road = std::ranges::find(roads, request.roads[i].alignmentId, &IntersectionRoad::alignmentId);
         if (road == roads.end() || !road->profileId.isValid()) continue;
-        const auto provide = [&](Road::OffsetLine& edge, const Request::EdgeProfile& entry, int) {
+        const auto provide = [&](IntersectionRoad::OffsetLine& edge, const Request::EdgeProfile& entry, int) {
             edge.profileOrigin = entry.method;
             edge.profileId = entry.profileId;
             if (entry.method != OffsetLineOrigin::made) return true;
@@ -192,14 +192,14 @@ void RvcIntersectionCreator::createOffsetProfiles(const RvcDbSettings& settings,
 
 namespace {
 
-void nameQuadrants(std::span<Quadrant> quadrants, const RvcDbIntersection& intersection,
+void nameQuadrants(std::span<IntersectionQuadrant> quadrants, const RvcDbIntersection& intersection,
                    const std::string& nameTemplate) {
-    for (Quadrant& quadrant : quadrants)
+    for (IntersectionQuadrant& quadrant : quadrants)
         quadrant.name = expandTemplate(filledIn(nameTemplate, intersection), intersection, {.first = quadrant.number});
     numberEqualNames(quadrants);
 }
 
-bool explain(CurbReturnFault fault, const Quadrant& quadrant) {
+bool explain(CurbReturnFault fault, const IntersectionQuadrant& quadrant) {
     switch (fault) {
     case CurbReturnFault::none: return true;
     case CurbReturnFault::edgesDoNotMeet: return refuse(2085, quadrant.name);
@@ -212,7 +212,8 @@ bool explain(CurbReturnFault fault, const Quadrant& quadrant) {
 } // namespace
 
 CxDbObjectId RvcIntersectionCreator::createCurbReturn(const RvcDbSettings& settings,
-                                                      const RvcDbIntersection& intersection, const Quadrant& quadrant,
+                                                      const RvcDbIntersection& intersection,
+                                                      const IntersectionQuadrant& quadrant,
                                                       const Request::CURB_RETURN& wanted) {
     const auto curbReturn = intersection.curbReturnOf(quadrant, wanted.form);
     auto made = curbReturn ? makeCurbReturn(*curbReturn) : nullptr;
@@ -228,7 +229,7 @@ CxDbObjectId RvcIntersectionCreator::createCurbReturn(const RvcDbSettings& setti
 
 bool RvcIntersectionCreator::createCurbReturnAlignments(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                                         const Request& request) {
-    std::vector<Quadrant> quadrants = intersection.getQuadrants();
+    std::vector<IntersectionQuadrant> quadrants = intersection.getQuadrants();
     const size_t count = std::min(quadrants.size(), request.curbReturns.size());
     nameQuadrants(std::span(quadrants).first(count), intersection,
                   valueIn<std::string>(settings, attr::ixQuadrantNameTemplate));
@@ -248,7 +249,7 @@ bool RvcIntersectionCreator::createCurbReturnAlignments(const RvcDbSettings& set
 
 CxDbObjectId RvcIntersectionCreator::createCurbReturnProfile(const RvcDbSettings& settings,
                                                              const RvcDbIntersection& intersection,
-                                                             const Quadrant& quadrant,
+                                                             const IntersectionQuadrant& quadrant,
                                                              const Request::CURB_RETURN_PROFILE& wanted) {
     const auto [incoming, outgoing] = intersection.edgesOf(quadrant);
     if (!quadrant.curbReturnAlignmentId().isValid() || !incoming || !outgoing) return {};
@@ -263,7 +264,7 @@ CxDbObjectId RvcIntersectionCreator::createCurbReturnProfile(const RvcDbSettings
 
 void RvcIntersectionCreator::createCurbReturnProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                                       const Request& request) {
-    std::vector<Quadrant> quadrants = intersection.getQuadrants();
+    std::vector<IntersectionQuadrant> quadrants = intersection.getQuadrants();
     for (size_t i = 0; i < std::min(quadrants.size(), request.curbReturnProfiles.size()); ++i)
         quadrants[i].setCurbReturnProfile(
             createCurbReturnProfile(settings, intersection, quadrants[i], request.curbReturnProfiles[i]));
@@ -272,9 +273,9 @@ void RvcIntersectionCreator::createCurbReturnProfiles(const RvcDbSettings& setti
 
 Crvx::ErrorStatus RvcIntersectionCreator::createIntersectionPviLocking(const RvcDbIntersection* intersection) {
     if (!intersection) return Crvx::eInvalidInput;
-    const std::vector<Road>& roads = intersection->getRoads();
+    const std::vector<IntersectionRoad>& roads = intersection->getRoads();
     if (roads.size() < 2) return Crvx::eMissingRecord;
-    const Road& main = roads[0];
+    const IntersectionRoad& main = roads[0];
     const auto alignment = open<RvcDbAlignment>(main.alignmentId, Access::read);
     const auto junction = alignment ? alignment->pointAt(main.station) : std::nullopt;
     if (!junction) return Crvx::eInvalidInput;
@@ -369,9 +370,9 @@ bool createAll(Request& request, const RvcDbSettings& settings, CxDbDatabase& dr
     intersection->setStyleId(request.styleId); // without one it keeps the default style
     intersection->setText(request.keptText);
 
-    std::vector<Road> roads = intersection->getRoads();
+    std::vector<IntersectionRoad> roads = intersection->getRoads();
     for (const Request::ROAD& wanted : request.roads)
-        for (Road& road : roads)
+        for (IntersectionRoad& road : roads)
             if (road.alignmentId == wanted.alignmentId) road.profileId = wanted.profileId;
     intersection->setRoads(std::move(roads));
     if (request.withOffsetAlignments) {
@@ -434,7 +435,8 @@ Crvx::ErrorStatus RvcIntersectionCreator::createIntersection(Request& request, c
 
 // ---- What a drawing proposes
 
-Request Request::ofDrawing(const CxDbObjectIdArray& alignments, const CxGePoint3d& pickPoint) {
+RvcIntersectionCreationData RvcIntersectionCreationData::ofDrawing(const CxDbObjectIdArray& alignments,
+                                                                   const CxGePoint3d& pickPoint) {
     Request request{.alignmentIds = alignments, .pickPoint = pickPoint};
     CxDbDatabase* drawing = alignments.empty() ? nullptr : alignments.front().database();
     const auto settings = open<RvcDbSettings>(commandSettings(drawing, createIntersectionSettings), Access::read);

@@ -90,18 +90,18 @@ public:
     // These make one line each, for repairs too. Null: there is no such line; why is not posted
     /// Makes an edge of a road, on the left for `side` -1: along the whole road, or only around the junction.
     static CxDbObjectId createOffsetAlignment(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
-                                              const RvcDbIntersection::Road& road,
+                                              const IntersectionRoad& road,
                                               const RvcIntersectionCreationData::Edge& wanted, int side,
                                               bool wholeLength);
     /// Makes the profile of an edge, which follows that of the road.
     static CxDbObjectId createOffsetProfile(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
-                                            const RvcDbIntersection::Road& road, CxDbObjectId edge,
+                                            const IntersectionRoad& road, CxDbObjectId edge,
                                             const RvcIntersectionCreationData::EdgeProfile& wanted);
     static CxDbObjectId createCurbReturn(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
-                                         const RvcDbIntersection::Quadrant& quadrant,
+                                         const IntersectionQuadrant& quadrant,
                                          const RvcIntersectionCreationData::CURB_RETURN& wanted);
     static CxDbObjectId createCurbReturnProfile(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
-                                                const RvcDbIntersection::Quadrant& quadrant,
+                                                const IntersectionQuadrant& quadrant,
                                                 const RvcIntersectionCreationData::CURB_RETURN_PROFILE& wanted);
     /// Makes a corridor for regions of intersections; null when there is no drawing.
     static CxDbObjectId createCorridor(CxDbDatabase* database = nullptr);

@@ -15,21 +15,20 @@
 
 namespace {
 
-using Quadrant = RvcDbIntersection::Quadrant;
-
 /// Whether a corner of the intersection is one that was built anew.
-using IsSameCorner = bool (*)(const Quadrant& corner, const Quadrant& fresh);
+using IsSameCorner = bool (*)(const IntersectionQuadrant& corner, const IntersectionQuadrant& fresh);
 
 /// Gives corners the legs, the place and the angle that they have now. Each takes them from one fresh corner: the tests
 /// say from which, the surest test first.
-void takeOver(std::vector<Quadrant>& corners, std::vector<Quadrant> fresh, std::initializer_list<IsSameCorner> tests) {
-    std::vector<Quadrant*> left;
-    for (Quadrant& corner : corners)
+void takeOver(std::vector<IntersectionQuadrant>& corners, std::vector<IntersectionQuadrant> fresh,
+              std::initializer_list<IsSameCorner> tests) {
+    std::vector<IntersectionQuadrant*> left;
+    for (IntersectionQuadrant& corner : corners)
         if (corner.legs()) left.push_back(&corner);
     for (const IsSameCorner isSame : tests)
-        std::erase_if(left, [&](Quadrant* corner) {
-            const auto found =
-                std::ranges::find_if(fresh, [&](const Quadrant& candidate) { return isSame(*corner, candidate); });
+        std::erase_if(left, [&](IntersectionQuadrant* corner) {
+            const auto found = std::ranges::find_if(
+                fresh, [&](const IntersectionQuadrant& candidate) { return isSame(*corner, candidate); });
             if (found == fresh.end()) return false;
             corner->setLegs(*found->legs());
             corner->isIncomingForward = found->isIncomingForward;
@@ -41,19 +40,19 @@ void takeOver(std::vector<Quadrant>& corners, std::vector<Quadrant> fresh, std::
         });
 }
 
-bool haveSameLegs(const Quadrant& a, const Quadrant& b) { return a.legs() == b.legs(); }
-bool haveSameArms(const Quadrant& a, const Quadrant& b) {
+bool haveSameLegs(const IntersectionQuadrant& a, const IntersectionQuadrant& b) { return a.legs() == b.legs(); }
+bool haveSameArms(const IntersectionQuadrant& a, const IntersectionQuadrant& b) {
     return haveSameLegs(a, b) && a.isIncomingForward == b.isIncomingForward &&
            a.isOutgoingForward == b.isOutgoingForward;
 }
-bool haveSamePosition(const Quadrant& a, const Quadrant& b) { return a.position == b.position; }
+bool haveSamePosition(const IntersectionQuadrant& a, const IntersectionQuadrant& b) { return a.position == b.position; }
 
 } // namespace
 
 Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments(const CxDbObjectIdArray& reversed) {
     assertWriteEnabled();
     const GivenLines ofRegions(imp());
-    const std::vector<Quadrant> before = getQuadrants();
+    const std::vector<IntersectionQuadrant> before = getQuadrants();
     const auto stations = imp().updateFromAlignments(reversed);
     const auto status = stations ? stations : refreshQuadrants();
     // Each time: when a corner got other edges there may have been no room for its curb return between them.
@@ -81,7 +80,8 @@ Crvx::ErrorStatus RvcDbIntersection::refreshQuadrants() {
     if (fresh.layout != getQuadrantLayoutCode()) return Crvx::eNotImplemented;
     // A road that has turned past another one has none of its old corners left: these go on in the new ones.
     takeOver(imp().quadrants, fresh.quadrants,
-             {haveSameArms, haveSamePosition, [](const Quadrant&, const Quadrant&) { return true; }});
+             {haveSameArms, haveSamePosition,
+              [](const IntersectionQuadrant&, const IntersectionQuadrant&) { return true; }});
     return Crvx::eOk;
 }
 
@@ -90,16 +90,19 @@ void RvcDbIntersection::completeDirections() {
     assertWriteEnabled();
     // Corners across from each other have the same legs, and their positions may come from before a road was moved.
     takeOver(imp().quadrants, buildQuadrants(getIntersectionType(), getRoads()).quadrants,
-             {[](const Quadrant& a, const Quadrant& b) { return haveSameLegs(a, b) && haveSamePosition(a, b); },
+             {[](const IntersectionQuadrant& a, const IntersectionQuadrant& b) {
+                  return haveSameLegs(a, b) && haveSamePosition(a, b);
+              },
               haveSameLegs});
     imp().lacksDirections = false;
 }
 
-RvcImpIntersection::Edges RvcImpIntersection::edgesOf(const QUADRANT& quadrant) const {
+RvcImpIntersection::Edges RvcImpIntersection::edgesOf(const IntersectionQuadrant& quadrant) const {
     const auto legs = quadrant.legs();
     if (!legs) return {};
-    const auto edge = [&](CxDbObjectId leg, bool isIncoming, bool isForward) -> std::optional<ROAD::OffsetLine> {
-        const ROAD* road = roadAlong(leg);
+    const auto edge = [&](CxDbObjectId leg, bool isIncoming,
+                          bool isForward) -> std::optional<IntersectionRoad::OffsetLine> {
+        const IntersectionRoad* road = roadAlong(leg);
         if (!road) return {};
         return joinsRightEdge(type, isIncoming, isForward) ? road->right : road->left;
     };
@@ -107,11 +110,12 @@ RvcImpIntersection::Edges RvcImpIntersection::edgesOf(const QUADRANT& quadrant) 
             edge(legs->outgoing, false, quadrant.isOutgoingForward)};
 }
 
-std::optional<CurbReturn> RvcDbIntersection::curbReturnOf(const Quadrant& quadrant, const CurbReturnForm& form) const {
+std::optional<CurbReturn> RvcDbIntersection::curbReturnOf(const IntersectionQuadrant& quadrant,
+                                                          const CurbReturnForm& form) const {
     const auto [incoming, outgoing] = edgesOf(quadrant);
     if (!incoming || !outgoing || !incoming->alignmentId.isValid() || !outgoing->alignmentId.isValid()) return {};
     const auto legs = quadrant.legs();
-    const Road* road = model().roadAlong(legs->incoming);
+    const IntersectionRoad* road = model().roadAlong(legs->incoming);
     const auto middle = open<RvcDbAlignment>(legs->incoming, Access::read);
     const auto junction = middle ? middle->pointAt(road->station) : std::nullopt;
     if (!junction) return {};
@@ -120,11 +124,11 @@ std::optional<CurbReturn> RvcDbIntersection::curbReturnOf(const Quadrant& quadra
 
 void RvcDbIntersection::fitOffsetAlignments() {
     constexpr double margin = 0.001; // of the length of the junction
-    for (const Road& road : getRoads()) {
+    for (const IntersectionRoad& road : getRoads()) {
         auto range = getStationRange(road.alignmentId);
         if (!range || !(range->end - range->start > corridorTolerance)) continue;
         const double pad = (range->end - range->start) * margin;
-        for (const Road::OffsetLine* edge : {&road.left, &road.right}) {
+        for (const IntersectionRoad::OffsetLine* edge : {&road.left, &road.right}) {
             if (edge->alignmentOrigin != OffsetLineOrigin::made) continue;
             const auto alignment = open<RvcDbAlignment>(edge->alignmentId, Access::write);
             if (!alignment || !alignment->offsetData()) continue;
@@ -138,7 +142,7 @@ void RvcDbIntersection::fitOffsetAlignments() {
 }
 
 void RvcDbIntersection::reportLostCurbReturns() const {
-    for (const Quadrant& quadrant : getQuadrants()) {
+    for (const IntersectionQuadrant& quadrant : getQuadrants()) {
         const auto alignment = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::read);
         if (!alignment || !alignment->curbReturnData()) continue;
         auto wanted = curbReturnOf(quadrant, alignment->curbReturnData()->form);
@@ -150,8 +154,8 @@ void RvcDbIntersection::reportLostCurbReturns() const {
 
 void RvcDbIntersection::rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId now) {
     if (before.isNull() || before == now) return;
-    for (const Road& road : getRoads())
-        for (const Road::OffsetLine* edge : {&road.left, &road.right}) {
+    for (const IntersectionRoad& road : getRoads())
+        for (const IntersectionRoad::OffsetLine* edge : {&road.left, &road.right}) {
             const auto profile = open<RvcDbVAlignment>(edge->profileId, Access::write);
             if (!profile || !profile->offsetData() || profile->offsetData()->parent != before) continue;
             OffsetProfileData data = *profile->offsetData();
@@ -160,13 +164,15 @@ void RvcDbIntersection::rebaseOffsetProfiles(CxDbObjectId before, CxDbObjectId n
         }
 }
 
-void RvcDbIntersection::exchangeLines(std::vector<Road> roads, std::vector<Quadrant> quadrants) {
+void RvcDbIntersection::exchangeLines(std::vector<IntersectionRoad> roads,
+                                      std::vector<IntersectionQuadrant> quadrants) {
     const GivenLines ofRegions(imp());
-    const std::vector<Road> before = getRoads();
+    const std::vector<IntersectionRoad> before = getRoads();
     setRoads(std::move(roads));
     setQuadrants(std::move(quadrants));
-    for (const Road& road : before)
-        if (const Road* now = imp().roadAlong(road.alignmentId)) rebaseOffsetProfiles(road.profileId, now->profileId);
+    for (const IntersectionRoad& road : before)
+        if (const IntersectionRoad* now = imp().roadAlong(road.alignmentId))
+            rebaseOffsetProfiles(road.profileId, now->profileId);
     connectLines();
     fitOffsetAlignments();
     connect(ofRegions);
@@ -182,8 +188,8 @@ void RvcDbIntersection::connect(const GivenLines& ofRegions) {
 /// Lets the curb returns join the edges that the roads have. The profile that was made for an edge follows that of its
 /// road when the one that it followed is gone.
 void RvcDbIntersection::connectLines() {
-    for (const Road& road : getRoads())
-        for (const Road::OffsetLine* edge : {&road.left, &road.right}) {
+    for (const IntersectionRoad& road : getRoads())
+        for (const IntersectionRoad::OffsetLine* edge : {&road.left, &road.right}) {
             const auto profile = open<RvcDbVAlignment>(edge->profileId, Access::write);
             if (!profile || !profile->offsetData() || edge->profileOrigin != OffsetLineOrigin::made) continue;
             OffsetProfileData data = *profile->offsetData();
@@ -191,7 +197,7 @@ void RvcDbIntersection::connectLines() {
             data.parent = road.profileId;
             profile->setOffsetData(std::move(data));
         }
-    for (const Quadrant& quadrant : getQuadrants()) {
+    for (const IntersectionQuadrant& quadrant : getQuadrants()) {
         const auto [incoming, outgoing] = edgesOf(quadrant);
         if (!incoming || !outgoing) continue;
         const auto line = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);

@@ -46,64 +46,67 @@ public:
     void fields(FieldList& file) override;
 };
 
+struct IntersectionRoad {
+    /// The edge of the road on one side.
+    struct OffsetLine {
+        CxDbObjectId alignmentId, profileId;
+        OffsetLineOrigin alignmentOrigin = OffsetLineOrigin::made, profileOrigin = OffsetLineOrigin::made;
+        void fields(FieldList& file);
+    };
+
+    CxDbObjectId alignmentId;
+    RoadKind kind = RoadKind::side;
+    double station = 0; // of the junction
+    CxDbObjectId profileId;
+    OffsetLine left, right;
+
+    /// Counts a station on from the junction, past the place where a closed road begins.
+    double countedOn(const RvcDbAlignment& road, double along) const;
+    void fields(FieldList& file);
+};
+
+/// A corner between two legs. Setters answer 16 for a missing object, 46 for another class, and change nothing.
+class IntersectionQuadrant {
+public:
+    struct Legs {
+        CxDbObjectId incoming, outgoing; // the road that the curb return comes from, and the one that it runs into
+        bool operator==(const Legs&) const = default;
+    };
+
+    int32_t number = 0;
+    /// 1 north-west, 2 north-east, 3 south-west, 4 south-east; 240 more where traffic keeps to the left.
+    int32_t position = -1;
+    std::string name;
+    bool isIncomingForward = true, isOutgoingForward = true; // the leg leaves the junction with rising stations
+
+    /// The place of the corner among all, clockwise from the north-east and from 0.
+    std::optional<uint32_t> slotIndex() const;
+    CxDbObjectId curbReturnAlignmentId() const { return curbReturnAlignmentId_; }
+    Crvx::ErrorStatus setCurbReturnAlignment(CxDbObjectId alignment);
+    CxDbObjectId curbReturnProfileId() const { return curbReturnProfileId_; }
+    Crvx::ErrorStatus setCurbReturnProfile(CxDbObjectId profile);
+    /// The two legs; none unless both are there.
+    std::optional<Legs> legs() const;
+    Crvx::ErrorStatus setLegs(const Legs& legs);
+    /// The angle between the legs; 0 in a corner that is none.
+    double angle() const { return angle_; }
+    /// Sets the angle between the legs. 3: it is not between 0 and pi.
+    Crvx::ErrorStatus setAngle(double angle);
+    /// The box around the curb return; none when the corner has no curb return.
+    std::optional<CxDbExtents> extents() const;
+
+    void fields(FieldList& file);
+
+private:
+    CxDbObjectId curbReturnAlignmentId_, curbReturnProfileId_;
+    Legs legs_;
+    double angle_ = 0;
+};
+
 class RvcImpIntersection : public RvcImpIntersectionBase {
 public:
-    struct ROAD {
-        /// The edge of the road on one side.
-        struct OffsetLine {
-            CxDbObjectId alignmentId, profileId;
-            OffsetLineOrigin alignmentOrigin = OffsetLineOrigin::made, profileOrigin = OffsetLineOrigin::made;
-            void fields(FieldList& file);
-        };
-
-        CxDbObjectId alignmentId;
-        RoadKind kind = RoadKind::side;
-        double station = 0; // of the junction
-        CxDbObjectId profileId;
-        OffsetLine left, right;
-
-        /// Counts a station on from the junction, past the place where a closed road begins.
-        double countedOn(const RvcDbAlignment& road, double along) const;
-        void fields(FieldList& file);
-    };
-
-    /// A corner between two legs. Setters answer 16 for a missing object, 46 for another class, and change nothing.
-    class QUADRANT {
-    public:
-        struct Legs {
-            CxDbObjectId incoming, outgoing; // the road that the curb return comes from, and the one that it runs into
-            bool operator==(const Legs&) const = default;
-        };
-
-        int32_t number = 0;
-        /// 1 north-west, 2 north-east, 3 south-west, 4 south-east; 240 more where traffic keeps to the left.
-        int32_t position = -1;
-        std::string name;
-        bool isIncomingForward = true, isOutgoingForward = true; // the leg leaves the junction with rising stations
-
-        /// The place of the corner among all, clockwise from the north-east and from 0.
-        std::optional<uint32_t> slotIndex() const;
-        CxDbObjectId curbReturnAlignmentId() const { return curbReturnAlignmentId_; }
-        Crvx::ErrorStatus setCurbReturnAlignment(CxDbObjectId alignment);
-        CxDbObjectId curbReturnProfileId() const { return curbReturnProfileId_; }
-        Crvx::ErrorStatus setCurbReturnProfile(CxDbObjectId profile);
-        /// The two legs; none unless both are there.
-        std::optional<Legs> legs() const;
-        Crvx::ErrorStatus setLegs(const Legs& legs);
-        /// The angle between the legs; 0 in a corner that is none.
-        double angle() const { return angle_; }
-        /// Sets the angle between the legs. 3: it is not between 0 and pi.
-        Crvx::ErrorStatus setAngle(double angle);
-        /// The box around the curb return; none when the corner has no curb return.
-        std::optional<CxDbExtents> extents() const;
-
-        void fields(FieldList& file);
-
-    private:
-        CxDbObjectId curbReturnAlignmentId_, curbReturnProfileId_;
-        Legs legs_;
-        double angle_ = 0;
-    };
+    using ROAD = IntersectionRoad; // the names by which other modules know its records
+    using QUADRANT = IntersectionQuadrant;
 
     /// What a subassembly aims at under a logical name, as the assembly was made for the region type.
     struct TARGET_MAPPING {
@@ -120,8 +123,8 @@ public:
     };
 
     // ---- The data
-    std::vector<ROAD> roads;
-    std::vector<QUADRANT> quadrants;
+    std::vector<IntersectionRoad> roads;
+    std::vector<IntersectionQuadrant> quadrants;
     CrownMode crownMode = CrownMode::mainRoad;
     RvcIntersectionGradeRules gradeRules;
     std::string text; // unused here, kept for others
@@ -135,15 +138,16 @@ public:
 
     // ---- Roads, see roads.cpp
     /// The road along an alignment; null when it is none of the roads.
-    const ROAD* roadAlong(CxDbObjectId alignment) const;
+    const IntersectionRoad* roadAlong(CxDbObjectId alignment) const;
     /// The edges that the curb return of a quadrant joins. None: a leg is no road of the intersection.
     struct Edges {
-        std::optional<ROAD::OffsetLine> incoming, outgoing;
+        std::optional<IntersectionRoad::OffsetLine> incoming, outgoing;
     };
-    Edges edgesOf(const QUADRANT& quadrant) const;
+    Edges edgesOf(const IntersectionQuadrant& quadrant) const;
     /// Makes the roads that pass through the place at which any of the alignments cross; of several places the one
     /// nearest in plan counts. None when an alignment is there twice.
-    static std::vector<ROAD> roadsThroughCrossing(const CxDbObjectIdArray& alignments, const CxGePoint3d& nearTo);
+    static std::vector<IntersectionRoad> roadsThroughCrossing(const CxDbObjectIdArray& alignments,
+                                                              const CxGePoint3d& nearTo);
     /// Finds the junction again after alignments of roads have changed. What lay on the left of reversed ones lies on
     /// their right. Quadrants keep position and angle. 3: a road misses the junction; all stations stay.
     Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);

@@ -46,12 +46,12 @@ RvcDbIntersection::RvcDbIntersection(IntersectionType type, const CxDbObjectIdAr
     imp().quadrantLayout = built.layout;
 }
 
-void RvcDbIntersection::setQuadrants(std::vector<Quadrant> quadrants) {
+void RvcDbIntersection::setQuadrants(std::vector<IntersectionQuadrant> quadrants) {
     assertWriteEnabled();
     imp().quadrants = std::move(quadrants);
 }
 
-void RvcDbIntersection::setRoads(std::vector<Road> roads) {
+void RvcDbIntersection::setRoads(std::vector<IntersectionRoad> roads) {
     assertWriteEnabled();
     imp().roads = std::move(roads);
 }
@@ -69,7 +69,7 @@ void RvcDbIntersection::setRegionUpdateInProgress(bool isInProgress) {
 
 RvcUserParamVec RvcDbIntersection::getUserParams() const {
     RvcUserParamVec params;
-    for (const Road& road : getRoads())
+    for (const IntersectionRoad& road : getRoads())
         params.push_back({road.alignmentId});
     return params;
 }
@@ -82,10 +82,9 @@ int RvcDbIntersection::counterGroup() const { return CounterGroup::intersections
 /// along. With a corridor of its own the copy shares the curb returns, along which regions lie.
 static void leaveToOriginal(RvcImpIntersection& copy, const IdMap& ids) {
     if (ids.covers(copy.corridorId)) return;
-    using Quadrant = RvcImpIntersection::QUADRANT;
-    for (Quadrant& quadrant : copy.quadrants) {
+    for (IntersectionQuadrant& quadrant : copy.quadrants) {
         if (ids.covers(quadrant.curbReturnAlignmentId())) continue;
-        Quadrant free;
+        IntersectionQuadrant free;
         free.number = quadrant.number;
         free.position = quadrant.position;
         free.name = quadrant.name;
@@ -132,7 +131,7 @@ void RvcImpIntersection::setDatabaseDefaults() {
 Crvx::ErrorStatus RvcImpIntersection::erased(bool erasing) {
     if (const auto status = RvcImpIntersectionBase::erased(erasing)) return status;
     constexpr int32_t edges = 0, nothing = 2;
-    for (const QUADRANT& quadrant : quadrants) {
+    for (const IntersectionQuadrant& quadrant : quadrants) {
         const auto curbReturn = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);
         if (!curbReturn || isUsedByOthers(quadrant.curbReturnAlignmentId(), entity()->objectId())) continue;
         for (const uint32_t end : {attr::startFollows, attr::endFollows})
@@ -153,7 +152,7 @@ void RvcImpIntersection::list() const {
     print(1396, intersection->description());
     print(1406, nameOf(styleId));
     print(1388, "");
-    for (const ROAD& road : roads) {
+    for (const IntersectionRoad& road : roads) {
         const auto alignment = open<RvcDbAlignment>(road.alignmentId, Access::read);
         if (!alignment) continue;
         print(1400, alignment->name());

@@ -32,9 +32,6 @@ public:
 
 class RvcDbIntersection : public RvcDbBridgeImpl<RvcDbIntersectionBase, RvcImpIntersection> {
 public:
-    using Road = RvcImpIntersection::ROAD;
-    using Quadrant = RvcImpIntersection::QUADRANT;
-
     RvcDbIntersection() = default;
     /// Makes the junction of roads that cross, the main one first; of several crossings the one nearest to the place.
     /// Roads that miss the crossing are left out: the caller looks whether all are there.
@@ -47,25 +44,25 @@ public:
     static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
 
     // ---- The junction. See RvcImpIntersection
-    const std::vector<Road>& getRoads() const { return model().roads; }
-    const std::vector<Quadrant>& getQuadrants() const { return model().quadrants; }
-    void setQuadrants(std::vector<Quadrant> quadrants);
-    void setRoads(std::vector<Road> roads);
+    const std::vector<IntersectionRoad>& getRoads() const { return model().roads; }
+    const std::vector<IntersectionQuadrant>& getQuadrants() const { return model().quadrants; }
+    void setQuadrants(std::vector<IntersectionQuadrant> quadrants);
+    void setRoads(std::vector<IntersectionRoad> roads);
     /// Brings the junction up to date with its roads, some of which were reversed. eNotImplemented: the roads make
     /// another kind of junction than before; its quadrants stay.
     Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
     /// Follows roads that have changed since the command began, before somebody builds on how they run.
     void followRoads();
-    RvcImpIntersection::Edges edgesOf(const Quadrant& quadrant) const { return model().edgesOf(quadrant); }
+    RvcImpIntersection::Edges edgesOf(const IntersectionQuadrant& quadrant) const { return model().edgesOf(quadrant); }
     /// Finds out how the legs of quadrants run, where the drawing did not say so.
     void completeDirections();
     /// The lines that the curb return of a quadrant is laid from; none when an edge is missing.
-    std::optional<CurbReturn> curbReturnOf(const Quadrant& quadrant, const CurbReturnForm& form) const;
+    std::optional<CurbReturn> curbReturnOf(const IntersectionQuadrant& quadrant, const CurbReturnForm& form) const;
     /// Lets edges that were made for the junction, and not for the whole road, reach a little past its curb returns.
     void fitOffsetAlignments();
     /// Lets roads have other edges and profiles, and quadrants other curb returns. All that was laid along the old
     /// lines follows the new ones: edges, curb returns, the lock of the side road, and the regions of the corridor.
-    void exchangeLines(std::vector<Road> roads, std::vector<Quadrant> quadrants);
+    void exchangeLines(std::vector<IntersectionRoad> roads, std::vector<IntersectionQuadrant> quadrants);
     /// The place of the junction on the main road; the origin without a main road.
     CxGePoint3d getLocationPoint() const;
     IntersectionType getIntersectionType() const { return model().type; }

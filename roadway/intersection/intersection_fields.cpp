@@ -36,7 +36,7 @@ void RvcIntersectionGradeRules::fields(FieldList& file) {
     file.value(distance);
 }
 
-void RvcImpIntersection::ROAD::fields(FieldList& file) {
+void IntersectionRoad::fields(FieldList& file) {
     file.hardPointer(alignmentId);
     file.valueAs<int32_t>(kind);
     file.value(station);
@@ -45,14 +45,14 @@ void RvcImpIntersection::ROAD::fields(FieldList& file) {
     file.value(right);
 }
 
-void RvcImpIntersection::ROAD::OffsetLine::fields(FieldList& file) {
+void IntersectionRoad::OffsetLine::fields(FieldList& file) {
     file.valueAs<int32_t>(alignmentOrigin);
     file.softPointer(alignmentId);
     file.valueAs<int32_t>(profileOrigin);
     file.softPointer(profileId);
 }
 
-void RvcImpIntersection::QUADRANT::fields(FieldList& file) {
+void IntersectionQuadrant::fields(FieldList& file) {
     file.value(number);
     file.value(position);
     file.value(name);

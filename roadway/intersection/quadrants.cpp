@@ -112,7 +112,7 @@ RvcQuadrantOrientation orientationOf(int32_t position, const PlanVector& incomin
 
 // ---- In a drawing
 
-Crvx::ErrorStatus collectRoadArms(const std::vector<RvcImpIntersection::ROAD>& roads, std::vector<RvcRoadArm>& arms) {
+Crvx::ErrorStatus collectRoadArms(const std::vector<IntersectionRoad>& roads, std::vector<RvcRoadArm>& arms) {
     constexpr double sameEnd = 1e-5; // crossings are found within this
     arms.clear();
     Crvx::ErrorStatus status = Crvx::eOk;
@@ -146,14 +146,14 @@ std::optional<PlanVector> getRoadArmDirection(CxDbObjectId id, double station, b
 namespace {
 
 /// Turns the arms of roads that touch, and so point in one direction, to where the roads have come apart.
-void tellApart(std::vector<RvcRoadArm>& arms, const std::vector<RvcImpIntersection::ROAD>& roads) {
+void tellApart(std::vector<RvcRoadArm>& arms, const std::vector<IntersectionRoad>& roads) {
     std::vector<RvcRoadArm> apart = arms;
     for (size_t i = 0; i < arms.size(); ++i)
         for (const RvcRoadArm& other : arms) {
             if (other.alignmentId == arms[i].alignmentId ||
                 std::abs(arms[i].direction.cross(other.direction)) > CxGeContext::gTol.equalPoint)
                 continue;
-            const auto road = std::ranges::find(roads, arms[i].alignmentId, &RvcImpIntersection::ROAD::alignmentId);
+            const auto road = std::ranges::find(roads, arms[i].alignmentId, &IntersectionRoad::alignmentId);
             if (const auto away = getRoadArmDirection(arms[i].alignmentId, road->station, arms[i].isForward))
                 apart[i].direction = *away;
         }
@@ -167,17 +167,17 @@ std::string cornerName(int32_t position) {
 
 } // namespace
 
-void numberEqualNames(std::span<RvcImpIntersection::QUADRANT> quadrants) {
+void numberEqualNames(std::span<IntersectionQuadrant> quadrants) {
     std::optional<std::string> last; // as it was before it got a number
     int repeated = 0;
-    for (RvcImpIntersection::QUADRANT& quadrant : quadrants) {
+    for (IntersectionQuadrant& quadrant : quadrants) {
         repeated = quadrant.name == last ? repeated + 1 : 0;
         last = quadrant.name;
         if (repeated) quadrant.name += " (" + std::to_string(repeated) + ")";
     }
 }
 
-BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<RvcImpIntersection::ROAD>& roads) {
+BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<IntersectionRoad>& roads) {
     BuiltQuadrants built;
     std::vector<RvcRoadArm> arms;
     built.status = collectRoadArms(roads, arms);
@@ -186,7 +186,7 @@ BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<RvcImpInt
     const std::vector<JunctionCorner> corners = cornersBetween(arms, type);
     for (const JunctionCorner& corner : corners) {
         const RvcRoadArm &incoming = arms[corner.incoming], &outgoing = arms[corner.outgoing];
-        RvcImpIntersection::QUADRANT quadrant;
+        IntersectionQuadrant quadrant;
         quadrant.number = static_cast<int32_t>(built.quadrants.size()) + 1;
         quadrant.position = corner.position;
         quadrant.name = cornerName(corner.position);

@@ -19,7 +19,7 @@ struct RvcRoadArm {
 /// A corner between two arms of a list.
 struct JunctionCorner {
     size_t incoming = 0, outgoing = 0;
-    int32_t position = 0; // see QUADRANT
+    int32_t position = 0; // see IntersectionQuadrant
     double angle = 0;
 };
 
@@ -45,15 +45,15 @@ RvcQuadrantOrientation orientationOf(int32_t position, const PlanVector& incomin
 
 struct BuiltQuadrants {
     Crvx::ErrorStatus status = Crvx::eOk;
-    std::vector<RvcImpIntersection::QUADRANT> quadrants;
+    std::vector<IntersectionQuadrant> quadrants;
     QuadrantLayout layout = QuadrantLayout::crossing;
 };
 /// Builds the quadrants between roads that are in a drawing; none when a road does not open.
-BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<RvcImpIntersection::ROAD>& roads);
-Crvx::ErrorStatus collectRoadArms(const std::vector<RvcImpIntersection::ROAD>& roads, std::vector<RvcRoadArm>& arms);
+BuiltQuadrants buildQuadrants(IntersectionType type, const std::vector<IntersectionRoad>& roads);
+Crvx::ErrorStatus collectRoadArms(const std::vector<IntersectionRoad>& roads, std::vector<RvcRoadArm>& arms);
 
 /// Numbers equal names in a row, from the second one on.
-void numberEqualNames(std::span<RvcImpIntersection::QUADRANT> quadrants);
+void numberEqualNames(std::span<IntersectionQuadrant> quadrants);
 
 /// The direction in which a road leaves the junction, measured a quarter of its element beyond the station.
 std::optional<PlanVector> getRoadArmDirection(CxDbObjectId alignment, double station, bool forward);

@@ -12,17 +12,16 @@
 #include <algorithm>
 #include <cmath>
 
-using Road = RvcImpIntersection::ROAD;
-using Quadrant = RvcImpIntersection::QUADRANT;
-
 // ---- The layout
 
 namespace {
 
-LineIds lineOf(const Road::OffsetLine& edge) { return {edge.alignmentId, edge.profileId}; }
-LineIds lineOf(const Quadrant& corner) { return {corner.curbReturnAlignmentId(), corner.curbReturnProfileId()}; }
+LineIds lineOf(const IntersectionRoad::OffsetLine& edge) { return {edge.alignmentId, edge.profileId}; }
+LineIds lineOf(const IntersectionQuadrant& corner) {
+    return {corner.curbReturnAlignmentId(), corner.curbReturnProfileId()};
+}
 
-JunctionRoad roadOf(const Road& road) {
+JunctionRoad roadOf(const IntersectionRoad& road) {
     return {.middle = {road.alignmentId, road.profileId},
             .right = {.edge = lineOf(road.right)},
             .left = {.edge = lineOf(road.left)},
@@ -36,7 +35,7 @@ RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
                              .crownMode = intersection.crownMode,
                              .type = intersection.type,
                              .layout = intersection.quadrantLayout};
-    for (const Quadrant& corner : intersection.quadrants) {
+    for (const IntersectionQuadrant& corner : intersection.quadrants) {
         const auto legs = corner.legs();
         const auto line = open<RvcDbAlignment>(corner.curbReturnAlignmentId(), Access::read);
         if (!legs) continue;
@@ -57,15 +56,16 @@ RvcIntersectionInfo infoOf(const RvcImpIntersection& intersection) {
 
 /// Where only the main road keeps its crown, that is there up to its edge. Of all others the half beside the corner is
 /// built from the curb return.
-void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Quadrant& corner, RvcIxRegionInfo& region) {
+void aimAlongCurbReturn(const RvcImpIntersection& intersection, const IntersectionQuadrant& corner,
+                        RvcIxRegionInfo& region) {
     region.alongCurbReturn = {};
     const auto legs = corner.legs();
     if (!legs) return;
     const auto [incomingEdge, outgoingEdge] = intersection.edgesOf(corner);
     const bool onlyMainCrown = intersection.crownMode == CrownMode::mainRoad;
     const bool comesFromMain = legs->incoming == intersection.roads.front().alignmentId;
-    const auto aim = [&](CxDbObjectId leg, const std::optional<Road::OffsetLine>& edge, bool atEdge) {
-        const Road* road = intersection.roadAlong(leg);
+    const auto aim = [&](CxDbObjectId leg, const std::optional<IntersectionRoad::OffsetLine>& edge, bool atEdge) {
+        const IntersectionRoad* road = intersection.roadAlong(leg);
         if (atEdge && edge)
             aimAt(region.alongCurbReturn, lineOf(*edge));
         else
@@ -75,7 +75,7 @@ void aimAlongCurbReturn(const RvcImpIntersection& intersection, const Quadrant& 
     aim(legs->outgoing, outgoingEdge, onlyMainCrown && !comesFromMain);
 }
 
-double stationBeside(const Road* road, const CxGePoint3d& point) {
+double stationBeside(const IntersectionRoad* road, const CxGePoint3d& point) {
     const auto line = open<RvcDbAlignment>(road ? road->alignmentId : CxDbObjectId(), Access::read);
     const auto place = line ? line->stationOffsetOf(point) : std::nullopt;
     return place ? road->countedOn(*line, place->station) : 0;
@@ -113,7 +113,7 @@ std::string nameOfCurbReturn(int32_t position) {
 
 } // namespace
 
-void RvcIxCorridorRegionBuilder::addCurbReturn(const Quadrant& quadrant) {
+void RvcIxCorridorRegionBuilder::addCurbReturn(const IntersectionQuadrant& quadrant) {
     const auto legs = quadrant.legs();
     const auto line = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::read);
     if (!legs || !line || line->curve().isEmpty()) return;
@@ -121,7 +121,8 @@ void RvcIxCorridorRegionBuilder::addCurbReturn(const Quadrant& quadrant) {
     const auto& curve = line->curbReturnData();
     const double cornerStart = curve ? start + curve->cornerStart : start,
                  cornerEnd = curve ? start + curve->cornerEnd : end;
-    const Road *incoming = intersection_.roadAlong(legs->incoming), *outgoing = intersection_.roadAlong(legs->outgoing);
+    const IntersectionRoad *incoming = intersection_.roadAlong(legs->incoming),
+                           *outgoing = intersection_.roadAlong(legs->outgoing);
     data_.curbReturns.push_back({.quadrant = quadrant.number,
                                  .incomingReturn = stationBeside(incoming, *line->pointAt(start)),
                                  .incomingTangent = stationBeside(incoming, *line->pointAt(cornerStart)),
@@ -155,7 +156,7 @@ RvcIxCorridorRegionData RvcIxCorridorRegionBuilder::build() {
     data_ = {};
     if (intersection_.roads.size() < 2) return {};
     info_ = infoOf(intersection_);
-    for (const Quadrant& quadrant : intersection_.quadrants)
+    for (const IntersectionQuadrant& quadrant : intersection_.quadrants)
         addCurbReturn(quadrant);
     RoadLayout roads = layOutRoads(info_, data_.curbReturns);
     lacksThroughRoad_ = roads.lacksThroughRoad;
@@ -180,8 +181,8 @@ void RvcIxCorridorRegionBuilder::complete(const RvcImpIntersection& intersection
     if (intersection.roads.size() < 2) return;
     const RvcIntersectionInfo info = infoOf(intersection);
     for (RvcIxBaselineInfo& baseline : data.baselines) {
-        const auto corner =
-            std::ranges::find(intersection.quadrants, baseline.alignmentId, &Quadrant::curbReturnAlignmentId);
+        const auto corner = std::ranges::find(intersection.quadrants, baseline.alignmentId,
+                                              &IntersectionQuadrant::curbReturnAlignmentId);
         const JunctionRoad& road = baseline.alignmentId == info.main.middle.alignmentId ? info.main : info.side;
         if (!baseline.isCurbReturn)
             baseline.profileId = road.middle.profileId;

@@ -34,7 +34,7 @@ public:
                                  uint32_t region, const RvcIxRegionInfo& info, bool isCurbReturn);
 
 private:
-    void addCurbReturn(const RvcImpIntersection::QUADRANT& quadrant);
+    void addCurbReturn(const IntersectionQuadrant& quadrant);
 
     const RvcImpIntersection& intersection_;
     RvcIntersectionInfo info_;

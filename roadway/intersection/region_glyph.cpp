@@ -54,7 +54,7 @@ void RvcIntersectionRegionGlyph::subViewportDraw(CxGiViewportDraw& out) {
     const RvcDbIntersection* shown = stored ? stored.get() : intersection;
     if (!shown) return;
     const auto& quadrants = shown->getQuadrants();
-    const auto chosen = std::ranges::find(quadrants, quadrantNumber, &RvcDbIntersection::Quadrant::number);
+    const auto chosen = std::ranges::find(quadrants, quadrantNumber, &IntersectionQuadrant::number);
     const auto legs = chosen == quadrants.end() ? std::nullopt : chosen->legs();
     const auto orientation = getQuadrantOrientation(*shown, quadrantNumber);
     const auto incoming = open<RvcDbAlignment>(legs ? legs->incoming : CxDbObjectId(), Access::read),

@@ -11,9 +11,6 @@
 #include <numbers>
 #include <set>
 
-using Road = RvcImpIntersection::ROAD;
-using Quadrant = RvcImpIntersection::QUADRANT;
-
 // ---- Quadrants
 
 namespace {
@@ -26,7 +23,7 @@ Crvx::ErrorStatus storeReference(CxDbObjectId& stored, CxDbObjectId id, const Cx
 
 } // namespace
 
-std::optional<uint32_t> Quadrant::slotIndex() const {
+std::optional<uint32_t> IntersectionQuadrant::slotIndex() const {
     constexpr int32_t leftTraffic = 240;
     switch (position > leftTraffic ? position - leftTraffic : position) {
     case 2: return 0;
@@ -37,26 +34,26 @@ std::optional<uint32_t> Quadrant::slotIndex() const {
     }
 }
 
-Crvx::ErrorStatus Quadrant::setCurbReturnAlignment(CxDbObjectId alignment) {
+Crvx::ErrorStatus IntersectionQuadrant::setCurbReturnAlignment(CxDbObjectId alignment) {
     return storeReference(curbReturnAlignmentId_, alignment, desc<RvcDbAlignment>());
 }
 
-Crvx::ErrorStatus Quadrant::setCurbReturnProfile(CxDbObjectId profile) {
+Crvx::ErrorStatus IntersectionQuadrant::setCurbReturnProfile(CxDbObjectId profile) {
     return storeReference(curbReturnProfileId_, profile, desc<RvcDbVAlignment>());
 }
 
-std::optional<Quadrant::Legs> Quadrant::legs() const {
+std::optional<IntersectionQuadrant::Legs> IntersectionQuadrant::legs() const {
     return legs_.incoming.isValid() && legs_.outgoing.isValid() ? std::optional(legs_) : std::nullopt;
 }
 
-Crvx::ErrorStatus Quadrant::setLegs(const Legs& legs) {
+Crvx::ErrorStatus IntersectionQuadrant::setLegs(const Legs& legs) {
     for (const CxDbObjectId leg : {legs.incoming, legs.outgoing})
         if (const auto status = checkReference(leg, desc<RvcDbAlignment>())) return status;
     legs_ = legs;
     return Crvx::eOk;
 }
 
-Crvx::ErrorStatus Quadrant::setAngle(double angle) {
+Crvx::ErrorStatus IntersectionQuadrant::setAngle(double angle) {
     const double t = CxGeContext::gTol.equalPoint;
     if (!RvcGeUtils::fuzzyGreaterThan(angle, 1e-9, t) || !RvcGeUtils::fuzzyLessThan(angle, std::numbers::pi, t))
         return Crvx::eInvalidInput;
@@ -82,14 +79,14 @@ std::optional<double> stationAt(CxDbObjectId id, const CxGePoint3d& place) {
 
 } // namespace
 
-const Road* RvcImpIntersection::roadAlong(CxDbObjectId alignment) const {
-    const auto road = std::ranges::find(roads, alignment, &ROAD::alignmentId);
+const IntersectionRoad* RvcImpIntersection::roadAlong(CxDbObjectId alignment) const {
+    const auto road = std::ranges::find(roads, alignment, &IntersectionRoad::alignmentId);
     return road == roads.end() ? nullptr : &*road;
 }
 
-std::vector<Road> RvcImpIntersection::roadsThroughCrossing(const CxDbObjectIdArray& alignments,
-                                                           const CxGePoint3d& nearTo) {
-    std::vector<ROAD> found;
+std::vector<IntersectionRoad> RvcImpIntersection::roadsThroughCrossing(const CxDbObjectIdArray& alignments,
+                                                                       const CxGePoint3d& nearTo) {
+    std::vector<IntersectionRoad> found;
     const std::set<CxDbObjectId> different(alignments.begin(), alignments.end());
     const auto junction = different.size() == alignments.size() ? nearestCrossing(alignments, nearTo) : std::nullopt;
     if (!junction) return found;
@@ -107,7 +104,7 @@ Crvx::ErrorStatus RvcImpIntersection::updateFromAlignments(const CxDbObjectIdArr
 
 CxGePoint3d RvcImpIntersection::junctionBefore(const CxDbObjectIdArray& reversed) const {
     if (roads.empty()) return {};
-    const ROAD& road = roads.front();
+    const IntersectionRoad& road = roads.front();
     const auto main = open<RvcDbAlignment>(road.alignmentId, Access::read);
     if (!main) return {};
     // The old station of one that was turned around counts from the other end.
@@ -117,9 +114,9 @@ CxGePoint3d RvcImpIntersection::junctionBefore(const CxDbObjectIdArray& reversed
 }
 
 void RvcImpIntersection::turnAround(const CxDbObjectIdArray& reversed) {
-    for (ROAD& road : roads)
+    for (IntersectionRoad& road : roads)
         if (isAmong(reversed, road.alignmentId)) std::swap(road.left, road.right);
-    for (QUADRANT& quadrant : quadrants) {
+    for (IntersectionQuadrant& quadrant : quadrants) {
         const auto legs = quadrant.legs();
         if (!legs) continue;
         quadrant.isIncomingForward ^= isAmong(reversed, legs->incoming);
@@ -129,7 +126,7 @@ void RvcImpIntersection::turnAround(const CxDbObjectIdArray& reversed) {
 
 Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) {
     CxDbObjectIdArray alignments;
-    for (const ROAD& road : roads)
+    for (const IntersectionRoad& road : roads)
         alignments.push_back(road.alignmentId);
     const auto junction = nearestCrossing(alignments, nearTo);
     if (!junction) return Crvx::eInvalidInput;
@@ -153,17 +150,17 @@ bool RvcImpIntersection::hasJunction() const {
 
 CxDbObjectIdArray RvcImpIntersection::lines() const {
     CxDbObjectIdArray ids;
-    for (const ROAD& road : roads)
+    for (const IntersectionRoad& road : roads)
         ids.insert(ids.end(), {road.alignmentId, road.profileId, road.left.alignmentId, road.left.profileId,
                                road.right.alignmentId, road.right.profileId});
-    for (const QUADRANT& quadrant : quadrants)
+    for (const IntersectionQuadrant& quadrant : quadrants)
         ids.insert(ids.end(), {quadrant.curbReturnAlignmentId(), quadrant.curbReturnProfileId()});
     return ids;
 }
 
 // ---- Extent
 
-double Road::countedOn(const RvcDbAlignment& road, double along) const {
+double IntersectionRoad::countedOn(const RvcDbAlignment& road, double along) const {
     return road.curve().isClosed() ? station + std::remainder(along - station, road.curve().length()) : along;
 }
 
@@ -171,9 +168,9 @@ std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) 
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     if (!alignment) return {};
     std::optional<StationSpan> range;
-    const ROAD* road = roadAlong(id);
+    const IntersectionRoad* road = roadAlong(id);
     if (road) range = {road->station, road->station};
-    for (const QUADRANT& quadrant : quadrants) {
+    for (const IntersectionQuadrant& quadrant : quadrants) {
         if (quadrant.curbReturnAlignmentId() == id)
             return StationSpan{alignment->startStation(), alignment->endStation()};
         const auto legs = quadrant.legs();
@@ -191,19 +188,19 @@ std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) 
     return range;
 }
 
-std::optional<CxDbExtents> Quadrant::extents() const {
+std::optional<CxDbExtents> IntersectionQuadrant::extents() const {
     const auto curbReturn = open<RvcDbAlignment>(curbReturnAlignmentId_, Access::read);
     return curbReturn ? curbReturn->getGeomExtents() : std::nullopt;
 }
 
 std::optional<CxDbExtents> RvcDbIntersection::getQuadrantExtents(int32_t number) const {
-    const auto quadrant = std::ranges::find(getQuadrants(), number, &Quadrant::number);
+    const auto quadrant = std::ranges::find(getQuadrants(), number, &IntersectionQuadrant::number);
     return quadrant == getQuadrants().end() ? std::nullopt : quadrant->extents();
 }
 
 Crvx::ErrorStatus RvcDbIntersection::subGetGeomExtents(CxDbExtents& extents) const {
     CxDbExtents all;
-    for (const Quadrant& quadrant : getQuadrants())
+    for (const IntersectionQuadrant& quadrant : getQuadrants())
         if (const auto part = quadrant.extents()) all.addExt(*part);
     if (all.isEmpty()) return Crvx::eMissingRecord;
     extents = all;

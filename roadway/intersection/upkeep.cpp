@@ -10,8 +10,6 @@
 
 #include <algorithm>
 
-using Road = RvcDbIntersection::Road;
-using Quadrant = RvcDbIntersection::Quadrant;
 using Request = RvcIntersectionCreationData;
 
 namespace {
@@ -24,7 +22,7 @@ struct Proposal {
         if (!intersection) return;
         intersection->followRoads();
         CxDbObjectIdArray alignments;
-        for (const Road& road : intersection->getRoads())
+        for (const IntersectionRoad& road : intersection->getRoads())
             alignments.push_back(road.alignmentId);
         request = Request::ofDrawing(alignments, {});
         settings =
@@ -42,10 +40,10 @@ Crvx::ErrorStatus repairEdges(CxDbObjectId id, bool create, RepairCount& count, 
     Proposal proposal(id);
     if (!proposal.intersection) return proposal.intersection.status();
     const WorkingDatabase working(id.database());
-    std::vector<Road> roads = proposal.intersection->getRoads();
+    std::vector<IntersectionRoad> roads = proposal.intersection->getRoads();
     for (size_t i = 0; i < std::min<size_t>(roads.size(), 2); ++i)
         for (const int side : {-1, 1}) {
-            Road::OffsetLine& edge = side < 0 ? roads[i].left : roads[i].right;
+            IntersectionRoad::OffsetLine& edge = side < 0 ? roads[i].left : roads[i].right;
             if (!isMissing(roads[i], edge)) continue;
             ++count.missing;
             if (create) count.created += make(proposal, i, roads[i], edge, side);
@@ -61,8 +59,8 @@ Crvx::ErrorStatus repairQuadrants(CxDbObjectId id, bool create, RepairCount& cou
     Proposal proposal(id);
     if (!proposal.intersection) return proposal.intersection.status();
     const WorkingDatabase working(id.database());
-    std::vector<Quadrant> quadrants = proposal.intersection->getQuadrants();
-    for (Quadrant& quadrant : quadrants) {
+    std::vector<IntersectionQuadrant> quadrants = proposal.intersection->getQuadrants();
+    for (IntersectionQuadrant& quadrant : quadrants) {
         if (!isMissing(quadrant)) continue;
         ++count.missing;
         if (create) count.created += make(proposal, quadrant);
@@ -79,10 +77,10 @@ Crvx::ErrorStatus repairQuadrants(CxDbObjectId id, bool create, RepairCount& cou
 Crvx::ErrorStatus repairIntersectionOffsetAlignments(CxDbObjectId id, bool create, RepairCount& count) {
     return repairEdges(
         id, create, count,
-        [](const Road& road, const Road::OffsetLine& edge) {
+        [](const IntersectionRoad& road, const IntersectionRoad::OffsetLine& edge) {
             return opens<RvcDbAlignment>(road.alignmentId) && !opens<RvcDbAlignment>(edge.alignmentId);
         },
-        [](const Proposal& from, size_t i, const Road& road, Road::OffsetLine& edge, int side) {
+        [](const Proposal& from, size_t i, const IntersectionRoad& road, IntersectionRoad::OffsetLine& edge, int side) {
             const Request::ROAD& wanted = from.request.roads[i];
             const CxDbObjectId made = RvcIntersectionCreator::createOffsetAlignment(
                 *from.settings, *from.intersection, road, side < 0 ? wanted.left : wanted.right, side,
@@ -97,12 +95,12 @@ Crvx::ErrorStatus repairIntersectionOffsetAlignments(CxDbObjectId id, bool creat
 Crvx::ErrorStatus repairIntersectionOffsetProfiles(CxDbObjectId id, bool create, RepairCount& count) {
     return repairEdges(
         id, create, count,
-        [](const Road& road, const Road::OffsetLine& edge) {
+        [](const IntersectionRoad& road, const IntersectionRoad::OffsetLine& edge) {
             // A profile that was made for an edge that is gone is of no use to the new edge.
             const auto profile = open<RvcDbVAlignment>(edge.profileId, Access::read);
             return opens<RvcDbVAlignment>(road.profileId) && (!profile || profile->alignmentId() != edge.alignmentId);
         },
-        [](const Proposal& from, size_t i, const Road& road, Road::OffsetLine& edge, int side) {
+        [](const Proposal& from, size_t i, const IntersectionRoad& road, IntersectionRoad::OffsetLine& edge, int side) {
             const Request::OFFSET_PROFILE& wanted = from.request.offsetProfiles[i];
             const CxDbObjectId made = RvcIntersectionCreator::createOffsetProfile(
                 *from.settings, *from.intersection, road, edge.alignmentId, side < 0 ? wanted.left : wanted.right);
@@ -116,8 +114,8 @@ Crvx::ErrorStatus repairIntersectionOffsetProfiles(CxDbObjectId id, bool create,
 Crvx::ErrorStatus repairIntersectionCurbReturns(CxDbObjectId id, bool create, RepairCount& count) {
     return repairQuadrants(
         id, create, count,
-        [](const Quadrant& quadrant) { return !opens<RvcDbAlignment>(quadrant.curbReturnAlignmentId()); },
-        [](const Proposal& from, Quadrant& quadrant) {
+        [](const IntersectionQuadrant& quadrant) { return !opens<RvcDbAlignment>(quadrant.curbReturnAlignmentId()); },
+        [](const Proposal& from, IntersectionQuadrant& quadrant) {
             return quadrant.setCurbReturnAlignment(RvcIntersectionCreator::createCurbReturn(
                        *from.settings, *from.intersection, quadrant, from.request.curbReturns.front())) == Crvx::eOk;
         });
@@ -126,11 +124,11 @@ Crvx::ErrorStatus repairIntersectionCurbReturns(CxDbObjectId id, bool create, Re
 Crvx::ErrorStatus repairIntersectionCurbReturnProfiles(CxDbObjectId id, bool create, RepairCount& count) {
     return repairQuadrants(
         id, create, count,
-        [](const Quadrant& quadrant) {
+        [](const IntersectionQuadrant& quadrant) {
             const auto profile = open<RvcDbVAlignment>(quadrant.curbReturnProfileId(), Access::read);
             return !profile || profile->alignmentId() != quadrant.curbReturnAlignmentId();
         },
-        [](const Proposal& from, Quadrant& quadrant) {
+        [](const Proposal& from, IntersectionQuadrant& quadrant) {
             return quadrant.setCurbReturnProfile(RvcIntersectionCreator::createCurbReturnProfile(
                        *from.settings, *from.intersection, quadrant, from.request.curbReturnProfiles.front())) ==
                    Crvx::eOk;
@@ -141,7 +139,7 @@ Crvx::ErrorStatus createIntersectionEntryAlignment(CxDbObjectId id, int32_t numb
     const Proposal proposal(id);
     if (!proposal.intersection) return Crvx::eInvalidInput;
     const auto& quadrants = proposal.intersection->getQuadrants();
-    const auto quadrant = std::ranges::find(quadrants, number, &Quadrant::number);
+    const auto quadrant = std::ranges::find(quadrants, number, &IntersectionQuadrant::number);
     if (quadrant == quadrants.end()) return Crvx::eInvalidInput;
     made = RvcIntersectionCreator::createCurbReturn(*proposal.settings, *proposal.intersection, *quadrant,
                                                     proposal.request.curbReturns.front());
@@ -152,12 +150,12 @@ int32_t copyCurbReturnToOtherQuadrants(CxDbObjectId id, int32_t number) {
     const auto intersection = open<RvcDbIntersection>(id, Access::read);
     if (!intersection) return 0;
     const auto& quadrants = intersection->getQuadrants();
-    const auto from = std::ranges::find(quadrants, number, &Quadrant::number);
+    const auto from = std::ranges::find(quadrants, number, &IntersectionQuadrant::number);
     const auto source =
         open<RvcDbAlignment>(from == quadrants.end() ? CxDbObjectId() : from->curbReturnAlignmentId(), Access::read);
     if (!source || !source->curbReturnData()) return 0;
     int32_t failures = 0;
-    for (const Quadrant& quadrant : quadrants) {
+    for (const IntersectionQuadrant& quadrant : quadrants) {
         if (quadrant.number == number) continue;
         const auto other = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);
         auto data = other ? other->curbReturnData() : std::nullopt;
@@ -189,7 +187,7 @@ Crvx::ErrorStatus applyOffsetLengthOption(const RvcDbIntersection* intersection,
 // ---- The lock
 
 RvcDbAssocPviLocking::Profiles lockedProfiles(const RvcDbIntersection& intersection) {
-    const Road& main = intersection.getRoads().at(0);
+    const IntersectionRoad& main = intersection.getRoads().at(0);
     return {main.left.profileId, main.profileId, main.right.profileId, intersection.getRoads().at(1).profileId};
 }
 
@@ -218,7 +216,7 @@ bool queryIntersectionPviLocking(CxDbObjectId intersection, bool reapply) {
 bool lockSideRoadProfileToMainRoad(CxDbObjectId id) {
     const auto intersection = open<RvcDbIntersection>(id, Access::read);
     if (!intersection || intersection->getRoads().size() < 2) return false;
-    const Road &main = intersection->getRoads()[0], &side = intersection->getRoads()[1];
+    const IntersectionRoad &main = intersection->getRoads()[0], &side = intersection->getRoads()[1];
     if (!opens<RvcDbVAlignment>(main.profileId)) return false;
     CxDbObjectIdArray lines{main.profileId};
     if (intersection->getCrownMode() == CrownMode::mainRoad)
@@ -236,14 +234,14 @@ std::optional<uint32_t> countRoadsWithoutProfile(CxDbObjectId id) {
     if (!intersection) return {};
     const auto& roads = intersection->getRoads();
     const auto end = roads.begin() + std::min<ptrdiff_t>(std::ssize(roads), 2);
-    return static_cast<uint32_t>(
-        std::count_if(roads.begin(), end, [](const Road& road) { return !opens<RvcDbVAlignment>(road.profileId); }));
+    return static_cast<uint32_t>(std::count_if(
+        roads.begin(), end, [](const IntersectionRoad& road) { return !opens<RvcDbVAlignment>(road.profileId); }));
 }
 
 int32_t findCurbReturnQuadrant(CxDbObjectId id, CxDbObjectId object) {
     const auto intersection = open<RvcDbIntersection>(id, Access::read);
     if (!intersection || object.isNull()) return 0;
-    for (const Quadrant& quadrant : intersection->getQuadrants())
+    for (const IntersectionQuadrant& quadrant : intersection->getQuadrants())
         if (object == quadrant.curbReturnAlignmentId() || object == quadrant.curbReturnProfileId())
             return quadrant.number;
     return 0;
@@ -254,7 +252,7 @@ bool isIntersectionOffsetObject(CxDbObjectId id, CxDbObjectId object) {
     if (!intersection || object.isNull()) return false;
     const auto& roads = intersection->getRoads();
     for (size_t i = 0; i < std::min<size_t>(roads.size(), 2); ++i)
-        for (const Road::OffsetLine* edge : {&roads[i].left, &roads[i].right})
+        for (const IntersectionRoad::OffsetLine* edge : {&roads[i].left, &roads[i].right})
             if (object == edge->alignmentId || object == edge->profileId) return true;
     return false;
 }
@@ -283,13 +281,14 @@ std::optional<int32_t> countFlaggedSideRoadProfiles(CxDbObjectId id) {
 
 std::optional<RvcQuadrantOrientation> getQuadrantOrientation(const RvcDbIntersection& intersection, int32_t number) {
     const auto& quadrants = intersection.getQuadrants();
-    const auto quadrant = std::ranges::find(quadrants, number, &Quadrant::number);
+    const auto quadrant = std::ranges::find(quadrants, number, &IntersectionQuadrant::number);
     const auto legs = quadrant == quadrants.end() ? std::nullopt : quadrant->legs();
     if (!legs || legs->incoming == legs->outgoing) return {};
-    const Road *incoming = intersection.imp().roadAlong(legs->incoming),
-               *outgoing = intersection.imp().roadAlong(legs->outgoing);
+    const IntersectionRoad *incoming = intersection.imp().roadAlong(legs->incoming),
+                           *outgoing = intersection.imp().roadAlong(legs->outgoing);
     if (!incoming || !outgoing) return {};
-    const auto directionOf = [](const Road& road, bool isForward, bool besides) -> std::optional<PlanVector> {
+    const auto directionOf = [](const IntersectionRoad& road, bool isForward,
+                                bool besides) -> std::optional<PlanVector> {
         if (besides) {
             const auto away = getRoadArmDirection(road.alignmentId, road.station, isForward);
             return away ? std::optional(*away * (isForward ? 1.0 : -1.0)) : std::nullopt;

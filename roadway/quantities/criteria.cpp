@@ -13,7 +13,6 @@
 
 namespace {
 
-using Criteria = RvcDbQuantityTakeoffCriteria;
 using Material = RvcDbQuantityTakeoffCriteriaData::MATERIAL_CRITERIA;
 
 // The headings under which a panel shows them
@@ -85,32 +84,33 @@ int32_t materialIn(const RvcAttributeContext& context) {
 
 } // namespace
 
-RvcDbQuantityTakeoffCriteriaData& Criteria::editData() {
+RvcDbQuantityTakeoffCriteriaData& RvcDbQuantityTakeoffCriteria::editData() {
     assertWriteEnabled();
     setChanged();
     return data_;
 }
 
-bool Criteria::hasSurfaceGroups(int32_t material) const {
+bool RvcDbQuantityTakeoffCriteria::hasSurfaceGroups(int32_t material) const {
     const Material* found = data_.getMaterialByIndex(material);
     return found && found->usesGroups;
 }
 
-std::optional<int32_t> Criteria::queryCriteriaData(int32_t material, int32_t group, int32_t entry) const {
+std::optional<int32_t> RvcDbQuantityTakeoffCriteria::queryCriteriaData(int32_t material, int32_t group,
+                                                                       int32_t entry) const {
     return data_.condition(material, group, entry);
 }
 
-Crvx::ErrorStatus Criteria::removeSurfaceName(int32_t material, int32_t group, int32_t name) {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteria::removeSurfaceName(int32_t material, int32_t group, int32_t name) {
     return editData().removeSurface(material, group, name);
 }
-Crvx::ErrorStatus Criteria::removeCorridorSurfaceName(int32_t material, int32_t name) {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteria::removeCorridorSurfaceName(int32_t material, int32_t name) {
     return editData().removeCorridorSurface(material, name);
 }
-Crvx::ErrorStatus Criteria::removeCorridorShapeName(int32_t material, int32_t name) {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteria::removeCorridorShapeName(int32_t material, int32_t name) {
     return editData().removeShape(material, name);
 }
 
-bool Criteria::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+bool RvcDbQuantityTakeoffCriteria::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     assertReadEnabled();
     const uint32_t id = attribute.id();
     if (id == attr::defaultCriteria) {
@@ -130,7 +130,7 @@ bool Criteria::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& 
     return RvcRoadwayStyle::getAttribute(attribute, context);
 }
 
-bool Criteria::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+bool RvcDbQuantityTakeoffCriteria::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
     const auto field = factor(attribute.id());
     if (!field || !data_.getMaterialByIndex(materialIn(context)))
         return RvcRoadwayStyle::setAttribute(attribute, context);
@@ -140,45 +140,49 @@ bool Criteria::setAttribute(const RvcAttribute& attribute, const RvcAttributeCon
     return true;
 }
 
-void Criteria::listAttributeIds(std::vector<uint32_t>& ids) const {
+void RvcDbQuantityTakeoffCriteria::listAttributeIds(std::vector<uint32_t>& ids) const {
     RvcRoadwayStyle::listAttributeIds(ids);
     ids.insert(ids.end(),
                {attr::defaultCriteria, attr::materialName, attr::cutFactor, attr::fillFactor, attr::reUseFactor,
                 attr::materialSurfaceName, attr::materialCorridorSurfaceName, attr::materialCorridorShapeName});
 }
 
-uint32_t Criteria::getNameCounterAttribute(uint32_t nameTemplate) const {
+uint32_t RvcDbQuantityTakeoffCriteria::getNameCounterAttribute(uint32_t nameTemplate) const {
     return nameTemplate == attr::materialListNameTemplate ? attr::nextMaterialList : attr::nextNumber;
 }
 
-CxDbDatabase* Criteria::criteriaDatabase() const { return database() ? database() : CxDbDatabase::working(); }
+CxDbDatabase* RvcDbQuantityTakeoffCriteria::criteriaDatabase() const {
+    return database() ? database() : CxDbDatabase::working();
+}
 
-void Criteria::initStyleDefaults() {
+void RvcDbQuantityTakeoffCriteria::initStyleDefaults() {
     RvcRoadwayStyle::initStyleDefaults();
     data_.setDefaults();
     for (Material& material : data_.materials)
         material.style = defaultStyle(styles::shape, database(), true);
 }
 
-void Criteria::collectStyleReferences(ReferenceCollector& references) const {
+void RvcDbQuantityTakeoffCriteria::collectStyleReferences(ReferenceCollector& references) const {
     RvcRoadwayStyle::collectStyleReferences(references);
     for (const Material& material : data_.materials)
         references.add(material.style);
 }
 
-bool Criteria::isAssemblyStyle() const { return attributes().find(attr::markerComponent) != nullptr; }
+bool RvcDbQuantityTakeoffCriteria::isAssemblyStyle() const {
+    return attributes().find(attr::markerComponent) != nullptr;
+}
 
-void Criteria::fields(FieldList& file) {
+void RvcDbQuantityTakeoffCriteria::fields(FieldList& file) {
     RvcRoadwayStyle::fields(file);
     // Up to this version assembly styles could be filed under this class. They have no materials.
     if (!file.reading() || file.version() > 583 || !isAssemblyStyle()) file.value(data_);
 }
 
-void Criteria::convertAssemblyStyles(CxDbDatabase& drawing) {
-    for (const CxDbObjectId id : objectsOf<Criteria>(&drawing)) {
+void RvcDbQuantityTakeoffCriteria::convertAssemblyStyles(CxDbDatabase& drawing) {
+    for (const CxDbObjectId id : objectsOf<RvcDbQuantityTakeoffCriteria>(&drawing)) {
         auto style = std::make_unique<RvcDbAssemblyStyle>();
         {
-            const auto criteria = open<Criteria>(id, Access::read);
+            const auto criteria = open<RvcDbQuantityTakeoffCriteria>(id, Access::read);
             if (!criteria->isAssemblyStyle()) continue;
             criteria->copyCommonTo(*style);
         }
@@ -186,12 +190,12 @@ void Criteria::convertAssemblyStyles(CxDbDatabase& drawing) {
     }
 }
 
-CxDbObjectId Criteria::getCriteriaCollection(CxDbDatabase* database, bool create) {
+CxDbObjectId RvcDbQuantityTakeoffCriteria::getCriteriaCollection(CxDbDatabase* database, bool create) {
     return styleCollection(styles::quantityCriteria, database, create);
 }
-CxDbObjectId Criteria::getDefaultCriteriaId(CxDbDatabase* database, bool create) {
+CxDbObjectId RvcDbQuantityTakeoffCriteria::getDefaultCriteriaId(CxDbDatabase* database, bool create) {
     return defaultStyle(styles::quantityCriteria, database, create);
 }
-CxDbObjectId Criteria::lookupInCriteriaCollection(std::string_view name, CxDbDatabase* database) {
+CxDbObjectId RvcDbQuantityTakeoffCriteria::lookupInCriteriaCollection(std::string_view name, CxDbDatabase* database) {
     return findStyle(styles::quantityCriteria, name, database);
 }

@@ -10,7 +10,6 @@
 
 #include <algorithm>
 
-using Mapping = RvcDbQuantityTakeoffCriteriaNameMapping;
 using Data = RvcDbQuantityTakeoffCriteriaData;
 
 namespace {
@@ -50,16 +49,16 @@ template <class Entries, class Pointers> void pointTo(Entries& entries, Pointers
 
 } // namespace
 
-void Mapping::setCriteriaId(CxDbObjectId criteria) {
+void RvcDbQuantityTakeoffCriteriaNameMapping::setCriteriaId(CxDbObjectId criteria) {
     if (!criteria.isNull()) criteria_ = criteria;
 }
 
-void Mapping::clear() {
+void RvcDbQuantityTakeoffCriteriaNameMapping::clear() {
     entries_.clear();
     grouped_.clear();
 }
 
-void Mapping::rebuild() {
+void RvcDbQuantityTakeoffCriteriaNameMapping::rebuild() {
     if (criteria_.isNull()) return;
     clear();
     const auto criteria = open<RvcDbQuantityTakeoffCriteria>(criteria_, Access::read);
@@ -75,7 +74,7 @@ void Mapping::rebuild() {
     }
 }
 
-void Mapping::matchSampledObjects(CxDbObjectId sampleLineGroup) {
+void RvcDbQuantityTakeoffCriteriaNameMapping::matchSampledObjects(CxDbObjectId sampleLineGroup) {
     const auto group = open<RvcDbSampleLineGroup>(sampleLineGroup, Access::read);
     if (!group || !open<RvcDbQuantityTakeoffCriteria>(criteria_, Access::read)) return;
     const RvcSampledObjectInfoVector& sources = group->sources();
@@ -100,16 +99,20 @@ void Mapping::matchSampledObjects(CxDbObjectId sampleLineGroup) {
     }
 }
 
-const Mapping::MATERIAL_ENTRY* Mapping::entryAt(int32_t entry) const { return itemAt(entries_, entry); }
+const RvcDbQuantityTakeoffCriteriaNameMapping::MATERIAL_ENTRY*
+RvcDbQuantityTakeoffCriteriaNameMapping::entryAt(int32_t entry) const {
+    return itemAt(entries_, entry);
+}
 
 /// The entry at the place of the material when it has the name, else the first that has it.
-const Mapping::MATERIAL_ENTRY* Mapping::entryNamed(std::string_view name, int32_t at) const {
+const RvcDbQuantityTakeoffCriteriaNameMapping::MATERIAL_ENTRY*
+RvcDbQuantityTakeoffCriteriaNameMapping::entryNamed(std::string_view name, int32_t at) const {
     if (const MATERIAL_ENTRY* own = entryAt(at); own && own->name == name) return own;
     const auto found = std::ranges::find(entries_, name, &MATERIAL_ENTRY::name);
     return found == entries_.end() ? nullptr : &*found;
 }
 
-Crvx::ErrorStatus Mapping::checkMapping(bool& isIncomplete) const {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaNameMapping::checkMapping(bool& isIncomplete) const {
     isIncomplete = false;
     const auto criteria = open<RvcDbQuantityTakeoffCriteria>(criteria_, Access::read);
     if (!criteria) return Crvx::eInvalidInput;
@@ -126,7 +129,8 @@ Crvx::ErrorStatus Mapping::checkMapping(bool& isIncomplete) const {
     return Crvx::eOk;
 }
 
-Crvx::ErrorStatus Mapping::buildMaterialResults(std::vector<MaterialResult>& results) const {
+Crvx::ErrorStatus
+RvcDbQuantityTakeoffCriteriaNameMapping::buildMaterialResults(std::vector<MaterialResult>& results) const {
     const auto criteria = open<RvcDbQuantityTakeoffCriteria>(criteria_, Access::read);
     if (!criteria) return Crvx::eInvalidInput;
     results.clear();
@@ -166,8 +170,8 @@ Crvx::ErrorStatus Mapping::buildMaterialResults(std::vector<MaterialResult>& res
     return Crvx::eOk;
 }
 
-Crvx::ErrorStatus Mapping::buildSampledObjectItems(CxDbObjectId id, const std::map<std::string, CxDbObjectId>& objects,
-                                                   std::vector<SampledItem>& items) {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaNameMapping::buildSampledObjectItems(
+    CxDbObjectId id, const std::map<std::string, CxDbObjectId>& objects, std::vector<SampledItem>& items) {
     const auto criteria = open<RvcDbQuantityTakeoffCriteria>(id, Access::read);
     if (!criteria) return Crvx::eInvalidInput;
     for (const Data::MATERIAL_CRITERIA& material : criteria->data().materials) {
@@ -195,51 +199,59 @@ Crvx::ErrorStatus Mapping::buildSampledObjectItems(CxDbObjectId id, const std::m
     return Crvx::eOk;
 }
 
-std::vector<std::string> Mapping::getEntryNames() const { return each(entries_, &MATERIAL_ENTRY::name); }
+std::vector<std::string> RvcDbQuantityTakeoffCriteriaNameMapping::getEntryNames() const {
+    return each(entries_, &MATERIAL_ENTRY::name);
+}
 
-Crvx::ErrorStatus Mapping::getEntryName(int32_t entry, std::string& name) const {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaNameMapping::getEntryName(int32_t entry, std::string& name) const {
     const MATERIAL_ENTRY* found = entryAt(entry);
     if (!found) return Crvx::eInvalidInput;
     name = found->name;
     return Crvx::eOk;
 }
-Crvx::ErrorStatus Mapping::getSurfaceNames(int32_t entry, std::vector<std::string>& names) const {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaNameMapping::getSurfaceNames(int32_t entry,
+                                                                           std::vector<std::string>& names) const {
     const MATERIAL_ENTRY* found = entryAt(entry);
     if (!found) return Crvx::eInvalidInput;
     names = each(found->surfaces, &SURFACE_ENTRY::name);
     return Crvx::eOk;
 }
-Crvx::ErrorStatus Mapping::getShapeNames(int32_t entry, std::vector<std::string>& names) const {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaNameMapping::getShapeNames(int32_t entry,
+                                                                         std::vector<std::string>& names) const {
     const MATERIAL_ENTRY* found = entryAt(entry);
     if (!found) return Crvx::eInvalidInput;
     names = each(found->shapes, &SHAPE_ENTRY::name);
     return Crvx::eOk;
 }
-Crvx::ErrorStatus Mapping::getMatchedShapeNames(int32_t entry, std::vector<std::string>& names) const {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaNameMapping::getMatchedShapeNames(int32_t entry,
+                                                                                std::vector<std::string>& names) const {
     const MATERIAL_ENTRY* found = entryAt(entry);
     if (!found) return Crvx::eInvalidInput;
     names = each(found->shapes, &SHAPE_ENTRY::matchedName);
     return Crvx::eOk;
 }
-Crvx::ErrorStatus Mapping::getSurfaceEntries(int32_t entry, std::vector<SURFACE_ENTRY*>& surfaces) {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaNameMapping::getSurfaceEntries(int32_t entry,
+                                                                             std::vector<SURFACE_ENTRY*>& surfaces) {
     MATERIAL_ENTRY* found = itemAt(entries_, entry);
     if (!found) return Crvx::eInvalidInput;
     pointTo(found->surfaces, surfaces);
     return Crvx::eOk;
 }
-Crvx::ErrorStatus Mapping::getShapeEntries(int32_t entry, std::vector<SHAPE_ENTRY*>& shapes) {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaNameMapping::getShapeEntries(int32_t entry,
+                                                                           std::vector<SHAPE_ENTRY*>& shapes) {
     MATERIAL_ENTRY* found = itemAt(entries_, entry);
     if (!found) return Crvx::eInvalidInput;
     pointTo(found->shapes, shapes);
     return Crvx::eOk;
 }
 
-Crvx::ErrorStatus Mapping::getSurfaceIdLists(std::vector<CxDbObjectIdArray>& lists) const {
+Crvx::ErrorStatus
+RvcDbQuantityTakeoffCriteriaNameMapping::getSurfaceIdLists(std::vector<CxDbObjectIdArray>& lists) const {
     lists.clear();
     return entries_.empty() ? Crvx::eInvalidInput : Crvx::eOk;
 }
 
-size_t Mapping::collectSurfaceIds(CxDbObjectIdArray& ids) const {
+size_t RvcDbQuantityTakeoffCriteriaNameMapping::collectSurfaceIds(CxDbObjectIdArray& ids) const {
     for (const MATERIAL_ENTRY& entry : entries_)
         for (const SURFACE_ENTRY& surface : entry.surfaces)
             if (const CxDbObjectId id = surface.object.objectId(); std::ranges::find(ids, id) == ids.end())
@@ -247,8 +259,9 @@ size_t Mapping::collectSurfaceIds(CxDbObjectIdArray& ids) const {
     return entries_.size();
 }
 
-Crvx::ErrorStatus Mapping::setSurfaceObject(int32_t entry, int32_t surface, const RvcSampledObjectRef& object,
-                                            const Guid& surfaceKey) {
+Crvx::ErrorStatus RvcDbQuantityTakeoffCriteriaNameMapping::setSurfaceObject(int32_t entry, int32_t surface,
+                                                                            const RvcSampledObjectRef& object,
+                                                                            const Guid& surfaceKey) {
     MATERIAL_ENTRY* found = itemAt(entries_, entry);
     SURFACE_ENTRY* item = found ? itemAt(found->surfaces, surface) : nullptr;
     if (!item) return Crvx::eInvalidInput;
@@ -258,7 +271,7 @@ Crvx::ErrorStatus Mapping::setSurfaceObject(int32_t entry, int32_t surface, cons
 }
 
 MaterialList makeMaterialList(CxDbObjectId criteria, CxDbObjectId sampleLineGroup) {
-    Mapping mapping;
+    RvcDbQuantityTakeoffCriteriaNameMapping mapping;
     mapping.setCriteriaId(criteria);
     mapping.rebuild();
     mapping.matchSampledObjects(sampleLineGroup);

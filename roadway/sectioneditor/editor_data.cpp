@@ -19,7 +19,6 @@
 #include <algorithm>
 #include <ranges>
 
-using Data = RvcCSVEditorData;
 using State = RvcCSVEditorState;
 using Stations = std::vector<double>;
 using Station = std::optional<double>;
@@ -93,56 +92,56 @@ bool holdsStation(const Stations& stations, double station) {
     return found != stations.end() && RvcGeUtils::fuzzyEqual(*found, station, tolerance());
 }
 
-CxDbObjectId Data::create(CxDbObjectId corridor) {
+CxDbObjectId RvcCSVEditorData::create(CxDbObjectId corridor) {
     const auto root = open<RvcDbTreeNode>(treeRoot(corridor.database(), true), Access::write);
-    auto data = std::make_unique<Data>(corridor);
+    auto data = std::make_unique<RvcCSVEditorData>(corridor);
     data->setNodeName(sectionEditorName);
     return root ? root->add(std::move(data)) : CxDbObjectId();
 }
 
-CxDbObjectId Data::find(CxDbDatabase* database) {
+CxDbObjectId RvcCSVEditorData::find(CxDbDatabase* database) {
     const auto root = open<RvcDbTreeNode>(treeRoot(database, false), Access::read);
     return root ? root->child(sectionEditorName) : CxDbObjectId();
 }
 
-const State& Data::state() const {
+const State& RvcCSVEditorData::state() const {
     assertReadEnabled();
     return state_;
 }
 
-void Data::setState(State state) {
+void RvcCSVEditorData::setState(State state) {
     if (state == this->state()) return;
     assertWriteEnabled();
     announce(changesBetween(state_, state));
     state_ = std::move(state);
 }
 
-void Data::announce(uint32_t kinds) {
+void RvcCSVEditorData::announce(uint32_t kinds) {
     for (uint32_t kind = 1; kind <= kinds; kind <<= 1)
         if (const CxDbChangeInformation change{Change::settings, kind};
             (kinds & kind) && !std::ranges::count(changes_, change))
             changes_.push_back(change);
 }
 
-const RvcParameterTable& Data::parameters() const {
+const RvcParameterTable& RvcCSVEditorData::parameters() const {
     assertReadEnabled();
     return parameters_;
 }
 
-void Data::setParameters(RvcParameterTable parameters) {
+void RvcCSVEditorData::setParameters(RvcParameterTable parameters) {
     assertWriteEnabled();
     announce(EditorChange::parameters);
     parameters_ = std::move(parameters);
 }
 
-void Data::reset() {
+void RvcCSVEditorData::reset() {
     RvcViewportEditorData::reset();
     setState({});
 }
 
 // ---- Following the corridor
 
-void Data::sync() {
+void RvcCSVEditorData::sync() {
     const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
     if (!corridor) return;
     State followed = followCorridor(*corridor, state());
@@ -150,7 +149,7 @@ void Data::sync() {
     if (const WriteAccess access(*this); access) setState(std::move(followed));
 }
 
-bool Data::waitsForResults(RvcDbCorridor& corridor) {
+bool RvcCSVEditorData::waitsForResults(RvcDbCorridor& corridor) {
     const bool comeSoon =
         corridor.isOutOfDate() &&
         (corridor.isAutoRebuildEnabled() || setting(database(), sectionViewSettings, attr::rebuildsOnEdit, true));
@@ -168,7 +167,7 @@ bool Data::waitsForResults(RvcDbCorridor& corridor) {
     return true;
 }
 
-void Data::onRelated(const RelatedChange& change) {
+void RvcCSVEditorData::onRelated(const RelatedChange& change) {
     if (change.source.objectId() != editedObjectId() || isCxDbObjectIdsInFlux()) return;
     const bool isUndoing = change.source.isUndoing();
     if (change.kind == RelatedChange::Kind::erased && !isUndoing) closeSectionEditor(*database());
@@ -178,34 +177,36 @@ void Data::onRelated(const RelatedChange& change) {
     if (!isPutOff && !waitsForResults(static_cast<RvcDbCorridor&>(change.source))) sync();
 }
 
-bool Data::commandEnded(std::string_view command) {
+bool RvcCSVEditorData::commandEnded(std::string_view command) {
     if (RvcBaseServices::isUndoCommand(command)) return true;
     const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
     if (!corridor || !waitsForResults(*corridor) || !CommandScope::defer(objectId())) sync();
     return true;
 }
 
-void Data::collectReferences(ReferenceCollector& references) const {
+void RvcCSVEditorData::collectReferences(ReferenceCollector& references) const {
     references.add(editedObjectId());
     references.add(state().watchedObjectId);
 }
 
-using Protocol = TesObjRelGraphNotificationProtocolRvcCSVEditorData;
-
-void Protocol::notify(CxDbObject* target, const RelatedChange& change) {
+void TesObjRelGraphNotificationProtocolRvcCSVEditorData::notify(CxDbObject* target, const RelatedChange& change) {
     static_cast<RvcCSVEditorData*>(target)->onRelated(change);
 }
-void Protocol::collectDependencies(const CxDbObject* target, ReferenceCollector& references) {
+void TesObjRelGraphNotificationProtocolRvcCSVEditorData::collectDependencies(const CxDbObject* target,
+                                                                             ReferenceCollector& references) {
     static_cast<const RvcCSVEditorData*>(target)->collectReferences(references);
 }
-ChangeList Protocol::takeChanges(CxDbObject* source) { return static_cast<RvcCSVEditorData*>(source)->takeChanges(); }
+ChangeList TesObjRelGraphNotificationProtocolRvcCSVEditorData::takeChanges(CxDbObject* source) {
+    return static_cast<RvcCSVEditorData*>(source)->takeChanges();
+}
 
-static RvcProtocolExtensionManagerT<TesObjRelGraphNotificationProtocol, Protocol, RvcCSVEditorData>
+static RvcProtocolExtensionManagerT<TesObjRelGraphNotificationProtocol,
+                                    TesObjRelGraphNotificationProtocolRvcCSVEditorData, RvcCSVEditorData>
     protocolManager("RvcRoadway130");
 
 // ---- Moving on
 
-void Data::moveToStation(double station) {
+void RvcCSVEditorData::moveToStation(double station) {
     State moved = state();
     if (station == moved.currentStation) return;
     const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
@@ -219,7 +220,7 @@ void Data::moveToStation(double station) {
     setState(corridor ? followCorridor(*corridor, std::move(moved)) : std::move(moved));
 }
 
-void Data::setBaseline(uint32_t index, std::string offsetName) {
+void RvcCSVEditorData::setBaseline(uint32_t index, std::string offsetName) {
     State chosen = state();
     const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
     if (!corridor || index != chosen.baselineIndex) {
@@ -233,7 +234,7 @@ void Data::setBaseline(uint32_t index, std::string offsetName) {
     setState(corridor ? followCorridor(*corridor, std::move(chosen)) : std::move(chosen));
 }
 
-Crvx::ErrorStatus Data::setCurrentStation(uint32_t baseline, double station) {
+Crvx::ErrorStatus RvcCSVEditorData::setCurrentStation(uint32_t baseline, double station) {
     const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
     if (!corridor) return corridor.status();
     setBaseline(baseline, {});
@@ -241,7 +242,7 @@ Crvx::ErrorStatus Data::setCurrentStation(uint32_t baseline, double station) {
     return Crvx::eOk;
 }
 
-bool Data::setUseFlaggedStations(bool use) {
+bool RvcCSVEditorData::setUseFlaggedStations(bool use) {
     State chosen = state();
     if (use && chosen.flaggedStations.empty()) return false;
     chosen.useFlaggedStations = use;
@@ -253,23 +254,25 @@ bool Data::setUseFlaggedStations(bool use) {
 
 // ---- Where the user can go
 
-const Stations& Data::getActiveStations() const {
+const Stations& RvcCSVEditorData::getActiveStations() const {
     return state().useFlaggedStations ? state_.flaggedStations : state_.sectionStations;
 }
 
-Station Data::unlessCurrent(Station station) const { return station == state_.currentStation ? Station() : station; }
+Station RvcCSVEditorData::unlessCurrent(Station station) const {
+    return station == state_.currentStation ? Station() : station;
+}
 
-Station Data::getFirstStation() const {
+Station RvcCSVEditorData::getFirstStation() const {
     const Stations& stations = getActiveStations();
     return stations.empty() ? Station() : unlessCurrent(stations.front());
 }
 
-Station Data::getLastStation() const {
+Station RvcCSVEditorData::getLastStation() const {
     const Stations& stations = getActiveStations();
     return stations.empty() ? Station() : unlessCurrent(stations.back());
 }
 
-Stations Data::stops() const {
+Stations RvcCSVEditorData::stops() const {
     Stations stops = getActiveStations();
     if (state_.useFlaggedStations) return stops;
     const auto sections = stops.insert(stops.end(), state_.visitedStations.begin(), state_.visitedStations.end());
@@ -277,19 +280,19 @@ Stations Data::stops() const {
     return stops;
 }
 
-Station Data::getNextStation() const {
+Station RvcCSVEditorData::getNextStation() const {
     const Stations all = stops();
     const auto found = firstAfter(all, state_.currentStation);
     return found == all.end() ? Station() : *found;
 }
 
-Station Data::getPreviousStation() const {
+Station RvcCSVEditorData::getPreviousStation() const {
     const Stations all = stops();
     const auto found = firstNotBefore(all, state_.currentStation);
     return found == all.begin() ? Station() : found[-1];
 }
 
-double Data::getNearestStation(double station) const {
+double RvcCSVEditorData::getNearestStation(double station) const {
     const Stations& stations = getActiveStations();
     if (stations.empty() || holdsStation(stations, station)) return station;
     const auto after = firstNotBefore(stations, station);
@@ -298,30 +301,30 @@ double Data::getNearestStation(double station) const {
     return station - after[-1] <= *after - station ? after[-1] : *after;
 }
 
-Station Data::getNextRegionStart() const {
+Station RvcCSVEditorData::getNextRegionStart() const {
     return regionStart(state().regionRanges, state_.currentStation, RvcGeUtils::fuzzyGreaterThan, getActiveStations());
 }
 
-Station Data::getPreviousRegionStart() const {
+Station RvcCSVEditorData::getPreviousRegionStart() const {
     return regionStart(state().regionRanges | std::views::reverse, state_.currentStation, RvcGeUtils::fuzzyLessThan,
                        getActiveStations());
 }
 
 // ---- What can be seen
 
-const RvcCSVVisibilityFilter& Data::hidden() const {
+const RvcCSVVisibilityFilter& RvcCSVEditorData::hidden() const {
     assertReadEnabled();
     return hidden_;
 }
 
-void Data::setHidden(RvcCSVVisibilityFilter hidden) {
+void RvcCSVEditorData::setHidden(RvcCSVVisibilityFilter hidden) {
     if (hidden == this->hidden()) return;
     assertWriteEnabled();
     announce(EditorChange::visibility);
     hidden_ = std::move(hidden);
 }
 
-bool Data::isObjectVisible(CxDbObjectId object) const {
+bool RvcCSVEditorData::isObjectVisible(CxDbObjectId object) const {
     const CxRxClass* objects = object.runtimeClass();
     if (!objects) return true;
     return objects == desc<RvcDbSurfaceTin>() ? !hidden().objectIds.contains(object)
@@ -330,7 +333,7 @@ bool Data::isObjectVisible(CxDbObjectId object) const {
 
 // ---- Attributes
 
-bool Data::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
+bool RvcCSVEditorData::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
     const auto answer = [&](const auto& value) { return attribute.set(value) == Crvx::eOk; };
     switch (attribute.id()) {
     case attr::station: return answer(state().currentStation);
@@ -351,7 +354,7 @@ bool Data::getAttribute(RvcAttribute& attribute, const RvcAttributeContext& cont
     }
 }
 
-bool Data::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext&) {
+bool RvcCSVEditorData::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext&) {
     if (!attribute.hasValue()) return false;
     State chosen = state();
     switch (attribute.id()) {
@@ -366,7 +369,7 @@ bool Data::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext
     }
 }
 
-void Data::listAttributeIds(std::vector<uint32_t>& ids) const {
+void RvcCSVEditorData::listAttributeIds(std::vector<uint32_t>& ids) const {
     RvcViewportEditorData::listAttributeIds(ids);
     ids.insert(ids.end(), {attr::editsCorridor, attr::station, attr::editedAlignment, attr::editedBaseline,
                            attr::editsMainBaseline, attr::editedOffsetAlignment, attr::editedOffsetBaseline,
@@ -386,7 +389,7 @@ void RvcCSVBaselineChoice::fields(FieldList& file) {
     file.value(names);
 }
 
-void State::fields(FieldList& file) {
+void RvcCSVEditorState::fields(FieldList& file) {
     file.value(currentStation);
     file.value(baselineIndex);
     file.value(offsetBaselineName);
@@ -400,7 +403,7 @@ void State::fields(FieldList& file) {
     file.value(corridorName);
 }
 
-void Data::fields(FieldList& file) {
+void RvcCSVEditorData::fields(FieldList& file) {
     RvcViewportEditorData::fields(file);
     if (file.kind() == FilerKind::undo) {
         file.value(state_);

@@ -13,8 +13,6 @@
 
 #include <algorithm>
 
-using Slider = RvcDbCSVStationSlider;
-
 namespace {
 
 /// The alignment that the editor walks along, and its station on that.
@@ -24,7 +22,7 @@ struct Place {
     CxDbObjectId layer; // of the main baseline: it hides the line in plan also beside that
 };
 
-std::optional<Place> placeOf(const Slider& slider) {
+std::optional<Place> placeOf(const RvcDbCSVStationSlider& slider) {
     const auto data = open<RvcCSVEditorData>(slider.editorDataId(), Access::read);
     if (!data || data->editedObjectId().isNull()) return {};
     const RvcCSVEditorState& state = data->state();
@@ -38,7 +36,7 @@ std::optional<Place> placeOf(const Slider& slider) {
 
 } // namespace
 
-CxDbObjectId Slider::findOrCreate(CxDbDatabase& drawing, CxDbObjectId editorData) {
+CxDbObjectId RvcDbCSVStationSlider::findOrCreate(CxDbDatabase& drawing, CxDbObjectId editorData) {
     if (const auto present = objectsOf<RvcDbCSVStationSlider>(&drawing); !present.empty()) return present.front();
     if (editorData.isNull()) return {};
     auto slider = std::make_unique<RvcDbCSVStationSlider>(editorData);
@@ -47,12 +45,12 @@ CxDbObjectId Slider::findOrCreate(CxDbDatabase& drawing, CxDbObjectId editorData
     return added ? added->objectId() : CxDbObjectId();
 }
 
-CxDbObjectId Slider::editorDataId() const {
+CxDbObjectId RvcDbCSVStationSlider::editorDataId() const {
     assertReadEnabled();
     return imp().editorDataId;
 }
 
-std::map<CxDbObjectId, Slider::Segment> Slider::getProfileViewSegments() const {
+std::map<CxDbObjectId, RvcDbCSVStationSlider::Segment> RvcDbCSVStationSlider::getProfileViewSegments() const {
     std::map<CxDbObjectId, Segment> segments;
     const auto place = placeOf(*this);
     if (!place) return segments;
@@ -67,13 +65,13 @@ std::map<CxDbObjectId, Slider::Segment> Slider::getProfileViewSegments() const {
     return segments;
 }
 
-Crvx::ErrorStatus Slider::subErase(bool erasing) {
+Crvx::ErrorStatus RvcDbCSVStationSlider::subErase(bool erasing) {
     const auto data = open<RvcCSVEditorData>(editorDataId(), Access::read);
     const bool isInUse = data && !data->editedObjectId().isNull();
     return isInUse ? Crvx::eEraseRefused : RvcDbBridgeImpl::subErase(erasing);
 }
 
-void Slider::onRelated(const RelatedChange& change) {
+void RvcDbCSVStationSlider::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     if (change.source.isUndoing()) {
         recordGraphicsModified();
@@ -126,7 +124,7 @@ std::optional<SectionExtents> getCorridorSectionExtentsAtStation(CxDbObjectId id
     return SectionExtents{-half, half, 0};
 }
 
-int RvcDbDispRepCSVStationSlider::prepare(RvcDispRepTDataCSVStationSlider& data, Slider& slider) {
+int RvcDbDispRepCSVStationSlider::prepare(RvcDispRepTDataCSVStationSlider& data, RvcDbCSVStationSlider& slider) {
     CxDbDatabase* drawing = slider.database();
     const auto editor = open<RvcCSVEditorData>(slider.editorDataId(), Access::read);
     if (!editor || editor->editedObjectId().isNull()) return notShown;
@@ -142,7 +140,7 @@ int RvcDbDispRepCSVStationSlider::prepare(RvcDispRepTDataCSVStationSlider& data,
     return ready;
 }
 
-void RvcDbDispRepCSVStationSlider::drawPrepared(RvcDispRepTDataCSVStationSlider& data, Slider& slider) {
+void RvcDbDispRepCSVStationSlider::drawPrepared(RvcDispRepTDataCSVStationSlider& data, RvcDbCSVStationSlider& slider) {
     constexpr int32_t lineweight = 35;
     TesStreamCxGi& out = *data.stream;
     const TraitsScope traits(out);

@@ -59,12 +59,12 @@ int32_t presentKind(int32_t old) {
 
 } // namespace
 
-uint32_t Config::getViewportType(uint32_t number) const {
+uint32_t RvcDbCSVViewportConfig::getViewportType(uint32_t number) const {
     const Viewport* viewport = findViewport(number);
     return viewport ? static_cast<uint32_t>(valueOf(*this, viewport->attribute, int32_t{noView})) : noView;
 }
 
-bool Config::setViewportType(uint32_t number, uint32_t kind) {
+bool RvcDbCSVViewportConfig::setViewportType(uint32_t number, uint32_t kind) {
     const Viewport* viewport = findViewport(number);
     const auto& kinds = definitions.front().choices;
     if (!viewport || !std::ranges::count(kinds, static_cast<int32_t>(kind), &Choice::value)) return false;
@@ -75,19 +75,19 @@ bool Config::setViewportType(uint32_t number, uint32_t kind) {
     return setValue(*this, viewport->attribute, static_cast<int32_t>(kind));
 }
 
-void Config::initStyleDefaults() {
+void RvcDbCSVViewportConfig::initStyleDefaults() {
     RvcDbViewportConfig::initStyleDefaults();
     for (const Viewport& viewport : viewports)
         setValue(*this, viewport.attribute, static_cast<int32_t>(viewport.standard));
 }
 
-void Config::listAttributeIds(std::vector<uint32_t>& ids) const {
+void RvcDbCSVViewportConfig::listAttributeIds(std::vector<uint32_t>& ids) const {
     RvcDbViewportConfig::listAttributeIds(ids);
     for (const Viewport& viewport : viewports)
         ids.push_back(viewport.attribute);
 }
 
-void Config::fields(FieldList& file) {
+void RvcDbCSVViewportConfig::fields(FieldList& file) {
     RvcDbViewportConfig::fields(file);
     constexpr uint16_t sinceNewNumbers = 921;
     if (!file.reading() || file.version() >= sinceNewNumbers) return;

@@ -104,7 +104,7 @@ void drawLayoutScheme(const RvcDispRepTDataSubassembly& data, const CxGePoint3d&
     const TraitsScope ofScheme(*data.stream);
     data.stream->traits.trueColor = CxCmColor::index(1);
     if (kind != slopeText) drawDefaultLoop(data, at);
-    data.stream->traits.marker = data.addMarker(RvcImpSubassembly::GS_MARKER_INFO::whole);
+    data.stream->traits.marker = data.addMarker(SubassemblyMarker::whole);
     if (kind != slopeText) drawSchemeCircle(*data.stream, at);
     const Scheme scheme(data);
     switch (kind) {

@@ -51,17 +51,19 @@ struct SubassemblyDefaultLoop {
     bool isOn = true;
 };
 
+/// What was drawn under a graphics marker.
+struct SubassemblyMarker {
+    enum Kind : uint32_t { whole = 0, point = 1, link = 2, shape = 3, label = 4 };
+    uint32_t kind = point;
+    uint32_t index = noIndex;   // of the element
+    bool flag = false;          // of a point: the circle of the default loop
+    ElementLabel labelled = {}; // by a label
+};
+
 /// The data of a subassembly, and the work on it. The code runs in run/run_code.h.
 class RvcImpSubassembly : public RvcImpGeo, public IRvcRoadwayRuntimeParams {
 public:
-    /// What was drawn under a graphics marker.
-    struct GS_MARKER_INFO {
-        enum Kind : uint32_t { whole = 0, point = 1, link = 2, shape = 3, label = 4 };
-        uint32_t kind = point;
-        uint32_t index = noIndex;   // of the element
-        bool flag = false;          // of a point: the circle of the default loop
-        ElementLabel labelled = {}; // by a label
-    };
+    using GS_MARKER_INFO = SubassemblyMarker; // the name by which other modules know it
 
     RvcImpSubassembly();
     ~RvcImpSubassembly() override;
@@ -90,7 +92,7 @@ public:
     bool nameNumberingOff = false;
     RvcLabel labelSettings; // of all labels that have no settings of their own
     ByElementKind<OwnLabelSettings> elementLabelSettings;
-    MarkerTables<GS_MARKER_INFO> markers{0x10000000}; // not filed
+    MarkerTables<SubassemblyMarker> markers{0x10000000}; // not filed
 
     /// The subassembly that has this data; null without one.
     RvcDbSubassembly* subassembly() const;
@@ -109,11 +111,11 @@ public:
 
     // ---- Markers
     /// The piece that was drawn under a marker of the current view.
-    const GS_MARKER_INFO* markerInfo(int64_t marker) const;
+    const SubassemblyMarker* markerInfo(int64_t marker) const;
     /// The styles in which the codes of a picked point are drawn.
     Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const override;
     /// Gives a drawn piece its marker; 0: nothing that is drawn there can be picked.
-    int64_t addGsMarker(int64_t viewKey, GS_MARKER_INFO::Kind kind, uint32_t index, bool flag = false,
+    int64_t addGsMarker(int64_t viewKey, SubassemblyMarker::Kind kind, uint32_t index, bool flag = false,
                         bool skip = false);
     CxGePoint3dArray getOsnapPoints(int mode, int64_t marker) const;
 

@@ -87,7 +87,7 @@ void drawLayout(const Data& data, bool hasScheme) {
 
 } // namespace
 
-int64_t Data::addMarker(Marker::Kind kind, uint32_t index, bool isDefaultLoop) const {
+int64_t RvcDispRepTDataSubassembly::addMarker(Marker::Kind kind, uint32_t index, bool isDefaultLoop) const {
     return subassembly->imp().addGsMarker(viewKey, kind, index, isDefaultLoop, stream->suppressMarkers());
 }
 

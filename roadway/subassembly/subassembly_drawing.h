@@ -6,7 +6,7 @@
 
 /// One draw of one subassembly.
 struct RvcDispRepTDataSubassembly : TesDispRepTData {
-    using Marker = RvcImpSubassembly::GS_MARKER_INFO;
+    using Marker = SubassemblyMarker;
 
     RvcDbSubassembly* subassembly = nullptr;
     int64_t viewKey = noViewKey; // for which its pieces can be picked

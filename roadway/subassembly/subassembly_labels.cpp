@@ -13,12 +13,12 @@
 int64_t RvcImpSubassembly::addLabelMarker(int64_t viewKey, ElementLabel label) {
     if (viewKey == noViewKey) return 0;
     const uint32_t index = label.index;
-    return markers.add(viewKey, {.kind = GS_MARKER_INFO::label, .index = index, .labelled = std::move(label)});
+    return markers.add(viewKey, {.kind = SubassemblyMarker::label, .index = index, .labelled = std::move(label)});
 }
 
 const ElementLabel* RvcImpSubassembly::labelAt(int64_t marker) const {
-    const GS_MARKER_INFO* drawn = markers.find(marker);
-    return drawn && drawn->kind == GS_MARKER_INFO::label ? &drawn->labelled : nullptr;
+    const SubassemblyMarker* drawn = markers.find(marker);
+    return drawn && drawn->kind == SubassemblyMarker::label ? &drawn->labelled : nullptr;
 }
 
 // ---- What labels say

@@ -6,13 +6,13 @@
 
 // ---- Markers
 
-int64_t RvcImpSubassembly::addGsMarker(int64_t viewKey, GS_MARKER_INFO::Kind kind, uint32_t index, bool flag,
+int64_t RvcImpSubassembly::addGsMarker(int64_t viewKey, SubassemblyMarker::Kind kind, uint32_t index, bool flag,
                                        bool skip) {
     if (!inWorkingModelSpace(viewKey, skip)) return 0;
     return markers.add(viewKey, {.kind = kind, .index = index, .flag = flag});
 }
 
-const RvcImpSubassembly::GS_MARKER_INFO* RvcImpSubassembly::markerInfo(int64_t marker) const {
+const SubassemblyMarker* RvcImpSubassembly::markerInfo(int64_t marker) const {
     return markers.findInView(viewKey(), marker);
 }
 
@@ -20,8 +20,8 @@ Crvx::ErrorStatus RvcImpSubassembly::objectsAt(int64_t marker, const CxRxClass* 
                                                CxDbObjectIdArray& styles) const {
     Crvx::ErrorStatus status = RvcImpGeo::objectsAt(marker, ofClass, styles);
     if (status && status != Crvx::eNoStyleAtMarker) return status;
-    const GS_MARKER_INFO* piece = markerInfo(marker);
-    const bool isPoint = piece && piece->kind == GS_MARKER_INFO::point && !piece->flag;
+    const SubassemblyMarker* piece = markerInfo(marker);
+    const bool isPoint = piece && piece->kind == SubassemblyMarker::point && !piece->flag;
     const auto* point = isPoint ? layoutData.point(piece->index) : nullptr;
     const auto codeSet = open<RvcDbRoadwayStyleSet>(codeSetStyleId, Access::read);
     if (!point || !codeSet) return status;
@@ -32,41 +32,42 @@ Crvx::ErrorStatus RvcImpSubassembly::objectsAt(int64_t marker, const CxRxClass* 
 }
 
 std::optional<RvcDbSubassembly::PickedPoint> RvcDbSubassembly::pointAtGsMarker(int64_t marker) const {
-    const RvcImpSubassembly::GS_MARKER_INFO* piece = imp().markerInfo(marker);
-    if (!piece || piece->kind != RvcImpSubassembly::GS_MARKER_INFO::point) return {};
+    const SubassemblyMarker* piece = imp().markerInfo(marker);
+    if (!piece || piece->kind != SubassemblyMarker::point) return {};
     const Point* picked = imp().layoutData.point(piece->index);
     if (!picked && !piece->flag) return {};
     return PickedPoint{piece->index, piece->flag, picked ? *picked : Point()};
 }
 
 uint32_t RvcDbSubassembly::linkAtGsMarker(int64_t marker) const {
-    const RvcImpSubassembly::GS_MARKER_INFO* piece = imp().markerInfo(marker);
-    const bool isLink = piece && piece->kind == RvcImpSubassembly::GS_MARKER_INFO::link;
+    const SubassemblyMarker* piece = imp().markerInfo(marker);
+    const bool isLink = piece && piece->kind == SubassemblyMarker::link;
     return isLink && imp().layoutData.link(piece->index) ? piece->index : noIndex;
 }
 
 uint32_t RvcDbSubassembly::shapeAtGsMarker(int64_t marker) const {
-    const RvcImpSubassembly::GS_MARKER_INFO* piece = imp().markerInfo(marker);
-    const bool isShape = piece && piece->kind == RvcImpSubassembly::GS_MARKER_INFO::shape;
+    const SubassemblyMarker* piece = imp().markerInfo(marker);
+    const bool isShape = piece && piece->kind == SubassemblyMarker::shape;
     return isShape && imp().layoutData.shape(piece->index) ? piece->index : noIndex;
 }
 
 // ---- Object snap
 
 CxGePoint3dArray RvcImpSubassembly::getOsnapPoints(int mode, int64_t marker) const {
-    const GS_MARKER_INFO* piece = markerInfo(marker);
+    const SubassemblyMarker* piece = markerInfo(marker);
     if (!piece) return {};
     const CxGePoint3d origin = location();
     const auto placed = [&](const RvcSubassemblyPointData& point) -> CxGePoint3d {
         return {origin.x + point.y, origin.y + point.z, origin.z};
     };
 
-    if (mode == SnapRequest::node && piece->kind == GS_MARKER_INFO::point) {
+    if (mode == SnapRequest::node && piece->kind == SubassemblyMarker::point) {
         if (piece->flag) return {origin};
         const RvcSubassemblyPointData* point = layoutData.point(piece->index);
         return point ? CxGePoint3dArray{placed(*point)} : CxGePoint3dArray();
     }
-    const RvcSubassemblyLinkData* link = piece->kind == GS_MARKER_INFO::link ? layoutData.link(piece->index) : nullptr;
+    const RvcSubassemblyLinkData* link =
+        piece->kind == SubassemblyMarker::link ? layoutData.link(piece->index) : nullptr;
     if (!link || mode == SnapRequest::node) return {};
 
     CxGePoint3dArray ends;

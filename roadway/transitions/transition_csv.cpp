@@ -290,7 +290,7 @@ void writeText(std::string& text, std::string_view field) {
 
 } // namespace
 
-std::string Error::message() const {
+std::string RvcTransitionCsvError::message() const {
     constexpr int32_t firstText = 1850, place = 1849; // "Line %d, column %d: %s"
     return formatText(roadwayText(place), line, column, roadwayText(firstText + code));
 }

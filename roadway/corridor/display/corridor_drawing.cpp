@@ -6,19 +6,17 @@
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/styles/code_set_style.h"
 
-using Data = RvcDispRepTDataCorridor;
-
 static constexpr int32_t hatchFailed = 1383;
 
-int64_t Data::addMarker(CorridorMarker piece) const {
+int64_t RvcDispRepTDataCorridor::addMarker(CorridorMarker piece) const {
     return corridor->addMarker(stream->viewKey(), stream->suppressMarkers(), std::move(piece));
 }
 
-const DisplayStyle* Data::shownComponent(const RvcDbStyle& style, int component) const {
+const DisplayStyle* RvcDispRepTDataCorridor::shownComponent(const RvcDbStyle& style, int component) const {
     return ::shownComponent(*stream, style, component, view);
 }
 
-int RvcDbViewCorridor::prepare(Data& data, RvcDbCorridor& corridor) {
+int RvcDbViewCorridor::prepare(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) {
     data.corridor = &corridor;
     data.view = styleView(*data.stream);
     if (const auto codeSet = open<RvcDbRoadwayStyleSet>(corridor.codeSetStyleId(), Access::read))
@@ -26,7 +24,7 @@ int RvcDbViewCorridor::prepare(Data& data, RvcDbCorridor& corridor) {
     return ready;
 }
 
-void RvcDbViewCorridor::drawPrepared(Data& data, RvcDbCorridor& corridor) {
+void RvcDbViewCorridor::drawPrepared(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) {
     if (data.stream->omitDetail()) return;
     drawLinkAreas(data);
     drawCrossSections(data);

@@ -44,19 +44,20 @@ struct LinkCodes : std::set<std::string> {};
 
 } // namespace
 
-std::set<std::string>& Highlight::highlightLinkCodes() { return globalState<LinkCodes>(); }
+std::set<std::string>& RvcCorridorHighlightDrawable::highlightLinkCodes() { return globalState<LinkCodes>(); }
 
 // ---- Making a highlight
 
-Highlight::RvcCorridorHighlightDrawable(HighlightKind kind, CxDbObjectId corridor, uint32_t baseline, uint32_t region,
-                                        CxDbObjectId subassembly)
+RvcCorridorHighlightDrawable::RvcCorridorHighlightDrawable(HighlightKind kind, CxDbObjectId corridor, uint32_t baseline,
+                                                           uint32_t region, CxDbObjectId subassembly)
     : place_{baseline, region, subassembly},
       kind_(kind),
       corridor_(corridor) {
     readSettings();
 }
 
-Highlight::RvcCorridorHighlightDrawable(CxDbObjectId corridor, CxGePoint3dArray points, bool forceWidth)
+RvcCorridorHighlightDrawable::RvcCorridorHighlightDrawable(CxDbObjectId corridor, CxGePoint3dArray points,
+                                                           bool forceWidth)
     : kind_(kPointList),
       corridor_(corridor),
       lines_{std::move(points)},
@@ -64,7 +65,8 @@ Highlight::RvcCorridorHighlightDrawable(CxDbObjectId corridor, CxGePoint3dArray 
     readSettings();
 }
 
-Highlight::RvcCorridorHighlightDrawable(CxDbObjectId corridor, const RvcCorridorFeatureLine& line, bool forceWidth)
+RvcCorridorHighlightDrawable::RvcCorridorHighlightDrawable(CxDbObjectId corridor, const RvcCorridorFeatureLine& line,
+                                                           bool forceWidth)
     : kind_(kFeatureLine),
       corridor_(corridor),
       forceWidth_(forceWidth) {
@@ -73,14 +75,14 @@ Highlight::RvcCorridorHighlightDrawable(CxDbObjectId corridor, const RvcCorridor
     readSettings();
 }
 
-Highlight::RvcCorridorHighlightDrawable(CxDbObjectId object, bool forceWidth)
+RvcCorridorHighlightDrawable::RvcCorridorHighlightDrawable(CxDbObjectId object, bool forceWidth)
     : kind_(kObject),
       object_(object),
       forceWidth_(forceWidth) {
     readSettings();
 }
 
-void Highlight::readSettings() {
+void RvcCorridorHighlightDrawable::readSettings() {
     baseline = {true, colour(1), 50};
     boundary = {false, colour(4), 50};
     horTargets = {true, colour(5), 50};
@@ -101,20 +103,20 @@ void RvcCorridorTargetMappingHighlightDrawable::applyTargetMappingDefaults() {
     assembly.color = subassembly.color;
 }
 
-Opened<RvcDbAlignment> Highlight::highlightedAlignment() const {
+Opened<RvcDbAlignment> RvcCorridorHighlightDrawable::highlightedAlignment() const {
     const auto corridor = open<RvcDbCorridor>(kind_ == kBaseline ? corridor_ : CxDbObjectId(), Access::read);
     const auto id = corridor ? corridor->baselineAlignmentId(place_.baseline) : std::nullopt;
     return open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
 }
 
-bool Highlight::setStationRange(double start, double end) {
+bool RvcCorridorHighlightDrawable::setStationRange(double start, double end) {
     const auto alignment = highlightedAlignment();
     if (!alignment || !alignment->pointAt(start) || !alignment->pointAt(end)) return false;
     range_ = {std::min(start, end), std::max(start, end)};
     return true;
 }
 
-bool Highlight::setStationRange(const CxGePoint3d& start, const CxGePoint3d& end) {
+bool RvcCorridorHighlightDrawable::setStationRange(const CxGePoint3d& start, const CxGePoint3d& end) {
     const auto alignment = highlightedAlignment();
     const auto first = alignment ? alignment->stationOffsetOf(start) : std::nullopt;
     const auto last = alignment ? alignment->stationOffsetOf(end) : std::nullopt;
@@ -123,7 +125,7 @@ bool Highlight::setStationRange(const CxGePoint3d& start, const CxGePoint3d& end
 
 // ---- Drawing
 
-void Highlight::draw(CxGiWorldDraw& out) {
+void RvcCorridorHighlightDrawable::draw(CxGiWorldDraw& out) {
     if (kind_ == kObject) return drawObject(out, object_);
     const auto corridor = open<RvcDbCorridor>(corridor_, Access::read);
     if (!corridor) return;
@@ -145,7 +147,8 @@ void Highlight::draw(CxGiWorldDraw& out) {
     }
 }
 
-void Highlight::drawLine(CxGiWorldDraw& out, std::span<const CxGePoint3d> points, bool closed) const {
+void RvcCorridorHighlightDrawable::drawLine(CxGiWorldDraw& out, std::span<const CxGePoint3d> points,
+                                            bool closed) const {
     if (points.size() < 2) return;
     if (drawsWide())
         drawWide(out, points, pixelSize(out), closed);
@@ -153,13 +156,13 @@ void Highlight::drawLine(CxGiWorldDraw& out, std::span<const CxGePoint3d> points
         out.polyline(points, closed);
 }
 
-void Highlight::drawBaseline(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
+void RvcCorridorHighlightDrawable::drawBaseline(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
     if (!baseline.enabled) return;
     const PartScope look(out, baseline);
     drawAlignment(out, corridor.baselineAlignmentId(place_.baseline).value_or(CxDbObjectId()));
 }
 
-void Highlight::drawRegionBoundaries(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
+void RvcCorridorHighlightDrawable::drawRegionBoundaries(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
     const auto [line, region, ignored] = place_;
     const auto* shown = corridor.imp().regionAt(line, region);
     if (!boundary.enabled || !shown) return;
@@ -177,7 +180,7 @@ void Highlight::drawRegionBoundaries(CxGiWorldDraw& out, const RvcDbCorridor& co
     drawOutline("", corridor.imp().baselines[line].regionRanges()[region]);
 }
 
-void Highlight::drawRegionAssemblies(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
+void RvcCorridorHighlightDrawable::drawRegionAssemblies(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
     const auto [line, region, only] = place_;
     if (!corridor.imp().regionAt(line, region)) return;
     const bool drawsElements = assembly.enabled || subassembly.enabled;
@@ -191,7 +194,8 @@ void Highlight::drawRegionAssemblies(CxGiWorldDraw& out, const RvcDbCorridor& co
         }
 }
 
-void Highlight::drawPoints(CxGiWorldDraw& out, const RvcDbCorridor& corridor, const PlacedSection& section) const {
+void RvcCorridorHighlightDrawable::drawPoints(CxGiWorldDraw& out, const RvcDbCorridor& corridor,
+                                              const PlacedSection& section) const {
     CxGePoint3dArray places;
     for (const RvcSubassemblyPointData& point : section.data->points())
         if (corridor.imp().codeSwitches.isAnyOn(ElementKind::point, point.codes))
@@ -199,7 +203,8 @@ void Highlight::drawPoints(CxGiWorldDraw& out, const RvcDbCorridor& corridor, co
     if (!places.empty()) out.points(places);
 }
 
-void Highlight::drawLinks(CxGiWorldDraw& out, const RvcDbCorridor& corridor, const PlacedSection& section) const {
+void RvcCorridorHighlightDrawable::drawLinks(CxGiWorldDraw& out, const RvcDbCorridor& corridor,
+                                             const PlacedSection& section) const {
     const auto drawLink = [&](const RvcSubassemblyLinkData& link) {
         CxGePoint3dArray places;
         for (const uint32_t index : link.pointIndices)
@@ -219,7 +224,7 @@ void Highlight::drawLinks(CxGiWorldDraw& out, const RvcDbCorridor& corridor, con
     }
 }
 
-void Highlight::drawTargets(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
+void RvcCorridorHighlightDrawable::drawTargets(CxGiWorldDraw& out, const RvcDbCorridor& corridor) const {
     const auto* region = corridor.imp().regionAt(place_.baseline, place_.region);
     if (!region) return;
     std::vector<ParamKind> kinds;
@@ -244,14 +249,14 @@ void Highlight::drawTargets(CxGiWorldDraw& out, const RvcDbCorridor& corridor) c
     }
 }
 
-void Highlight::drawSubassembly(CxGiWorldDraw& out, CxDbObjectId id) const {
+void RvcCorridorHighlightDrawable::drawSubassembly(CxGiWorldDraw& out, CxDbObjectId id) const {
     const PartScope look(out, subassembly);
     if (const auto entity = open<RvcDbEntity>(id, Access::read)) drawEntityGraphics(out, *entity);
 }
 
 // ---- Single objects
 
-void Highlight::drawAlignment(CxGiWorldDraw& out, CxDbObjectId id) const {
+void RvcCorridorHighlightDrawable::drawAlignment(CxGiWorldDraw& out, CxDbObjectId id) const {
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     const StationSpan span =
         alignment ? range_.value_or(StationSpan{alignment->startStation(), alignment->endStation()}) : StationSpan();
@@ -261,7 +266,7 @@ void Highlight::drawAlignment(CxGiWorldDraw& out, CxDbObjectId id) const {
     out.polyline(*line);
 }
 
-void Highlight::drawEntityGraphics(CxGiWorldDraw& out, const CxDbEntity& entity) const {
+void RvcCorridorHighlightDrawable::drawEntityGraphics(CxGiWorldDraw& out, const CxDbEntity& entity) const {
     const CollectedGraphics lines = collectGraphics(entity);
     for (const LineSegment& segment : lines.segments)
         drawLine(out, std::array{segment.start, segment.end});
@@ -273,7 +278,7 @@ void Highlight::drawEntityGraphics(CxGiWorldDraw& out, const CxDbEntity& entity)
     }
 }
 
-void Highlight::drawObject(CxGiWorldDraw& out, CxDbObjectId id) const {
+void RvcCorridorHighlightDrawable::drawObject(CxGiWorldDraw& out, CxDbObjectId id) const {
     const CxRxClass* type = id.runtimeClass();
     if (!type) return;
     const auto isA = [&](const CxRxClass* other) { return other && type->derivesFrom(other); };
@@ -298,7 +303,7 @@ void Highlight::drawObject(CxGiWorldDraw& out, CxDbObjectId id) const {
         }
 }
 
-void Highlight::drawEntityCopy(const CxDbEntity& entity, CxGiViewportDraw& out) const {
+void RvcCorridorHighlightDrawable::drawEntityCopy(const CxDbEntity& entity, CxGiViewportDraw& out) const {
     const std::unique_ptr<CxDbObject> copy = entity.clone();
     auto& drawn = static_cast<CxDbEntity&>(*copy);
     drawn.setColor(horTargets.color);

@@ -5,21 +5,19 @@
 
 #include <algorithm>
 
-using Highlight = RvcCorridorTransitionHighlightDrawable;
-
-void Highlight::resetDisplay() {
+void RvcCorridorTransitionHighlightDrawable::resetDisplay() {
     stations = {false, CxCmColor::index(5), 50};
     regions = {false, CxCmColor::index(5), 35};
     codeLinks.enabled = false;
 }
 
-CxDbObjectId Highlight::alignmentId() const {
+CxDbObjectId RvcCorridorTransitionHighlightDrawable::alignmentId() const {
     const auto corridor = open<RvcDbCorridor>(corridorId(), Access::read);
     const auto baseline = corridor ? corridor->baselineIndexFromGuid(baseline_) : std::nullopt;
     return baseline ? corridor->baselineAlignmentId(*baseline).value_or(CxDbObjectId()) : CxDbObjectId();
 }
 
-void Highlight::draw(CxGiWorldDraw& out) {
+void RvcCorridorTransitionHighlightDrawable::draw(CxGiWorldDraw& out) {
     const auto corridor = open<RvcDbCorridor>(corridorId(), Access::read);
     const auto baseline = corridor ? corridor->baselineIndexFromGuid(baseline_) : std::nullopt;
     if (!baseline) return;
@@ -27,7 +25,8 @@ void Highlight::draw(CxGiWorldDraw& out) {
     if (stations.enabled) drawStations(out, *corridor, *baseline);
 }
 
-void Highlight::drawRegions(CxGiWorldDraw& out, const RvcDbCorridor& corridor, uint32_t baseline) {
+void RvcCorridorTransitionHighlightDrawable::drawRegions(CxGiWorldDraw& out, const RvcDbCorridor& corridor,
+                                                         uint32_t baseline) {
     assembly = subassembly = regions; // of each region only the one that is driven
     std::set<CxDbObjectId> driven;
     for (const auto& [guid, id] : bindings_) {
@@ -69,7 +68,8 @@ double extentAt(const RvcDbCorridor& corridor, uint32_t baseline, double station
 
 } // namespace
 
-void Highlight::drawStations(CxGiWorldDraw& out, const RvcDbCorridor& corridor, uint32_t baseline) const {
+void RvcCorridorTransitionHighlightDrawable::drawStations(CxGiWorldDraw& out, const RvcDbCorridor& corridor,
+                                                          uint32_t baseline) const {
     const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
     if (!alignment) return;
     const TraitsScope scope(out);

@@ -11,8 +11,6 @@
 
 #include <algorithm>
 
-using Line = RvcDbAutoCorridorFeatureLine;
-
 namespace {
 
 /// Where a stretch was picked, on the baseline as it is now.
@@ -75,7 +73,7 @@ const char* pickText(FollowedStretch::Pick pick, const char* directly) {
 
 } // namespace
 
-CxGePoint3dArray Line::followedPoints(const RvcDbCorridor& corridor) const {
+CxGePoint3dArray RvcDbAutoCorridorFeatureLine::followedPoints(const RvcDbCorridor& corridor) const {
     const CxDbObjectId polygon = imp().polygonId();
     if (imp().joinedLineId().isNull()) return pointsOfStretch(corridor, imp().wholeSource(), polygon);
     const auto line = open<RvcDbJoinedFeatureLine>(imp().joinedLineId(), Access::read);
@@ -88,7 +86,7 @@ CxGePoint3dArray Line::followedPoints(const RvcDbCorridor& corridor) const {
     return joined(stretches);
 }
 
-void Line::updateFromCorridor() {
+void RvcDbAutoCorridorFeatureLine::updateFromCorridor() {
     const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read);
     if (!corridor || !isLinked()) return;
     const CxGePoint3dArray points = followedPoints(*corridor);
@@ -97,7 +95,7 @@ void Line::updateFromCorridor() {
                                          : std::vector<FeatureVertex>(points.begin(), points.end()));
 }
 
-void Line::replaceVertices(std::vector<FeatureVertex> vertices) {
+void RvcDbAutoCorridorFeatureLine::replaceVertices(std::vector<FeatureVertex> vertices) {
     if (vertices == imp().vertices()) return;
     CxGePoint3dArray places;
     for (const ElevationPoint& point : imp().elevationPoints())
@@ -114,7 +112,7 @@ void Line::replaceVertices(std::vector<FeatureVertex> vertices) {
         edit.addElevationPoint(point);
 }
 
-void Line::reportMissing() const {
+void RvcDbAutoCorridorFeatureLine::reportMissing() const {
     const FollowedStretch stretch = imp().wholeSource();
     const std::string lineName = name();
     const char* const code = stretch.line.code.c_str();

@@ -18,7 +18,7 @@ Crvx::ErrorStatus RvcImpCorridor::audit(CxDbAuditInfo& info) {
             return owner->setFeatureLineCodeStyle(code, defaultStyle(styles::featureLine, database(), true));
         });
     const auto defaultLook = [&] {
-        SURFACE_DEFINITION surface;
+        CorridorSurface surface;
         provideLook(surface);
         return surface;
     };

@@ -23,10 +23,10 @@ std::optional<CxGePoint3d> crossing(const CxGePoint3d& a, const CxGePoint3d& b, 
 
 } // namespace
 
-using Iterator = RvcCorridorSlopePatternIterator;
-
-Iterator::RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper, const RvcCorridorFeatureLine& lower,
-                                          const StationSpan& span, const RvcDbAlignment& alignment)
+RvcCorridorSlopePatternIterator::RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper,
+                                                                 const RvcCorridorFeatureLine& lower,
+                                                                 const StationSpan& span,
+                                                                 const RvcDbAlignment& alignment)
     : upper_(upper.points),
       lower_(lower.points),
       span_(span),
@@ -35,11 +35,11 @@ Iterator::RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper, c
         length_ += upper_[i - 1].location.planDistanceTo(upper_[i].location);
 }
 
-bool Iterator::isSegmentInRange() const {
+bool RvcCorridorSlopePatternIterator::isSegmentInRange() const {
     return span_.covers({upper_[segment_].station, upper_[segment_ + 1].station}, CxGeContext::gTol.equalPoint);
 }
 
-void Iterator::start() {
+void RvcCorridorSlopePatternIterator::start() {
     isDone_ = true;
     travelled_ = intoSegment_ = 0;
     lowerSegment_ = 0;
@@ -50,7 +50,7 @@ void Iterator::start() {
         }
 }
 
-void Iterator::next(double spacing) {
+void RvcCorridorSlopePatternIterator::next(double spacing) {
     constexpr double atEnd = 0.0001;
     if (isDone_) return;
     travelled_ += spacing;
@@ -65,7 +65,7 @@ void Iterator::next(double spacing) {
     if (!isDone_) findLine();
 }
 
-bool Iterator::findLine() {
+bool RvcCorridorSlopePatternIterator::findLine() {
     const auto &start = upper_[segment_], &end = upper_[segment_ + 1];
     const double length = segmentLength();
     from_ = to_ =
@@ -91,15 +91,15 @@ bool Iterator::findLine() {
     return true;
 }
 
-bool Iterator::getCurrentLine(CxGePoint3d& upper, CxGePoint3d& lower) const {
+bool RvcCorridorSlopePatternIterator::getCurrentLine(CxGePoint3d& upper, CxGePoint3d& lower) const {
     if (isDone_) return false;
     upper = from_;
     lower = to_;
     return true;
 }
 
-bool Iterator::getPatternGlyph(std::vector<CxGePoint3d>& points, const CxGePoint3d& at, double length,
-                               double width) const {
+bool RvcCorridorSlopePatternIterator::getPatternGlyph(std::vector<CxGePoint3d>& points, const CxGePoint3d& at,
+                                                      double length, double width) const {
     const bool isAtLowerEnd = at.isEqualTo(to_);
     const CxGeVector3d along = isAtLowerEnd ? from_ - to_ : to_ - from_;
     if (isDone_ || along.isZero(0)) return false;

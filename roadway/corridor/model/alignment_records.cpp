@@ -6,9 +6,9 @@
 #include <algorithm>
 
 using namespace RvcGeUtils;
-using Records = std::map<double, RvcImpCorridor::STATION_RECORD, FuzzyLess>;
+using Records = std::map<double, CorridorCorner, FuzzyLess>;
 
-void RvcImpCorridor::STATION_RECORD::fields(FieldList& file) {
+void CorridorCorner::fields(FieldList& file) {
     file.value(station);
     file.value(point);
     file.value(start);
@@ -17,23 +17,23 @@ void RvcImpCorridor::STATION_RECORD::fields(FieldList& file) {
         file.value(*flag);
 }
 
-void RvcImpCorridor::POINT_RECORD::fields(FieldList& file) {
+void GivenCorner::fields(FieldList& file) {
     file.value(point);
     file.value(start);
     file.value(end);
     file.softPointer(alignmentId);
 }
 
-std::vector<RvcImpCorridor::STATION_RECORD> RvcImpCorridor::findAlignmentRanges(CxDbObjectId alignment, double station,
-                                                                                double above, double below) const {
+std::vector<CorridorCorner> RvcImpCorridor::findAlignmentRanges(CxDbObjectId alignment, double station, double above,
+                                                                double below) const {
     const double t = CxGeContext::gTol.equalPoint;
     const bool isBounded = !fuzzyEqual(above, 0, t) || !fuzzyEqual(below, 0, t);
     const auto isWanted = [&](const Records::value_type& entry) {
-        const STATION_RECORD& record = entry.second;
+        const CorridorCorner& record = entry.second;
         return fuzzyBetween(station, record.start, record.end, t) &&
                (!isBounded || (fuzzyLessThan(above, record.station, t) && fuzzyLessThan(record.station, below, t)));
     };
-    std::vector<STATION_RECORD> found;
+    std::vector<CorridorCorner> found;
     for (const StationRecords* all : {&stationRecords, &singleStationRecords}) {
         const auto records = all->find(alignment);
         if (records == all->end()) continue;
@@ -43,9 +43,9 @@ std::vector<RvcImpCorridor::STATION_RECORD> RvcImpCorridor::findAlignmentRanges(
     return found;
 }
 
-void RvcImpCorridor::addAlignmentStationRecord(POINT_RECORD record) {
+void RvcImpCorridor::addAlignmentStationRecord(GivenCorner record) {
     const auto alignment = open<RvcDbAlignment>(record.alignmentId, Access::read);
-    const auto fill = [&](POINT_RECORD& each) {
+    const auto fill = [&](GivenCorner& each) {
         if (!alignment) return;
         each.stations.clear();
         for (const GeometryStation& joint : alignment->geometryStations(each.start, each.end))
@@ -57,7 +57,7 @@ void RvcImpCorridor::addAlignmentStationRecord(POINT_RECORD record) {
     };
     fill(record);
     if (record.stations.empty()) return;
-    std::erase_if(pointRecords, [&](POINT_RECORD& each) {
+    std::erase_if(pointRecords, [&](GivenCorner& each) {
         if (each.alignmentId != record.alignmentId) return false;
         if (each.stations.empty()) fill(each);
         return !each.stations.empty() && std::ranges::all_of(each.stations, isCovered);

@@ -12,9 +12,9 @@ struct RegionRange : StationSpan {
     bool contains(double station) const;
 };
 
-struct RvcImpCorridor::BASELINE {
+struct CorridorBaseline {
     /// Makes a baseline on an alignment, or on a feature line; that one gets its alignment later.
-    explicit BASELINE(StationReferenceKind kind, CxDbObjectId source = {}, bool isFeatureLine = false)
+    explicit CorridorBaseline(StationReferenceKind kind, CxDbObjectId source = {}, bool isFeatureLine = false)
         : sourceId(isFeatureLine ? source : CxDbObjectId()),
           alignmentId(isFeatureLine ? CxDbObjectId() : source),
           addedStations(kind) {
@@ -23,8 +23,8 @@ struct RvcImpCorridor::BASELINE {
 
     CxDbObjectId sourceId; // the feature line that the alignment is made from, or null
     CxDbObjectId alignmentId, profileId;
-    std::vector<ASSEMBLY_INFO> regions;
-    std::vector<BASELINE_FEATURE_LINES> featureLines; // of the last build
+    std::vector<CorridorRegion> regions;
+    std::vector<BaselineFeatureLines> featureLines; // of the last build
     bool enabled = true;
     std::string name;
     Guid guid = Guid::create();           // stays through edits, saving and undo
@@ -58,7 +58,7 @@ struct RvcImpCorridor::BASELINE {
     std::optional<StationSpan> stretchWithOtherLines() const;
     /// Whether the region has results that count. Of one that was hidden they do until the next build: before that
     /// nobody knows what will be hidden.
-    bool showsResultsOf(const ASSEMBLY_INFO& region) const;
+    bool showsResultsOf(const CorridorRegion& region) const;
     /// A number that tells whether these are the stations of the last build; 0 without stations.
     uint64_t stationFingerprint() const;
     /// Whether the alignments and profiles are there along which its results lie. Without them nobody can tell where

@@ -321,7 +321,7 @@ std::optional<std::string> RvcDbCorridor::assemblyBaselineAtMarker(int64_t marke
     return place ? std::optional(place.baseline->name) : std::nullopt;
 }
 
-void RvcDbCorridor::addAlignmentStationRecord(RvcImpCorridor::POINT_RECORD record) {
+void RvcDbCorridor::addAlignmentStationRecord(GivenCorner record) {
     assertWriteEnabled();
     imp().addAlignmentStationRecord(std::move(record));
 }

@@ -434,7 +434,7 @@ public:
     std::optional<uint32_t> addLinkBetweenPickedPoints(int64_t from, int64_t to, std::string_view code);
 
     /// Gives a stretch of an alignment a point at which cross-sections end, see RvcImpCorridor.
-    void addAlignmentStationRecord(RvcImpCorridor::POINT_RECORD record);
+    void addAlignmentStationRecord(GivenCorner record);
     /// Clears the records of all alignments: from the next build on cross-sections end where they would cross.
     void clearAlignmentStationRecords();
 

@@ -33,13 +33,14 @@ double lengthOf(std::span<const CxGePoint3d> line, bool inPlan) {
 
 } // namespace
 
-void Line::FEATURE_LINE_POINT_INFO::fields(FieldList& file) {
+void RvcCorridorFeatureLine::Point::fields(FieldList& file) {
     file.value(station);
     file.value(location);
     file.value(endsPiece);
 }
 
-std::vector<std::span<const Line::Point>> Line::pieces(const StationSpan& span) const {
+std::vector<std::span<const RvcCorridorFeatureLine::Point>>
+RvcCorridorFeatureLine::pieces(const StationSpan& span) const {
     const auto isInside = [&](const Point& point) { return span.covers(point.station); };
     std::vector<std::span<const Point>> all;
     for (auto first = std::ranges::find_if(points, isInside); first != points.end();) {
@@ -52,7 +53,7 @@ std::vector<std::span<const Line::Point>> Line::pieces(const StationSpan& span) 
     return all;
 }
 
-CxGePoint3dArray Line::placesOf(std::span<const Point> points) {
+CxGePoint3dArray RvcCorridorFeatureLine::placesOf(std::span<const Point> points) {
     CxGePoint3dArray places;
     places.reserve(points.size());
     for (const Point& point : points)
@@ -60,8 +61,8 @@ CxGePoint3dArray Line::placesOf(std::span<const Point> points) {
     return places;
 }
 
-std::vector<Line::Stretch> Line::stretches(bool inPlan, const StationSpan& span,
-                                           std::span<const CxGePoint2d> boundary) const {
+std::vector<RvcCorridorFeatureLine::Stretch>
+RvcCorridorFeatureLine::stretches(bool inPlan, const StationSpan& span, std::span<const CxGePoint2d> boundary) const {
     std::vector<Stretch> all;
     bool goesOn = false;
     for (size_t i = 1; i < points.size(); ++i) {
@@ -87,14 +88,15 @@ std::vector<Line::Stretch> Line::stretches(bool inPlan, const StationSpan& span,
     return all;
 }
 
-double Line::length(bool inPlan, const StationSpan& span, std::span<const CxGePoint2d> boundary) const {
+double RvcCorridorFeatureLine::length(bool inPlan, const StationSpan& span,
+                                      std::span<const CxGePoint2d> boundary) const {
     double length = 0;
     for (const Stretch& stretch : stretches(inPlan, span, boundary))
         length += stretch.length;
     return length;
 }
 
-void Line::transformBy(const CxGeMatrix3d& matrix) {
+void RvcCorridorFeatureLine::transformBy(const CxGeMatrix3d& matrix) {
     for (Point& point : points)
         point.location = matrix * point.location;
 }

@@ -10,16 +10,16 @@
 /// Joins the points that carry one code from station to station. Where a code ends for a while the line has a gap:
 /// it falls into pieces.
 struct RvcCorridorFeatureLine {
-    struct FEATURE_LINE_POINT_INFO {
+    struct Point {
         double station = 0; // on the alignment along which the line was formed
         CxGePoint3d location;
         bool endsPiece = false; // the line has a gap behind this point
         double offset = 0;      // from that alignment, positive to the right; lines out of a drawing do not know it
 
-        bool operator==(const FEATURE_LINE_POINT_INFO&) const = default;
+        bool operator==(const Point&) const = default;
         void fields(FieldList& file);
     };
-    using Point = FEATURE_LINE_POINT_INFO;
+    using FEATURE_LINE_POINT_INFO = Point; // the name by which other modules know it
     std::vector<Point> points;
 
     /// The pieces of what lies between two stations, ends included. None of them is empty.
@@ -55,7 +55,7 @@ struct RvcCorridorFeatureLineEx : RvcCorridorFeatureLine {
 };
 
 /// The lines of one assembly baseline along a baseline of the corridor.
-struct RvcImpCorridor::BASELINE_FEATURE_LINES {
+struct BaselineFeatureLines {
     FeatureLineOwner owner;
     std::map<std::string, std::vector<RvcCorridorFeatureLine>, std::less<>> linesByCode;
 

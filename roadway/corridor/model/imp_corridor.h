@@ -32,9 +32,18 @@
 #include <vector>
 
 struct AddedStation;
+struct BaselineFeatureLines;
+struct CorridorBaseline;
+struct CorridorRegion;
+struct CorridorSurface;
 struct FeatureLineAddress;
 struct FeatureLineOwner;
+struct OffsetBaseline;
+struct RegionStations;
 struct RvcCorridorFeatureLine;
+struct SlopePattern;
+struct SurfaceMask;
+class StationMap;
 class RvcRoadwayStateData;
 class RvcDbCorridor;
 class RvcSurfaceTin;
@@ -45,43 +54,47 @@ enum class ParamKind : uint32_t;
 
 struct RvcSubassemblyRunStatus;
 
+/// Says where cross-sections that would cross each other end in one point: on one side, between two stations.
+struct CorridorCorner {
+    double station = 0; // of the corner
+    double start = std::numeric_limits<double>::max(), end = std::numeric_limits<double>::min();
+    CxGePoint2d point;
+    bool bendsSlopeOnly = false;    // what lies inside the slope stays as it is
+    bool isLevelWithCorner = false; // otherwise they end on the surface at which this side aims
+    bool isLeft = false;
+    void fields(FieldList& file);
+};
+
+/// A stretch of an alignment along which cross-sections end in a given point.
+struct GivenCorner {
+    CxGePoint3d point;
+    double start = 0, end = 0;
+    CxDbObjectId alignmentId;
+    std::vector<double> stations; // the geometry stations in between; not filed
+    void fields(FieldList& file);
+};
+
 class RvcImpCorridor : public RvcImpEnt {
 public:
-    struct BASELINE;
-    struct ASSEMBLY_INFO; // a region
-    struct ASSEMBLY_STATIONS;
-    struct OFFSET_BASELINE_INFO;
-    class ROADWAY_STATE_DATA_AT_STATIONS;
-    struct BASELINE_FEATURE_LINES;
-    struct SURFACE_DEFINITION;
-    struct MASK_DEFINITION;
-    struct SLOPEPATTERN_DEFINITION;
+    // The names by which other modules know its records
+    using BASELINE = CorridorBaseline;
+    using ASSEMBLY_INFO = CorridorRegion;
+    using ASSEMBLY_STATIONS = RegionStations;
+    using OFFSET_BASELINE_INFO = OffsetBaseline;
+    using ROADWAY_STATE_DATA_AT_STATIONS = StationMap;
+    using BASELINE_FEATURE_LINES = BaselineFeatureLines;
+    using SURFACE_DEFINITION = CorridorSurface;
+    using MASK_DEFINITION = SurfaceMask;
+    using SLOPEPATTERN_DEFINITION = SlopePattern;
+    using STATION_RECORD = CorridorCorner;
+    using POINT_RECORD = GivenCorner;
     using GS_MARKER_INFO = CorridorMarker;
-
-    /// Says where cross-sections that would cross each other end in one point: on one side, between two stations.
-    struct STATION_RECORD {
-        double station = 0; // of the corner
-        double start = std::numeric_limits<double>::max(), end = std::numeric_limits<double>::min();
-        CxGePoint2d point;
-        bool bendsSlopeOnly = false;    // what lies inside the slope stays as it is
-        bool isLevelWithCorner = false; // otherwise they end on the surface at which this side aims
-        bool isLeft = false;
-        void fields(FieldList& file);
-    };
-    /// A stretch of an alignment along which cross-sections end in a given point.
-    struct POINT_RECORD {
-        CxGePoint3d point;
-        double start = 0, end = 0;
-        CxDbObjectId alignmentId;
-        std::vector<double> stations; // the geometry stations in between; not filed
-        void fields(FieldList& file);
-    };
 
     RvcImpCorridor();
     ~RvcImpCorridor() override;
 
     // ---- The data
-    std::vector<BASELINE> baselines;
+    std::vector<CorridorBaseline> baselines;
     StationReferenceKind stationReferenceKind = StationReferenceKind::geometryLocations; // of all its stations
     BuildRecord build;                          // of what concerns all baselines
     bool rebuildAutomatic = false;              // otherwise a change only marks the corridor out of date
@@ -92,16 +105,16 @@ public:
     bool optionFlagA = false;       // feature lines converge and diverge
     uint32_t optionWord = 0;        // not 0: they do so from outside
     RvcFeatureLineCodeMap featureLineCodes;
-    std::vector<SURFACE_DEFINITION> surfaceDefinitions;
-    std::map<std::string, std::vector<MASK_DEFINITION>, std::less<>> surfaceMasks; // by the name of the surface
-    double surfaceSettingValue = 0;                                                // kept for others
-    std::vector<SLOPEPATTERN_DEFINITION> slopePatterns;
+    std::vector<CorridorSurface> surfaceDefinitions;
+    std::map<std::string, std::vector<SurfaceMask>, std::less<>> surfaceMasks; // by the name of the surface
+    double surfaceSettingValue = 0;                                            // kept for others
+    std::vector<SlopePattern> slopePatterns;
     CxGePoint3d extentsMin, extentsMax;
     /// Records by the alignment of a baseline, then by station. Only the first map is filed.
-    using StationRecords = std::map<CxDbObjectId, std::map<double, STATION_RECORD, RvcGeUtils::FuzzyLess>>;
+    using StationRecords = std::map<CxDbObjectId, std::map<double, CorridorCorner, RvcGeUtils::FuzzyLess>>;
     mutable StationRecords stationRecords, singleStationRecords; // made where results are ended at corners
-    std::vector<POINT_RECORD> pointRecords;
-    MarkerTables<GS_MARKER_INFO> markers{0x20000000}; // not filed
+    std::vector<GivenCorner> pointRecords;
+    MarkerTables<CorridorMarker> markers{0x20000000}; // not filed
 
     // ---- The corridor
     /// The corridor entity that has this data; null while none has it.
@@ -154,8 +167,8 @@ public:
 
     // ---- Baselines, see baseline_editing.cpp
     uint32_t baselineCount() const;
-    BASELINE* baselineAt(uint32_t baseline);
-    const BASELINE* baselineAt(uint32_t baseline) const;
+    CorridorBaseline* baselineAt(uint32_t baseline);
+    const CorridorBaseline* baselineAt(uint32_t baseline) const;
     std::optional<uint32_t> baselineIndexFromGuid(const Guid& guid) const;
     /// Counts the regions that are shown, of a baseline that is enabled.
     uint32_t shownRegionCount(uint32_t baseline) const;
@@ -178,11 +191,11 @@ public:
     std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
     // ---- Regions, see region_editing.cpp
-    ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region);
-    const ASSEMBLY_INFO* regionAt(uint32_t baseline, uint32_t region) const;
+    CorridorRegion* regionAt(uint32_t baseline, uint32_t region);
+    const CorridorRegion* regionAt(uint32_t baseline, uint32_t region) const;
     std::optional<uint32_t> regionIndexAtStation(uint32_t baseline, double station) const;
     /// Inserts a region before the one with this place, or as the last one; gives its place. The baseline must exist.
-    uint32_t insertRegion(uint32_t baseline, ASSEMBLY_INFO region, uint32_t position);
+    uint32_t insertRegion(uint32_t baseline, CorridorRegion region, uint32_t position);
     bool deleteRegion(uint32_t baseline, uint32_t region);
     /// Moves an end of a region. One that follows the alignment stands at the end of that, whatever station is given.
     bool setRegionEnd(uint32_t baseline, uint32_t region, RangeEnd which, double station, bool follow);
@@ -201,8 +214,8 @@ public:
     /// Adds an offset baseline that reaches over the whole region.
     bool addOffsetBaselineInfo(uint32_t baseline, uint32_t region, const Guid& assemblyBaseline, CxDbObjectId alignment,
                                CxDbObjectId profile);
-    OFFSET_BASELINE_INFO* findOffsetBaselineInfo(uint32_t baseline, uint32_t region, std::string_view name);
-    const OFFSET_BASELINE_INFO* findOffsetBaselineInfo(uint32_t baseline, uint32_t region, std::string_view name) const;
+    OffsetBaseline* findOffsetBaselineInfo(uint32_t baseline, uint32_t region, std::string_view name);
+    const OffsetBaseline* findOffsetBaselineInfo(uint32_t baseline, uint32_t region, std::string_view name) const;
 
     /// Where the offset baseline really lies, inside its region.
     std::optional<StationSpan> offsetBaselineSpan(uint32_t baseline, uint32_t region, std::string_view name) const;
@@ -241,7 +254,7 @@ public:
     /// Follows the codes of the results. New ones have feature lines, which look and are paid as the code set style has
     /// it; others keep their settings. Codes without results go, unless something is hidden that may have them.
     void updateFeatureLineCodeMap();
-    const BASELINE_FEATURE_LINES* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
+    const BaselineFeatureLines* getFeatureLines(uint32_t baseline, const FeatureLineOwner& owner) const;
     const RvcCorridorFeatureLine* getFeatureLine(const FeatureLineAddress& address) const;
     /// The alignment to which the stations of these lines belong.
     CxDbObjectId alignmentOfLines(uint32_t baseline, const FeatureLineOwner& owner) const;
@@ -249,7 +262,7 @@ public:
     std::optional<StationSpan> regionAlongLines(uint32_t baseline, uint32_t region,
                                                 const FeatureLineOwner& owner) const;
     /// Takes over the lines of another baseline. Alignments that were copied with the corridor have other ids.
-    void copyFeatureLinesFrom(const BASELINE& other, uint32_t baseline,
+    void copyFeatureLinesFrom(const CorridorBaseline& other, uint32_t baseline,
                               const std::function<CxDbObjectId(CxDbObjectId)>& idInCopy);
     /// The codes that elements of this kind have in any result.
     std::set<std::string> getCodesUsed(ElementKind kind) const;
@@ -259,7 +272,7 @@ public:
     // ---- Surfaces, see features/surfaces.cpp and features/surface_signature.cpp
     enum class LinkMerge : uint32_t { none = 0, upperEnvelope = 1, lowerEnvelope = 2 };
     enum class SurfaceCodes { ofLinks, ofPoints, ofFeatureLines };
-    SURFACE_DEFINITION* surfaceAt(uint32_t surface);
+    CorridorSurface* surfaceAt(uint32_t surface);
     std::optional<uint32_t> surfaceIndexFromGuid(const Guid& guid) const;
     /// Takes over what users changed in the surfaces of the drawing: names, descriptions and styles.
     void refreshSurfaces();
@@ -267,13 +280,13 @@ public:
     /// those along it name none then.
     void removeBaselineFromReferences(uint32_t baseline);
     /// Renames a surface; its masks stay with it.
-    void renameSurface(SURFACE_DEFINITION& surface, const std::string& name);
+    void renameSurface(CorridorSurface& surface, const std::string& name);
     /// Gives a surface the default style and material where it has none.
-    void provideLook(SURFACE_DEFINITION& surface) const;
+    void provideLook(CorridorSurface& surface) const;
     /// Makes triangles as the results are now. The clip and the limits of triangles are those of another surface.
-    RvcSurfaceTin buildSurfaceIntoTin(const SURFACE_DEFINITION& surface, const RvcSurfaceTin& like) const;
+    RvcSurfaceTin buildSurfaceIntoTin(const CorridorSurface& surface, const RvcSurfaceTin& like) const;
     /// Cuts a surface with its masks. One that crosses itself is left out, and the event log says so.
-    void applySurfaceBoundaries(const SURFACE_DEFINITION& definition, RvcSurfaceTin& surface) const;
+    void applySurfaceBoundaries(const CorridorSurface& definition, RvcSurfaceTin& surface) const;
     // The triangles of a surface, built anew in place of what the other one holds; its clip and its
     // limits stay. False: there is no such surface, or it is not kept.
     bool getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface) const;
@@ -298,11 +311,11 @@ public:
     void restoreSurfaces();
 
     /// The closed polygon of a mask. Empty: it does not enclose anything, or is as wide as the corridor.
-    std::vector<CxGePoint3d> maskPolygon(const MASK_DEFINITION& mask) const;
+    std::vector<CxGePoint3d> maskPolygon(const SurfaceMask& mask) const;
 
     /// A number that changes with everything that the surface is made from. Surfaces in the drawing keep that of their
     /// last build and compare it after each change. Looks at every result.
-    uint64_t computeSurfaceSourceSignature(const SURFACE_DEFINITION& surface) const;
+    uint64_t computeSurfaceSourceSignature(const CorridorSurface& surface) const;
     std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface) const;
 
     // ---- Fingerprints of what was built, see fingerprints.cpp
@@ -312,11 +325,11 @@ public:
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
     /// The records that cover a station, at most one of each kind. Unless both bounds are 0 its own station must lie
     /// between them.
-    std::vector<STATION_RECORD> findAlignmentRanges(CxDbObjectId alignment, double station, double above = 0,
+    std::vector<CorridorCorner> findAlignmentRanges(CxDbObjectId alignment, double station, double above = 0,
                                                     double below = 0) const;
     /// Adds a record in place of those of the same alignment whose stations it has too. Without a geometry station in
     /// its stretch it is not added.
-    void addAlignmentStationRecord(POINT_RECORD record);
+    void addAlignmentStationRecord(GivenCorner record);
     void clearAlignmentStationRecords();
 
     // ---- Transitions by the GUID of their baseline, see editing/corridor_transitions.cpp. Drawings keep them as
@@ -337,7 +350,7 @@ public:
     void loadTransitionGroups();
     /// Marks the parameters in the results of a baseline that its transitions drive: drawings do not tell them from
     /// those that users have overruled.
-    void markDrivenParams(BASELINE& baseline) const;
+    void markDrivenParams(CorridorBaseline& baseline) const;
 
     // ---- Rebuilding, see corridor/rebuild
     //
@@ -402,7 +415,7 @@ public:
 private:
     bool updateBaselineForModifiedObject(uint32_t baseline, const CxDbObject& modified);
     /// Marks the regions whose input has changed. False: the baseline is up to date.
-    bool markChangedRegions(uint32_t baseline, bool (ASSEMBLY_INFO::*hasChanged)(const BASELINE&) const,
+    bool markChangedRegions(uint32_t baseline, bool (CorridorRegion::*hasChanged)(const CorridorBaseline&) const,
                             BuildState mark);
 
     /// Posts an error to the event log. The text is given the name of the baseline or region, and of the corridor.
@@ -432,9 +445,9 @@ private:
 
     void fileBuildState(FieldList& file, bool wasOutOfDate);
     void fileSettings(FieldList& file);
-    void fileEntries(FieldList& file, BASELINE& baseline);
+    void fileEntries(FieldList& file, CorridorBaseline& baseline);
     void fileStationReferences(FieldList& file);
-    void fileBuildStates(FieldList& file, ASSEMBLY_INFO* withResult = nullptr);
+    void fileBuildStates(FieldList& file, CorridorRegion* withResult = nullptr);
     void fileOptions(FieldList& file);
     void fileSurfaces(FieldList& file, bool partial);
     /// Finds which assembly offset without an alignment a slope pattern means. Drawings do not say
@@ -453,14 +466,3 @@ private:
     };
     ChangesTogether* together_ = nullptr; // while many regions change
 };
-
-// The names by which code calls the records of a corridor. Their own headers keep the long ones.
-using CorridorBaseline = RvcImpCorridor::BASELINE;
-using CorridorRegion = RvcImpCorridor::ASSEMBLY_INFO;
-using RegionStations = RvcImpCorridor::ASSEMBLY_STATIONS;
-using OffsetBaseline = RvcImpCorridor::OFFSET_BASELINE_INFO;
-using StationMap = RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS;
-using CorridorSurface = RvcImpCorridor::SURFACE_DEFINITION;
-using SurfaceMask = RvcImpCorridor::MASK_DEFINITION;
-using SlopePattern = RvcImpCorridor::SLOPEPATTERN_DEFINITION;
-using BaselineFeatureLines = RvcImpCorridor::BASELINE_FEATURE_LINES;

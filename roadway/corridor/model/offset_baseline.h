@@ -9,9 +9,9 @@
 
 /// One further baseline of the region's assembly. It runs along an alignment and a profile of its own, over a part of
 /// the region; without an alignment it lies beside the main baseline.
-struct RvcImpCorridor::OFFSET_BASELINE_INFO {
+struct OffsetBaseline {
     /// Makes an offset baseline that follows its region.
-    OFFSET_BASELINE_INFO(StationReferenceKind kind, CxDbObjectId baselineAlignment, StationSpan region = {})
+    OffsetBaseline(StationReferenceKind kind, CxDbObjectId baselineAlignment, StationSpan region = {})
         : range(kind, baselineAlignment, region) {}
 
     Guid key; // of the assembly baseline

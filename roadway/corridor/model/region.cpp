@@ -16,8 +16,8 @@ StationSpan wholeOf(CxDbObjectId id) {
 
 } // namespace
 
-CorridorRegion::ASSEMBLY_INFO(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
-                              std::optional<StationSpan> span)
+CorridorRegion::CorridorRegion(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
+                               std::optional<StationSpan> span)
     : assemblyId(assembly),
       stations(StationRange(kind, baselineAlignment, span ? *span : wholeOf(baselineAlignment))) {
     stations.range.followsStart = stations.range.followsEnd = !span;
@@ -185,7 +185,7 @@ bool CorridorRegion::hasStationEdits(double station) const {
     return data && data->isMarked();
 }
 
-RegionStations::ASSEMBLY_STATIONS(StationRange range)
+RegionStations::RegionStations(StationRange range)
     : RvcRegionFrequency{.tangentFrequency = 20,
                          .curveFrequency = 10,
                          .spiralFrequency = 10,

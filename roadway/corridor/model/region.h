@@ -11,8 +11,8 @@
 class RvcTargetStationCollector;
 
 /// Where a region lies, and at how many stations it applies its assembly.
-struct RvcImpCorridor::ASSEMBLY_STATIONS : RvcRegionFrequency {
-    explicit ASSEMBLY_STATIONS(StationRange range);
+struct RegionStations : RvcRegionFrequency {
+    explicit RegionStations(StationRange range);
 
     StationRange range;
     Guid guid = Guid::create();              // of the region
@@ -41,11 +41,11 @@ struct TargetLayers {
     void fields(FieldList& file);
 };
 
-struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
+struct CorridorRegion : StationMap {
     /// Makes a region and reads its assembly; when that does not open, structure and names stay empty.
     /// Without a span the region reaches from end to end of the baseline's alignment, and follows it.
-    ASSEMBLY_INFO(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
-                  std::optional<StationSpan> span = {});
+    CorridorRegion(StationReferenceKind kind, CxDbObjectId assembly, CxDbObjectId baselineAlignment,
+                   std::optional<StationSpan> span = {});
 
     CxDbObjectId assemblyId;
     // The assembly as it was when it was last read
@@ -54,9 +54,9 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
 
     std::string name;
     uint64_t alignmentFingerprint = 0, profileFingerprint = 0; // of what the region was built from
-    ASSEMBLY_STATIONS stations;
+    RegionStations stations;
     BuildRecord build;                                                 // of its results
-    std::vector<OFFSET_BASELINE_INFO> offsetBaselines;                 // one for each further baseline of the assembly
+    std::vector<OffsetBaseline> offsetBaselines;                       // one for each further baseline of the assembly
     std::map<CxDbObjectId, RvcVantrelRoadwayParams> subassemblyParams; // what the region overrules
     std::vector<TargetLayers> targetLayers;
     std::set<double> stationSet; // where the assembly was applied
@@ -83,8 +83,8 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     void matchOffsetBaselines(StationReferenceKind kind, CxDbObjectId baselineAlignment);
     /// The names by which people know the offset baselines. One whose assembly baseline is gone has none.
     std::vector<std::string> offsetBaselineNames() const;
-    const OFFSET_BASELINE_INFO* findOffsetBaseline(std::string_view name) const;
-    OFFSET_BASELINE_INFO* findOffsetBaseline(std::string_view name);
+    const OffsetBaseline* findOffsetBaseline(std::string_view name) const;
+    OffsetBaseline* findOffsetBaseline(std::string_view name);
 
     /// Appends the keys by which the alignment knows the region's own ends, then those of its offset baselines.
     void collectLocationKeys(std::vector<Guid>& keys) const;
@@ -102,10 +102,10 @@ struct RvcImpCorridor::ASSEMBLY_INFO : ROADWAY_STATE_DATA_AT_STATIONS {
     void addOffsetTargetStations(RvcTargetStationCollector& collector) const;
 
     /// Whether the alignment that the region was built from is another one now, or missing.
-    bool hasAlignmentChanged(const BASELINE& baseline) const;
-    bool hasProfileChanged(const BASELINE& baseline) const;
+    bool hasAlignmentChanged(const CorridorBaseline& baseline) const;
+    bool hasProfileChanged(const CorridorBaseline& baseline) const;
     /// Notes alignment and profile as the region was built from them. False and unchanged: one of them is missing.
-    bool updateFingerprints(const BASELINE& baseline);
+    bool updateFingerprints(const CorridorBaseline& baseline);
 
     /// Stores a result and notes its station.
     void putStationData(double station, RvcRoadwayStateData data);

@@ -7,7 +7,7 @@
 #include <algorithm>
 
 bool isStationInRegion(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station) {
-    const RvcImpCorridor::BASELINE* line = corridor.imp().baselineAt(baseline);
+    const CorridorBaseline* line = corridor.imp().baselineAt(baseline);
     return line && region < line->regions.size() && line->regionRanges()[region].contains(station);
 }
 
@@ -25,7 +25,7 @@ std::map<Guid, double> filterStationsInRegion(const RvcDbCorridor& corridor, uin
 
 std::vector<bool> getBaselineEntryFlags(const RvcDbCorridor& corridor, uint32_t baseline) {
     std::vector<bool> flags;
-    const RvcImpCorridor::BASELINE* line = corridor.imp().baselineAt(baseline);
+    const CorridorBaseline* line = corridor.imp().baselineAt(baseline);
     if (!line) return flags;
     for (const auto* all : {&corridor.imp().stationRecords, &corridor.imp().singleStationRecords}) {
         const auto records = all->find(line->alignmentId);

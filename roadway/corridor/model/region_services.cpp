@@ -132,7 +132,7 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
 
 void removeFlaggedRecords(RvcDbCorridor& corridor, std::span<const uint32_t> flags) {
     corridor.assertWriteEnabled();
-    std::vector<RvcImpCorridor::POINT_RECORD>& records = corridor.imp().pointRecords;
+    std::vector<GivenCorner>& records = corridor.imp().pointRecords;
     for (size_t i = std::min(flags.size(), records.size()); i-- > 0;)
         if (flags[i] == 1) records.erase(records.begin() + static_cast<ptrdiff_t>(i));
 }

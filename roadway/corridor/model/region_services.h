@@ -39,5 +39,5 @@ bool applyRegionSettings(CxDbObjectId corridor, uint32_t baseline, uint32_t regi
 std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& region, double station);
 
 /// Removes the points whose flag is 1 among those that were given to stretches of alignments (see
-/// RvcImpCorridor::POINT_RECORD).
+/// GivenCorner).
 void removeFlaggedRecords(RvcDbCorridor& corridor, std::span<const uint32_t> flags);

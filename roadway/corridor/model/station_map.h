@@ -18,7 +18,7 @@ using RegionBoundary = std::map<double, BoundaryPoints>;
 
 /// Keeps results by station. No two stations lie within corridorTolerance of each other: here they are
 /// one, and look-ups find it from either. Results stay in place until they are replaced or removed.
-class RvcImpCorridor::ROADWAY_STATE_DATA_AT_STATIONS {
+class StationMap {
 public:
     using StationData = std::map<double, RvcRoadwayStateData>;
     const StationData& stationData() const { return data_; }

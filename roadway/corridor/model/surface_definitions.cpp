@@ -90,7 +90,7 @@ void CorridorSurface::fields(FieldList& file) {
     fileCodes(file, linkCodes);
     fileCodes(file, pointCodes);
     if (version >= 166) fileCodes(file, featureLineCodes);
-    file.valueSinceAs<uint32_t>(551, linkMergeMode, LinkMerge::none);
+    file.valueSinceAs<uint32_t>(551, linkMergeMode, RvcImpCorridor::LinkMerge::none);
 }
 
 void SurfaceMask::fields(FieldList& file) {

@@ -6,7 +6,7 @@
 
 /// Codes of cross-sections that give a surface its points and lines. The surface in the drawing is an object of its own
 /// that asks the corridor for its triangles.
-struct RvcImpCorridor::SURFACE_DEFINITION {
+struct CorridorSurface {
     Guid guid = Guid::create(); // stays through everything
     std::string name;           // no two of a corridor have the same
     std::string description;    // the drawing has it with the surface itself
@@ -15,7 +15,7 @@ struct RvcImpCorridor::SURFACE_DEFINITION {
     CxDbObjectId styleId, secondId, renderMaterialId;
     CxDbObjectId surfaceEntityId; // the surface in the drawing, or null
 
-    LinkMerge linkMergeMode = LinkMerge::none;
+    RvcImpCorridor::LinkMerge linkMergeMode = RvcImpCorridor::LinkMerge::none;
     /// Codes with an option: links with it are breaklines, else only their points count. Others only keep it.
     using Codes = std::map<std::string, bool, std::less<>>;
     Codes linkCodes, pointCodes, featureLineCodes;
@@ -24,7 +24,7 @@ struct RvcImpCorridor::SURFACE_DEFINITION {
 };
 
 /// A polygon that bounds a surface. Surfaces have their masks by name.
-struct RvcImpCorridor::MASK_DEFINITION {
+struct SurfaceMask {
     enum Flag : uint32_t {
         outside = 0x2,                // what lies outside goes; otherwise what lies inside
         notApplied = 0x4,             // the surface does not heed it
@@ -38,20 +38,20 @@ struct RvcImpCorridor::MASK_DEFINITION {
     std::vector<CxGePoint3d> polygon;
 
     bool followsLines() const { return !(flags & (isPolygon | isCorridorExtents)); }
-    bool cutsLike(const MASK_DEFINITION& other) const {
+    bool cutsLike(const SurfaceMask& other) const {
         return flags == other.flags && references == other.references && polygon == other.polygon;
     }
-    bool operator==(const MASK_DEFINITION&) const = default;
+    bool operator==(const SurfaceMask&) const = default;
     void fields(FieldList& file);
 };
 
 /// Lines down a slope, from one feature line to another.
-struct RvcImpCorridor::SLOPEPATTERN_DEFINITION {
+struct SlopePattern {
     RvcFeatureLineReference upper, lower;
     CxDbObjectId styleId;
     StationSpan span;
     bool fromStart = true, toEnd = true; // then that station of the span does not count
 
-    bool operator==(const SLOPEPATTERN_DEFINITION&) const = default;
+    bool operator==(const SlopePattern&) const = default;
     void fields(FieldList& file);
 };

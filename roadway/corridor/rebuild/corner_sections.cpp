@@ -14,7 +14,7 @@
 #include <utility>
 
 using namespace RvcGeUtils;
-using Record = RvcImpCorridor::STATION_RECORD;
+using Record = CorridorCorner;
 
 namespace {
 
@@ -276,7 +276,7 @@ private:
     /// Adds the points that were given for whole stretches: they count in place of those that are found.
     void findGiven() {
         given_.clear();
-        for (const RvcImpCorridor::POINT_RECORD& each : corridor_.pointRecords) {
+        for (const GivenCorner& each : corridor_.pointRecords) {
             if (each.alignmentId != alignment_.objectId()) continue;
             const auto place = alignment_.stationOffsetOf(each.point);
             const bool isLeft = place && fuzzyLessThan(place->offset, 0, tolerance());

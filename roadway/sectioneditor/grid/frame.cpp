@@ -3,22 +3,20 @@
 #include <algorithm>
 #include <cmath>
 
-using Rectangle = RvcCSVRectangle;
-using Frame = RvcCSVGridFrame;
-using Lines = std::vector<Frame::Line>;
+using Lines = std::vector<RvcCSVGridFrame::Line>;
 
-Rectangle Rectangle::between(const CxGePoint3d& corner, const CxGePoint3d& opposite) {
+RvcCSVRectangle RvcCSVRectangle::between(const CxGePoint3d& corner, const CxGePoint3d& opposite) {
     const CxGePoint3d middle{(corner.x + opposite.x) / 2, (corner.y + opposite.y) / 2, (corner.z + opposite.z) / 2};
     return {middle, std::abs(corner.x - opposite.x), std::abs(corner.y - opposite.y)};
 }
 
-std::optional<Rectangle> Rectangle::commonWith(const Rectangle& other) const {
+std::optional<RvcCSVRectangle> RvcCSVRectangle::commonWith(const RvcCSVRectangle& other) const {
     const CxGePoint3d low{std::max(left(), other.left()), std::max(bottom(), other.bottom()), 0};
     const CxGePoint3d high{std::min(right(), other.right()), std::min(top(), other.top()), 0};
     return low.x < high.x && low.y < high.y ? std::optional(between(low, high)) : std::nullopt;
 }
 
-Lines Frame::verticalLines() const {
+Lines RvcCSVGridFrame::verticalLines() const {
     Lines lines;
     if (!(across > 0) || area.isEmpty()) return lines;
     const bool isAxisInside = area.left() <= axis && axis < area.right();
@@ -32,7 +30,7 @@ Lines Frame::verticalLines() const {
     return lines;
 }
 
-Lines Frame::horizontalLines() const {
+Lines RvcCSVGridFrame::horizontalLines() const {
     Lines lines;
     if (!(up > 0) || area.isEmpty()) return lines;
     const auto place = [&](size_t above) { return lowestHorizontal.at + static_cast<double>(above) * up; };
@@ -42,16 +40,18 @@ Lines Frame::horizontalLines() const {
 }
 
 static double nearest(const Lines& lines, double wanted) {
-    return std::ranges::min_element(lines, {}, [&](const Frame::Line& line) { return std::abs(line.at - wanted); })->at;
+    return std::ranges::min_element(lines, {},
+                                    [&](const RvcCSVGridFrame::Line& line) { return std::abs(line.at - wanted); })
+        ->at;
 }
 
-std::optional<CxGePoint3d> Frame::nearestNode(const CxGePoint3d& pick) const {
+std::optional<CxGePoint3d> RvcCSVGridFrame::nearestNode(const CxGePoint3d& pick) const {
     const Lines vertical = verticalLines(), horizontal = horizontalLines();
     if (vertical.empty() || horizontal.empty()) return {};
     return CxGePoint3d{nearest(vertical, pick.x), nearest(horizontal, pick.y), 0};
 }
 
-Frame::Segment Frame::nearestSegment(const CxGePoint3d& pick) const {
+RvcCSVGridFrame::Segment RvcCSVGridFrame::nearestSegment(const CxGePoint3d& pick) const {
     Lines upright = verticalLines(), level = horizontalLines();
     upright.insert(upright.end(), {{area.left()}, {area.right()}});
     level.insert(level.end(), {{area.bottom()}, {area.top()}});

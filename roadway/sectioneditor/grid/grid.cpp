@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <cmath>
 
-using Grid = RvcDbCSVGrid;
 using Rectangle = RvcCSVRectangle;
 using Line = RvcCSVGridFrame::Line;
 
@@ -26,9 +25,9 @@ static int leastPixelsBetweenLines() {
     return pixels >= 1 ? pixels : usual;
 }
 
-Grid::RvcDbCSVGrid() : leastPixels_(leastPixelsBetweenLines()) {}
+RvcDbCSVGrid::RvcDbCSVGrid() : leastPixels_(leastPixelsBetweenLines()) {}
 
-CxDbObjectId Grid::find(CxDbDatabase* drawing, bool create) {
+CxDbObjectId RvcDbCSVGrid::find(CxDbDatabase* drawing, bool create) {
     if (!drawing) return {};
     for (const CxDbObjectId id : objectsOf<RvcDbCSVGrid>(drawing))
         if (const auto grid = open<RvcDbCSVGrid>(id, Access::read); grid && grid->ownerId() == drawing->modelSpace())
@@ -40,18 +39,18 @@ CxDbObjectId Grid::find(CxDbDatabase* drawing, bool create) {
     return added ? added->objectId() : CxDbObjectId();
 }
 
-void Grid::showIn(int32_t window, CxDbObjectId settings) {
+void RvcDbCSVGrid::showIn(int32_t window, CxDbObjectId settings) {
     windowNumber_ = window;
     settings_ = settings;
     recordGraphicsModified();
 }
 
-void Grid::setVisible(bool visible) {
+void RvcDbCSVGrid::setVisible(bool visible) {
     isShown_ = visible;
     recordGraphicsModified();
 }
 
-void Grid::setWindow(const Window& window) {
+void RvcDbCSVGrid::setWindow(const Window& window) {
     window_ = window;
     if (!(window_.rectangle.width > 0)) window_.rectangle.width = 1;
     if (!(window_.rectangle.height > 0)) window_.rectangle.height = 1;
@@ -59,24 +58,24 @@ void Grid::setWindow(const Window& window) {
 
 // ---- Texts
 
-std::string Grid::getOffsetText(double x) const {
+std::string RvcDbCSVGrid::getOffsetText(double x) const {
     return settings_.isNull() ? "" : formatValue(x, valueFormat(attr::offsetFormat, settings_));
 }
 
-std::string Grid::getElevationText(const CxGePoint3d& point) const {
+std::string RvcDbCSVGrid::getElevationText(const CxGePoint3d& point) const {
     const double elevation = (window_.eyeToWorld * point).z;
     return settings_.isNull() ? "" : formatValue(elevation, valueFormat(attr::elevationFormat, settings_));
 }
 
-double Grid::getTextHeight() const {
+double RvcDbCSVGrid::getTextHeight() const {
     return RvcCSVGridSetting(settings_).getTextHeightPercentage() * window_.rectangle.height;
 }
 
 // The points of a label of which one lies at its place
 constexpr int topCentre = 2, middleLeft = 4, middleCentre = 5, middleRight = 6, bottomCentre = 8;
 
-std::shared_ptr<CxDbMText> Grid::makeLabel(std::string words, const CxGePoint3d& place, int attachment,
-                                           double height) const {
+std::shared_ptr<CxDbMText> RvcDbCSVGrid::makeLabel(std::string words, const CxGePoint3d& place, int attachment,
+                                                   double height) const {
     const RvcCSVGridSetting settings(settings_);
     auto label = std::make_shared<CxDbMText>();
     label->contents = std::move(words);
@@ -88,7 +87,7 @@ std::shared_ptr<CxDbMText> Grid::makeLabel(std::string words, const CxGePoint3d&
     return label;
 }
 
-Grid::LabelSize Grid::offsetLabelSize(const Rectangle& around, double textHeight) const {
+RvcDbCSVGrid::LabelSize RvcDbCSVGrid::offsetLabelSize(const Rectangle& around, double textHeight) const {
     LabelSize size;
     for (const double x : {around.left(), around.right()}) {
         const auto label = makeLabel(getOffsetText(x), {}, bottomCentre, textHeight);
@@ -97,7 +96,7 @@ Grid::LabelSize Grid::offsetLabelSize(const Rectangle& around, double textHeight
     return size;
 }
 
-Grid::LabelSize Grid::elevationLabelSize(const Rectangle& around, double textHeight) const {
+RvcDbCSVGrid::LabelSize RvcDbCSVGrid::elevationLabelSize(const Rectangle& around, double textHeight) const {
     LabelSize size;
     for (const CxGePoint3d& corner : {around.lowerLeft(), around.upperLeft()}) {
         const auto label = makeLabel(getElevationText(corner), {}, middleRight, textHeight);
@@ -108,30 +107,30 @@ Grid::LabelSize Grid::elevationLabelSize(const Rectangle& around, double textHei
 
 // ---- Its place
 
-Rectangle Grid::getGridAreaOf(const Rectangle& view) const {
+Rectangle RvcDbCSVGrid::getGridAreaOf(const Rectangle& view) const {
     const double height = getTextHeight();
     return {view.centre, view.width - 2 * elevationLabelSize(view, height).width,
             view.height - 2 * offsetLabelSize(view, height).height};
 }
 
-Rectangle Grid::getViewRectOf(const Rectangle& area, double textHeight) const {
+Rectangle RvcDbCSVGrid::getViewRectOf(const Rectangle& area, double textHeight) const {
     return {area.centre, area.width + 2 * elevationLabelSize(area, textHeight).width,
             area.height + 2 * offsetLabelSize(area, textHeight).height};
 }
 
-double Grid::getCenterAxisX() const {
+double RvcDbCSVGrid::getCenterAxisX() const {
     const auto toEye = window_.eyeToWorld.inverse();
     return toEye ? (*toEye * window_.origin).x : 0;
 }
 
-std::optional<Grid::Ranges> Grid::getVisibleRanges() const {
+std::optional<RvcDbCSVGrid::Ranges> RvcDbCSVGrid::getVisibleRanges() const {
     if (frame_.area.isEmpty()) return {};
     const auto elevation = [&](const CxGePoint3d& corner) { return (window_.eyeToWorld * corner).z; };
     return Ranges{frame_.area.left(), frame_.area.right(), elevation(frame_.area.lowerLeft()),
                   elevation(frame_.area.upperLeft())};
 }
 
-std::optional<std::pair<CxGePoint3d, CxGePoint3d>> Grid::getGridCorners() const {
+std::optional<std::pair<CxGePoint3d, CxGePoint3d>> RvcDbCSVGrid::getGridCorners() const {
     const auto ranges = getVisibleRanges();
     if (!ranges) return {};
     const double base = window_.origin.z;
@@ -156,7 +155,7 @@ static double finestStep(uint32_t format, CxDbObjectId settings) {
     return std::pow(10.0, -shown.precision) / shown.scale;
 }
 
-void Grid::layOut(const RvcCSVGridSetting& settings, const CxGePoint2d& pixelsPerUnit) {
+void RvcDbCSVGrid::layOut(const RvcCSVGridSetting& settings, const CxGePoint2d& pixelsPerUnit) {
     GridSpacing across{settings.getHorizontalGridInterval(), pixelsPerUnit.x},
         up{settings.getVerticalGridInterval(), pixelsPerUnit.y};
     if (settings && settings.isAdaptiveGridEnabled()) {
@@ -182,7 +181,7 @@ static int64_t labelEvery(double size, double interval) {
     return std::max<int64_t>(1, static_cast<int64_t>(std::ceil(size / interval)));
 }
 
-void Grid::labelLines() {
+void RvcDbCSVGrid::labelLines() {
     for (Labels* labels : {&left_, &right_, &axis_, &top_, &bottom_})
         labels->clear();
     const Rectangle& area = frame_.area;
@@ -222,7 +221,7 @@ static CxGePoint3dArray outlineOf(const Rectangle& area) {
     return {area.lowerLeft(), area.upperLeft(), area.upperRight(), area.lowerRight()};
 }
 
-void Grid::subViewportDraw(CxGiViewportDraw& out) {
+void RvcDbCSVGrid::subViewportDraw(CxGiViewportDraw& out) {
     constexpr double widest = 1e10;
     const View& view = out.view();
     if (!isShown_ || view.window != windowNumber_) return;
@@ -274,7 +273,7 @@ void Grid::subViewportDraw(CxGiViewportDraw& out) {
 
 // ---- Picking
 
-std::vector<CxGePoint3d> Grid::pieceAt(int64_t marker) const {
+std::vector<CxGePoint3d> RvcDbCSVGrid::pieceAt(int64_t marker) const {
     const auto segment = [](const RvcCSVGridFrame::Segment& line) { return CxGePoint3dArray{line.first, line.second}; };
     const auto index = static_cast<size_t>(marker >> kindBits);
     switch (marker & ((1 << kindBits) - 1)) {
@@ -292,9 +291,9 @@ std::vector<CxGePoint3d> Grid::pieceAt(int64_t marker) const {
     return {};
 }
 
-CxDbEntity::Crossings Grid::subIntersectWith(const CxDbEntity& other, Extend extend,
-                                             const std::optional<Plane>& projection, int64_t thisMarker,
-                                             int64_t otherMarker) const {
+CxDbEntity::Crossings RvcDbCSVGrid::subIntersectWith(const CxDbEntity& other, Extend extend,
+                                                     const std::optional<Plane>& projection, int64_t thisMarker,
+                                                     int64_t otherMarker) const {
     CxGePoint3dArray points = frame_.area.isEmpty() ? CxGePoint3dArray() : pieceAt(thisMarker);
     if (points.empty()) return {};
     for (CxGePoint3d& point : points)
@@ -303,7 +302,7 @@ CxDbEntity::Crossings Grid::subIntersectWith(const CxDbEntity& other, Extend ext
     return CxDb3dPolyline(std::move(points), isClosed).intersectWith(other, extend, projection, 0, otherMarker);
 }
 
-Crvx::ErrorStatus Grid::subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const {
+Crvx::ErrorStatus RvcDbCSVGrid::subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const {
     const auto toEye = window_.eyeToWorld.inverse();
     if (!toEye) return Crvx::eOk;
     const CxGePoint3d pick = *toEye * request.pick;
@@ -329,7 +328,7 @@ Crvx::ErrorStatus Grid::subGetOsnapPoints(const SnapRequest& request, CxGePoint3
 
 // ---- In the drawing
 
-Crvx::ErrorStatus Grid::subErase(bool erasing) {
+Crvx::ErrorStatus RvcDbCSVGrid::subErase(bool erasing) {
     const bool isDrawingMade =
         database() && (TesAppDbx::isInitialising(*database()) || TesAppDbx::isClosing(*database()));
     return !erasing || isErasable_ || isDrawingMade ? Crvx::eOk : Crvx::eNotApplicable;

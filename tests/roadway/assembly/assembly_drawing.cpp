@@ -7,7 +7,7 @@ namespace {
 
 /// A lane on each side, and a further baseline 14 to the left.
 struct AssemblyDrawing : AssemblyTest {
-    using Marker = RvcImpAssembly::GS_MARKER_INFO;
+    using Marker = AssemblyMarker;
 
     Opened<RvcDbAssembly> assembly = open<RvcDbAssembly>(assemblyId, Access::write);
     CxDbObjectId right = addLaneTo("Right"), left = addLaneTo("Left");

@@ -105,7 +105,7 @@ TEST_F(AssemblyStyle, IsFoundByWhatWasDrawnWithIt) {
     assembly->setDatabaseDefaults(&drawing);
     constexpr int64_t view = 5;
     RvcImpAssembly& data = assembly->imp();
-    const int64_t line = data.markers.add(view, {.kind = RvcImpAssembly::GS_MARKER_INFO::mainLine});
+    const int64_t line = data.markers.add(view, {.kind = AssemblyMarker::mainLine});
     CxDbObjectIdArray found;
     EXPECT_EQ(data.objectsAt(line, nullptr, found), Crvx::eOk);
     EXPECT_EQ(found,

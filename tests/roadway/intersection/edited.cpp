@@ -12,20 +12,17 @@
 
 namespace {
 
-using Road = RvcDbIntersection::Road;
-using Quadrant = RvcDbIntersection::Quadrant;
-
 /// All that makes a junction, in words: junctions that are alike read alike. Lengths are in centimetres.
 class Description {
 public:
     explicit Description(CxDbObjectId id) : junction_(open<RvcDbIntersection>(id, Access::read)) {
-        for (const Road& road : junction_->getRoads()) {
+        for (const IntersectionRoad& road : junction_->getRoads()) {
             const std::string name = road.kind == RoadKind::main ? "main" : "side";
             name_(road.alignmentId, road.profileId, name);
             name_(road.left.alignmentId, road.left.profileId, name + " left");
             name_(road.right.alignmentId, road.right.profileId, name + " right");
         }
-        for (const Quadrant& corner : junction_->getQuadrants())
+        for (const IntersectionQuadrant& corner : junction_->getQuadrants())
             name_(corner.curbReturnAlignmentId(), corner.curbReturnProfileId(),
                   "corner " + std::to_string(corner.position));
     }
@@ -130,13 +127,13 @@ struct EditedJunction : IntersectionCreation {
         RvcIntersectionCreationData wanted;
         {
             const auto old = open<RvcDbIntersection>(copy.getCxDbObjectId(id.handle()), Access::write);
-            const std::vector<Road>& roads = old->getRoads();
+            const std::vector<IntersectionRoad>& roads = old->getRoads();
             wanted = RvcIntersectionCreationData::ofDrawing({roads[0].alignmentId, roads[1].alignmentId},
                                                             old->getLocationPoint());
             wanted.crownMode = old->getCrownMode();
             for (size_t i = 0; i < 2; ++i) {
                 wanted.roads[i].profileId = roads[i].profileId;
-                const auto take = [&](const Road::OffsetLine& edge, auto& alignment, auto& profile) {
+                const auto take = [&](const IntersectionRoad::OffsetLine& edge, auto& alignment, auto& profile) {
                     alignment.offset = open<RvcDbAlignment>(edge.alignmentId, Access::read)->offsetData()->offset;
                     profile.slope = open<RvcDbVAlignment>(edge.profileId, Access::read)->offsetData()->slope;
                 };
@@ -337,8 +334,8 @@ TEST_F(EditedJunction, WaitsForRoadsThatHaveParted) {
 
 TEST_F(EditedJunction, FollowsItsRoadsAgainWhenSomethingComesBack) {
     make();
-    const Road& road = junction()->getRoads()[0];
-    const Quadrant& corner = junction()->getQuadrants()[0];
+    const IntersectionRoad& road = junction()->getRoads()[0];
+    const IntersectionQuadrant& corner = junction()->getQuadrants()[0];
     const std::pair<const char*, CxDbObjectId> parts[]{{"junction", id},
                                                        {"corridor", corridorId},
                                                        {"profile of the road", road.profileId},
@@ -398,7 +395,7 @@ TEST_F(EditedJunction, KeepsItsRegionsInACopyOfTheCorridor) {
 TEST_F(EditedJunction, FindsOutHowTheRoadsRunInOldDrawings) {
     const auto corners = [](CxDbObjectId id) {
         std::string all;
-        for (const Quadrant& corner : open<RvcDbIntersection>(id, Access::read)->getQuadrants())
+        for (const IntersectionQuadrant& corner : open<RvcDbIntersection>(id, Access::read)->getQuadrants())
             all += formatText("%d %d %d %.6f\n", corner.position, corner.isIncomingForward, corner.isOutgoingForward,
                               corner.angle());
         return all;

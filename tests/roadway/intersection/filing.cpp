@@ -28,7 +28,7 @@ TEST_F(IntersectionFiling, KeepsItsBytesInEveryVersion) {
 
         const auto opened = open<RvcDbIntersection>(again, Access::read);
         ASSERT_TRUE(opened) << version;
-        const Quadrant& corner = opened->getQuadrants()[0];
+        const IntersectionQuadrant& corner = opened->getQuadrants()[0];
         const auto& region = opened->getCorridorRegionData().baselines[0].regions[0];
         EXPECT_EQ(opened->getQuadrantLayoutCode(), version < 749 ? QuadrantLayout::crossing : QuadrantLayout::tee);
         EXPECT_TRUE(corner.isIncomingForward);

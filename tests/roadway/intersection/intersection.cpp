@@ -65,7 +65,7 @@ TEST_F(IntersectionTest, CopiesLeaveCurbReturnsAndCorridorToTheOriginal) {
     const CxDbObjectId copyId = cloneObjects({junctionId}).find(junctionId);
     {
         const auto copy = open<RvcDbIntersection>(copyId, Access::write);
-        const Quadrant corner = copy->getQuadrants().at(0);
+        const IntersectionQuadrant corner = copy->getQuadrants().at(0);
         EXPECT_TRUE(corner.curbReturnAlignmentId().isNull());
         EXPECT_EQ(corner.name, "NE");
         EXPECT_EQ(corner.legs()->outgoing, side);

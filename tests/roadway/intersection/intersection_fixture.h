@@ -5,8 +5,6 @@
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 
 struct IntersectionTest : CorridorTest {
-    using Road = RvcDbIntersection::Road;
-    using Quadrant = RvcDbIntersection::Quadrant;
 
     const CxDbObjectId side = addLine({{40, -50}, {40, 50}});
     const CxDbObjectId curbReturn = addLine({{60, 0}, {40, 15}});
@@ -19,7 +17,7 @@ struct IntersectionTest : CorridorTest {
 
     IntersectionTest() {
         addBaseline({{0, 30}, {30, 50}, {50, 200}});
-        Quadrant corner;
+        IntersectionQuadrant corner;
         corner.number = 1;
         corner.position = 242;
         corner.name = "NE";

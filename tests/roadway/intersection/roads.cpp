@@ -2,7 +2,7 @@
 
 namespace {
 
-std::vector<double> stationsOf(const std::vector<RvcImpIntersection::ROAD>& roads) {
+std::vector<double> stationsOf(const std::vector<IntersectionRoad>& roads) {
     std::vector<double> stations;
     for (const auto& road : roads)
         stations.push_back(std::round(road.station * 1e6) / 1e6);
@@ -47,7 +47,7 @@ TEST_F(Roads, ThatAreTurnedAroundKeepTheirJunction) {
 }
 
 TEST_F(Roads, LieInTheJunctionUpToTheirCurbReturns) {
-    Quadrant corner = junction->getQuadrants()[0], elsewhere;
+    IntersectionQuadrant corner = junction->getQuadrants()[0], elsewhere;
     elsewhere.number = 7;
     elsewhere.setLegs({main, loop});
     elsewhere.setCurbReturnAlignment(addLine({{90, 0}, {90, 10}}));
@@ -65,7 +65,7 @@ TEST_F(Roads, LieInTheJunctionUpToTheirCurbReturns) {
 }
 
 TEST_F(Roads, QuadrantsRefuseWhatIsNone) {
-    Quadrant corner = junction->getQuadrants()[0];
+    IntersectionQuadrant corner = junction->getQuadrants()[0];
     EXPECT_EQ(corner.setLegs({side, road.profile}), Crvx::eWrongClass);
     EXPECT_EQ(corner.setLegs({side, {}}), Crvx::eNullId);
     EXPECT_EQ(corner.legs()->incoming, road.alignment);

@@ -13,8 +13,8 @@ struct IntersectionUpkeep : IntersectionCreation {
     RvcIntersectionCreationData wanted = request(main, side);
     const CxDbObjectId id = create(wanted) == Crvx::eOk ? intersectionId() : CxDbObjectId();
 
-    RvcDbIntersection::Road road(size_t index) { return open<RvcDbIntersection>(id, Access::read)->getRoads()[index]; }
-    RvcDbIntersection::Quadrant quadrant(size_t index) {
+    IntersectionRoad road(size_t index) { return open<RvcDbIntersection>(id, Access::read)->getRoads()[index]; }
+    IntersectionQuadrant quadrant(size_t index) {
         return open<RvcDbIntersection>(id, Access::read)->getQuadrants()[index];
     }
     template <class V> bool set(uint32_t attribute, V value, const RvcAttributeContext& context = {}) {

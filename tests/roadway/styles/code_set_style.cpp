@@ -47,7 +47,7 @@ TEST_F(CodeSetStyle, IsWhatPickedPointsAreDrawnWith) {
     lane->addPoint(1, 0);
     const auto stylesAt = [&](uint32_t index, bool label) {
         RvcImpSubassembly& data = lane->imp();
-        const int64_t marker = data.markers.add(5, {RvcImpSubassembly::GS_MARKER_INFO::point, index, label});
+        const int64_t marker = data.markers.add(5, {SubassemblyMarker::point, index, label});
         CxDbObjectIdArray found;
         const Crvx::ErrorStatus status = data.objectsAt(marker, nullptr, found);
         EXPECT_EQ(status, found.empty() ? Crvx::eNoStyleAtMarker : Crvx::eOk);

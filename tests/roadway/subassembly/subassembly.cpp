@@ -184,7 +184,7 @@ TEST_F(Subassembly, IsMadeFromAnOutline) {
 TEST_F(Subassembly, SnapsToThePickedPiece) {
     auto lane = addLane("Lane", {100, 50, 1});
     RvcImpSubassembly& data = lane->imp();
-    using enum RvcImpSubassembly::GS_MARKER_INFO::Kind;
+    using enum SubassemblyMarker::Kind;
     const int64_t point1 = data.addGsMarker(5, point, 1), top = data.addGsMarker(5, link, 0);
     EXPECT_EQ(data.addGsMarker(noViewKey, point, 1), 0);
     const auto snaps = [&](int mode, int64_t marker) {

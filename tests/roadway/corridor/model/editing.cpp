@@ -190,7 +190,7 @@ TEST_F(CorridorTest, OffsetBaselinesAreThoseOfTheAssembly) {
 
 TEST_F(CorridorTest, RecordWithTheSameStationsTakesThePlaceOfAnother) {
     // The elements of the sample road meet at 100 and 150.
-    const auto record = [&](double start, double end) { return Imp::POINT_RECORD{{}, start, end, road.alignment}; };
+    const auto record = [&](double start, double end) { return GivenCorner{{}, start, end, road.alignment}; };
     for (const StationSpan& span : {StationSpan{50, 160}, {90, 110}, {10, 20}, {95, 105}})
         corridor->addAlignmentStationRecord(record(span.start, span.end));
     std::vector<StationSpan> spans;
