@@ -66,9 +66,6 @@ public:
     std::optional<CxGePoint3d> pointAt(double station, double offset = 0) const {
         return curve().pointAt(station, offset);
     }
-    static CxGePoint3d offsetPoint(const AlignmentFrame& frame, double offset) {
-        return AlignmentCurve::offsetPoint(frame, offset);
-    }
     std::optional<StationOffset> stationOffsetOf(const CxGePoint3d& point) const {
         return curve().stationOffsetOf(point);
     }

@@ -138,14 +138,9 @@ std::optional<AlignmentFrame> AlignmentCurve::frameAt(double station) const {
     return AlignmentFrame{world(point), {direction.x, direction.y, 0}};
 }
 
-CxGePoint3d AlignmentCurve::offsetPoint(const AlignmentFrame& frame, double offset) {
-    return {frame.point.x + offset * frame.direction.y, frame.point.y - offset * frame.direction.x, 0};
-}
-
 std::optional<CxGePoint3d> AlignmentCurve::pointAt(double station, double offset) const {
     const auto frame = frameAt(station);
-    if (!frame) return {};
-    return offsetPoint(*frame, offset);
+    return frame ? std::optional(frame->pointAt(offset)) : std::nullopt;
 }
 
 std::vector<GeometryStation> AlignmentCurve::geometryStations(double from, double to) const {

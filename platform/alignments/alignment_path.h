@@ -61,6 +61,10 @@ struct AlignmentFrame {
 
     /// The level direction to the right of the alignment.
     CxGeVector3d right() const { return {direction.y, -direction.x, 0}; }
+    /// The point at an offset, at elevation 0.
+    CxGePoint3d pointAt(double offset) const {
+        return {point.x + offset * direction.y, point.y - offset * direction.x, 0};
+    }
     /// How far to the right another point lies, which may lie ahead or behind too.
     double offsetOf(const CxGePoint3d& other) const { return (other - point).dot(right()); }
 };
@@ -134,7 +138,6 @@ public:
     std::optional<AlignmentFrame> frameAt(double station) const;
     /// The point at a station and offset; none beyond the ends. Beyond the radius the same formula answers.
     std::optional<CxGePoint3d> pointAt(double station, double offset = 0) const;
-    static CxGePoint3d offsetPoint(const AlignmentFrame& frame, double offset);
 
     /// The place nearest to a point, however far away; of several equally near ones that with the lowest station. Of a
     /// point beyond an end both values are measured on the prolonged tangent there (a closed alignment has none).

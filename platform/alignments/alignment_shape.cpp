@@ -43,9 +43,8 @@ bool endWhereTheyCross(AlignmentElement& before, AlignmentElement& after, double
     const AlignmentCurve first({{0, 0}, 0, 0, {before}});
     const AlignmentFrame end = *first.frameAt(first.length());
     const double direction = std::atan2(end.direction.y, end.direction.x) + corner;
-    const AlignmentFrame start{AlignmentCurve::offsetPoint(end, -offset),
-                               {std::cos(direction), std::sin(direction), 0}};
-    const AlignmentCurve second({AlignmentCurve::offsetPoint(start, offset).inPlan(), direction, 0, {after}});
+    const AlignmentFrame start{end.pointAt(-offset), {std::cos(direction), std::sin(direction), 0}};
+    const AlignmentCurve second({start.pointAt(offset).inPlan(), direction, 0, {after}});
     const auto meetings = first.crossings(second);
     if (meetings.empty()) return false;
     const auto firstEnd = first.stationOf(meetings.back(), 1e-4), secondStart = second.stationOf(meetings.back(), 1e-4);

@@ -194,7 +194,7 @@ std::vector<CxGePoint3d> RvcDbSampleLine::vertices(Side side) const {
     const auto middle = frame();
     if (!middle) return points;
     for (const double offset : {-left_, right_})
-        if ((offset < 0) == (side == Side::left)) points.push_back(RvcDbAlignment::offsetPoint(*middle, offset));
+        if ((offset < 0) == (side == Side::left)) points.push_back(middle->pointAt(offset));
     if (side == Side::left) std::ranges::reverse(points);
     return points;
 }
@@ -203,7 +203,7 @@ std::unique_ptr<CxDbPolyline> RvcDbSampleLine::planLine() const {
     auto line = std::make_unique<CxDbPolyline>();
     if (const auto middle = frame())
         for (const double offset : {-left_, right_})
-            line->vertices.push_back({RvcDbAlignment::offsetPoint(*middle, offset).inPlan()});
+            line->vertices.push_back({middle->pointAt(offset).inPlan()});
     return line;
 }
 

@@ -107,6 +107,10 @@ struct StyleClass {
 CxDbObjectId styleCollection(const StyleClass& styles, CxDbDatabase* database, bool create);
 /// The collection's default child, else the one with the standard name. A second call gives the same.
 CxDbObjectId defaultStyle(const StyleClass& styles, CxDbDatabase* database, bool create);
+/// The same for one class, made where there is none, as the function that a setting begins with.
+template <const StyleClass& styles> CxDbObjectId defaultStyle(CxDbDatabase* database) {
+    return defaultStyle(styles, database, true);
+}
 CxDbObjectId findStyle(const StyleClass& styles, std::string_view name, CxDbDatabase* database, bool create = false);
 CxDbObjectIdArray styleIds(const StyleClass& styles, CxDbDatabase* database);
 

@@ -27,7 +27,7 @@ StationEvaluation::Placement StationEvaluation::locationAtStationOffset(const Cx
     const auto frame = known ? frame_ : alignment_ ? alignment_->frameAt(local.x) : std::nullopt;
     if (!frame) return {false, {}, {0, 0, 1}};
 
-    CxGePoint3d location = RvcDbAlignment::offsetPoint(*frame, local.y);
+    CxGePoint3d location = frame->pointAt(local.y);
     location.z = elevationAtStationOffset(local);
     return {true, location, frame->direction};
 }

@@ -65,7 +65,7 @@ struct CrossRay {
 };
 
 CrossRay crossRay(const AlignmentFrame& frame, double offset, AlignmentSide side) {
-    return {AlignmentCurve::offsetPoint(frame, offset), side == AlignmentSide::right ? frame.right() : -frame.right(),
+    return {frame.pointAt(offset), side == AlignmentSide::right ? frame.right() : -frame.right(),
             side == AlignmentSide::bothSides};
 }
 

@@ -27,7 +27,7 @@ bool isConnected(CxDbObjectId part, CxDbObjectId object) {
 template <class Question> bool holdsForExtension(const RvcDbAlignment& road, Question question) {
     return std::ranges::any_of(std::array{-1.0, 1.0}, [&](double sign) {
         const auto end = road.frameAt(sign < 0 ? road.startStation() : road.endStation());
-        return end && question(CxDbRay(AlignmentCurve::offsetPoint(*end, 0), end->direction * sign));
+        return end && question(CxDbRay(end->pointAt(0), end->direction * sign));
     });
 }
 

@@ -225,10 +225,6 @@ const RvcAttributeInitializer commandInitializer("RvcCsiIntersection", commandDe
 
 // ---- What a drawing begins with
 
-template <const StyleClass& styleClass> CxDbObjectId standard(CxDbDatabase* database) {
-    return defaultStyle(styleClass, database, true);
-}
-
 const SettingDefault folderDefaults[] = {
     {attr::ixNameTemplate, defaults::Template{"@1390@ - (${0400101E})"}},
     {attr::ixQuadrantNameTemplate, defaults::Template{"${0D07A0A4} - @1519@"}},
@@ -237,18 +233,18 @@ const SettingDefault folderDefaults[] = {
     {attr::ixOffsetProfileNameTemplate, defaults::Template{"${0402B001} - ${0D001058} - ${0200FF40}"}},
     {attr::ixCurbReturnProfileNameTemplate, defaults::Template{"${0400FF50} - @1518@"}},
     {attr::ixRegionNameTemplate, defaults::Template{"@1517@ - ${0404A034} - (${0400101E})"}},
-    {attr::ixStyle, defaults::Reference{standard<styles::intersection>}},
-    {attr::ixOffsetAlignmentStyle, defaults::Reference{standard<styles::alignment>}},
-    {attr::ixCurbReturnStyle, defaults::Reference{standard<styles::alignment>}},
-    {attr::ixOffsetProfileStyle, defaults::Reference{standard<styles::profile>}},
-    {attr::ixCurbReturnProfileStyle, defaults::Reference{standard<styles::profile>}},
+    {attr::ixStyle, defaults::Reference{defaultStyle<styles::intersection>}},
+    {attr::ixOffsetAlignmentStyle, defaults::Reference{defaultStyle<styles::alignment>}},
+    {attr::ixCurbReturnStyle, defaults::Reference{defaultStyle<styles::alignment>}},
+    {attr::ixOffsetProfileStyle, defaults::Reference{defaultStyle<styles::profile>}},
+    {attr::ixCurbReturnProfileStyle, defaults::Reference{defaultStyle<styles::profile>}},
     {attr::ixLocationLabelStyle, defaults::Reference{[](CxDbDatabase* database) {
          return defaultStyle(styles::label(attr::intersectionLabel), database, true);
      }}},
-    {attr::ixOffsetAlignmentLabelSet, defaults::Reference{standard<styles::alignmentLabelSet>}},
-    {attr::ixCurbReturnLabelSet, defaults::Reference{standard<styles::alignmentLabelSet>}},
-    {attr::ixOffsetProfileLabelSet, defaults::Reference{standard<styles::profileLabelSet>}},
-    {attr::ixCurbReturnProfileLabelSet, defaults::Reference{standard<styles::profileLabelSet>}},
+    {attr::ixOffsetAlignmentLabelSet, defaults::Reference{defaultStyle<styles::alignmentLabelSet>}},
+    {attr::ixCurbReturnLabelSet, defaults::Reference{defaultStyle<styles::alignmentLabelSet>}},
+    {attr::ixOffsetProfileLabelSet, defaults::Reference{defaultStyle<styles::profileLabelSet>}},
+    {attr::ixCurbReturnProfileLabelSet, defaults::Reference{defaultStyle<styles::profileLabelSet>}},
 };
 
 using defaults::Length;

@@ -86,12 +86,8 @@ const RvcAttributeInitializer initializer("RvcCsiQuantityTakeoff", definitions);
 
 // ---- What a drawing begins with
 
-template <const StyleClass& kind> CxDbObjectId standard(CxDbDatabase* database) {
-    return defaultStyle(kind, database, true);
-}
-
 const SettingDefault tableDefaults[] = {
-    {attr::volumeTableStyle, defaults::Reference{standard<styles::table3778>}},
+    {attr::volumeTableStyle, defaults::Reference{defaultStyle<styles::table3778>}},
     {attr::tableKind, 3778},
     {attr::volumeTableIsSplit, true},
     {attr::volumeTableRows, 20},
@@ -114,8 +110,8 @@ const SettingDefault reportDefaults[] = {{attr::writesXmlReport, false}};
 const SettingDefault criteriaDefaults[] = {
     {attr::materialNameTemplate, defaults::Template{"@1524@ - (${0400101E})"}},
     {attr::materialListNameTemplate, defaults::Template{"@1525@ - (${0405F005})"}},
-    {attr::defaultCriteria, defaults::Reference{standard<styles::quantityCriteria>, defaults::asReturned}},
-    {attr::criteriaShapeStyle, defaults::Reference{standard<styles::shape>, defaults::asReturned}},
+    {attr::defaultCriteria, defaults::Reference{defaultStyle<styles::quantityCriteria>, defaults::asReturned}},
+    {attr::criteriaShapeStyle, defaults::Reference{defaultStyle<styles::shape>, defaults::asReturned}},
 };
 const SettingDefault takeOffDefaults[] = {
     {attr::reportType, 0},

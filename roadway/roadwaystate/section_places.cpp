@@ -51,7 +51,7 @@ FoundPlace<SectionPlace> RvcDbRoadwayState::slopeToSurface(CxDbObjectId surfaceI
     const auto surface = open<RvcDbSurfaceTin>(surfaceId, Access::read);
     if (!surface) return {surface.status()};
 
-    CxGePoint3d from = AlignmentCurve::offsetPoint(*frame, start.offset);
+    CxGePoint3d from = frame->pointAt(start.offset);
     from.z = start.elevation;
     CxGeVector3d along = toRight ? frame->right() : -frame->right();
     along.z = slope;

@@ -128,7 +128,7 @@ std::vector<CxGePoint3d> sectionPointsAtStation(CxDbObjectId id, uint32_t baseli
     std::vector<CxGePoint3d> points;
     for (const auto& [there, range] : getSectionRanges(*corridor, baseline, {}, station))
         for (const double offset : {range.left, range.right})
-            points.push_back(RvcDbAlignment::offsetPoint(*frame, offset));
+            points.push_back(frame->pointAt(offset));
     if (!points.empty()) return points;
 
     const auto regions = rangesAtStation(id, baseline, station);
@@ -147,5 +147,5 @@ std::vector<CxGePoint3d> sectionPointsAtStation(CxDbObjectId id, uint32_t baseli
     }
     if (offsets.size() < 2) return {};
     const auto [left, right] = std::ranges::minmax(offsets);
-    return {RvcDbAlignment::offsetPoint(*frame, left), RvcDbAlignment::offsetPoint(*frame, right)};
+    return {frame->pointAt(left), frame->pointAt(right)};
 }

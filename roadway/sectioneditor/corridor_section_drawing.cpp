@@ -145,12 +145,11 @@ void drawCut(const Data& data) {
     }
 
     constexpr double reach = 1000;
-    RvcCorridorSectionCutter cutter(corridor,
-                                    {.vertices = {RvcDbAlignment::offsetPoint(crossing->frame, -reach).inPlan(),
-                                                  RvcDbAlignment::offsetPoint(crossing->frame, reach).inPlan()},
-                                     .startOffset = -reach,
-                                     .alignmentId = crossing->alignment,
-                                     .takesNearest = true});
+    RvcCorridorSectionCutter cutter(
+        corridor, {.vertices = {crossing->frame.pointAt(-reach).inPlan(), crossing->frame.pointAt(reach).inPlan()},
+                   .startOffset = -reach,
+                   .alignmentId = crossing->alignment,
+                   .takesNearest = true});
     cutter.run();
     StandingSection drawing(data, crossing->frame);
     for (RvcSectionCutResult& cut : cutter.results()) {
@@ -240,9 +239,7 @@ void drawFeatureLineMarkers(const Data& data) {
         const auto station = stationAlong(*baseline, set.owner, crossing->station);
         if (!station) continue;
         for (const auto& [code, lines] : set.linesByCode) {
-            const auto settings = corridor.featureLineCodes.find(code);
-            if (settings == corridor.featureLineCodes.end() || !settings->second.isShown) continue;
-            const auto style = open<RvcDbFeatureLineStyle>(settings->second.styleId, Access::read);
+            const auto style = shownStyleOf(corridor.featureLineCodes, code);
             const DisplayStyle* look = style ? shownComponent(out, *style, 1, StyleView::section) : nullptr;
             const auto marker = open<RvcDbMarkerStyle>(look ? look->markerStyle : CxDbObjectId(), Access::read);
             if (!marker) continue;

@@ -39,9 +39,7 @@ void drawFeatureLines(const Data& data) {
         for (const auto& set : corridor.baselines[i].featureLines) {
             const std::vector<ShownRegion> regions = shownRegions(corridor, i, set.owner);
             for (const auto& [code, lines] : set.linesByCode) {
-                const auto settings = corridor.featureLineCodes.find(code);
-                if (settings == corridor.featureLineCodes.end() || !settings->second.isShown) continue;
-                const auto style = open<RvcDbFeatureLineStyle>(settings->second.styleId, Access::read);
+                const auto style = shownStyleOf(corridor.featureLineCodes, code);
                 const DisplayStyle* display = style ? data.shownComponent(*style, 0) : nullptr;
                 if (!display) continue;
                 const TraitsScope ofCode = data.stream->pushDisplayStyle(*display);

@@ -184,29 +184,24 @@ const SettingDefault frequencyDefaults[] = {
     {attr::targetCurveOption, 0},
 };
 
-/// Finds the drawing's default style of a class, and makes it when there is none.
-template <const StyleClass& styleClass> CxDbObjectId standard(CxDbDatabase* database) {
-    return defaultStyle(styleClass, database, true);
-}
-
 const SettingDefault folderDefaults[] = {
     {attr::corridorNameTemplate, defaults::Template{"@1513@ - (${0400101E})"}},
     {attr::baselineNameTemplate, defaults::Template{"@1515@ - ${0404A031} - (${0404A032})"}},
     {attr::regionNameTemplate, defaults::Template{"@1517@ - ${0404A034} - (${0404A035})"}},
-    {attr::corridorSurfaceStyle, defaults::Reference{standard<styles::surface>}},
-    {attr::codeSetStyle, defaults::Reference{standard<styles::codeSet>}},
-    {attr::extractedLineCodeSetStyle, defaults::Reference{standard<styles::codeSet>}},
-    {attr::featureLineStyle, defaults::Reference{standard<styles::featureLine>}},
+    {attr::corridorSurfaceStyle, defaults::Reference{defaultStyle<styles::surface>}},
+    {attr::codeSetStyle, defaults::Reference{defaultStyle<styles::codeSet>}},
+    {attr::extractedLineCodeSetStyle, defaults::Reference{defaultStyle<styles::codeSet>}},
+    {attr::featureLineStyle, defaults::Reference{defaultStyle<styles::featureLine>}},
     {attr::corridorLineNameTemplate, defaults::Template{"@8105:RvcLand130@ ${0400101E}"}},
-    {attr::alignmentStyle, defaults::Reference{standard<styles::alignment>}},
-    {attr::profileStyle, defaults::Reference{standard<styles::profile>}},
-    {attr::alignmentLabelSet, defaults::Reference{standard<styles::alignmentLabelSet>}},
-    {attr::profileLabelSet, defaults::Reference{standard<styles::profileLabelSet>}},
-    {attr::slopePatternStyle, defaults::Reference{standard<styles::slopePattern>}},
+    {attr::alignmentStyle, defaults::Reference{defaultStyle<styles::alignment>}},
+    {attr::profileStyle, defaults::Reference{defaultStyle<styles::profile>}},
+    {attr::alignmentLabelSet, defaults::Reference{defaultStyle<styles::alignmentLabelSet>}},
+    {attr::profileLabelSet, defaults::Reference{defaultStyle<styles::profileLabelSet>}},
+    {attr::slopePatternStyle, defaults::Reference{defaultStyle<styles::slopePattern>}},
     {attr::corridorSurfaceNameTemplate, defaults::Template{"${0404A303} @1516@ - (${0404A304})"}},
     {attr::lineAlignmentTemplate, defaults::Template{"@1514@ - (${0400101E})"}},
     {attr::lineProfileTemplate, defaults::Template{"${0404A303}${0404A400}"}},
-    {attr::corridorStyle, defaults::Reference{standard<styles::corridor>}},
+    {attr::corridorStyle, defaults::Reference{defaultStyle<styles::corridor>}},
     {attr::material, defaults::CurrentMaterial{}},
     {attr::marksBaseline, true},
     {attr::baselineColour, defaults::ColourIndex{1}},
@@ -236,14 +231,14 @@ const SettingDefault alignmentDefaults[] = {
     {attr::creationChoice2, 2306},
     {attr::creationOption2, true},
     {attr::creationOption3, true},
-    {attr::newAlignmentLabelSet, defaults::Reference{standard<styles::alignmentLabelSet>, defaults::asReturned}},
+    {attr::newAlignmentLabelSet, defaults::Reference{defaultStyle<styles::alignmentLabelSet>, defaults::asReturned}},
     {attr::creationKind, 2},
 };
 
 const SettingDefault profileDefaults[] = {
     {attr::profileOption2, true},
     {attr::profileOption, true},
-    {attr::newProfileLabelSet, defaults::Reference{standard<styles::profileLabelSet>, defaults::asReturned}},
+    {attr::newProfileLabelSet, defaults::Reference{defaultStyle<styles::profileLabelSet>, defaults::asReturned}},
 };
 
 const SettingDefault featureLineDefaults[] = {

@@ -1,11 +1,13 @@
 // What a corridor does with each point code that its cross-sections have.
 #pragma once
 
-#include "platform/host/db/object_id.h"
+#include "platform/host/db/open.h"
 #include "platform/sections/pay_item.h"
 
 #include <map>
 #include <vector>
+
+class RvcDbFeatureLineStyle;
 
 struct FeatureLineCodeInfo {
     bool isShown = true;  // its feature lines are drawn
@@ -18,3 +20,6 @@ struct FeatureLineCodeInfo {
 
 /// The settings of each code, as it is called here: these names are stored as they are.
 using RvcFeatureLineCodeMap = std::map<std::string, FeatureLineCodeInfo, std::less<>>;
+
+/// Opens the style in which the feature lines of a code are drawn. None: they are not shown.
+Opened<RvcDbFeatureLineStyle> shownStyleOf(const RvcFeatureLineCodeMap& codes, std::string_view code);

@@ -31,7 +31,7 @@ void SectionPlacement::moveTo(double station) {
 }
 
 CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSectionSideTransforms* bends) const {
-    CxGePoint3d point = RvcDbAlignment::offsetPoint(frame_, offset);
+    CxGePoint3d point = frame_.pointAt(offset);
     point.z = elevation;
     if (const auto moved = bends ? bends->moved(point, offset, frame_.point.inPlan()) : std::nullopt) {
         point = moved->point;

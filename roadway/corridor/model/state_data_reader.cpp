@@ -45,7 +45,7 @@ bool RvcDbCorridor::placeAssemblyPointsAtStation(CxDbObjectId id, double station
             if (RvcSubassemblyData* section = result.getSubassemblyData(subassembly))
                 for (uint32_t i = 0; i < section->pointCount(); ++i) {
                     RvcSubassemblyPointData& point = *section->point(i);
-                    const CxGePoint3d place = RvcDbAlignment::offsetPoint(*frame, point.y);
+                    const CxGePoint3d place = frame->pointAt(point.y);
                     point.setLocation({place.x, place.y, point.z});
                 }
     return true;

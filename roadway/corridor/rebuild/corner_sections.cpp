@@ -317,7 +317,7 @@ private:
     /// place stays, unless the road itself would cross its neighbours.
     Bend bend(const Meeting& meeting, const Side& side, const AlignmentFrame& frame, double level) const {
         if (side.end.x == 0) return {};
-        const auto placeOf = [&](double offset) { return RvcDbAlignment::offsetPoint(frame, offset).inPlan(); };
+        const auto placeOf = [&](double offset) { return frame.pointAt(offset).inPlan(); };
         const bool hasSlope = side.slope != 0 && !fuzzyEqual(side.slope, side.end.x, tolerance());
         const auto ground = hasSlope && !meeting.isLevel ? elevationOf(side.surface, meeting.point) : std::nullopt;
         if (!ground)

@@ -204,7 +204,7 @@ void CrossSection::leaveOutFollowing() { record_.setRunStatus({RvcSubassemblyRun
 /// Keeps a mark as a point parameter in the coordinates of the drawing, which all baselines share.
 void CrossSection::mark(std::string_view name, const Point& point) {
     if (!frame_) return;
-    CxGePoint3d place = AlignmentCurve::offsetPoint(*frame_, place_.offset + direction_ * point.offset);
+    CxGePoint3d place = frame_->pointAt(place_.offset + direction_ * point.offset);
     place.z = place_.elevation + point.elevation;
     auto* parameter = record_.setRunParam(name, ParamKind::point, false);
     parameter->usage = Usage::output;
@@ -280,8 +280,7 @@ std::optional<double> CrossSection::elevationOf(const Target& target) const {
 std::optional<double> CrossSection::ground(const Target& surface, double offset) const {
     const auto ground = open<RvcDbSurfaceTin>(object(surface).id(), Access::read);
     if (!ground || !frame_) return std::nullopt;
-    const auto elevation =
-        ground->elevationAt(AlignmentCurve::offsetPoint(*frame_, place_.offset + direction_ * offset));
+    const auto elevation = ground->elevationAt(frame_->pointAt(place_.offset + direction_ * offset));
     return elevation ? std::optional(*elevation - place_.elevation) : std::nullopt;
 }
 

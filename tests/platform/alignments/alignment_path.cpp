@@ -80,8 +80,7 @@ TEST(AlignmentCurve, BeyondTheEnds) {
     EXPECT_NEAR(before->offset, -4, 1e-12);
     // The end of the curve lies 100 along an arc of radius 100 about (100, 100).
     const AlignmentFrame end = *curve.frameAt(700);
-    const auto beyond =
-        curve.stationOffsetOf(AlignmentCurve::offsetPoint({end.point + end.direction * 25, end.direction}, 7));
+    const auto beyond = curve.stationOffsetOf(AlignmentFrame{end.point + end.direction * 25, end.direction}.pointAt(7));
     EXPECT_NEAR(beyond->station, 725, 1e-9);
     EXPECT_NEAR(beyond->offset, 7, 1e-9);
 

@@ -63,7 +63,7 @@ struct RegionSolidsTest : CorridorTest {
             const double station = firstStation + 10 * double(i);
             const AlignmentFrame frame = *alignment->frameAt(station);
             for (const CxGePoint2d& corner : sections[i]) {
-                CxGePoint3d place = RvcDbAlignment::offsetPoint(frame, corner.x);
+                CxGePoint3d place = frame.pointAt(corner.x);
                 place.z = *profile->elevationAt(station) + corner.y;
                 placed.resize(i + 1);
                 placed[i].push_back(place);
