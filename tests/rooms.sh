@@ -1,5 +1,7 @@
 #!/bin/bash
-# Lists every include that points up. A room knows those that stand below it in this table, and none of its own line.
+# Lists every include that points up, and every member that is defined outside the room of its class.
+#
+# A room knows those that stand below it in this table, and none of its own line.
 rooms='
 tests bench
 roadhost
@@ -49,6 +51,7 @@ platform/common
 platform/geometry
 '
 cd "$(dirname "$0")/.." || exit 2
+failed=0
 awk -v rooms="$rooms" '
     function roomOf(path) {
         while (sub("/[^/]*$", "", path))
@@ -70,4 +73,28 @@ awk -v rooms="$rooms" '
         ++found
     }
     END { exit found > 0 }
-' $(find platform roadway subassemblies sample roadhost tests bench -name '*.h' -o -name '*.cpp')
+' $(find platform roadway subassemblies sample roadhost tests bench -name '*.h' -o -name '*.cpp') || failed=1
+
+# Rooms inside one room share their classes. Subassemblies ask the assembly that they belong to, and do that in its room.
+awk '
+    function outerRoom(path) {
+        count = split(path, parts, "/")
+        return count > 2 ? parts[1] "/" parts[2] : parts[1]
+    }
+    /^(class|struct) [A-Za-z0-9_]+/ && !/^[a-z]+ [A-Za-z0-9_]+;/ && FILENAME ~ /h$/ { home[$2] = outerRoom(FILENAME) }
+    /^[A-Za-z][^(]*::~?[A-Za-z0-9_]+\(/ && FILENAME ~ /cpp$/ {
+        name = $0
+        sub(/\(.*/, "", name)
+        sub(/.*[ *&>]/, "", name)
+        owner = name
+        sub(/::.*/, "", owner)
+        room = outerRoom(FILENAME)
+        if (!(owner in home) || home[owner] == room) next
+        if (home[owner] == "roadway/subassembly" && room == "roadway/assembly") next
+        print FILENAME ":" FNR ": belongs into " home[owner] ": " name
+        ++found
+    }
+    END { exit found > 0 }
+' $(find platform roadway subassemblies sample roadhost -name '*.h') \
+    $(find platform roadway subassemblies sample roadhost -name '*.cpp') || failed=1
+exit $failed

@@ -229,7 +229,7 @@ void payItem(benchmark::State& bench, ElementKind kind) {
         .payItems = {{"links"}};
     const PayItemQuery query{.item = {kind == ElementKind::link ? "links" : "points"}};
     for (auto _ : bench)
-        if (road.corridor->getPayItemQuantityTotal(query) == 0) bench.SkipWithError("There is nothing to pay for.");
+        if (getPayItemQuantityTotal(*road.corridor, query) == 0) bench.SkipWithError("There is nothing to pay for.");
 }
 BENCHMARK_CAPTURE(payItem, area, ElementKind::link)->ArgName("km")->Arg(10)->Arg(20)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(payItem, length, ElementKind::point)->ArgName("km")->Arg(10)->Arg(20)->Unit(benchmark::kMillisecond);

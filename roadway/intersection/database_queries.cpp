@@ -34,11 +34,6 @@ CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baselin
     return {};
 }
 
-bool RvcDbCorridor::isRegionFromIntersection(uint32_t baseline, uint32_t region) const {
-    const auto guid = getRegionGuid(baseline, region);
-    return guid && !findIntersectionOfRegion(objectId(), *getBaselineGuid(baseline), *guid).isNull();
-}
-
 bool IsIntersectionOfCorridor(CxDbObjectId id, CxDbObjectId corridor) {
     const auto intersection = open<RvcDbIntersection>(id, Access::read);
     return corridor.isValid() && intersection && intersection->corridorId() == corridor;

@@ -156,6 +156,8 @@ private:
 
 /// The intersection that manages a region; of several the first by handle. Null: the region is the user's own.
 CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region);
+/// Lays out those regions of a corridor that did not follow the latest changes of their intersection.
+void updateRegionsOfIntersections(CxDbObjectId corridor);
 bool IsIntersectionOfCorridor(CxDbObjectId intersection, CxDbObjectId corridor);
 /// Whether a region is managed, and follows every change of its intersection.
 bool IsRegionUpdateOnForCorridorRegion(const Guid& baseline, const Guid& region, CxDbObjectId corridor);

@@ -257,11 +257,12 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
     return status;
 }
 
-void RvcDbCorridor::updateRegionsOfIntersections() {
-    for (const CxDbObjectId id : database() ? RvcDbIntersection::getIntersectionIds(database()) : CxDbObjectIdArray()) {
+void updateRegionsOfIntersections(CxDbObjectId corridor) {
+    if (!corridor.database()) return;
+    for (const CxDbObjectId id : RvcDbIntersection::getIntersectionIds(corridor.database())) {
         const auto isBehind = [&] {
             const auto intersection = open<RvcDbIntersection>(id, Access::read);
-            return intersection && intersection->corridorId() == objectId() && intersection->isRegionUpdateInProgress();
+            return intersection && intersection->corridorId() == corridor && intersection->isRegionUpdateInProgress();
         };
         if (!isBehind()) continue;
         if (const auto intersection = open<RvcDbIntersection>(id, Access::write))

@@ -12,6 +12,7 @@
 #include "roadway/corridor/attributes/created_points.h"
 #include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/intersection_hooks.h"
 #include "roadway/corridor/rebuild/corridor_creation.h"
 #include "roadway/exchange/project_store.h"
 #include "roadway/intersection/intersection.h"
@@ -86,6 +87,16 @@ void withdrawPoints() { desc<RvcDbCorridor>()->delX(desc<RvcProtExtCreatePointsB
 /// Registers automatic feature lines under the number by which the land library knows them.
 void registerAutomaticLines() { registerFeatureLineKind(desc<RvcDbAutoCorridorFeatureLine>(), 4); }
 
+std::vector<HookEntry>& answersToCorridors() {
+    static std::vector<HookEntry> entries;
+    return entries;
+}
+void answerCorridors() {
+    answersToCorridors().push_back(intersectionHooks().ofRegion.set(findIntersectionOfRegion));
+    answersToCorridors().push_back(intersectionHooks().updateRegions.set(updateRegionsOfIntersections));
+}
+void stopAnsweringCorridors() { answersToCorridors().clear(); }
+
 struct Step {
     std::string_view what;
     void (*load)();
@@ -98,6 +109,7 @@ constexpr Step steps[] = {
     {"read the code names of subassemblies", loadCodeNameTable},
     {"answer the land library about corridors, section corridors and intersections", answerLandLibrary,
      stopAnsweringLandLibrary},
+    {"answer corridors about the regions that intersections lay out", answerCorridors, stopAnsweringCorridors},
     {"define attributes", defineAttributes},
     {"install protocol extensions and dynamic properties", installExtensions, removeExtensions},
     {"offer corridors to the project store and to other drawings", shareCorridors, stopSharingCorridors},

@@ -7,6 +7,7 @@
 #include "roadway/corridor/features/link_areas.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/rebuild/station_run.h"
+#include "roadway/quantities/pay_items.h"
 
 namespace {
 
@@ -132,16 +133,16 @@ private:
 
 } // namespace
 
-PayItemQuantities RvcDbCorridor::getPayItemQuantities(const PayItemQuery& query) const {
-    const auto points = getCodesWithPayItems({ElementKind::point}, query.item);
-    if (!points.empty()) return Takeoff(readable(*this), query, points, PayItemMeasure::length).run();
-    const auto links = getCodesWithPayItems({ElementKind::link}, query.item);
-    return Takeoff(readable(*this), query, links, PayItemMeasure::area).run();
+PayItemQuantities getPayItemQuantities(const RvcDbCorridor& corridor, const PayItemQuery& query) {
+    const auto points = getCodesWithPayItems(corridor, {ElementKind::point}, query.item);
+    if (!points.empty()) return Takeoff(readable(corridor), query, points, PayItemMeasure::length).run();
+    const auto links = getCodesWithPayItems(corridor, {ElementKind::link}, query.item);
+    return Takeoff(readable(corridor), query, links, PayItemMeasure::area).run();
 }
 
-double RvcDbCorridor::getPayItemQuantityTotal(const PayItemQuery& query) const {
+double getPayItemQuantityTotal(const RvcDbCorridor& corridor, const PayItemQuery& query) {
     double total = 0;
-    for (const RvcPayItemQuantity& record : getPayItemQuantities(query).records)
+    for (const RvcPayItemQuantity& record : getPayItemQuantities(corridor, query).records)
         total += record.quantity;
     return total;
 }

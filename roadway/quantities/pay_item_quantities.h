@@ -12,6 +12,8 @@
 #include <string>
 #include <vector>
 
+class RvcDbCorridor;
+
 enum class PayItemMeasure : uint32_t { length = 2, area = 17 };
 
 struct PayItemQuery {
@@ -40,3 +42,6 @@ struct PayItemQuantities {
     PayItemMeasure measure = PayItemMeasure::area;
     std::vector<RvcPayItemQuantity> records;
 };
+
+PayItemQuantities getPayItemQuantities(const RvcDbCorridor& corridor, const PayItemQuery& query);
+double getPayItemQuantityTotal(const RvcDbCorridor& corridor, const PayItemQuery& query);

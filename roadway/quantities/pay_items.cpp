@@ -34,18 +34,18 @@ void forEachPaidCode(const RvcDbCorridor& corridor, std::initializer_list<Elemen
 
 } // namespace
 
-std::set<std::string> RvcDbCorridor::getCodesWithPayItems(std::initializer_list<ElementKind> kinds,
-                                                          const std::optional<RvcPayItemId>& only) const {
+std::set<std::string> getCodesWithPayItems(const RvcDbCorridor& corridor, std::initializer_list<ElementKind> kinds,
+                                           const std::optional<RvcPayItemId>& only) {
     std::set<std::string> codes;
-    forEachPaidCode(*this, kinds, [&](const std::string& code, const Items& items) {
+    forEachPaidCode(corridor, kinds, [&](const std::string& code, const Items& items) {
         if (!only || std::ranges::count(items, *only)) codes.insert(code);
     });
     return codes;
 }
 
-Items RvcDbCorridor::getAllPayItems() const {
+Items getAllPayItems(const RvcDbCorridor& corridor) {
     Items all;
-    forEachPaidCode(*this, {ElementKind::point, ElementKind::link}, [&](const std::string&, const Items& items) {
+    forEachPaidCode(corridor, {ElementKind::point, ElementKind::link}, [&](const std::string&, const Items& items) {
         for (const RvcPayItemId& item : items)
             if (!std::ranges::count(all, item)) all.push_back(item);
     });

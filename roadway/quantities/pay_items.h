@@ -1,4 +1,4 @@
-// The feature lines of a corridor that quantities are taken from.
+// Which codes of a corridor are paid for, as what, and the feature lines that quantities are taken from.
 #pragma once
 
 #include "roadway/corridor/model/feature_lines.h"
@@ -7,6 +7,13 @@
 #include <vector>
 
 class RvcDbCorridor;
+
+/// The codes that have any pay item, or the given one; those of all kinds together. Points have theirs in the corridor,
+/// links and shapes in its code set style.
+std::set<std::string> getCodesWithPayItems(const RvcDbCorridor& corridor, std::initializer_list<ElementKind> kinds,
+                                           const std::optional<RvcPayItemId>& only = {});
+/// The pay items of all points and links, each once.
+std::vector<RvcPayItemId> getAllPayItems(const RvcDbCorridor& corridor);
 
 struct CodeFeatureLine {
     std::string code;

@@ -5,22 +5,6 @@
 #include "roadway/common/station_evaluation.h"
 #include "roadway/roadwaystate/sections_in_assembly.h"
 
-bool RvcSubassemblyData::transformByStationFrame(const CxGeMatrix3d& matrix, const StationEvaluation& frame,
-                                                 bool elevationOnly) {
-    CxGeVector3d direction;
-    std::vector<Point> placed = points_;
-    for (Point& point : placed) {
-        const auto place =
-            frame.transformPointAndResetElevation(point.position(), matrix, elevationOffset_, elevationOnly);
-        if (!place.placed) return false;
-        point.setLocation(place.location);
-        direction = place.direction;
-    }
-    points_ = std::move(placed);
-    if (!elevationOnly) normal_ = direction;
-    return true;
-}
-
 namespace {
 
 /// Places a section that is bent: near a corner, or an intersection, it runs to where its neighbours end.

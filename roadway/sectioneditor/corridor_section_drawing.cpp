@@ -9,6 +9,7 @@
 #include "roadway/roadwaystate/state_data_reader.h"
 #include "roadway/sectioncorridor/section_cutter.h"
 #include "roadway/sectioneditor/editor_data.h"
+#include "roadway/sectioneditor/watched_assembly.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/styles/element_drawing.h"
 
@@ -202,11 +203,11 @@ void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
             isCovered = true;
             if (!baseline.regions[r].dataAtStation(station)) continue;
             isDrawn = true;
-            if (auto result = corridor.evaluateStateDataAtStation(b, r, station, assembly))
+            if (auto result = evaluateStateDataAtStation(corridor, b, r, station, assembly))
                 draw(r, corridor.makeStateDataReader(b, {r, std::move(*result), station}));
         }
         if (!isDrawn && b == data.section->baselineIndex)
-            if (const auto result = corridor.evaluateStateDataAtStation(b, noIndex, station, assembly))
+            if (const auto result = evaluateStateDataAtStation(corridor, b, noIndex, station, assembly))
                 draw(noIndex, placedBesideRegions(*result, baseline));
         if (!isCovered) drawGradePoint(*data.stream, *crossing, baseline.profileId);
     }

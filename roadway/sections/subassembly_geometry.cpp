@@ -2,6 +2,7 @@
 #include "platform/geometry/curves.h"
 #include "platform/geometry/fuzzy.h"
 #include "platform/geometry/polygon.h"
+#include "roadway/common/station_evaluation.h"
 #include "roadway/sections/subassembly_data.h"
 
 #include <algorithm>
@@ -238,4 +239,20 @@ void RvcSubassemblyData::transformBy(const CxGeMatrix3d& matrix, bool keepNormal
     for (Point& point : points_)
         point.transformBy(matrix, elevationOffset_);
     if (!keepNormal) normal_ = matrix * normal_;
+}
+
+bool RvcSubassemblyData::transformByStationFrame(const CxGeMatrix3d& matrix, const StationEvaluation& frame,
+                                                 bool elevationOnly) {
+    CxGeVector3d direction;
+    std::vector<Point> placed = points_;
+    for (Point& point : placed) {
+        const auto place =
+            frame.transformPointAndResetElevation(point.position(), matrix, elevationOffset_, elevationOnly);
+        if (!place.placed) return false;
+        point.setLocation(place.location);
+        direction = place.direction;
+    }
+    points_ = std::move(placed);
+    if (!elevationOnly) normal_ = direction;
+    return true;
 }

@@ -10,6 +10,7 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/intersection_hooks.h"
 
 #include <algorithm>
 
@@ -224,6 +225,16 @@ std::set<double> RvcDbCorridor::getBaselineSectionStations(uint32_t baseline, st
 bool RvcDbCorridor::regionHasResults(uint32_t baseline, uint32_t region) const {
     const CorridorRegion* record = readable(*this).regionAt(baseline, region);
     return record && !record->stationData().empty();
+}
+
+bool RvcDbCorridor::isRegionFromIntersection(uint32_t baseline, uint32_t region) const {
+    const auto guid = getRegionGuid(baseline, region);
+    return guid && !intersectionHooks().ofRegion(objectId(), *getBaselineGuid(baseline), *guid).isNull();
+}
+
+IntersectionHooks& intersectionHooks() {
+    static IntersectionHooks hooks;
+    return hooks;
 }
 
 std::optional<RvcVantrelRoadwayParams> RvcDbCorridor::getRegionSubassemblyParams(uint32_t baseline, uint32_t region,

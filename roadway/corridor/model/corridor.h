@@ -16,8 +16,6 @@ class RvcRoadwayStateData;
 class RvcRoadwayStateDataReader;
 class RvcVantrelRoadwayParams;
 struct BoundaryPoints;
-struct PayItemQuantities;
-struct PayItemQuery;
 struct RvcParameterData;
 struct RvcRegionFrequency;
 struct RvcSubassemblyPointData;
@@ -317,8 +315,6 @@ public:
     // Results at single stations, see RvcImpCorridor
     std::optional<RvcImpCorridor::AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station,
                                                                                bool compute) const;
-    std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
-                                                                  CxDbObjectId assembly = {}) const;
     Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station); // see rebuildStations there
     /// Inserts a subassembly between an existing one and what hangs from it, only at this station; then the
     /// station is built again, without points and links that were changed there by hand. 24 and unchanged: there is no
@@ -475,16 +471,6 @@ public:
     /// The styles in which the code set style draws the codes in use, and elements without a code.
     std::set<CxDbObjectId> getCodeStyleIds(ElementKind kind) const;
     const RvcFeatureLineCodeMap& featureLineCodes() const;
-    // Pay items, see quantities/pay_items.cpp. Point codes have theirs here, link and shape codes in the code set
-    // style.
-    /// The codes that have any pay item, or the given one; those of all kinds together.
-    std::set<std::string> getCodesWithPayItems(std::initializer_list<ElementKind> kinds,
-                                               const std::optional<RvcPayItemId>& only = {}) const;
-    /// The pay items of all points and links, each once.
-    std::vector<RvcPayItemId> getAllPayItems() const;
-    /// The quantities of pay items, see quantities/pay_item_quantities.h.
-    PayItemQuantities getPayItemQuantities(const PayItemQuery& query) const;
-    double getPayItemQuantityTotal(const PayItemQuery& query) const;
     // Settings of one code; false: no result had the code at the last rebuild
     bool setFeatureLineCodeShown(std::string_view code, bool isShown);
     /// Sets whether a code has feature lines. They are formed or gone after the next rebuild, or at once.
@@ -628,8 +614,6 @@ private:
 
     void requestRebuild(Request request);
     Crvx::ErrorStatus build(bool force);
-    /// Lets intersections lay out those of their regions that did not follow the latest changes.
-    void updateRegionsOfIntersections();
     /// Rebuilds a corridor that follows its inputs, since undo does not bring old results back; its surfaces follow.
     /// `isRestored`: the corridor was part of what was undone.
     void rebuildAfterUndo(bool isRestored);

@@ -377,10 +377,6 @@ public:
     struct AppliedAssembly;
     /// The result at a station as it is stored; with `compute` one that is missing is computed, and not kept.
     std::optional<AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station, bool compute) const;
-    /// The result as it is stored for the region, or what another assembly would give there. Its subassemblies aim
-    /// where the editor of cross-sections lets them.
-    std::optional<RvcRoadwayStateData> evaluateStateDataAtStation(uint32_t baseline, uint32_t region, double station,
-                                                                  CxDbObjectId assembly = {}) const;
     /// Whether a subassembly of the main baseline that aims at something reaches to this side. Applies the assembly.
     bool hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const;
     struct SectionEnds {

@@ -1,9 +1,10 @@
 // Applying the further baselines of an assembly, each along its own alignment.
+#include "roadway/corridor/rebuild/offset_run.h"
+
 #include "platform/alignments/alignment.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/offset_baseline.h"
-#include "roadway/corridor/rebuild/apply.h"
 #include "roadway/corridor/rebuild/station_run.h"
 #include "roadway/roadwaystate/roadway_state.h"
 

@@ -5,6 +5,7 @@
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/common/command_group.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/intersection_hooks.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/erased_inputs.h"
 
@@ -23,7 +24,7 @@ template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
 Crvx::ErrorStatus RvcDbCorridor::rebuildAll(bool force) {
     if (!isUndoing()) {
         request_ = Request::explicitly; // new regions ask for no further rebuild
-        updateRegionsOfIntersections();
+        intersectionHooks().updateRegions(objectId());
     }
     return build(force);
 }

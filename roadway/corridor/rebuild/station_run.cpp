@@ -7,7 +7,7 @@
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
-#include "roadway/corridor/rebuild/apply.h"
+#include "roadway/corridor/rebuild/offset_run.h"
 #include "roadway/subassembly/subassembly.h"
 
 using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;

@@ -25,14 +25,14 @@ struct Quantities : RebuildTest {
         payFor(*corridor, "Edge", "Top");
     }
     std::vector<RvcPayItemQuantity> records(const PayItemQuery& query) {
-        return corridor->getPayItemQuantities(query).records;
+        return getPayItemQuantities(*corridor, query).records;
     }
 };
 
 TEST_F(Quantities, EndWhereTheSpanDoes) {
     build({addAssembly(), addAssembly(2)});
     PayItemQuery query{.item = kerb, .alignment = road.alignment, .span = {4, 33}, .inPlan = true};
-    EXPECT_EQ(corridor->getPayItemQuantities(query).measure, PayItemMeasure::length);
+    EXPECT_EQ(getPayItemQuantities(*corridor, query).measure, PayItemMeasure::length);
     const auto lines = records(query);
     ASSERT_EQ(lines.size(), 2u) << "the outer lane has one too";
     EXPECT_NEAR(lines[0].quantity, 29, 1e-9);
@@ -42,23 +42,23 @@ TEST_F(Quantities, EndWhereTheSpanDoes) {
     EXPECT_NEAR(lines[0].start.offset, 4, 1e-9);
     EXPECT_NEAR(lines[1].start.station, 20, 1e-9) << "where its region begins";
     EXPECT_NEAR(lines[1].end.station, 33, 1e-9);
-    EXPECT_NEAR(corridor->getPayItemQuantityTotal(query), 29 + 13, 1e-9);
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 29 + 13, 1e-9);
 
     query.item = pavement;
     const auto areas = records(query);
-    EXPECT_EQ(corridor->getPayItemQuantities(query).measure, PayItemMeasure::area);
+    EXPECT_EQ(getPayItemQuantities(*corridor, query).measure, PayItemMeasure::area);
     ASSERT_EQ(areas.size(), 3u) << "each region has its own, also at the station that they share";
     EXPECT_NEAR(areas[0].quantity, 16 * 4, 1e-9);
     EXPECT_NEAR(areas[0].start.station, 12, 1e-9);
     EXPECT_NEAR(areas[0].end.offset, 2, 1e-9);
-    EXPECT_NEAR(corridor->getPayItemQuantityTotal(query), 16 * 4 + 13 * 8, 1e-9);
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 16 * 4 + 13 * 8, 1e-9);
 
     query.inPlan = false;
-    EXPECT_NEAR(corridor->getPayItemQuantityTotal(query), 168 * std::sqrt(1 + 0.03 * 0.03 + 0.02 * 0.02), 1e-9);
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 168 * std::sqrt(1 + 0.03 * 0.03 + 0.02 * 0.02), 1e-9);
     query.span = {11, 13};
     EXPECT_NEAR(records(query).at(0).quantity, 8 * std::sqrt(1.0013), 1e-9);
     query.span = {50, 60};
-    EXPECT_EQ(corridor->getPayItemQuantityTotal(query), 0);
+    EXPECT_EQ(getPayItemQuantityTotal(*corridor, query), 0);
 }
 
 TEST_F(Quantities, AreThoseOfOneAlignmentOrOfAll) {
@@ -71,16 +71,16 @@ TEST_F(Quantities, AreThoseOfOneAlignmentOrOfAll) {
     corridor->rebuildAll(false);
     for (const auto& [item, width] : {std::pair(kerb, 1), {pavement, 4}}) {
         const PayItemQuery all{.item = item, .span = {5, 6}, .inPlan = true};
-        EXPECT_NEAR(corridor->getPayItemQuantityTotal(all), 70 * width, 1e-9) << "the span does not count";
+        EXPECT_NEAR(getPayItemQuantityTotal(*corridor, all), 70 * width, 1e-9) << "the span does not count";
         PayItemQuery one = all;
         one.alignment = other.alignment;
-        EXPECT_NEAR(corridor->getPayItemQuantityTotal(one), width, 1e-9);
+        EXPECT_NEAR(getPayItemQuantityTotal(*corridor, one), width, 1e-9);
         one.alignment = corridor->codeSetStyleId();
         EXPECT_TRUE(records(one).empty());
     }
     const PayItemQuery fenced{.item = kerb, .inPlan = true, .boundary = {{3, -9}, {8, -9}, {8, 9}, {3, 9}}};
-    EXPECT_NEAR(corridor->getPayItemQuantityTotal(fenced), 10, 1e-9);
-    EXPECT_EQ(corridor->getPayItemQuantityTotal({.item = {"none"}}), 0);
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, fenced), 10, 1e-9);
+    EXPECT_EQ(getPayItemQuantityTotal(*corridor, {.item = {"none"}}), 0);
 }
 
 TEST_F(Quantities, OfAreasSayWhatTheirSubassemblyIsLike) {
@@ -117,8 +117,8 @@ TEST_F(SampleQuantities, AgreeWithHandWorkOnTheTangentAndOnTheArc) {
     PayItemQuery area{.item = pavement, .alignment = sample.road.alignment, .span = {12, 47}};
 
     // The road climbs by 4 %; lanes of 3.5 fall by 2.5 % and shoulders of 1.5 by 4 %
-    EXPECT_NEAR(corridor->getPayItemQuantityTotal(line), 2 * 35 * std::hypot(1, 0.04), 1e-6);
-    EXPECT_NEAR(corridor->getPayItemQuantityTotal(area),
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, line), 2 * 35 * std::hypot(1, 0.04), 1e-6);
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, area),
                 2 * 35 * (3.5 * std::hypot(1, 0.04, 0.025) + 1.5 * std::hypot(1, 0.04, 0.04)), 1e-6);
 
     // Between two stations on the arc, radius 300, runs a chord.
@@ -128,8 +128,8 @@ TEST_F(SampleQuantities, AgreeWithHandWorkOnTheTangentAndOnTheArc) {
     line.inPlan = area.inPlan = true;
     const double angle = (area.span.end - area.span.start) / 300;
     const double widened = 4 + 1.5; // inside the bend
-    EXPECT_NEAR(corridor->getPayItemQuantityTotal(line), 2 * std::sin(angle / 2) * (300 - widened + 305), 1e-6);
-    EXPECT_NEAR(corridor->getPayItemQuantityTotal(area),
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, line), 2 * std::sin(angle / 2) * (300 - widened + 305), 1e-6);
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, area),
                 std::sin(angle) / 2 * (305 * 305 - (300 - widened) * (300 - widened)), 1e-6);
 }
 

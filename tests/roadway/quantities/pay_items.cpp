@@ -17,10 +17,11 @@ TEST_F(RebuildTest, PayItemsAreThoseOfTheCodesInUse) {
         style->editStyles().of(ElementKind::link).codes["Datum"].payItems = {kerb};
     }
     using Codes = std::set<std::string>;
-    EXPECT_EQ(corridor->getCodesWithPayItems({ElementKind::point, ElementKind::link}), (Codes{"Crown", "Edge", "Top"}));
-    EXPECT_EQ(corridor->getCodesWithPayItems({ElementKind::point}, kerb), Codes{"Edge"});
-    EXPECT_EQ(corridor->getCodesWithPayItems({ElementKind::link}, kerb), Codes{}) << "no section has the code";
-    EXPECT_EQ(corridor->getAllPayItems(), (std::vector{paint, kerb, pavement}));
+    EXPECT_EQ(getCodesWithPayItems(*corridor, {ElementKind::point, ElementKind::link}),
+              (Codes{"Crown", "Edge", "Top"}));
+    EXPECT_EQ(getCodesWithPayItems(*corridor, {ElementKind::point}, kerb), Codes{"Edge"});
+    EXPECT_EQ(getCodesWithPayItems(*corridor, {ElementKind::link}, kerb), Codes{}) << "no section has the code";
+    EXPECT_EQ(getAllPayItems(*corridor), (std::vector{paint, kerb, pavement}));
 
     const auto lines = [&] { return collectCodeFeatureLines(*corridor).size(); };
     corridor->setFeatureLineCodeStyle("Edge", {});

@@ -3,6 +3,7 @@
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/feature_lines.h"
+#include "roadway/quantities/pay_items.h"
 #include "roadway/styles/code_set_style.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
 #include "tests/support/road_lines.h"
@@ -169,7 +170,8 @@ TEST_F(FeatureLines, LookAndArePaidAsTheirCodeSetSays) {
     addResult(0, 0, 3, "Edge");
     model.updateFeatureLineCodeMap();
     EXPECT_EQ(corridor->featureLineCodes().at("Edge").styleId, thick);
-    EXPECT_EQ(corridor->getCodesWithPayItems({ElementKind::point}, RvcPayItemId{"203"}), std::set<std::string>{"Edge"});
+    EXPECT_EQ(getCodesWithPayItems(*corridor, {ElementKind::point}, RvcPayItemId{"203"}),
+              std::set<std::string>{"Edge"});
 
     corridor->setFeatureLineCodeStyle("Edge", {});
     model.updateFeatureLineCodeMap();

@@ -1,6 +1,5 @@
 #include "platform/services/event_log.h"
 #include "roadway/roadwaystate/roadway_state.h"
-#include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sections/run_status.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
 
@@ -56,29 +55,6 @@ TEST_F(SingleStations, KeepWhatUsersChangedWhileItsSubassemblyIsLeftOut) {
     };
     EXPECT_EQ(outerLane(RvcSubassemblyRunStatus::stopDependents).pointCount(), 0u);
     EXPECT_EQ(outerLane(0).point(1)->y, 7);
-}
-
-TEST_F(SingleStations, TellWhatAnotherAssemblyWouldGive) {
-    const CxDbObjectId other = addAssembly(2);
-    const CxDbObjectId first = open<RvcDbAssembly>(other, Access::read)->getAssemblyData().getSubassemblyIds().front();
-    RvcParameterData edge;
-    edge.name = "Edge";
-    edge.subassemblyId = first;
-    edge.targetKind = LogicalName::alignment;
-    edge.value = RvcVantrelParamValue(ParamType::object);
-    edge.value.set(road.alignment);
-    RvcParameterData misfit = edge;
-    misfit.name = "Other edge";
-    misfit.targetKind = LogicalName::offsets;
-    open<RvcCSVEditorData>(RvcCSVEditorData::create(id), Access::write)->setParameters({edge, misfit});
-    const auto wide = corridor->evaluateStateDataAtStation(0, 0, 10, other);
-    ASSERT_TRUE(wide);
-    EXPECT_EQ(wide->records().size(), 2u);
-    EXPECT_EQ(wide->findSubassemblyParam(first, "Edge", ParamKind::alignment)->get<CxDbObjectId>(), road.alignment);
-    EXPECT_FALSE(wide->findSubassemblyParam(first, "Other edge", ParamKind::offsetTargets));
-    EXPECT_EQ(corridor->evaluateStateDataAtStation(0, 0, 10)->records().size(), 1u);
-    EXPECT_FALSE(corridor->evaluateStateDataAtStation(7, 0, 10, region(0, 0).assemblyId));
-    EXPECT_FALSE(corridor->evaluateStateDataAtStation(0, 0, 10, road.alignment));
 }
 
 TEST_F(SingleStations, TellHowFarTheyReach) {

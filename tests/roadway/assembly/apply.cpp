@@ -1,9 +1,8 @@
-#include "roadway/corridor/rebuild/apply.h"
-
 #include "platform/alignments/alignment.h"
 #include "platform/profiles/profile.h"
 #include "platform/services/event_log.h"
 #include "roadway/corridor/model/offset_baseline.h"
+#include "roadway/corridor/rebuild/offset_run.h"
 #include "tests/roadway/assembly/assembly_fixture.h"
 #include "tests/support/road_lines.h"
 

@@ -5,7 +5,6 @@
 #include "platform/framework/subentity_services.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/rx/services.h"
-#include "roadway/assembly/assembly.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -26,24 +25,6 @@ bool hasSelectedParts(CxDbObjectId assembly) {
 }
 
 } // namespace
-
-void RvcImpSubassembly::moveBy(const CxGeVector3d& offset, bool keepAttachment) {
-    if (offset.isZero()) return;
-    const CxGePoint3d target = location() + offset;
-    if (!keepAttachment && !assemblyId.isNull()) {
-        const auto assembly = open<RvcDbAssembly>(assemblyId, Access::write);
-        const auto place = assembly ? assembly->getSubassemblyEntry(entity()->objectId()) : RvcAssemblyData::Place();
-        if (place) {
-            RvcAssemblyReferencePair entry = *place.entry;
-            entry.offset += offset.x;
-            entry.elevation += offset.y;
-            assembly->setSubassemblyEntry(entity()->objectId(), entry);
-            return;
-        }
-    }
-    entity()->assertWriteEnabled();
-    storedLocation = target;
-}
 
 Crvx::ErrorStatus RvcDbSubassembly::subTransformBy(const CxGeMatrix3d& transform) {
     if (!assemblyId().isNull() && CommandScope::worksOn(assemblyId())) return Crvx::eOk; // it moves along
@@ -68,21 +49,6 @@ Crvx::ErrorStatus RvcDbSubassembly::subMoveGripPointsAt(std::span<const Grip> gr
         imp().moveBy(offset, false);
     }
     return Crvx::eOk;
-}
-
-bool RvcDbSubassembly::hasAttachmentShift() const {
-    const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read);
-    const auto place = assembly ? assembly->getSubassemblyEntry(objectId()) : RvcAssemblyData::Place();
-    return place && (place.entry->offset != 0 || place.entry->elevation != 0);
-}
-
-void RvcDbSubassembly::resetAttachmentShift() {
-    if (!hasAttachmentShift()) return;
-    const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::write);
-    if (!assembly) return;
-    RvcAssemblyReferencePair entry = *assembly->getSubassemblyEntry(objectId()).entry;
-    entry.offset = entry.elevation = 0;
-    assembly->setSubassemblyEntry(objectId(), entry);
 }
 
 Opened<CxDbObject> RvcDbSubassembly::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {

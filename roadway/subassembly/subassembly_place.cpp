@@ -1,7 +1,6 @@
 // Where a subassembly stands: alone or in its assembly, and on which side of the road.
 #include "platform/entities/land_entity.h"
 #include "platform/geometry/fuzzy.h"
-#include "roadway/assembly/assembly.h"
 #include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"
 
@@ -10,26 +9,7 @@ CxDbObjectId RvcDbSubassembly::assemblyId() const {
     return imp().assemblyId;
 }
 
-bool RvcDbSubassembly::attachToAssembly(const RvcDbAssembly& assembly) {
-    if (!assemblyId().isNull() || assembly.objectId().isNull() || assembly.database() != database()) return false;
-    assertWriteEnabled();
-    imp().assemblyId = assembly.objectId();
-    setCodeSetStyleId(assembly.getCodeSetStyleId());
-    if (const auto placement = assembly.getSubassemblyPlacement(objectId(), true))
-        imp().storedLocation = *placement * CxGePoint3d();
-    return true;
-}
-
 void RvcDbSubassembly::detachFromAssembly() { storeField(*this, imp().assemblyId, CxDbObjectId()); }
-
-Crvx::ErrorStatus RvcImpSubassembly::erased(bool erasing) {
-    const auto assembly = open<RvcDbAssembly>(erasing ? CxDbObjectId() : assemblyId, Access::read);
-    if (assembly && !assembly->getSubassemblyEntry(entity()->objectId())) {
-        subassembly()->detachFromAssembly();
-        subassembly()->setSubassemblyName(subassemblyName);
-    }
-    return RvcImpGeo::erased(erasing);
-}
 
 std::optional<CxGeMatrix3d> RvcDbSubassembly::getPlacement(bool projecting) const {
     assertReadEnabled();
@@ -39,15 +19,6 @@ std::optional<CxGeMatrix3d> RvcDbSubassembly::getPlacement(bool projecting) cons
 CxGePoint3d RvcDbSubassembly::location() const {
     assertReadEnabled();
     return imp().location();
-}
-
-std::optional<CxGeMatrix3d> RvcImpSubassembly::getPlacement(bool projecting) const {
-    if (!assemblyId.isNull()) {
-        const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
-        return assembly && entity() ? assembly->getSubassemblyPlacement(entity()->objectId(), projecting)
-                                    : std::nullopt;
-    }
-    return sectionPlacement(storedLocation, projecting);
 }
 
 CxGeMatrix3d sectionPlacement(const CxGePoint3d& origin, bool projecting) {
@@ -64,18 +35,6 @@ CxGeMatrix3d sectionPlacement(const CxGePoint3d& origin, bool projecting) {
 CxGePoint3d RvcImpSubassembly::location() const {
     const std::optional<CxGeMatrix3d> placement = getPlacement(true);
     return placement ? *placement * CxGePoint3d() : storedLocation;
-}
-
-CxGePoint3d RvcDbSubassembly::labelOrigin() const {
-    const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read);
-    return assembly ? assembly->location() : location();
-}
-
-double RvcDbSubassembly::baselineX() const {
-    const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read);
-    const auto place = assembly ? assembly->getSubassemblyEntry(objectId()) : RvcAssemblyData::Place();
-    if (!place) return location().x;
-    return assembly->location().x + (place.isOnOffsetBaseline ? place.baseline->offset : 0);
 }
 
 SubassemblySide RvcDbSubassembly::side(bool onlyParameter) const {

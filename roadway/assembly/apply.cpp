@@ -1,10 +1,10 @@
-#include "roadway/corridor/rebuild/apply.h"
-
+// Applying an assembly: its subassemblies run at one station.
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "platform/settings/name_templates.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/assembly/assembly_run.h"
 #include "roadway/assembly/axis_of_rotation.h"
 #include "roadway/common/events.h"
