@@ -153,11 +153,6 @@ void RvcDbAlignment::setSuperelevation(Superelevation superelevation) {
     superelevation_ = std::move(superelevation);
 }
 
-std::span<const StationEquation> RvcDbAlignment::stationEquations() const {
-    assertReadEnabled();
-    return equations_;
-}
-
 void RvcDbAlignment::setStationEquations(std::vector<StationEquation> equations) {
     std::ranges::stable_sort(equations, {}, &StationEquation::raw);
     storeField(*this, equations_, std::move(equations), Change::settings);

@@ -116,7 +116,6 @@ public:
     }
 
     /// Where the stations jump that people read; every other station is raw.
-    std::span<const StationEquation> stationEquations() const;
     void setStationEquations(std::vector<StationEquation> equations);
     double displayStation(double raw) const;
     /// The station as people read it. precision: 0.01 shows two decimals.

@@ -163,7 +163,6 @@ struct RvcAttributeContext {
     std::optional<AlignmentLocation> location;
     std::optional<ParameterRequest> parameter;
     const IRvcAttributeBin* asking = nullptr; // the label object or point reference that asks
-    bool fromUpdate = false;                  // written by an update, not by a user
 };
 
 /// An attribute of an object or, when the context names one, of a part of it.

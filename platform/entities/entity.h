@@ -46,7 +46,7 @@ public:
     /// Stores what only files need: nobody is told that the entity has changed, and undo knows nothing of it.
     void noteAttribute(const RvcAttribute& attribute) { attributes_.set(attribute); }
 
-    /// The entity's own coordinate system: identity, unless a derived class has one.
+    /// For other modules: the entity's own coordinate system, identity unless a derived class has one.
     virtual CxGeMatrix3d coordinateSystem() const { return {}; }
 
     void collectReferences(ReferenceCollector& references) const override;

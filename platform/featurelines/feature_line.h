@@ -34,7 +34,6 @@ public:
     const std::vector<FeatureVertex>& vertices() const { return vertices_; }
     /// The elevation points in the order of their parameters.
     const std::vector<ElevationPoint>& elevationPoints() const { return elevationPoints_; }
-    CxDbObjectId siteId() const { return site; }
     CxDbObjectId styleId() const { return style; }
 
     /// The parameter nearest to a place in plan, however far away; the lowest of equals. None below two vertices.
@@ -44,8 +43,6 @@ public:
     virtual int featureLineKind() const { return 0; }
     /// Whether the line may be updated: false stops every update.
     virtual bool isEditable() const { return true; }
-    /// Whether users may edit the line; false while it follows something else.
-    virtual bool isUserEditable() const { return true; }
 
     /// Prepares the line for drawing; below 2 there is nothing to draw.
     virtual int prepareDraw(TesStreamCxGi& stream);

@@ -9,11 +9,6 @@
 
 namespace {
 
-struct LabelType {
-    std::string application;
-    CxRxClass* label;
-};
-struct LabelTypes : std::vector<LabelType> {};
 struct StartedApplications : std::vector<TesAppDbx*> {};
 
 /// Drawings for which a step of the modules runs.
@@ -36,17 +31,6 @@ private:
 std::string displayName(const CxRxClass* objects) {
     std::string text = resourceText(objects->record().displayName);
     return text.empty() ? objects->name() : text;
-}
-
-void registerLabelType(std::string_view application, CxRxClass* label) {
-    auto& types = globalState<LabelTypes>();
-    if (!std::ranges::count(types, label, &LabelType::label)) types.push_back({std::string(application), label});
-}
-
-std::vector<CxRxClass*> labelTypes() {
-    std::vector<CxRxClass*> labels;
-    std::ranges::transform(globalState<LabelTypes>(), std::back_inserter(labels), &LabelType::label);
-    return labels;
 }
 
 const std::vector<TesAppDbx*>& startedApplications() { return globalState<StartedApplications>(); }
@@ -99,7 +83,6 @@ void TesAppDbx::initialise(CxDbDatabase& drawing) {
 
 Crvx::ErrorStatus TesAppDbx::unload() {
     const auto status = onUnload();
-    std::erase_if(globalState<LabelTypes>(), [&](const LabelType& type) { return type.application == name_; });
     for (const ClassRecord& record : classes() | std::views::reverse)
         if (CxRxClass* registered = cxrxFindCxRxClass(record.name)) unregisterClass(registered);
     return status;

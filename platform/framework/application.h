@@ -18,10 +18,6 @@ class TesAppDbx;
 /// What people call the objects of a class; the class name when it has no such text.
 std::string displayName(const CxRxClass* objects);
 
-/// Registers a class of labels that users may add. It goes with the application that registered it.
-void registerLabelType(std::string_view application, CxRxClass* label);
-std::vector<CxRxClass*> labelTypes();
-
 /// The applications of the modules whose services are started, in the order of starting.
 const std::vector<TesAppDbx*>& startedApplications();
 
@@ -55,7 +51,7 @@ public:
     /// Ends the work on a drawing that closes; it is still the working one.
     virtual Crvx::ErrorStatus onDrawingUnload();
     virtual Crvx::ErrorStatus stopServices();
-    /// Ends the module's own part; afterwards its classes and label types go.
+    /// Ends the module's own part; afterwards its classes go.
     virtual Crvx::ErrorStatus onUnload();
 
     // Asked when needed

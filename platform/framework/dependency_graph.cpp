@@ -5,27 +5,16 @@
 #include <numeric>
 #include <queue>
 
-void DependencyGraph::clear() {
-    nodes_.clear();
-    indices_.clear();
-}
-
 size_t DependencyGraph::indexOf(CxDbObjectId id) {
     const auto [place, isNew] = indices_.emplace(id, nodes_.size());
     if (isNew) nodes_.push_back({id, {}});
     return place->second;
 }
 
-void DependencyGraph::addEdge(CxDbObjectId source, CxDbObjectId dependent, int kind) {
+void DependencyGraph::addEdge(CxDbObjectId source, CxDbObjectId dependent) {
     const size_t from = indexOf(source), to = indexOf(dependent);
-    auto& edges = nodes_[from].edges;
-    if (const Edge edge{to, kind}; from != to && std::ranges::find(edges, edge) == edges.end()) edges.push_back(edge);
-}
-
-void DependencyGraph::removeEdges(CxDbObjectId source, CxDbObjectId dependent) {
-    const auto from = indices_.find(source), to = indices_.find(dependent);
-    if (from == indices_.end() || to == indices_.end()) return;
-    std::erase_if(nodes_[from->second].edges, [&](const Edge& edge) { return edge.dependent == to->second; });
+    auto& dependents = nodes_[from].dependents;
+    if (from != to && std::ranges::find(dependents, to) == dependents.end()) dependents.push_back(to);
 }
 
 static bool isOf(DependencyGraph::Classes classes, CxDbObjectId id) {
@@ -37,7 +26,7 @@ std::vector<size_t> DependencyGraph::circles() const {
     constexpr size_t none = -1;
     std::vector<size_t> circle(nodes_.size(), none), number(nodes_.size(), none), lowest(nodes_.size());
     std::vector<size_t> unfinished;
-    std::vector<std::pair<size_t, size_t>> path; // a node, and which of its edges comes next
+    std::vector<std::pair<size_t, size_t>> path; // a node, and which of its dependents comes next
     size_t numbers = 0, count = 0;
     const auto enter = [&](size_t node) {
         number[node] = lowest[node] = numbers++;
@@ -48,8 +37,8 @@ std::vector<size_t> DependencyGraph::circles() const {
         if (number[start] == none) enter(start);
         while (!path.empty()) {
             const size_t node = path.back().first;
-            if (path.back().second < nodes_[node].edges.size()) {
-                const size_t next = nodes_[node].edges[path.back().second++].dependent;
+            if (path.back().second < nodes_[node].dependents.size()) {
+                const size_t next = nodes_[node].dependents[path.back().second++];
                 if (number[next] == none)
                     enter(next);
                 else if (circle[next] == none)
@@ -78,10 +67,10 @@ std::vector<size_t> DependencyGraph::sorted(Classes classes) const {
     std::vector<Circle> all(nodes_.size());
     for (size_t i = 0; i < nodes_.size(); ++i) {
         all[circle[i]].nodes.push_back(i);
-        for (const Edge& edge : nodes_[i].edges)
-            if (circle[edge.dependent] != circle[i]) ++all[circle[edge.dependent]].sources;
+        for (const size_t dependent : nodes_[i].dependents)
+            if (circle[dependent] != circle[i]) ++all[circle[dependent]].sources;
     }
-    const auto matters = [&](size_t i) { return classes.size() == 0 || isOf(classes, nodes_[i].id); };
+    const auto matters = [&](size_t i) { return isOf(classes, nodes_[i].id); };
     for (Circle& each : all) {
         each.waiting = each.nodes.size();
         if (each.nodes.size() > 1 && std::ranges::any_of(each.nodes, matters)) ++each.sources; // its turn never comes
@@ -104,13 +93,11 @@ std::vector<size_t> DependencyGraph::sorted(Classes classes) const {
         Circle& built = all[circle[order.back()]];
         if (--built.waiting > 0) continue;
         for (const size_t i : built.nodes)
-            for (const Edge& edge : nodes_[i].edges)
-                if (Circle& next = all[circle[edge.dependent]]; &next != &built && --next.sources == 0) push(next);
+            for (const size_t dependent : nodes_[i].dependents)
+                if (Circle& next = all[circle[dependent]]; &next != &built && --next.sources == 0) push(next);
     }
     return order;
 }
-
-bool DependencyGraph::hasCycle() const { return sorted({}).size() != nodes_.size(); }
 
 std::optional<CxDbObjectIdArray> DependencyGraph::inOrder(Classes classes) const {
     const std::vector<size_t> order = sorted(classes);
@@ -132,10 +119,10 @@ CxDbObjectIdArray DependencyGraph::dependents(const CxDbObjectIdArray& of, Class
     while (!open.empty()) {
         const Node& node = nodes_[open.back()];
         open.pop_back();
-        for (const Edge& edge : node.edges)
-            if (!reached[edge.dependent]) {
-                reached[edge.dependent] = true;
-                open.push_back(edge.dependent);
+        for (const size_t dependent : node.dependents)
+            if (!reached[dependent]) {
+                reached[dependent] = true;
+                open.push_back(dependent);
             }
     }
 

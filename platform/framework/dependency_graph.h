@@ -16,15 +16,11 @@ class DependencyGraph {
 public:
     using Classes = std::initializer_list<const CxRxClass*>;
 
-    void clear();
     /// Adds an object, unless it is there already.
     void addNode(CxDbObjectId id) { indexOf(id); }
-    /// Adds an edge and missing nodes; nothing when both objects are the same. An edge stands once for each kind.
-    void addEdge(CxDbObjectId source, CxDbObjectId dependent, int kind = 0);
-    /// Removes the edges of every kind between the two objects.
-    void removeEdges(CxDbObjectId source, CxDbObjectId dependent);
+    /// Adds an edge and missing nodes; nothing when both objects are the same.
+    void addEdge(CxDbObjectId source, CxDbObjectId dependent);
 
-    bool hasCycle() const;
     /// The objects of these classes, sources first, also where the way between two of them leads through objects of
     /// other classes. Empty: one of them is built from itself that way. Circles of other objects alone do not matter.
     /// Linear in nodes and edges.
@@ -34,20 +30,15 @@ public:
     CxDbObjectIdArray dependents(const CxDbObjectIdArray& of, Classes classes) const;
 
 private:
-    struct Edge {
-        size_t dependent;
-        int kind;
-        bool operator==(const Edge&) const = default;
-    };
     struct Node {
         CxDbObjectId id;
-        std::vector<Edge> edges;
+        std::vector<size_t> dependents;
     };
     size_t indexOf(CxDbObjectId id);
     /// For each node the number of its circle: all that are built from each other have the same one.
     std::vector<size_t> circles() const;
-    /// The nodes, sources first. Left out are those that stand on circles with objects of these classes, or with any
-    /// objects when no class is given, and what is built from those.
+    /// The nodes, sources first. Left out are those that stand on circles with objects of these classes, and what
+    /// is built from those.
     std::vector<size_t> sorted(Classes classes) const;
 
     std::vector<Node> nodes_;

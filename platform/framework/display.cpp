@@ -38,14 +38,6 @@ TraitsScope TesStreamCxGi::pushDisplayStyle(const DisplayStyle& style) {
     return TraitsScope(*this, styled);
 }
 
-void TesStreamCxGi::circularArc(const CxGePoint2d& start, const CxGePoint2d& end, double bulge) {
-    const CxGePoint3d from{start.x, start.y, 0}, to{end.x, end.y, 0};
-    if (bulge == 0)
-        line(from, to);
-    else
-        arc(CxGeCircArc3d::withBulge(from, to, bulge));
-}
-
 CxRxClass* TesDbDispRep::dataClass() const { return desc<TesDispRepTData>(); }
 
 int TesDbDispRep::prepareDrawData(TesStreamCxGi& stream, TesDispRepTData& data) {

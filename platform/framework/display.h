@@ -40,8 +40,7 @@ public:
     bool isPlanView() const;
 
     /// Whether faces are shown with their materials; otherwise areas are hatched.
-    bool isShaded() const { return isShaded_.value_or(isSeen_ && view().visualStyle != View::wireframe2d); }
-    void setShaded(bool shaded) { isShaded_ = shaded; }
+    bool isShaded() const { return isSeen_ && view().visualStyle != View::wireframe2d; }
     /// Whether to leave out labels and all that others add to the picture.
     virtual bool omitDetail() const { return false; }
     /// Whether to draw without markers: what is dragged cannot be picked.
@@ -53,15 +52,11 @@ public:
     /// Draws with layer, colour, linetype and its scale, and lineweight of the style until the scope ends.
     [[nodiscard]] TraitsScope pushDisplayStyle(const DisplayStyle& style);
 
-    /// Draws an arc that lies level, at elevation 0.
-    void circularArc(const CxGePoint2d& start, const CxGePoint2d& end, double bulge);
-
 private:
     bool isSeen_;
     CxDbEntity* entity_ = nullptr;
     CxDbObjectId viewObject_;
     ViewKind viewKind_ = ViewKind::plan;
-    std::optional<bool> isShaded_;
 };
 
 /// What belongs to one draw. Representations that need more derive a class of their own.

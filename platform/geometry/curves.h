@@ -82,13 +82,6 @@ struct Nearest {
 std::optional<Nearest> nearest(const CurvePath& path, const CxGePoint3d& point);
 std::optional<Nearest> nearest(const CurvePath& first, const CurvePath& second);
 
-/// The nearest point on the endless line a-b; a itself where both are one point.
-inline CxGePoint3d closestOnLine(const CxGePoint3d& point, const CxGePoint3d& a, const CxGePoint3d& b) {
-    const CxGeVector3d along = b - a;
-    const double length = along.dot(along);
-    return length > 0 ? a + along * ((point - a).dot(along) / length) : a;
-}
-
 /// Whether the point lies on the endless line a-b.
 inline bool isOnLine(const CxGePoint2d& point, const CxGePoint2d& a, const CxGePoint2d& b, double tolerance) {
     const PlanVector along = b - a;

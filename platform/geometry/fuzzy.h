@@ -42,6 +42,8 @@ inline double normalizeAngle(double angle) {
     return angle < turn ? angle : 0;
 }
 
+// ---- For other modules
+
 /// The direction from one point to another in plan, in degrees against the clock from the x axis, in [0, 360).
 inline double planDirectionDegrees(const CxGePoint2d& from, const CxGePoint2d& to) {
     return normalizeAngle(std::atan2(to.y - from.y, to.x - from.x)) * 180 / std::numbers::pi;

@@ -163,7 +163,3 @@ CxGePoint2d CxGeMatrix2d::operator*(const CxGePoint2d& p) const {
     const auto& m = entries_;
     return {m[0][0] * p.x + m[0][1] * p.y + m[0][2], m[1][0] * p.x + m[1][1] * p.y + m[1][2]};
 }
-
-bool CxGeMatrix2d::isEqualTo(const CxGeMatrix2d& other, double tolerance) const {
-    return areEqual<3>(*this, other, tolerance);
-}

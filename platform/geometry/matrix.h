@@ -58,7 +58,6 @@ public:
 
     CxGeMatrix2d operator*(const CxGeMatrix2d& first) const;
     CxGePoint2d operator*(const CxGePoint2d& point) const;
-    bool isEqualTo(const CxGeMatrix2d& other, double tolerance = CxGeContext::gTol.equalPoint) const;
     bool operator==(const CxGeMatrix2d&) const = default;
 
 private:

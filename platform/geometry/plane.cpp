@@ -6,11 +6,6 @@ std::optional<Plane> Plane::through(const CxGePoint3d& a, const CxGePoint3d& b, 
     return Plane{a, first.cross(second).normalized(0)};
 }
 
-bool Plane::isCoplanarTo(const Plane& other, double distance, double direction) const {
-    return normal.isParallelTo(other.normal, direction) &&
-           std::abs((other.origin - origin).dot(normal.normalized(0))) <= distance;
-}
-
 std::optional<CxGePoint3d> Plane::crossing(const CxGePoint3d& a, const CxGePoint3d& b) const {
     const CxGeVector3d along = b - a;
     const double approach = along.dot(normal);

@@ -11,7 +11,6 @@ struct Plane {
 
     /// The plane through three points; none for points on a line.
     static std::optional<Plane> through(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c);
-    bool isCoplanarTo(const Plane& other, double distance, double direction) const;
     /// Where the endless line a-b meets the plane; none when it runs alongside.
     std::optional<CxGePoint3d> crossing(const CxGePoint3d& a, const CxGePoint3d& b) const;
 };

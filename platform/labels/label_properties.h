@@ -64,6 +64,7 @@ public:
     unsigned flags = 0;
     int option = 0;
 
+    // For the host program, when the user clicks a grip and when the pointer rests on one
     virtual Crvx::ErrorStatus onHotGrip(CxDbObjectId /*entity*/) { return Crvx::eOk; }
     virtual std::string tooltip() const { return {}; }
 };

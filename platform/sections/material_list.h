@@ -59,10 +59,6 @@ public:
     const MATERIAL_CRITERIA* getMaterialByIndex(int32_t material) const;
     MATERIAL_CRITERIA* getMaterialByIndex(int32_t material);
 
-    std::vector<std::string> materialNames() const;
-    std::vector<std::string> surfaceNames(int32_t material) const;
-    std::vector<std::string> groupSurfaceNames(int32_t material, int32_t group) const;
-    std::vector<std::string> shapeNames(int32_t material) const;
     /// The condition of an entry. Without groups surfaces count through, those of corridors last. None: no such place.
     std::optional<int32_t> condition(int32_t material, int32_t group, int32_t entry) const;
 
@@ -73,6 +69,12 @@ public:
 
     /// Fills in what a new drawing begins with: earthworks between the ground and the formation.
     void setDefaults();
+
+    // For other modules: names in the order of their lists, none where there is no such material or group
+    std::vector<std::string> materialNames() const;
+    std::vector<std::string> surfaceNames(int32_t material) const;
+    std::vector<std::string> groupSurfaceNames(int32_t material, int32_t group) const;
+    std::vector<std::string> shapeNames(int32_t material) const;
 
     bool operator==(const RvcDbQuantityTakeoffCriteriaData&) const = default;
     void fields(FieldList& file);

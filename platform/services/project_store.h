@@ -36,6 +36,8 @@ public:
 
     virtual ~RvcPseShareObjectBase() = default;
     virtual std::string sharedClassName() const = 0;
+
+    // For the modules that keep projects
     /// The command by which users take over an object of the class.
     virtual std::string createReferenceCommand() const = 0;
     /// Appends the shared objects that the requested one needs.

@@ -4,10 +4,7 @@
 #include "platform/styles/style.h"
 
 /// How many windows an editor has, and what they show.
-class RvcDbViewportConfig : public RvcDbStyle {
-public:
-    virtual int viewportCount() const { return 4; }
-};
+class RvcDbViewportConfig : public RvcDbStyle {};
 
 /// An object that is being edited in windows of its own.
 class RvcViewportEditorData : public RvcDbTreeNode {

@@ -13,7 +13,6 @@ public:
     /// The curve as others cross it; `extended`: its open ends reach on along their tangents.
     virtual ReachingPath reach(bool extended) const { return {geometry(), extended, extended}; }
 
-    virtual double startParameter() const { return 0; }
     virtual double endParameter() const;
     /// The point at a parameter; none outside the curve.
     virtual std::optional<CxGePoint3d> pointAtParameter(double parameter) const;

@@ -23,7 +23,6 @@ public:
     /// The number of the colour; for one by its parts that of the nearest.
     int colorIndex() const;
     bool isByLayer() const { return !isRgb_ && value_ == byLayer; }
-    bool isByBlock() const { return !isRgb_ && value_ == 0; }
     /// The parts of the colour; by number they come from the table of colours, white for the two that stand for others.
     uint32_t rgb() const;
 
@@ -126,6 +125,7 @@ public:
     virtual Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset);
     /// Hears what becomes of the grips; 1: they are done with.
     virtual void subGripStatus(int /*status*/) {}
+    // For the host program, when it shows what the user is about to pick
     virtual Crvx::ErrorStatus subHighlight(const CxDbFullSubentPath& path, bool all) const;
     virtual Crvx::ErrorStatus subUnhighlight(const CxDbFullSubentPath& path, bool all) const;
 

@@ -47,7 +47,6 @@ public:
     CxDbObjectId joinedLineId() const;
 
     int featureLineKind() const override;
-    bool isUserEditable() const override { return !isLinked; }
     bool landXmlOut(XmlNode& element) const override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;

@@ -25,7 +25,6 @@ struct Module : TesAppDbx {
     }
     Crvx::ErrorStatus onLoad() override {
         steps.push_back(desc<ModuleObject>() ? "load" : "load without classes");
-        registerLabelType(name(), desc<ModuleObject>());
         return Crvx::eOk;
     }
     Crvx::ErrorStatus startServices() override { return services; }
@@ -47,7 +46,6 @@ TEST(Application, TurnsTheHostsMessagesIntoSteps) {
     CxDbDatabase drawing;
     const WorkingDatabase working(&drawing);
     EXPECT_EQ(module.dispatch(HostMessage::load, nullptr), 0);
-    EXPECT_EQ(labelTypes(), std::vector<CxRxClass*>{desc<ModuleObject>()});
     module.services = Crvx::eMissingRecord;
     EXPECT_EQ(module.dispatch(HostMessage::startServices, nullptr), 335);
     module.dispatch(HostMessage::drawingRead, &drawing);
@@ -56,7 +54,6 @@ TEST(Application, TurnsTheHostsMessagesIntoSteps) {
     module.dispatch(HostMessage::unload, nullptr);
     EXPECT_EQ(module.steps, (std::vector<std::string>{"prerequisites", "load", "drawing", "closing", "unload"}));
     EXPECT_FALSE(desc<ModuleObject>());
-    EXPECT_TRUE(labelTypes().empty());
 }
 
 } // namespace

@@ -42,18 +42,7 @@ TEST_F(DependencyGraphTest, CirclesOfOtherClassesDoNotMatter) {
     graph.addEdge(second, first);
     graph.addEdge(b, first);
     graph.addEdge(second, a);
-    EXPECT_TRUE(graph.hasCycle());
     EXPECT_EQ(graph.inOrder({layers}), (CxDbObjectIdArray{b, a}));
     graph.addEdge(a, second);
     EXPECT_FALSE(graph.inOrder({layers}));
-}
-
-TEST_F(DependencyGraphTest, CyclesAreFoundAndCanBeOpened) {
-    const auto a = layer("a"), b = layer("b");
-    graph.addEdge(a, b, 1);
-    graph.addEdge(b, a, 3);
-    EXPECT_TRUE(graph.hasCycle());
-    EXPECT_FALSE(graph.inOrder({layers}));
-    graph.removeEdges(b, a);
-    EXPECT_EQ(graph.inOrder({layers}), (CxDbObjectIdArray{a, b}));
 }
