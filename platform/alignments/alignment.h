@@ -37,7 +37,7 @@ public:
     static std::shared_ptr<RvcDbAlignment> fromCurve(const CxDbEntity& curve, const CxGeMatrix3d& placement = {});
 
     const AlignmentPath& path() const { return curve().path(); }
-    /// Replaces the path. 3 and unchanged: the new one is not valid.
+    /// Replaces the path. eInvalidInput and unchanged: the new one is not valid.
     Crvx::ErrorStatus setPath(AlignmentPath path);
     /// Takes over the geometry only: id, name, style and all who depend on it stay.
     void copyPath(const RvcDbAlignment& other);
@@ -48,11 +48,13 @@ public:
 
     /// How the alignment runs as the edge of a road, see offset_alignment.h; unset while it is none.
     const std::optional<OffsetAlignmentData>& offsetData() const;
-    /// Lays the alignment as the edge of a road, and follows that from now on. 3 and unchanged: there is no such line.
+    /// Lays the alignment as the edge of a road, and follows that from now on. eInvalidInput and unchanged: there is no
+    /// such line.
     Crvx::ErrorStatus setOffsetData(OffsetAlignmentData data);
     /// How the alignment runs as a curb return, see curb_return.h; unset while it is none.
     const std::optional<CurbReturn>& curbReturnData() const;
-    /// Lays the alignment as a curb return, and follows the roads from now on. 3 and unchanged: none has this form.
+    /// Lays the alignment as a curb return, and follows the roads from now on. eInvalidInput and unchanged: no curb
+    /// return has this form here.
     Crvx::ErrorStatus setCurbReturnData(CurbReturn data);
 
     /// The geometry itself, for those who ask thousands of questions at once. Good until the alignment changes.
@@ -115,7 +117,7 @@ public:
         return superelevation().elevationAdjustment(station, firstOffset, secondOffset);
     }
 
-    /// Where the stations jump that people read; every other station is raw.
+    /// Sets where the stations jump that people read; every other station is raw.
     void setStationEquations(std::vector<StationEquation> equations);
     double displayStation(double raw) const;
     /// The station as people read it. precision: 0.01 shows two decimals.

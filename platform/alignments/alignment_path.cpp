@@ -75,7 +75,8 @@ AlignmentCurve::AlignmentCurve(AlignmentPath path) : path_(std::move(path)) {
     double angle = path_.direction;
     for (size_t i = 0; i < path_.elements.size(); ++i) {
         const auto& element = path_.elements[i];
-        // From the sum of the angles, so that directions do not wear out along thousands of elements.
+        // Each direction comes from the sum of all angles: turned from element to element it would lose its precision
+        // over thousands of them.
         angle += element.corner;
         end_.direction = directionOf(angle);
         addElement(i);

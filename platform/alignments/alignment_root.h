@@ -9,7 +9,7 @@ struct ValueAndSlope {
 };
 
 /// Where a function that runs one way between a and b passes 0: Newton's steps, halving where they would leave the
-/// bracket. When both values have one sign the end that is nearer to 0.
+/// bracket. When both values have one sign it gives the end whose value is nearer to 0.
 template <class Function>
 double rootBetween(double a, double valueAtA, double b, double valueAtB, Function&& function) {
     if (valueAtA == 0 || (valueAtA > 0) == (valueAtB > 0)) return std::abs(valueAtA) <= std::abs(valueAtB) ? a : b;

@@ -30,7 +30,7 @@ double bulgeThrough(const CxGePoint2d& a, const CxGePoint2d& middle, const CxGeP
     return std::abs(bulge) * a.distanceTo(b) / 2 < straight ? 0 : bulge;
 }
 
-/// The same turn in (-pi, pi].
+/// Gives the turn without its full turns, in (-pi, pi].
 double shortestTurn(double angle) { return std::remainder(angle, 2 * std::numbers::pi); }
 
 bool reachesCentre(const AlignmentElement& element) {
@@ -177,7 +177,7 @@ std::vector<CxGePoint3d> AlignmentCurve::crossings(const AlignmentCurve& other) 
             const auto meeting =
                 lineCrossing(mine->point.inPlan(), (mine->point + mine->direction).inPlan(), others->point.inPlan(),
                              (others->point + others->direction).inPlan(), 1e-6);
-            // Where tangents meet far away both curves only touch, or one of them ends.
+            // Tangents that meet far away belong to curves that only touch, or of which one ends.
             const bool isNear = meeting && meeting->distanceTo(point.inPlan()) < 0.01;
             const CxGePoint3d next = isNear ? CxGePoint3d{meeting->x, meeting->y, 0} : mine->point;
             const double moved = next.distanceTo(point);
@@ -204,7 +204,7 @@ std::optional<AlignmentPath> AlignmentCurve::parallel(double from, double to, do
         const double mitre = offset * std::tan(element.corner / 2);
         if (mitre < 0 && !endWhereTheyCross(path.elements.back(), element, offset)) return {};
         if (mitre > 0) {
-            // Outside the corner both sides go on straight until they meet.
+            // On the outer side of a corner both parallels go on straight until they meet.
             prolong(path.elements, mitre);
             path.elements.push_back({mitre, 0, 0, std::exchange(element.corner, 0)});
             if (element.isTangent()) {

@@ -11,7 +11,7 @@ void appendPiece(const CurvePiece& piece, std::vector<PlanVertex>& vertices) {
         vertices.push_back({pointAt(piece, 0).inPlan(), std::copysign(std::tan(arc->sweep() / 4), arc->normal.z)});
         return;
     }
-    // Only a tilted arc looks like an ellipse in plan: chords take its place.
+    // The piece is an ellipse, which only a tilted arc becomes in plan: chords take its place.
     CxGePoint3dArray points = pointsAlong({piece}, 0.0001);
     points.pop_back();
     for (const CxGePoint3d& point : points)

@@ -66,7 +66,7 @@ struct Section {
     double heading = 0;         // how far the alignment has turned up to it, left positive
     size_t leg = 0;             // the number of corners before it
     size_t first = 0, last = 0; // sections of its region
-    // At a corner
+    // Whether the section is the first or the last of those that stand at its corner
     bool isFirst = true, isLast = true; // of the sections that stand there
     bool hasRoadBefore = false, hasRoadBehind = false;
 };
@@ -135,7 +135,8 @@ public:
             return section.centre - direction.perpendicular() * distance;
         };
         const bool isAtCorner = section.turn != 0;
-        // On the leg that ends at the corner, and on the one that begins there; elsewhere both are the same
+        // A section at a corner has a vertex on the leg that ends there and one on the leg that begins there; elsewhere
+        // both are the same.
         const Vertex before{.place = across(section.before, offset),
                             .station = section.station,
                             .heading = section.heading,

@@ -305,7 +305,8 @@ struct Surroundings {
     CornerRoad road() const { return {&middle, &edge}; }
 };
 
-/// Lets a closed line begin across from a station, so that it goes on on both sides of there. Others stay.
+/// Lets a closed line begin across from a station, so that the line goes on on both sides of the station. Open lines
+/// stay as they are.
 AlignmentCurve around(const AlignmentCurve& line, double station) {
     if (!line.isClosed()) return line;
     const double half = line.length() / 2,

@@ -58,7 +58,7 @@ double RvcHAGeometryLocation::stationOn(const RvcDbAlignment& alignment) const {
     const AlignmentCurve& curve = alignment.curve();
     const bool hasElement = curve.path().elements.size() == elementCount_ && alignment.objectId() == alignment_;
     const double atShare = hasElement ? curve.stationAt({element_, share_}).value_or(station_) : station_;
-    // Where the alignment passes the place more than once, the old station or element tells which one is meant.
+    // The alignment may pass the place more than once: the old station or element tells which passage is meant.
     for (const double station : {station_, atShare})
         if (const auto there = curve.pointAt(station); there && there->planDistanceTo(point_) <= onLine) return station;
     if (const auto there = curve.stationOf(point_, onLine)) return *there;

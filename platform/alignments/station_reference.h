@@ -51,7 +51,7 @@ public:
     void setStation(double station) override;
     Guid locationKey() const override { return key_; }
     void setAlignment(CxDbObjectId alignment) override;
-    /// Goes to the same place on the alignment. 3: that has no elements.
+    /// Goes to the same place on the alignment. eInvalidInput: the alignment has no elements.
     Crvx::ErrorStatus follow(const RvcDbAlignment& alignment) override;
     /// Makes a location of its own: releasing one does not release the other.
     std::unique_ptr<RvcHAStationReference> clone() const override;
@@ -68,7 +68,7 @@ private:
     double station_;
     CxDbObjectId alignment_;
     Guid key_ = Guid::create();
-    // Where the station was on the alignment; no elements: nowhere.
+    // How many elements the alignment had, and on which of them the station lay. No elements: it lay on none.
     uint32_t elementCount_ = 0, element_ = 0;
     double share_ = 0;
     CxGePoint3d point_;

@@ -77,6 +77,6 @@ uint32_t attributeId(std::string_view name);
 
 /// Whether the value fits its definition: false for a number outside the range, true for all else.
 bool isInRange(const RvcAttribute& attribute);
-/// Whether the attribute means anything while the others have these values: each boolean that governs it is true and
-/// no rule excludes it.
+/// Whether the attribute applies while other attributes have these values: each boolean that governs it is true and no
+/// rule excludes it.
 bool attributeApplies(uint32_t id, const IRvcAttributeBin& values);

@@ -32,8 +32,8 @@ public:
     /// Whether both share one value. True without a look at it; false doesn't say that the values differ.
     bool isSharedWith(const CopyOnWrite& other) const { return value_ == other.value_; }
 
-    /// Shares the value again that one of the last few calls had too. For values that come one by one out of a file, in
-    /// which the same few follow each other again and again.
+    /// Shares the value with an equal one that one of the last few calls had. This serves values that are read one by
+    /// one from a file in which the same few come again and again.
     void shareRepeated() {
         static std::array<CopyOnWrite, 32> recent;
         static size_t expected = 0;

@@ -32,7 +32,7 @@ int digitValue(char digit) {
 
 Guid Guid::create() {
     Guid guid;
-    // Not std::random_device: that may ask the processor, which takes a hundred times as long when others do so too.
+    // std::random_device may ask the processor, which takes a hundred times as long when other threads do so too.
     if (getentropy(guid.bytes.data(), guid.bytes.size()) != 0) throw std::runtime_error("There are no random numbers.");
     guid.bytes[7] = static_cast<uint8_t>((guid.bytes[7] & 0x0F) | 0x40); // version 4: random
     guid.bytes[8] = static_cast<uint8_t>((guid.bytes[8] & 0x3F) | 0x80);

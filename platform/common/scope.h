@@ -3,7 +3,7 @@
 
 #include <utility>
 
-/// Another value for one scope; the old one comes back on every way out.
+/// Gives a variable another value for one scope; the old one comes back on every way out.
 template <class V> class ValueScope {
 public:
     ValueScope(V& place, V value) : place_(place), old_(std::exchange(place, std::move(value))) {}

@@ -62,6 +62,7 @@ std::string upperCase(std::string_view text);
 
 /// Appends the text unless the list has exactly the same one; true when it was appended.
 bool addOnce(std::vector<std::string>& list, std::string text);
-/// The text at this place of the list. Outside it: std::invalid_argument "invalid nIndex argument".
+/// Gives the text at a place of the list. Outside of the list it throws std::invalid_argument "invalid nIndex
+/// argument".
 const std::string& textAt(const std::vector<std::string>& list, size_t index);
 std::string join(const std::vector<std::string>& list, std::string_view between = ", ");

@@ -21,9 +21,9 @@ constexpr size_t characterCount(std::string_view utf8) {
 /// Appends a character; surrogates and numbers beyond U+10FFFF become U+FFFD.
 void appendCharacter(std::string& utf8, char32_t character);
 
-/// The same text with U+FFFD for every byte that is no UTF-8.
+/// Gives the text with U+FFFD in place of every byte that is no UTF-8.
 std::string validUtf8(std::string_view text);
 
-/// Knows every alphabet, the same in every locale of the process. One character becomes one character.
+/// Gives the character in lower or upper case, in every alphabet and whatever the locale of the process.
 char32_t lowerCase(char32_t character);
 char32_t upperCase(char32_t character);

@@ -66,7 +66,7 @@ public:
 
     /// The style of the entity: null, unless a derived class keeps one.
     virtual CxDbObjectId styleId() const { return {}; }
-    /// Gives the entity another style. 3 and unchanged: there is no such object.
+    /// Gives the entity another style. eInvalidInput and unchanged: there is no such object.
     virtual Crvx::ErrorStatus setStyleId(CxDbObjectId) { return Crvx::eNotImplemented; }
     /// The site or collection that it lives in, or null.
     virtual CxDbObjectId containerId() const { return {}; }

@@ -18,7 +18,7 @@ void storeField(TesDbEntity& entity, V& field, std::type_identity_t<V> value, st
     field = std::move(value);
 }
 
-/// Stores a style and has the entity drawn anew. 3 and unchanged: its drawing has no such object.
+/// Stores a style and has the entity drawn anew. eInvalidInput and unchanged: its drawing has no such object.
 inline Crvx::ErrorStatus storeStyle(TesDbEntity& entity, CxDbObjectId& stored, CxDbObjectId style) {
     if (style == stored) return Crvx::eOk;
     if (!style.isAlive() || (entity.database() && entity.database() != style.database())) return Crvx::eInvalidInput;
@@ -30,8 +30,8 @@ inline Crvx::ErrorStatus storeStyle(TesDbEntity& entity, CxDbObjectId& stored, C
 /// Whether a change may concern geometry: it says so, or says nothing.
 inline bool saysGeometry(const ChangeList& changes) { return changes.empty() || hasChange(changes, Change::geometry); }
 
-/// Erases an entity when a change says that the object has been erased without which nobody sees it. Undo brings back
-/// or takes away both by itself.
+/// Erases an entity when the change says that an object has been erased without which nobody sees the entity. Undo
+/// brings both back by itself.
 void eraseWith(TesDbEntity& entity, CxDbObjectId object, const RelatedChange& change);
 
 /// Prints a line for a user who lists an object. The texts are those of the land module, each for one value.

@@ -25,7 +25,7 @@ bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
 
 CxDbObjectId idIn(const CxDbDatabase& drawing, uint64_t handle) { return drawing.getCxDbObjectId(CxDbHandle{handle}); }
 
-/// The source's file, also when both drawings have moved together since.
+/// Finds the file of the source, also when both drawings have moved together since.
 RvcFilename fileOf(const SourceLink& link) { return findNamedFile(*link.database(), link.file); }
 
 /// The source that a link names; null: the file or the object is gone.

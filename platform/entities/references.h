@@ -67,7 +67,7 @@ struct RelatedDrawing {
     CxDbDatabase* drawing;
     CxDbObjectId block; // by which it is attached; null: the drawing itself
 };
-/// The drawing itself, then those that are attached to it.
+/// Gives the drawing itself, then the drawings that are attached to it.
 std::vector<RelatedDrawing> relatedDrawings(CxDbDatabase& drawing);
 
 /// Says for which object its owner stands.

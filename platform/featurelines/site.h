@@ -6,7 +6,7 @@
 /// A part of a drawing whose feature lines belong together. Draws nothing; objects name the site that they live in.
 class RvcDbSite : public RvcDbEntity {};
 
-// Both lists are in handle order
+/// Gives the sites of a drawing, in handle order.
 CxDbObjectIdArray siteIds(CxDbDatabase& drawing);
-/// The feature lines of every kind in a site. Null: those that live in no site.
+/// Gives the feature lines of every kind in a site, in handle order. Null: the lines that live in no site.
 CxDbObjectIdArray featureLinesOf(CxDbDatabase& drawing, CxDbObjectId site);

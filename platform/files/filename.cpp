@@ -65,7 +65,8 @@ bool isDrive(std::string_view part) {
     return part.size() > 1 && part[1] == ':' && letter >= 'a' && letter <= 'z';
 }
 
-/// Where a path starts on this machine; takes what it has used off the front. Empty when the place is unknown.
+/// Gives the folder of this machine in which a path starts, and takes the names that stand for it off the path. Empty
+/// when the place is unknown.
 fs::path startOf(std::vector<std::string>& path) {
     const auto drop = [&](size_t count) { path.erase(path.begin(), path.begin() + static_cast<ptrdiff_t>(count)); };
     for (const MappedFolder& mapped : mappedFolders()) {

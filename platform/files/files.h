@@ -27,7 +27,7 @@ struct FolderEntry {
 /// What lies in the folder under a name like "*.atc", ordered by name; case is ignored in both. Links to folders are
 /// left out, so that a walk through a tree ends.
 std::vector<FolderEntry> entries(const RvcFilename& folder, std::string_view pattern);
-/// All files of this name in the folder and everything below it, in the same order.
+/// Gives all files of this name in the folder and below it, ordered by name.
 std::vector<RvcFilename> findFiles(const RvcFilename& folder, std::string_view fileName);
 
 /// Copies a file, but never over an existing one.

@@ -44,7 +44,7 @@ public:
     virtual Crvx::ErrorStatus onLoad();
     // Install
     virtual Crvx::ErrorStatus registerDisplayRepresentations();
-    /// Starts the services, before the first drawing. Another status than 0: the module counts as not started.
+    /// Starts the services, before the first drawing. Another status than eOk: the module counts as not started.
     virtual Crvx::ErrorStatus startServices();
     /// Prepares a drawing that was read. The touched objects are drawn again.
     virtual void initDatabase(CxDbDatabase* drawing, CxDbObjectIdArray& touched);

@@ -102,7 +102,7 @@ struct DueActions {
 
 DueActions& actions() { return globalState<DueActions>(); }
 
-/// The due action with the lowest rank, of several the oldest.
+/// Takes the due action with the lowest rank, of several the oldest.
 CxDbObjectId takeNext() {
     CxDbObjectId next;
     uint32_t lowest = 0;

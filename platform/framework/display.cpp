@@ -77,7 +77,7 @@ std::unique_ptr<TesDbDispRep> representationOf(const CxRxClass* drawn, ViewKind 
     return nearest;
 }
 
-/// Has entities forget what a view showed before: it cannot be picked any more.
+/// Has entities forget what a view showed before, which cannot be picked any more.
 class MarkerReactor : public CxRxEventReactor {
 public:
     MarkerReactor() { CxRxEvent::host().add(this); }

@@ -44,7 +44,7 @@ public:
     /// Forgets what was drawn for the view, as it is not shown any more.
     void dropMarkers(int64_t viewKey);
 
-    /// What `changed` was given since this was last asked: for those who tell of the change.
+    /// Takes the changes that `changed` was given since this was last called, for those who tell of them.
     ChangeList takeChanges() { return std::exchange(changes_, {}); }
 
 protected:
@@ -78,7 +78,7 @@ public:
     virtual void setDatabaseDefaults() {}
     virtual void finished() {}
     /// Reacts to erasing or bringing back, after the host's part of it, and not when undo does it. Another status than
-    /// 0 leaves the object as it is.
+    /// eOk leaves the object as it is.
     virtual Crvx::ErrorStatus erased(bool /*erasing*/) { return Crvx::eOk; }
     virtual Crvx::ErrorStatus audit(CxDbAuditInfo&) { return Crvx::eOk; }
     virtual void list() const {}
@@ -101,7 +101,7 @@ public:
     bool inWorkingModelSpace(int64_t viewKey, bool suppress) const;
     /// Forgets what was drawn for the view.
     virtual void dropMarkers(int64_t /*viewKey*/) {}
-    /// Appends the styles of the piece that was drawn under the marker. 283: it has none.
+    /// Appends the styles of the piece that was drawn under the marker. eNoStyleAtMarker: it has none.
     virtual Crvx::ErrorStatus objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& styles) const;
     /// The lines of the piece that was drawn under the marker, see marker_geometry.h. Empty: it has none.
     virtual std::vector<CxGePoint3dArray> linesAt(int64_t /*marker*/) const { return {}; }

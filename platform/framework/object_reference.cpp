@@ -6,7 +6,7 @@
 
 namespace {
 
-/// The block of an attached drawing that a block reference shows. Not open: neither does.
+/// Opens the block of an attached drawing that a block reference shows; not open when there is none.
 Opened<CxDbBlockTableRecord> blockOf(CxDbObjectId insert) {
     const auto reference = open<BlockReference>(insert, Access::read);
     if (!reference) return reference.status();

@@ -20,7 +20,7 @@ public:
     /// The id of the object; null while an attached drawing is not loaded, or has no such object any more.
     CxDbObjectId id() const { return isExternal() ? idInAttachedDrawing() : object_; }
     CxDbObjectId insert() const { return insert_; }
-    /// The way from the coordinates of the object into those of this drawing.
+    /// The transform from the coordinates of the object into those of this drawing.
     CxGeMatrix3d placement() const;
 
     bool isEmpty() const { return object_.isNull(); }

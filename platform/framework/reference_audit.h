@@ -9,7 +9,7 @@
 class CxDbAuditInfo;
 class CxRxClass;
 
-/// Checks an id: 0 when it is good, 16 when it is null, erased or gone, 46 for an object of another class.
+/// Checks an id: eNullId when it is null, erased or gone, eWrongClass for an object of another class.
 Crvx::ErrorStatus checkReference(CxDbObjectId id, const CxRxClass* required);
 
 class ReferenceAudit {
@@ -19,7 +19,8 @@ public:
 
     /// Checks an id; a bad one is counted and printed. An audit that fixes errors calls `repair`; true: it is fixed.
     void check(CxDbObjectId id, const CxRxClass* required, const std::function<bool()>& repair = {});
-    /// The answer of the audit: the base class's while all is well; 120 when something was fixed, 122 when nothing was.
+    /// The answer of the audit: that of the base class while all is well, eAuditFixed when errors were fixed,
+    /// eAuditLeft when none was.
     Crvx::ErrorStatus result() const;
 
 private:

@@ -92,7 +92,7 @@ void deliver(const Call& call) {
         protocol->notify(receiver.get(), change);
 }
 
-/// Delivers calls: each receiver gets its own one after the other.
+/// Delivers calls; a receiver gets its calls one after the other.
 class Mailbox {
 public:
     void send(const Call& call) {

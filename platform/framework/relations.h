@@ -42,7 +42,7 @@ private:
 /// Lets objects take part that are no TesDbEntity: an extension of their class, which answers for each of them.
 class TesObjRelGraphNotificationProtocol : public CxRxObject {
 public:
-    /// Hears of a change of an object that the target depends on. The target is open for read.
+    /// Is told of a change of an object that the target depends on. The target is open for read.
     virtual void notify(CxDbObject* /*target*/, const RelatedChange&) {}
     virtual void collectDependencies(const CxDbObject* /*target*/, ReferenceCollector&) {}
     /// What the object says of its changes since this was last asked.

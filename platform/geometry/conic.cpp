@@ -110,8 +110,8 @@ double TrigPolynomial::operator()(double angle) const {
 TrigPolynomial::Roots TrigPolynomial::roots(double from, double to) const {
     Roots roots;
     if (c1 == 0 && s1 == 0 && c2 == 0 && s2 == 0) return roots;
-    // In the tangent of half the angle it is a polynomial; each half of the circle has its own, so that none is far
-    // out.
+    // Written in the tangent of half the angle, the function is a polynomial. Each half of the circle gets one of its
+    // own, so that no zero lies far out.
     for (const double side : {1, -1}) {
         const double c = side * c1, s = side * s1;
         const Zeros<4> tangents(

@@ -15,7 +15,7 @@ std::optional<Conic> conicOf(const CurvePiece& piece) {
     return {};
 }
 
-/// Where a piece, or a part of one that is seen from its edge, appears.
+/// How a piece of a path appears in the view. An arc that is seen from its edge appears as several lines.
 struct Image {
     CurvePiece piece;
     CxDbExtents box;
@@ -161,7 +161,7 @@ private:
             points.push_back(line.start + along * ((conic.centre - line.start).dot(normal) / approach));
             return;
         }
-        // In the axes of the conic it is the unit circle.
+        // In its own axes the conic is the unit circle.
         const CxGeMatrix3d axes = toAxes(conic);
         const CxGePoint3d start = axes * line.start;
         const CxGeVector3d step = axes * along;
@@ -232,7 +232,8 @@ public:
                 const bool isSame = next.point.isEqualTo(last.point, 2 * tolerance);
                 if (!isSame && !runTogether(a, b, last.onA, next.onA, tolerance)) break;
                 if (isSame && !next.isEnd) continue;
-                // Between two ends lies a stretch; around a place where they only touch the ends win.
+                // Two places at ends of the pieces bound a common stretch. Where the pieces only touch, an end counts
+                // rather than the places beside it.
                 if (isStretch || (last.isEnd && next.isEnd && !isSame)) {
                     isStretch = true;
                     if (next.isEnd) last = next;
@@ -303,7 +304,7 @@ std::optional<double> toleranceWhereTheyMeet(const CxDbExtents& a, const CxDbExt
     return tolerance;
 }
 
-/// Finds the images that may meet another one: all of a few, of many those whose boxes do.
+/// Finds the images that may meet another one. Few images are all given; of many only those whose boxes meet.
 class ImageFinder {
 public:
     explicit ImageFinder(const std::vector<Image>& images) : images_(images) {

@@ -45,7 +45,7 @@ double nearestShareOnConic(const Conic& conic, const CxGePoint3d& point) {
     if (conic.isCircle()) {
         const double angle = std::atan2(offset.dot(conic.v), offset.dot(conic.u));
         if (const auto share = conic.shareOf(angle)) return *share;
-        // Off the arc: the end that is nearer along the circle.
+        // A place off the arc belongs to the end that is nearer along the circle.
         const double beyond = RvcGeUtils::normalizeAngle(angle - conic.from) - conic.sweep;
         return beyond < (turn - conic.sweep) / 2 ? 1 : 0;
     }
@@ -122,7 +122,7 @@ Nearest nearestOfSegments(const LineSegment& a, const LineSegment& b) {
     CxGePoint3d onA = a.start + u * share, onB = pointAt(b, nearestShareOnSegment(b, onA));
     onA = pointAt(a, nearestShareOnSegment(a, onB));
     Nearest best = between(onA, onB);
-    // Parallel ones may be nearest at their ends only.
+    // Parallel segments may be nearest at their ends only.
     for (const auto& end : {b.start, b.end})
         if (const auto other = between(pointAt(a, nearestShareOnSegment(a, end)), end); other.distance < best.distance)
             best = other;
@@ -182,7 +182,7 @@ Nearest nearestAlong(const CurvePiece& a, const CurvePiece& b) {
 Nearest nearestOfPieces(const CurvePiece& a, const CurvePiece& b) {
     const auto *first = std::get_if<LineSegment>(&a), *second = std::get_if<LineSegment>(&b);
     if (first && second) return nearestOfSegments(*first, *second);
-    // A place that one of them passes over between two samples is seen from the other.
+    // A place that one piece passes over between two samples is seen from the other piece.
     const Nearest found = nearestAlong(a, b), other = nearestAlong(b, a);
     return found.distance <= other.distance ? found : Nearest{other.onSecond, other.onFirst, other.distance};
 }
@@ -394,7 +394,8 @@ std::optional<CxGePoint2d> segmentCrossing(const CxGePoint2d& a, const CxGePoint
         if ((sideOfC > 0) == (sideOfD > 0) || (sideOfA > 0) == (sideOfB > 0)) return {};
         return a + ab * (sideOfA / (sideOfA - sideOfB));
     }
-    // An end lies on the other line: they touch where one lies on the other segment.
+    // An end of one segment lies on the line of the other: the segments touch where it lies on the other segment
+    // itself.
     const auto isOn = [tolerance](const CxGePoint2d& point, const CxGePoint2d& from, const CxGePoint2d& to) {
         const PlanVector along = to - from;
         const double length = along.dot(along);
@@ -406,7 +407,8 @@ std::optional<CxGePoint2d> segmentCrossing(const CxGePoint2d& a, const CxGePoint
     for (const auto& [point, from, to] : {std::tuple{c, a, b}, {d, a, b}, {b, c, d}})
         if (isOn(point, from, to) && (!touched || point.distanceTo(a) < touched->distanceTo(a))) touched = point;
     if (touched) return touched;
-    // Beside an end by more than the tolerance along the other line, they still may cross.
+    // The segments may still cross where they run at a small angle: there the crossing lies farther from the end than
+    // the tolerance.
     if ((sideOfC > 0) == (sideOfD > 0) || (sideOfA > 0) == (sideOfB > 0)) return {};
     return a + ab * (sideOfA / (sideOfA - sideOfB));
 }

@@ -33,7 +33,7 @@ struct FuzzyLess {
     bool operator()(double a, double b) const { return fuzzyLessThan(a, b, tolerance); }
 };
 
-/// The same angle in [0, 2 pi).
+/// Gives the angle without its full turns, in [0, 2 pi).
 inline double normalizeAngle(double angle) {
     constexpr double turn = 2 * std::numbers::pi;
     if (angle >= 0 && angle < turn) return angle;

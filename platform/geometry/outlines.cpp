@@ -70,7 +70,8 @@ std::vector<RvcGeUtils::GroundRing> RvcGeUtils::uniteOutlines(std::span<const Ou
         for (const CxGePoint2d& point : outline)
             points.push_back(places.toGrid(point));
         if (points.size() < 3) continue;
-        // A set keeps what runs one way round. The parts of a polygon that crosses itself run both ways.
+        // A set of polygons keeps only what runs one way round, but the parts of a polygon that crosses itself run both
+        // ways.
         for (const auto way : {grid::COUNTERCLOCKWISE, grid::CLOCKWISE}) {
             grid::polygon_set_data<int> parts;
             parts.insert_vertex_sequence(points.begin(), points.end(), way, false);

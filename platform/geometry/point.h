@@ -16,7 +16,7 @@ struct CxGeContext {
     static Tolerance gTol;
 };
 
-/// Another point tolerance for one scope; the old one comes back on every way out.
+/// Sets another point tolerance for one scope; the old one comes back on every way out.
 class ToleranceScope {
 public:
     explicit ToleranceScope(double equalPoint) : old_(CxGeContext::gTol) { CxGeContext::gTol.equalPoint = equalPoint; }

@@ -10,7 +10,7 @@
 
 namespace RvcGeUtils {
 
-/// The points without their elevations, for those of these functions that ask for plan points.
+/// Gives the points without their elevations, for functions that ask for plan points.
 CxGePoint2dArray inPlan(std::span<const CxGePoint3d> points);
 /// Plan points at elevation 0, for functions that ask for points in space.
 CxGePoint3dArray inSpace(std::span<const CxGePoint2d> points);

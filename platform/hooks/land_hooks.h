@@ -1,7 +1,7 @@
-// What the land and surface libraries ask the corridor module, which they do not know.
+// What alignments, surfaces, sections and labels ask the corridor module, which they do not know.
 //
 // The module registers its callbacks when it is loaded and holds the entries until it goes; an entry withdraws its
-// callback. While nobody has registered, a hook answers false, a null id, nothing, or status 3.
+// callback. While nobody has registered, a hook answers false, a null id, nothing, or eInvalidInput.
 #pragma once
 
 #include "platform/common/guid.h"

@@ -107,7 +107,7 @@ RvcLabel unchangedLabel(uint32_t labelKind);
 
 class RvcImpSectionLabeling : public RvcImpLabeling {
 public:
-    /// Where labels stand: above the labelled point, or at it. `asGroup`: a single label stands as all others do.
+    /// Where a label stands: above the labelled point, or at it; `asGroup`: as all labels of the group do.
     enum PlaceMode : int32_t { above = 1, atPoint = 2, asGroup = 3 };
 
     TesObjectReference section, view;
@@ -147,7 +147,7 @@ public:
     // ---- Picked labels, see RvcIDbLabelProperties
     bool isLabelMarker(int64_t marker) const override { return anchorAt(marker).has_value(); }
     bool hasLabelOverride(int64_t marker) const override;
-    /// The settings of a label. 22: there is none.
+    /// The settings of a label. eNotFound: there is none.
     Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const override;
     Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
     bool resetLabel(int64_t marker) override;

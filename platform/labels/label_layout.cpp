@@ -140,7 +140,7 @@ public:
     }
 
 private:
-    /// Places around a label, the nearest first; those above are preferred.
+    /// Gives the places around a label, the nearest first; places above it come before those below.
     static std::vector<PlanVector> placesAround() {
         constexpr int reach = 16;
         std::vector<PlanVector> all;
@@ -180,7 +180,7 @@ bool isOnSameLine(const Standing& label, const Standing& other) {
 /// Whether the label names a link on which it hardly has room.
 bool isOfShortLink(const Standing& label) { return label.length > 0 && 2 * label.length < label.box.width.length(); }
 
-/// The labels where their styles put them. Of those that say the same at the same place there is only one.
+/// Puts the labels where their styles say. Of labels that say the same at the same place only one is left.
 std::vector<Standing> standingLabels(std::vector<WaitingLabel> labels, const TesStreamCxGi& out, double scale) {
     std::vector<Standing> all;
     for (WaitingLabel& label : labels) {

@@ -31,8 +31,8 @@ struct PlacedLabel {
 };
 
 /// Finds places for labels so that none lies on another one or on a line of the picture, and notes in the room what
-/// they take. Labels that would say the same at the same place are left out but for one, and so are those without room,
-/// or of short links, where the same is said beside them on a straight line, or in another area. Where a user has
+/// they take. Of labels that would say the same at the same place one is left. A label without room, or of a short
+/// link, is left out where another one says the same beside it on a straight line, or in another area. Where a user has
 /// dragged a label it stays. Labels in a row need no room; null: nothing else keeps clear of them either.
 std::vector<PlacedLabel> placeLabels(const TesStreamCxGi& out, std::vector<WaitingLabel> labels, double scale,
                                      GiveWay way, LabelRoom* room);

@@ -35,7 +35,7 @@ public:
     virtual Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) = 0;
     virtual bool resetLabel(int64_t marker) = 0;
 
-    /// Reads one setting of a label. 22: the label has no such setting.
+    /// Reads one setting of a label. eNotFound: the label has no such setting.
     Crvx::ErrorStatus getLabelAttribute(int64_t marker, RvcAttribute& attribute) const;
     Crvx::ErrorStatus setLabelAttribute(int64_t marker, const RvcAttribute& attribute);
     /// Turns attr::labelFlipped over and answers the new value.

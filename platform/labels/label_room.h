@@ -14,7 +14,7 @@ struct TextBox {
 
     CxGePoint2d middle() const { return corner + (width + height) * 0.5; }
     TextBox moved(const PlanVector& by) const { return {corner + by, width, height}; }
-    /// The same with some air before and behind, and above and below.
+    /// Gives the box with some air at its sides, and above and below.
     TextBox widened(double beside, double above) const;
     /// Counter-clockwise from the lower left one.
     std::array<CxGePoint2d, 4> corners() const {

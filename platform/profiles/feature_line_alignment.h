@@ -16,7 +16,7 @@ struct AlignmentAndProfile {
     CxDbObjectId alignment, profile;
 };
 
-/// Makes both in the drawing of the feature line, for where an alignment is required. Null ids: there is no such line,
-/// or it is no longer than a point.
+/// Makes an alignment and a profile along a feature line, in its drawing, for uses that require an alignment. Null ids:
+/// there is no such line, or it has no length.
 AlignmentAndProfile createFromFeatureLine(CxDbObjectId featureLine, CxDbObjectId site, std::string_view name,
                                           std::string_view profileLayer);

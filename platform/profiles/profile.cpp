@@ -186,7 +186,7 @@ void RvcDbVAlignment::collectReferences(ReferenceCollector& references) const {
     references.add(alignment_);
     if (offsetData_) {
         references.add(offsetData_->parent);
-        // Where the road lies counts too: stations are found across from it.
+        // The place of the road counts as well, because stations of the edge are found across from it.
         if (const auto profile = open<RvcDbVAlignment>(offsetData_->parent, Access::read))
             references.add(profile->alignment_);
     }

@@ -41,7 +41,7 @@ public:
 
 private:
     void dependOnRoads();
-    /// Takes the points of this lock out of the profile; those of other locks stay.
+    /// Takes the points of this lock out of the profile; the points of other locks stay.
     void freeProfile();
     /// The points that the profile is led through; none while it is not locked.
     std::vector<PviLock> locks() const;

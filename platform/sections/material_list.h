@@ -62,7 +62,7 @@ public:
     /// The condition of an entry. Without groups surfaces count through, those of corridors last. None: no such place.
     std::optional<int32_t> condition(int32_t material, int32_t group, int32_t entry) const;
 
-    // Removing an entry moves the later ones of its list up. 3 and unchanged: there is no such place.
+    // Removing an entry moves the later ones of its list up. eInvalidInput and unchanged: there is no such place.
     Crvx::ErrorStatus removeSurface(int32_t material, int32_t group, int32_t entry);
     Crvx::ErrorStatus removeCorridorSurface(int32_t material, int32_t entry);
     Crvx::ErrorStatus removeShape(int32_t material, int32_t entry);

@@ -64,7 +64,8 @@ class RvcDbSampleLine : public LandEntity {
 public:
     using Side = AlignmentSide;
 
-    /// The widths reach from the alignment to both ends. A negative one: the line ends on the other side.
+    /// Makes a line whose widths reach from the alignment to its two ends. With a negative width that end lies on the
+    /// other side.
     explicit RvcDbSampleLine(CxDbObjectId group = {}, double station = 0, double leftWidth = 0, double rightWidth = 0)
         : group_(group),
           station_(station),
@@ -81,7 +82,7 @@ public:
     void setPlace(double station, double leftWidth, double rightWidth);
     /// How far the line is turned from the right angle, counter-clockwise seen from above.
     double skew() const;
-    /// Turns the line. 3 and unchanged: it would run along the alignment.
+    /// Turns the line. eInvalidInput and unchanged: it would run along the alignment.
     Crvx::ErrorStatus setSkew(double angle);
 
     /// Whether the line has a place on its alignment; otherwise it has no points.

@@ -12,7 +12,8 @@
 
 namespace {
 
-/// Keeps surfaces. Sections come in rows, one for each sample line: what the first one had made serves the others too.
+/// Keeps the surface of a corridor that was made last. Sections are cut line after line, and the surface that was made
+/// for the first of them serves the others too.
 class CorridorSurfaces {
 public:
     /// The surface of a corridor; null: it has no such surface.

@@ -15,8 +15,8 @@ public:
 
     /// Whether the section may be updated; false: an update does nothing.
     virtual bool isUpdateAllowed() const { return true; }
-    /// Cuts the source anew; open for write. 3: there is no line. A source that does not open gives its status, and the
-    /// section is empty.
+    /// Cuts the source anew; open for write. eInvalidInput: there is no line. A source that does not open gives its
+    /// status, and the section is empty.
     virtual Crvx::ErrorStatus update(RvcDbSampleLine* line);
     /// Whether the piece that was drawn under a marker can be labelled.
     virtual bool hasLabelItem(int64_t /*marker*/) const { return false; }
@@ -55,7 +55,7 @@ public:
 
     /// Answers its station, mode and elevations too.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
-    /// Changes an attribute; of those that only sections have the mode alone can be set.
+    /// Changes an attribute. Of the attributes that only sections have, the mode alone can be set.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     /// Cuts the section anew when its line or its source changes, and erases it with the line.
     void onRelated(const RelatedChange& change) override;

@@ -4,7 +4,8 @@
 
 namespace {
 
-/// All parts in the order of their making. Static objects of modules come and go, so the list must outlive all of them.
+/// All parts of applications, in the order of their making. Static objects of modules come and go, so the list must
+/// outlive all of them.
 std::vector<ApplicationPart*>& parts() {
     static auto* all = new std::vector<ApplicationPart*>;
     return *all;

@@ -13,7 +13,7 @@ public:
     using TesAppDbx::TesAppDbx;
 };
 
-/// Hears of drags in the drawing area.
+/// Is told when users drag something in the drawing area.
 class RvcEdInputContextReactor {
 public:
     virtual ~RvcEdInputContextReactor() = default;

@@ -24,7 +24,7 @@ class RvcProtExtCreatePointsBase : public CxRxObject {
 public:
     /// The elevation of the object at a place; none: the object has none there.
     virtual std::optional<double> elevationAt(const CxDbEntity& object, const CxGePoint2d& place) const = 0;
-    /// The point at a station, so far to the right. Elevation 0 where the object has none.
+    /// The point at a station, this far to the right; at elevation 0 where the object has none.
     virtual std::optional<CxGePoint3d> pointAt(const CxDbEntity& object, double station, double offset) const = 0;
 };
 /// Finds points on objects that the user picks first. The command offers the kinds of points that are named here.

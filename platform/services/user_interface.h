@@ -38,7 +38,7 @@ class RvcBaseServices : public CxRxService {
 public:
     /// Whether the command is undo or redo in one of their forms, whatever the letter case.
     static bool isUndoCommand(std::string_view command);
-    /// What is done to the drawing at the moment. Null: to the working one.
+    /// What the host program is doing to a drawing as a whole; null means the working one.
     static int operation(const CxDbDatabase* drawing);
 
     /// Shows the dialog with its texts by name; 1: confirmed.

@@ -1,4 +1,4 @@
-// The settings that every drawing has, and those of the commands for alignments and profiles.
+// The settings of drawings, and of the commands for alignments and profiles.
 #include "platform/attributes/attribute_ids.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"

@@ -22,7 +22,7 @@ public:
     explicit RvcDbSettings(std::string path = {}) : path_(std::move(path)) {}
 
     const std::string& path() const { return path_; }
-    /// Whether the object itself has a value; those of its folder and drawing don't count.
+    /// Whether the object itself has a value; values of its folder and of the drawing don't count.
     bool has(uint32_t id) const { return attributes().find(id) != nullptr; }
     void removeAttribute(uint32_t id);
 
@@ -120,5 +120,5 @@ struct SettingDefault {
 /// Fills in what is absent, row by row. A value that is refused is passed over. False for null and for an object in no
 /// drawing: nothing is written then.
 bool fillSettings(RvcDbSettings* settings, std::span<const SettingDefault> rows);
-/// The same for one table, as the function that a command has.
+/// Fills in what is absent from one table: the form in which a command registers its defaults.
 template <const auto& rows> bool fillSettings(RvcDbSettings* settings) { return fillSettings(settings, rows); }

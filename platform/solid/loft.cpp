@@ -106,7 +106,7 @@ void appendReversed(std::vector<Skin::Use>& loop, std::vector<Skin::Use> uses) {
         loop.push_back(use->reversed());
 }
 
-/// The tags that two places share: those of both when they agree, or of the only one that has some.
+/// The tags that two places share: their common tags, or those of the only one that has any.
 uint32_t sharedTags(uint32_t a, uint32_t b) { return a == 0 || a == b ? b : b == 0 ? a : 0; }
 
 class Sweep {

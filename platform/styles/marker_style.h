@@ -14,8 +14,8 @@ public:
     /// seen; without it the marker lies level.
     void drawMarker(TesStreamCxGi& out, const CxGePoint3d& place, double scale, int view,
                     const CxGeVector3d* section = nullptr) const;
-    /// Provides the marker style of this name that another style owns: that one holds it under the attribute, and
-    /// copies of the one get copies of the other.
+    /// Provides the marker style of this name that another style owns. The owner holds it under the attribute, and its
+    /// copies get copies of the marker style.
     static CxDbObjectId createComponent(uint32_t attributeId, std::string_view name, CxDbDatabase* database);
 
     void createDisplayComponents() override;

@@ -47,7 +47,7 @@ public:
     const DisplayStyle* displayComponent(int component, int view) const;
     HatchStyle* hatchComponent(int component, int view);
     const HatchStyle* hatchComponent(int component, int view) const;
-    /// The display of a component: the one that is there, or a new one: by layer, on layer "0".
+    /// Gives the display of a component, and makes one by layer and on layer "0" where it is missing.
     DisplayStyle& addDisplayComponent(int component, int view);
     HatchStyle& addHatchComponent(int component, int view);
     void setChanged() { setModified(); }
@@ -63,7 +63,7 @@ public:
     /// Lets `auditAttribute` look at each attribute.
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
 
-    // For derived styles. A new style is filled by the first four, in this order.
+    // What derived styles add. The first four fill a new style, in this order.
     virtual void createDisplayComponents() {}
     virtual void setStandardComponentProperties() {}
     virtual void createHatchComponents() {}

@@ -22,7 +22,7 @@ public:
 
     /// The child that is taken when nobody says which; null when it is gone.
     CxDbObjectId defaultChild() const { return defaultChild_.isAlive() ? defaultChild_ : CxDbObjectId(); }
-    /// Chooses the default child. 3 and unchanged: it is no child of this node.
+    /// Chooses the default child. eInvalidInput and unchanged: it is no child of this node.
     Crvx::ErrorStatus setDefaultChild(CxDbObjectId id);
 
     /// Answers the node's name as attr::name.
@@ -37,7 +37,7 @@ public:
     void fields(FieldList& file) override;
 
 protected:
-    /// Hears that `add` has put the node below its parent.
+    /// Is called when `add` has put the node below its parent.
     virtual void added(RvcDbTreeNode& /*parent*/) {}
     CxDbObjectId insert(std::unique_ptr<RvcDbTreeNode> node, bool isNew);
 

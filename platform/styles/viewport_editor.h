@@ -1,4 +1,4 @@
-// What the editor of cross-sections keeps in a drawing.
+// What an editor with windows of its own keeps in a drawing.
 #pragma once
 
 #include "platform/styles/style.h"

@@ -32,7 +32,8 @@ double contourInterval(double height) {
     return 10 * power;
 }
 
-/// Where the edge between two corners, taken in one order from both sides, has the elevation.
+/// Finds where the edge between two corners has the elevation. Both triangles at an edge name its corners in one order,
+/// and so get the same point.
 CxGePoint3d crossing(CxGePoint3d low, CxGePoint3d high, double elevation) {
     if (low.z > high.z) std::swap(low, high);
     return low + (high - low) * ((elevation - low.z) / (high.z - low.z));

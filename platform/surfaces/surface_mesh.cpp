@@ -34,7 +34,7 @@ struct Crossed {
     bool isOverStart() const {
         return area > 0 && shares[0] >= -margins[0] && shares[1] >= -margins[1] && shares[2] >= -margins[2];
     }
-    /// Where the line is over the triangle.
+    /// The stretch of the line that lies over the triangle.
     LineStretch stretch() const {
         LineStretch stretch{0};
         if (!(area > 0)) stretch.end = -1;

@@ -28,7 +28,7 @@ public:
     /// of the surface only what lies in one of them is left. A polygon that cannot be a boundary takes it away.
     bool setBoundary(const Guid& key, std::vector<CxGePoint3d> polygon, RvcSurfaceBoundaryType type);
 
-    /// Clips the data from now on: those outside the polygon are dropped as they are added, and breaklines are cut at
+    /// Clips the data from now on: points outside the polygon are dropped as they are added, and breaklines are cut at
     /// it. Empty: no clip.
     void setDataClip(std::vector<CxGePoint3d> polygon);
     const std::vector<CxGePoint3d>& dataClip() const { return clip_; }

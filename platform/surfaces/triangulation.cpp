@@ -403,7 +403,7 @@ Triangulation::Trace Triangulation::trace(const Way& way) const {
         const uint32_t opposite = triangle.vertices[next(rightCorner)];
         if (opposite == to) return found;
         if (isBeside(way, opposite)) return {opposite};
-        // On goes the way through the edge between the new corner and the one on its other side.
+        // The way goes on through the edge between the new corner and the last one on its other side.
         const bool isLeft = side(from, to, opposite) > 0;
         corner = isLeft ? previous(rightCorner) : rightCorner;
         (isLeft ? left : right) = opposite;
@@ -473,7 +473,7 @@ GridPoint Triangulation::crossingOf(const Edge& a, const Edge& b) const {
 }
 
 void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
-    // Each step ends a way, or leaves shorter ones.
+    // Each step ends a way or splits it into shorter ones.
     ways_.assign({{{from, to}, marks, {from, to}}});
     std::vector<Edge> unsettled;
     const auto split = [&](const Way& way, uint32_t vertex) {
@@ -500,7 +500,8 @@ void Triangulation::connect(uint32_t from, uint32_t to, uint8_t marks) {
         for (const uint32_t vertex : neighboursOf(middle))
             unsettled.emplace_back(middle, vertex);
         if (!release(obstacle)) continue; // the vertex lies right on it
-        // The obstacle gives way to one through the new vertex; that one first, so that nothing changes sides there.
+        // The obstacle gives way to an edge through the new vertex. That edge comes first, so that nothing changes
+        // sides there.
         split(earlier, middle);
         unsettled.push_back(obstacle);
     }
@@ -523,7 +524,8 @@ uint32_t Triangulation::meetingOf(const Way& earlier, const Way& later) {
             return vertex;
         }
     }
-    // Only rounding makes them cross here: they run along each other, and part at the end that is nearest to the other.
+    // Only rounding makes the two edges cross: they run along each other, and part at the end that is nearest to the
+    // other edge.
     uint32_t nearest = none;
     double least = std::numeric_limits<double>::max();
     const auto look = [&](uint32_t vertex, const Edge& other) {

@@ -185,7 +185,7 @@ bool XmlDocument::load(const RvcFilename& file) {
     if (!content) return false;
 
     const std::string text = utf8Of(*content);
-    // As a fragment, because text beside the document element is dropped otherwise.
+    // The file is read as a fragment, because text beside the document element would be dropped otherwise.
     constexpr unsigned options =
         pugi::parse_default | pugi::parse_pi | pugi::parse_declaration | pugi::parse_comments | pugi::parse_fragment;
     size_t elements = 0, others = 0;

@@ -41,7 +41,7 @@ public:
 
     /// The first match in document order.
     XmlNode find(const char* path) const;
-    /// All matches in document order.
+    /// Gives all elements that the path leads to, in document order.
     std::vector<XmlNode> findAll(const char* path) const;
     /// The elements right below this one; faster than a path where there are many.
     std::vector<XmlNode> children() const;

@@ -17,7 +17,7 @@
 
 enum class CloneContext { copy = 0, block = 1, explode = 2, insert = 3, writeOut = 4, attach = 5, object = 8 };
 
-/// Which clone an object got.
+/// Tells which clone each object got.
 class IdMap {
 public:
     IdMap(CloneContext context, CxDbDatabase* from, CxDbDatabase* to) : context(context), from(from), to(to) {}
@@ -35,7 +35,8 @@ public:
     }
     /// Whether the object is among those that are cloned, perhaps later.
     bool covers(CxDbObjectId source) const { return expected_.contains(source) || clones_.contains(source); }
-    /// Adds a clone that a class makes beyond what was asked for: who was cloned too refers to it from now on.
+    /// Adds a clone that a class makes beyond what was asked for: other clones that named the source name it from now
+    /// on.
     void add(CxDbObjectId source, CxDbObjectId clone) { clones_[source] = clone; }
     /// Has an object cloned too that belongs to a cloned one without being owned by it.
     void include(CxDbObjectId source) { included_.push_back(source); }

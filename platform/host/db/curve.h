@@ -27,7 +27,8 @@ public:
 
     bool subWorldDraw(CxGiWorldDraw& out) override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    /// Where the two meet; an entity that is no single curve is asked for its crossings with this one.
+    /// Gives the points where the two curves meet. An entity that is no single curve is asked for its crossings with
+    /// this one.
     Crossings subIntersectWith(const CxDbEntity& other, Extend extend, const std::optional<Plane>& projection,
                                int64_t thisMarker, int64_t otherMarker) const override;
     /// Gives snap points. Modes other than `end` answer for the piece that, seen in the view, is nearest to the pick.

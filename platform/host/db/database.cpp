@@ -16,7 +16,7 @@ namespace {
 
 constexpr uint64_t settingsHandle = 1; // the first object of every drawing
 
-/// All drawings by number; null once closed. Number 0 is no drawing.
+/// All drawings by number, null where one has closed. Number 0 is no drawing.
 std::vector<CxDbDatabase*>& drawings() {
     static auto& all = *new std::vector<CxDbDatabase*>{nullptr};
     return all;
@@ -80,7 +80,8 @@ Crvx::ErrorStatus CxDbDatabase::read(const std::string& path) {
 Crvx::ErrorStatus CxDbDatabase::readBytes(std::string bytes) { return replaceBy(std::move(bytes), {}); }
 
 Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& name) {
-    // What is there now must not be lost to a file that cannot be read: that is first tried in a drawing of its own.
+    // The file is first read into a drawing of its own, so that this one keeps its content when the file cannot be
+    // read.
     {
         CxDbDatabase trial;
         auto status = Crvx::eOk;

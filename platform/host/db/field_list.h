@@ -69,13 +69,13 @@ public:
           version_(version) {
         reading ? readFrom(bytes) : writeTo(bytes);
     }
-    /// Reads from the bytes; with references, ids are stored as their places in there.
+    /// Reads from the bytes. With references, ids are stored as places in these.
     FieldList(std::string_view bytes, FilerKind kind, const std::vector<ObjectReference>* references = nullptr)
         : kind_(kind),
           known_(references) {
         readFrom(bytes);
     }
-    /// Writes behind the bytes; with references, ids are appended there and stored as their places.
+    /// Writes behind the bytes. With references, ids are appended to these and stored as their places there.
     FieldList(std::string& bytes, FilerKind kind, std::vector<ObjectReference>* references = nullptr)
         : kind_(kind),
           named_(references) {
@@ -90,7 +90,7 @@ public:
     FilerKind kind() const { return kind_; }
     /// The version of the object that is being filed: the same list reads old and new ones.
     uint16_t version() const { return version_; }
-    /// Whether the list reads. It may do neither of the two: then only the ids are visited.
+    /// Whether the list reads. A list that only visits ids neither reads nor writes.
     bool reading() const { return mode_ == Mode::read; }
     bool writing() const { return mode_ == Mode::write; }
 

@@ -50,7 +50,8 @@ bool HatchEntity::addLines(double direction) {
     const double distance = spacing * scale;
     if (!(distance > 0) || !std::isfinite(distance) || !std::isfinite(direction)) return false;
     const PlanVector along{std::cos(direction), std::sin(direction)}, across = along.perpendicular();
-    // Each edge crosses the lines between its ends; what lies between odd and even crossings of a line is inside.
+    // Each edge of a loop crosses the hatch lines between its ends. A line lies inside from its first crossing to its
+    // second, from its third to its fourth, and so on.
     std::map<int64_t, std::vector<double>> crossings;
     size_t count = 0;
     for (const auto& outline : areas_)

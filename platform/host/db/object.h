@@ -89,20 +89,22 @@ public:
     /// Does the object's part of erasing and of bringing back; another status than eOk leaves the object as it is. Not
     /// called by undo, nor asked when its owner is erased: then it is only told.
     virtual Crvx::ErrorStatus subErase(bool /*erasing*/) { return Crvx::eOk; }
-    /// Completes a new object, once: when its maker closes it after `add`, with all that belongs to it in place and
-    /// open for write. Not for clones, reading and undo.
+    /// Completes a new object. It is called once, when the maker closes the object after `add`: all that belongs to it
+    /// is in place, and it is open for write. Clones and objects that are read or undone are not completed.
     virtual void finished() {}
-    /// Does what `CommandScope::defer` put off to the end of a command; false: also after its drawing's next one.
+    /// Does what `CommandScope::defer` put off to the end of a command. False: it is called again after the next
+    /// command of the drawing.
     virtual bool commandEnded(std::string_view /*command*/) { return true; }
-    /// Follows undo or redo of a step in which the object was changed: all of the step is back, and everybody has
-    /// heard. It is not open; what it changes belongs to the step. Not when a transaction is rolled back.
+    /// Is called after undo or redo of a step in which the object was changed, when all of the step is back and
+    /// everybody has heard of it. The object is not open; what it changes here belongs to the step. A transaction that
+    /// is rolled back does not call it.
     virtual void undone() {}
     /// Makes one clone, in the drawing of the new owner and open for write, so that it can get a free name; eOk without
     /// an object: leave this one out.
     virtual Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary);
-    /// What stands for an object of another drawing among those that this one owns, when the two are joined. Containers
-    /// of named objects answer the one of that name, and begin a container that they lack with `emptyOne`, so that its
-    /// objects come one by one. Null: the object is copied. Open for write.
+    /// When drawings are joined: gives the object that this one owns in place of an object of the other drawing.
+    /// Containers of named objects answer the one of that name, and begin a container that they lack with `emptyOne`,
+    /// so that its objects come one by one. Null: the object is copied. Open for write.
     virtual CxDbObjectId counterpartOf(const CxDbObject& /*source*/) { return {}; }
     /// Makes an empty container like this one; null: this is none, and is copied with all that it owns.
     virtual std::unique_ptr<CxDbObject> emptyOne() const { return nullptr; }

@@ -78,7 +78,7 @@ public:
     static void tell(CxDbObject& object);
     /// Tells the news of the object without waiting for its turn while others are told.
     static void tellAtOnce(CxDbObject& object);
-    // The steps behind these two: the first tells all that wait, in their order; the second one object, whoever waits.
+    // Tells all news that waits, in its order (`tellWaiting`), or that of one object, whoever waits.
     static void tellWaiting();
     static void tellNow(CxDbObject& object);
     static void tellErased(CxDbObject& object);

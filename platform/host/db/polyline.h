@@ -25,7 +25,7 @@ public:
     /// The number of segments: one for each vertex that has a next one; a segment without length is a point.
     size_t segmentCount() const;
     CurvePiece segment(size_t index) const;
-    /// The way from the coordinates of the vertices, with the elevation as z, into the world.
+    /// The transform from the coordinates of the vertices, with the elevation as z, into the world.
     CxGeMatrix3d toWorld() const;
 
     CurvePath geometry() const override;

@@ -21,7 +21,7 @@ std::vector<std::string> CxDbMText::lines() const {
         const size_t end = std::min(rest.find('\n'), rest.size());
         std::string_view line = rest.substr(0, end);
         while (double(characterCount(line)) > most) {
-            // After the last word that fits, or the first one when none does.
+            // The line is cut behind the last word that fits, or behind the first one when none does.
             size_t cut = line.find(' ');
             for (size_t next = cut; next < line.size() && double(characterCount(line.substr(0, next))) <= most;
                  next = line.find(' ', next + 1))

@@ -48,7 +48,7 @@ void UndoStack::record(UndoEntry entry) {
     if (!isRecording()) return;
     epoch();
     if (!playing_) {
-        // Redo goes, but what others did when they heard of the undo is still in place.
+        // The redo goes, but what others changed when they heard of the undo is still in place.
         if (reactionsIn_ == &redo_) std::ranges::move(takeReactions(), std::back_inserter(undo_.entries));
         reactionsIn_ = nullptr;
         redo_.entries.clear();
@@ -121,7 +121,8 @@ void tellOf(const Touched& touched) {
         ObjectKeeper::forgetChange(*object); // that it is back, or gone, says all
         ObjectKeeper::tellErased(*object);
     }
-    // What those who heard of it have changed is told at once: later it would pass for a change after the undo.
+    // Whoever heard of the news may have changed the object again. That is told at once, since later it would pass for
+    // a change after the undo.
     if (!isBackOrGone || object->isModified()) object->setModified();
 }
 
@@ -188,7 +189,7 @@ void UndoStack::rollBack(uint64_t mark) {
     const size_t steps = log.steps.size();
     auto entries = takeFrom(log, first - log.entries.begin());
     if (entries.empty()) return;
-    // Those who hear of it may change something: that belongs to the step that the transaction was in.
+    // Whoever hears of the rollback may change something: that belongs to the step in which the transaction ran.
     if (log.steps.size() < steps) log.steps.push_back(log.entries.size());
     Log forgotten;
     playBack(std::move(entries), forgotten, log);
@@ -262,8 +263,8 @@ Transaction::Transaction(CxDbDatabase& drawing) : stack_(drawing.undo()), mark_(
 
 Transaction::~Transaction() {
     if (!committed_) contain([&] { stack_.rollBack(mark_); });
-    // Without a change in it, what the command has filed before still serves. Code that runs at each station of a long
-    // road would otherwise make the road be filed as often.
+    // A transaction without a change leaves valid what the command has filed before. Otherwise code that runs at each
+    // station of a long road would have the road filed as often.
     if (stack_.mark() == mark_ && stack_.epoch_ == epoch_ + 1) stack_.epoch_ = epoch_;
     --stack_.transactions_;
     stack_.clearWhenIdle();

@@ -12,7 +12,7 @@ public:
 
     void add(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c);
     bool isEmpty() const { return depths_.empty(); }
-    /// Whether others lie before all of a face that was added. Of one too small to be sure: false.
+    /// Whether other faces hide all of a face that was added. False for a face too small to be sure.
     bool isHidden(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& c) const;
     /// Whether the point can be seen: true on the outline of what hides it, and outside the window.
     bool isSeen(const CxGePoint3d& point) const;

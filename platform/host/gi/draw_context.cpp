@@ -70,7 +70,7 @@ void DrawContext::polyline(const CxDbPolyline& polyline) {
         traits.marker = marker > 0 ? marker : outerMarker;
         next = first + 1;
         if (startWidth != endWidth) {
-            // Grows or shrinks: the area between both sides.
+            // A segment that grows or shrinks is drawn as the area between its two sides.
             const auto middle = pointsAlong({whole[first]}, deviation());
             CxGePoint3dArray outline;
             for (const double side : {0.5, -0.5})

@@ -10,7 +10,7 @@
 class CxDbMText;
 class CxDbPolyline;
 
-/// Where several contexts record together, and the transform that is in force for all of them.
+/// What several contexts record into together, and the transform that is in force for all of them.
 struct Recording {
     View view;
     Picture picture;

@@ -193,7 +193,7 @@ private:
         style_ = style;
     }
 
-    /// Begins an area, which never joins the one before: where both overlap there would be a hole.
+    /// Begins an area in a path of its own: where two areas of one path overlap there would be a hole.
     void startArea(uint32_t colour) {
         startPath({});
         startPath("fill=\"" + colourText(colour) + "\" fill-rule=\"evenodd\"");
@@ -282,7 +282,7 @@ private:
                 const auto corner = [&](size_t k) { return piece.points[size_t(piece.faces[i + k])]; };
                 const CxGePoint3d a = corner(1), b = corner(2), c = corner(3);
                 const CxGeVector3d normal = i / 4 < piece.normals.size() ? piece.normals[i / 4] : (b - a).cross(c - a);
-                // In a few steps, so that neighbours share a path.
+                // The shade comes in a few steps, so that neighbouring faces share a path.
                 const double shade = std::round(40 * (0.25 + 0.75 * std::abs(normal.normalized(0).dot(light)))) / 40;
                 const CxGePoint3d seen[]{toWindow_ * a, toWindow_ * b, toWindow_ * c};
                 depths_.add(seen[0], seen[1], seen[2]);

@@ -19,7 +19,8 @@ struct View {
     bool dragging = false;
     CxGePoint2d windowSize{1600, 1000}; // pixels
 
-    /// The pixels of a unit across and up, the same everywhere for lack of perspective. Never 0; 1 while nothing shows.
+    /// How many pixels a unit takes across and up, which is the same everywhere for lack of perspective. Never 0; 1
+    /// while the window is empty.
     CxGePoint2d pixelsPerUnit(const CxGePoint3d& world = {}) const;
 
     /// A view of a box from above (the direction points from the drawing to the eye), with a margin around it.
