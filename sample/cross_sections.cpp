@@ -37,7 +37,8 @@ void addFormations(RvcDbSampleLineGroup& group, std::span<const CxDbObjectId> co
 
 } // namespace
 
-CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, std::span<const CxDbObjectId> corridors) {
+CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, std::span<const CxDbObjectId> corridors,
+                               double distance) {
     const CxDbObjectId id = drawing.add(std::make_unique<RvcDbSampleLineGroup>(road.alignment))->objectId();
     {
         const auto group = open<RvcDbSampleLineGroup>(id, Access::write);
@@ -50,7 +51,7 @@ CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, st
     }
     const CxDbObjectId layer = pale(provideLayer("Sample lines", &drawing));
     const auto alignment = open<RvcDbAlignment>(road.alignment, Access::read);
-    for (double station = 0; station <= alignment->endStation(); station += 20) {
+    for (double station = 0; station <= alignment->endStation(); station += distance) {
         const auto line = drawing.add(std::make_unique<RvcDbSampleLine>(id, station, 25, 20));
         line->setName(alignment->stationText(station, 0.01)); // its sections are named after it
         line->setLayer(layer);

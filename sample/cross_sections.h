@@ -5,6 +5,8 @@
 
 #include <span>
 
-/// Adds a line every 20 m, 20 wide to the right and, for the cycle path, 25 to the left. Each cuts ground, corridors
-/// and formations, and has a section view on a sheet to the right of the ground. Gives their group.
-CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, std::span<const CxDbObjectId> corridors);
+/// Adds a line every 20 m, or at another distance, 20 wide to the right and, for the cycle path, 25 to the left. Each
+/// cuts ground, corridors and formations, and has a section view on a sheet to the right of the ground. Gives their
+/// group.
+CxDbObjectId addSampleSections(CxDbDatabase& drawing, const SampleRoad& road, std::span<const CxDbObjectId> corridors,
+                               double distance = 20);

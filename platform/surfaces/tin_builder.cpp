@@ -1,7 +1,5 @@
 #include "platform/surfaces/tin_builder.h"
 
-#include "platform/geometry/measure.h"
-
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -15,7 +13,7 @@ constexpr int marginSteps = 1 << 14;
 
 /// Whether a point can be used: what a damaged file or a careless caller may bring must not spoil the rest.
 bool isUsable(const CxGePoint3d& point) {
-    return areMeasures({point.x, point.y, point.z});
+    return std::abs(point.x) < 1e15 && std::abs(point.y) < 1e15 && std::isfinite(point.z);
 }
 
 CxGePoint3d between(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint2d& place) {

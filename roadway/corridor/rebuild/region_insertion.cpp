@@ -1,7 +1,6 @@
 // Making the regions of a corridor.
 
 #include "platform/alignments/alignment.h"
-#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
@@ -22,9 +21,6 @@ std::optional<StationSpan> gapBeside(const CorridorBaseline& baseline, uint32_t 
     if (next < regions.size()) gap.end = regions[next].start;
     return gap;
 }
-
-/// Whether a region can have the assembly. It may have none; another object in its place would count as its input.
-bool isAssemblyOrNone(CxDbObjectId id) { return id.isNull() || open<RvcDbAssembly>(id, Access::read); }
 
 } // namespace
 
@@ -49,7 +45,7 @@ uint32_t RvcDbCorridor::insertRegion(uint32_t index, CxDbObjectId assembly, cons
                                      uint32_t position) {
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
-    if (!baseline || !isAssemblyOrNone(assembly)) return noIndex;
+    if (!baseline) return noIndex;
     return insert(index, CorridorRegion(imp().stationReferenceKind, assembly, baseline->alignmentId), frequency,
                   position);
 }
@@ -59,7 +55,7 @@ uint32_t RvcDbCorridor::insertRegionWithRange(uint32_t index, CxDbObjectId assem
                                               uint32_t position) {
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
-    if (!baseline || !isAssemblyOrNone(assembly)) return noIndex;
+    if (!baseline) return noIndex;
     return insert(index, CorridorRegion(imp().stationReferenceKind, assembly, baseline->alignmentId, span), frequency,
                   position);
 }

@@ -1,0 +1,103 @@
+#include "tests/days/day.h"
+
+#include "platform/host/db/text.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "tests/days/edits.h"
+#include "tests/days/judge.h"
+
+namespace {
+
+/// What is no edit of the drawing. They come as often as the edits together.
+enum Otherwise { rebuild, undo, redo, text, reopen };
+constexpr const char* names[]{"Rebuild", "Undo", "Redo", "Text drawn", "Saved and opened"};
+constexpr size_t oftenness[]{rebuild, rebuild, rebuild, rebuild, undo, undo, undo, undo, redo, redo, text, reopen};
+
+std::string rebuildSome(CxDbDatabase& drawing, Dice& dice) {
+    const CommandScope command(drawing, "REBUILD");
+    if (dice.oneIn(2)) {
+        const bool force = dice.oneIn(4);
+        rebuildCorridorsInDependencyOrder(drawing, force);
+        return force ? "all, by force" : "all that is out of date";
+    }
+    const CxDbObjectIdArray all = RvcDbCorridor::getAllCorridorIds(&drawing);
+    if (all.empty()) return "nothing";
+    const auto corridor = open<RvcDbCorridor>(dice.oneOf(all), Access::write);
+    const uint32_t baselines = corridor->baselineCount();
+    if (baselines == 0 || dice.oneIn(3)) {
+        corridor->rebuildAll(dice.oneIn(4));
+        return corridor->name();
+    }
+    const uint32_t baseline = dice.below(baselines);
+    const std::string name = "baseline " + std::to_string(baseline + 1) + " of " + corridor->name();
+    const uint32_t regions = corridor->regionCount(baseline).value_or(0);
+    if (regions == 0 || dice.oneIn(3)) {
+        corridor->rebuildBaseline(baseline);
+        return name;
+    }
+    const uint32_t region = dice.below(regions);
+    corridor->rebuildRegion(baseline, region, dice.oneIn(2));
+    return "region " + std::to_string(region + 1) + " on " + name;
+}
+
+/// Plays back some commands; "" when there is none.
+template <class Play> std::string playBack(size_t count, Play playOne) {
+    size_t done = 0;
+    while (done < count && playOne() == 0)
+        ++done;
+    return done == 0 ? "" : std::to_string(done) + (done == 1 ? " command" : " commands");
+}
+
+} // namespace
+
+Day randomDay(uint32_t number, size_t length, bool onlyGreen) {
+    Dice dice(number * 2654435761u + 1);
+    Day day;
+    while (day.size() < length) {
+        const Step step{dice.oneIn(2) ? allEdits().size() + dice.oneOf(oftenness) : dice.below(allEdits().size()),
+                        static_cast<uint32_t>(dice.below(1 << 30))};
+        if (onlyGreen && step.kind < allEdits().size() && allEdits()[step.kind].stillFails) continue;
+        day.push_back(step);
+    }
+    return day;
+}
+
+std::string nameOf(const Step& step) {
+    const size_t edits = allEdits().size();
+    return step.kind < edits ? allEdits()[step.kind].what : names[step.kind - edits];
+}
+
+std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const std::function<void(std::string)>& tell) {
+    Judge judge;
+    auto working = std::make_unique<WorkingDatabase>(drawing.get());
+    std::string wrong = judge.judge(*drawing);
+    for (const Step& step : day) {
+        if (!wrong.empty()) break;
+        Dice dice(step.choices + 1);
+        const size_t edits = allEdits().size();
+        std::string what;
+        if (step.kind < edits) {
+            const CommandScope command(*drawing, "EDIT");
+            what = allEdits()[step.kind].make(*drawing, dice);
+        } else if (step.kind == edits + rebuild) {
+            what = rebuildSome(*drawing, dice);
+        } else if (step.kind == edits + undo) {
+            what = playBack(1 + dice.below(3), [&] { return drawing->undo().undo(); });
+        } else if (step.kind == edits + redo) {
+            what = playBack(1 + dice.below(3), [&] { return drawing->undo().redo(); });
+        } else if (step.kind == edits + text) {
+            const CommandScope command(*drawing, "TEXT");
+            drawing->add(std::make_unique<CxDbMText>())->contents = what = "Note";
+        } else {
+            auto opened = throughFile(*drawing);
+            working.reset();
+            drawing = std::move(opened);
+            working = std::make_unique<WorkingDatabase>(drawing.get());
+            judge.forget();
+            what = "once";
+        }
+        tell(what);
+        if (!what.empty()) wrong = judge.judge(*drawing);
+    }
+    return wrong;
+}

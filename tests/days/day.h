@@ -1,0 +1,26 @@
+// A day: what a user does with a drawing, one step after the other.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+class CxDbDatabase;
+
+/// One thing that a user does: a place in the table of them, and a number for all that is to be chosen there.
+struct Step {
+    size_t kind = 0;
+    uint32_t choices = 0;
+};
+using Day = std::vector<Step>;
+
+/// A random day, always the same for a number.
+Day randomDay(uint32_t number, size_t length, bool onlyGreen);
+
+/// What a person would call the step.
+std::string nameOf(const Step& step);
+
+/// Plays a day and tells each step. Gives what is wrong after the last one that was played; "" after a good day.
+std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const std::function<void(std::string)>& tell);

@@ -1,0 +1,31 @@
+// What a user may do in a day.
+#pragma once
+
+#include "platform/host/db/database.h"
+
+#include <random>
+#include <span>
+
+/// Chooses what an edit leaves open. The same number gives the same choices.
+class Dice {
+public:
+    explicit Dice(uint32_t number) : random_(number) {}
+
+    size_t below(size_t count) { return random_() % count; }
+    bool oneIn(size_t count) { return below(count) == 0; }
+    /// A number between two, in steps of a sixteenth of the way.
+    double between(double from, double to) { return from + (to - from) * static_cast<double>(below(17)) / 16; }
+    template <class All> auto& oneOf(All& all) { return all[below(std::size(all))]; }
+
+private:
+    std::minstd_rand random_;
+};
+
+struct Edit {
+    const char* what;
+    /// Makes the edit inside the command that runs, and says what it has changed; "": there was nothing to change.
+    std::string (*make)(CxDbDatabase& drawing, Dice& dice);
+    bool stillFails = false; // on some days: those of the tests do without it
+};
+
+std::span<const Edit> allEdits();

@@ -1,0 +1,89 @@
+#include "tests/days/judge.h"
+
+#include "platform/host/db/database.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
+#include "roadway/sectioneditor/editor_data.h"
+#include "roadway/sectioneditor/session.h"
+
+#include <set>
+#include <stdexcept>
+
+std::unique_ptr<CxDbDatabase> throughFile(CxDbDatabase& drawing) {
+    std::string bytes;
+    auto copy = std::make_unique<CxDbDatabase>();
+    if (drawing.writeBytes(bytes) || copy->readBytes(std::move(bytes)))
+        throw std::runtime_error("The drawing cannot be saved and opened.");
+    return copy;
+}
+
+namespace {
+
+/// Opens the section editor of a copy where that of the drawing stands: files do not have it.
+void followEditor(CxDbDatabase& drawing, CxDbDatabase& copy) {
+    const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(&drawing), Access::read);
+    if (!editor || editor->editedObjectId().isNull()) return;
+    const CxDbObjectId id = openSectionEditor(copy.getCxDbObjectId(editor->editedObjectId().handle()));
+    const auto ofCopy = open<RvcCSVEditorData>(id, Access::write);
+    if (!ofCopy) return;
+    ofCopy->setBaseline(editor->state().baselineIndex, editor->state().offsetBaselineName);
+    ofCopy->moveToStation(editor->state().currentStation);
+}
+
+/// The corridors that are out of date, and those that are built from them.
+std::set<CxDbHandle> outOfDate(CxDbDatabase& drawing) {
+    CxDbObjectIdArray old;
+    for (const CxDbObjectId id : RvcDbCorridor::getAllCorridorIds(&drawing))
+        if (open<RvcDbCorridor>(id, Access::read)->isOutOfDate()) old.push_back(id);
+    if (old.empty()) return {};
+    std::set<CxDbHandle> all;
+    for (const CxDbObjectId id : buildRebuildDependencyGraph(drawing).dependents(old, {desc<RvcDbCorridor>()}))
+        all.insert(id.handle());
+    for (const CxDbObjectId id : old)
+        all.insert(id.handle());
+    return all;
+}
+
+Sight afterForcedRebuild(CxDbDatabase& drawing, CxDbDatabase& copy) {
+    const WorkingDatabase working(&copy);
+    {
+        const CommandScope command(copy, "REBUILD");
+        rebuildCorridorsInDependencyOrder(copy, true);
+    }
+    followEditor(drawing, copy);
+    return lookAt(copy);
+}
+
+} // namespace
+
+std::string Judge::judge(CxDbDatabase& drawing) {
+    const auto copy = throughFile(drawing);
+    const std::set<CxDbHandle> old = outOfDate(drawing);
+    Moment now{lookAt(drawing), {}};
+    const auto isUpToDate = [&](const SeenThing& thing) {
+        return thing.corridor == CxDbHandle() ? old.empty() : !old.contains(thing.corridor);
+    };
+    const auto isInFiles = [&](const SeenThing& thing) {
+        return !thing.isOfEditor && (thing.isEntered || isUpToDate(thing));
+    };
+    if (const std::string wrong = differences(now.now, lookAt(*copy), isInFiles); !wrong.empty())
+        return "Saved and opened it is another one:\n" + wrong;
+    if (old != outOfDate(*copy)) return "Saved and opened it does not know any more what is up to date.\n";
+
+    now.rebuilt = afterForcedRebuild(drawing, *copy);
+    if (const std::string wrong = differences(now.rebuilt, now.now, isUpToDate); !wrong.empty())
+        return "It says that it is up to date, but is not what a forced rebuild gives:\n" + wrong;
+
+    const size_t done = drawing.undo().undoCount(), future = drawing.undo().redoCount();
+    const bool isBack = future > 0 && future != std::exchange(future_, future);
+    if (const auto before = past_.find(done); isBack && before != past_.end()) {
+        const auto isEntered = [](const SeenThing& thing) { return thing.isEntered; };
+        if (const std::string wrong = differences(before->second.now, now.now, isEntered); !wrong.empty())
+            return "It is not the drawing that it was here before:\n" + wrong;
+        if (const std::string wrong = differences(before->second.rebuilt, now.rebuilt); !wrong.empty())
+            return "A forced rebuild gives something else than it did here before:\n" + wrong;
+    }
+    if (future == 0) past_.erase(past_.upper_bound(done), past_.end());
+    past_.insert_or_assign(done, std::move(now));
+    return "";
+}

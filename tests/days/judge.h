@@ -1,0 +1,28 @@
+// What must hold at any time of a day.
+#pragma once
+
+#include "tests/days/sight.h"
+
+#include <memory>
+
+/// A drawing in a file and back: nothing that is kept in memory only helps the copy.
+std::unique_ptr<CxDbDatabase> throughFile(CxDbDatabase& drawing);
+
+/// Remembers what drawings were like, and finds what cannot be.
+class Judge {
+public:
+    /// Says what is wrong; "" when all is well:
+    /// - Saved and opened the drawing is the same.
+    /// - Where corridors say that they are up to date, a forced rebuild of everything gives the same.
+    /// - After undo and redo the drawing is the one that it was.
+    std::string judge(CxDbDatabase& drawing);
+    /// Forgets the past of a drawing that begins anew without undo.
+    void forget() { past_.clear(); }
+
+private:
+    struct Moment {
+        Sight now, rebuilt; // as it is, and what a forced rebuild gives
+    };
+    std::map<size_t, Moment> past_; // by the number of commands that can be undone
+    size_t future_ = 0;             // how many could be redone
+};

@@ -1,0 +1,30 @@
+// What there is in a drawing: everything that was entered and everything that follows from it, thing by thing.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+class CxDbDatabase;
+
+/// A cross-section, a line, a surface, a setting.
+struct SeenThing {
+    std::vector<double> numbers; // its places and sizes
+    size_t rest = 0;             // stands for all that is no measure: codes, names, which points a link joins
+    CxDbHandle corridor = {};    // that it belongs to; null: to none, or to several
+    bool isEntered = false;      // by a user; the others can be made again
+    bool isOfEditor = false;     // of the section editor, which files don't have
+};
+
+/// Everything in a drawing, by what a person would call it.
+using Sight = std::map<std::string, SeenThing>;
+
+Sight lookAt(CxDbDatabase& drawing);
+
+/// Says what is different, a line for each of the first few things. Empty: nothing of what is compared.
+std::string differences(
+    const Sight& wanted, const Sight& found,
+    const std::function<bool(const SeenThing&)>& isCompared = [](const SeenThing&) { return true; });
