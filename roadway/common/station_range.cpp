@@ -61,10 +61,11 @@ void StationRange::convert(StationReferenceKind kind, CxDbObjectId alignment) {
         *end = makeStationReference(kind, (*end)->station(), alignment);
 }
 
-void StationRange::relocate(const RvcDbAlignment& alignment) {
-    start_->follow(alignment);
-    end_->follow(alignment);
-    if (!followsStart && !followsEnd && start() > end()) std::swap(start_, end_);
+void StationRange::move(const StationMove& move) {
+    move.exchange(start_, end_);
+    move.exchange(followsStart, followsEnd);
+    setStart(move(start()));
+    setEnd(move(end()));
 }
 
 void StationRange::fields(FieldList& file, StationReferenceKind kind) {

@@ -1,6 +1,7 @@
 // The stretch of a baseline that a region, or an offset baseline in it, covers.
 #pragma once
 
+#include "platform/alignments/station_places.h"
 #include "platform/alignments/station_reference.h"
 #include "platform/geometry/fuzzy.h"
 
@@ -9,6 +10,8 @@
 #include <memory>
 #include <optional>
 #include <vector>
+
+class RvcDbAlignment;
 
 /// Stations of a corridor that lie nearer to each other are the same one.
 constexpr double corridorTolerance = 0.0001;
@@ -94,8 +97,8 @@ public:
     void collectLocationKeys(std::vector<Guid>& keys) const;
     /// Converts both ends to another kind of station. Release the old keys afterwards.
     void convert(StationReferenceKind kind, CxDbObjectId alignment);
-    /// Finds the ends again when the alignment was edited or replaced. Ends that changed places are put in order.
-    void relocate(const RvcDbAlignment& alignment);
+    /// Moves both ends along with their alignment.
+    void move(const StationMove& move);
 
     void fields(FieldList& file, StationReferenceKind kind);
 

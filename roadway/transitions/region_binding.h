@@ -61,7 +61,7 @@ private:
                                 std::string_view parameter) const;
 
     RvcCorridorRegionTable regions_;
-    std::map<uint32_t, Guid> guids_; // by the places of the regions
+    std::map<uint32_t, Guid> guids_; // in the order of the stations of the regions
     std::set<Guid> resting_;
     RvcTransitionContinuity::Order order_;
     bool shareLast_;

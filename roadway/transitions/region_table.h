@@ -6,7 +6,7 @@
 #include <map>
 
 struct RvcCorridorRegionTableEntry {
-    uint32_t index = 0; // the place of the region
+    uint32_t index = 0; // of the region, in the order of stations
     StationSpan span;   // inside the alignment
     CxDbObjectId assemblyId;
     CxDbObjectIdArray subassemblyIds;

@@ -54,6 +54,26 @@ bool RvcCorridorTransition::isComplete() const {
     return !hasMissingFields() && span() && startValue->type() == endValue->type();
 }
 
+/// The curve that looks the same when it is walked the other way.
+static RvcTransitionType reversed(RvcTransitionType type) {
+    using enum RvcTransitionType;
+    switch (type) {
+    case cubicIn: return cubicOut;
+    case cubicOut: return cubicIn;
+    case parabolicIn: return parabolicOut;
+    case parabolicOut: return parabolicIn;
+    default: return type;
+    }
+}
+
+void RvcCorridorTransition::moveStations(const StationMove& move) {
+    for (std::optional<double>* station : {&startStation, &endStation})
+        if (*station) *station = move(**station);
+    move.exchange(startStation, endStation);
+    move.exchange(startValue, endValue);
+    if (move.isReversed) transitionType = reversed(transitionType);
+}
+
 std::optional<StationSpan> RvcCorridorTransition::overlapWith(const RvcCorridorTransition& other) const {
     const auto own = span(), theirs = other.span();
     if (!own || !theirs) return {};

@@ -74,6 +74,9 @@ struct RvcCorridorTransition {
     /// The stretch from start to end; none unless the end lies behind the start.
     std::optional<StationSpan> span() const;
 
+    /// Moves the transition along with its line. Where that runs the other way, the curve leads back from its end.
+    void moveStations(const StationMove& move);
+
     /// The stretch that both transitions cover; none when they only touch.
     std::optional<StationSpan> overlapWith(const RvcCorridorTransition& other) const;
     /// The stretches of this transition that others cover, joined and in order.

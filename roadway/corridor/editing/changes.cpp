@@ -153,15 +153,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case addedStations:
     case baselineName:
     case baselineGuid: baseline->fileSettings(file, kind); break;
-    case stationsFollowedAlignment: {
-        std::vector<StationSpan> spans;
-        for (const CorridorRegion& each : baseline->regions)
-            spans.push_back({each.stations.range.start(), each.stations.range.end()});
-        baseline->fileSettings(file, kind);
-        for (size_t i = 0; i < spans.size(); ++i)
-            baseline->regions[i].filePlacesOfResults(file, spans[i]);
-        break;
-    }
+    case stationsFollowedAlignment: filePlaces(file, at.baseline); break;
 
     case regionAdded:
         if (file.reading()) baseline->regions.erase(baseline->regions.begin() + at.region);
@@ -237,6 +229,7 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case graphics: break;
     }
     fileBuildStates(file);
+    if (file.reading()) std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
     const bool formsLines =
         code == optionFlagA || code == optionWord || code == featureLineCodeFormed || code == surfacesRefreshed;
     if (file.reading() && formsLines) formFeatureLines(false);
@@ -316,6 +309,7 @@ void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind) 
     addedStations.fields(file, false);
     for (CorridorRegion& region : regions)
         region.fields(file, kind, false, false);
+    file.softPointerMap(places);
 }
 
 namespace {
@@ -377,21 +371,6 @@ void CorridorRegion::fileEntries(FieldList& file) {
         removeStationData(station);
         build.spoil();
     }
-}
-
-void CorridorRegion::filePlacesOfResults(FieldList& file, const StationSpan& old) {
-    Revision lastBuild = build.lastBuild();
-    lastBuild.fields(file);
-    std::vector<double> places = StationMap::stations();
-    std::set<double> applied = stationSet;
-    file.list(places);
-    file.list(applied);
-    if (!file.reading()) return;
-    const bool areTheSame = lastBuild == build.lastBuild() && places.size() == stationData().size();
-    if (!areTheSame) return moveResults(old); // others were built since
-    auto place = places.begin();
-    moveStationData([&](double) { return *place++; });
-    stationSet = std::move(applied);
 }
 
 void CorridorRegion::fileStation(FieldList& file, double station) {

@@ -80,9 +80,9 @@ void RvcHAStationRefCollection::collectLocationKeys(std::vector<Guid>& keys) con
         if (const Guid key = place.reference->locationKey(); !key.isNull()) keys.push_back(key);
 }
 
-void RvcHAStationRefCollection::updateFromAlignment(const RvcDbAlignment& alignment) {
+void RvcHAStationRefCollection::moveStations(const StationMove& move) {
     for (Place& place : places_)
-        place.reference->follow(alignment);
+        place.reference->setStation(move(place.reference->station()));
 }
 
 void RvcHAStationRefCollection::fields(FieldList& file, bool withoutDescriptions) {

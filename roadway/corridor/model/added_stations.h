@@ -34,7 +34,7 @@ public:
     void convert(StationReferenceKind kind, CxDbObjectId alignment);
 
     void collectLocationKeys(std::vector<Guid>& keys) const;
-    void updateFromAlignment(const RvcDbAlignment& alignment);
+    void moveStations(const StationMove& move);
 
     void fields(FieldList& file, bool withoutDescriptions);
 

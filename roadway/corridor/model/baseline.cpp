@@ -126,13 +126,11 @@ void CorridorBaseline::setAlignment(CxDbObjectId id, StationReferenceKind kind) 
     const CxDbObjectId old = std::exchange(alignmentId, id);
     convertStationReferences(kind);
     releaseGeometryLocations(old, keys);
-    if (const auto alignment = open<RvcDbAlignment>(id, Access::read)) relocateStationReferences(*alignment);
-}
-
-void CorridorBaseline::relocateStationReferences(const RvcDbAlignment& alignment) {
-    for (CorridorRegion& region : regions)
-        region.relocateStationReferences(alignment);
-    addedStations.updateFromAlignment(alignment);
+    places.erase(id);
+    noteLines();
+    if (const auto alignment = open<RvcDbAlignment>(id, Access::read))
+        for (CorridorRegion& region : regions)
+            region.alignEnds(alignment->curve(), false);
 }
 
 void CorridorBaseline::fields(FieldList& file, StationReferenceKind kind, bool partial, size_t number) {
@@ -151,6 +149,8 @@ void CorridorBaseline::fields(FieldList& file, StationReferenceKind kind, bool p
     file.valueSince(602, name, formatText(roadwayText(1298), number));
     file.valueSince(746, guid, Guid());
     fileAddedStations(file, partial);
+    if (version >= 1214) file.softPointerMap(places);
+    if (file.reading()) noteLines();
 }
 
 /// Files the build state: a word for the baseline with its regions, which counts, and one for each region.
@@ -191,14 +191,11 @@ void CorridorBaseline::fileRegions(FieldList& file, StationReferenceKind kind, b
             region.fields(file, kind, partial);
         return;
     }
-    const auto alignment =
-        file.kind() == FilerKind::file ? open<RvcDbAlignment>(alignmentId, Access::read) : Opened<RvcDbAlignment>();
     regions.clear();
     for (uint32_t i = 0; i < count && file; ++i) {
         CorridorRegion& region = regions.emplace_back(kind, CxDbObjectId(), CxDbObjectId());
         region.fields(file, kind, partial);
         if (file.version() < 408) region.name = formatText(roadwayText(1307), i + 1);
-        if (alignment) region.trimToAlignment(*alignment);
     }
 }
 

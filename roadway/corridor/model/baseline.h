@@ -6,7 +6,7 @@
 
 /// Where a region really lies. Stations compare with corridorTolerance.
 struct RegionRange : StationSpan {
-    /// Whether the start belongs to the region: a boundary that two regions share belongs to the earlier one.
+    /// Whether the start belongs to the region: a boundary that two regions share belongs to the one that ends there.
     bool includesStart = true;
 
     bool contains(double station) const;
@@ -33,10 +33,17 @@ struct CorridorBaseline {
     std::vector<uint64_t> linesBuiltFrom; // see lineInputs
     uint64_t cornersBuiltFrom = 0; // the results that were ended at corners, see resultRevision; 0: there is no corner
     RvcHAStationRefCollection addedStations;
+    /// The places of all that users have entered at stations, by the alignment along which these count: that of the
+    /// baseline, and those of assembly offsets.
+    std::map<CxDbObjectId, StationPlaces> places;
 
     /// Where the regions really lie, in their order. When the alignment does not open they are taken
     /// as stored, and of several none includes its start.
     std::vector<RegionRange> regionRanges() const;
+    /// The places of the regions, which may be listed in any order, in the order of their stations.
+    std::vector<uint32_t> regionsByStation() const;
+    /// The next region before the start or behind the end of one. None: that is the first or the last one.
+    std::optional<uint32_t> regionBeside(uint32_t region, RangeEnd end) const;
     /// The first region that contains the station.
     std::optional<uint32_t> regionIndexAt(double station) const;
     /// All stations at which the regions were applied.
@@ -72,7 +79,12 @@ struct CorridorBaseline {
     void convertStationReferences(StationReferenceKind kind);
     /// Lets the baseline run along another alignment. All stations stay, now on this one; the old one releases them.
     void setAlignment(CxDbObjectId alignment, StationReferenceKind kind);
-    void relocateStationReferences(const RvcDbAlignment& alignment);
+    /// Brings `places` in line with the alignments that the baseline has now.
+    void noteLines();
+    /// Moves all stations that the baseline keeps along one of these alignments.
+    void moveStations(CxDbObjectId along, const StationMove& move);
+    /// Forgets where stations were before the alignments were edited.
+    void settlePlaces();
     /// Erases the alignment that is made from the feature line of this baseline, with its profile, or brings them back.
     void eraseMadeAlignment(bool erasing) const;
 

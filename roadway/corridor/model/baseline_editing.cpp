@@ -83,19 +83,6 @@ void RvcImpCorridor::setStationReferenceKind(StationReferenceKind kind) {
     }
 }
 
-Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t index, const RvcDbAlignment& alignment) {
-    CorridorBaseline* baseline = baselineAt(index);
-    if (!baseline) return Crvx::eInvalidInput;
-    const auto follows = [](const CorridorRegion& region) {
-        return region.stations.range.followsStart || region.stations.range.followsEnd;
-    };
-    if (stationReferenceKind == StationReferenceKind::plainStations && std::ranges::none_of(baseline->regions, follows))
-        return Crvx::eOk;
-    record(ChangeCode::stationsFollowedAlignment, {.baseline = index});
-    baseline->relocateStationReferences(alignment);
-    return Crvx::eOk;
-}
-
 void CorridorBaseline::eraseMadeAlignment(bool erasing) const {
     if (sourceId.isNull()) return;
     const auto turn = [erasing](CxDbObjectId id) {

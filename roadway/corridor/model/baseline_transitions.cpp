@@ -19,12 +19,13 @@ RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor,
     const auto alignment = open<RvcDbAlignment>(baseline->alignmentId, Access::read);
     if (!alignment) return table;
     const StationSpan whole{alignment->startStation(), alignment->endStation()};
-    for (uint32_t i = 0; i < baseline->regions.size(); ++i) {
-        const CorridorRegion& region = baseline->regions[i];
+    for (uint32_t number = 0; const uint32_t place : baseline->regionsByStation()) {
+        const CorridorRegion& region = baseline->regions[place];
+        const uint32_t index = number++;
         const auto span = intersectRanges({region.stations.range.start(), region.stations.range.end()}, whole);
         const auto assembly = open<RvcDbAssembly>(region.assemblyId, Access::read);
         if (!span || !assembly) continue;
-        table[region.stations.guid] = {i, *span, region.assemblyId, assembly->getSubassemblyIdsByGroup()};
+        table[region.stations.guid] = {index, *span, region.assemblyId, assembly->getSubassemblyIdsByGroup()};
     }
     return table;
 }

@@ -23,10 +23,12 @@ bool isDrawn(const CorridorRegion& region) {
                                [](const auto& record) { return record.second.pointCount() > 0; });
 }
 
-bool doMeet(const CorridorRegion& first, const CorridorRegion& second) {
-    return isDrawn(first) && isDrawn(second) &&
-           RvcGeUtils::fuzzyEqual(first.stationData().rbegin()->first, second.stationData().begin()->first,
-                                  corridorTolerance);
+bool doMeet(const CorridorRegion& a, const CorridorRegion& b) {
+    const auto goesOnIn = [](const CorridorRegion& first, const CorridorRegion& second) {
+        return RvcGeUtils::fuzzyEqual(first.stationData().rbegin()->first, second.stationData().begin()->first,
+                                      corridorTolerance);
+    };
+    return isDrawn(a) && isDrawn(b) && (goesOnIn(a, b) || goesOnIn(b, a));
 }
 
 } // namespace
@@ -105,7 +107,7 @@ std::optional<CxDbObjectIdArray>
 RvcSubassemblyMatcher::findContinuingSubassemblies(uint32_t from, const CxDbObjectIdArray& subassemblies, uint32_t to) {
     const auto& regions = baseline_.regions;
     if (from == to || std::max(from, to) >= regions.size()) return {};
-    if (!doMeet(regions[std::min(from, to)], regions[std::max(from, to)])) return {};
+    if (!doMeet(regions[from], regions[to])) return {};
     const RvcRoadwayStateData* next = regions[to].dataAtStation(workingStation(regions[to]));
     CxDbObjectIdArray found;
     for (const CxDbObjectId subassembly : subassemblies) {
@@ -126,10 +128,12 @@ std::map<uint32_t, CxDbObjectIdArray> propagateAcrossRegions(const CorridorBasel
                                                              CxDbObjectId subassembly, bool byCode) {
     std::map<uint32_t, CxDbObjectIdArray> chain{{start, {subassembly}}};
     RvcSubassemblyMatcher matcher(baseline, describeSubassembly(subassembly, byCode));
-    const auto& regions = baseline.regions;
+    const std::vector<uint32_t> places = baseline.regionsByStation();
+    const auto first = std::ranges::find(places, start) - places.begin();
     for (const int step : {-1, 1})
-        for (uint32_t from = start, to = start + step; to < regions.size(); from = to, to += step) {
-            if (!doMeet(regions[std::min(from, to)], regions[std::max(from, to)])) break;
+        for (auto next = first + step; next >= 0 && next < std::ssize(places); next += step) {
+            const uint32_t from = places[next - step], to = places[next];
+            if (!doMeet(baseline.regions[from], baseline.regions[to])) break;
             chain[to] = matcher.findContinuingSubassemblies(from, chain.at(from), to).value_or(CxDbObjectIdArray());
         }
     return chain;

@@ -74,5 +74,11 @@ struct RvcFeatureLineReference {
     bool fromStart = false, toEnd = false; // then that station of the span does not count
     std::string offsetName;                // of an assembly offset without an alignment
 
+    /// Moves the stretch along with the alignment of the line, which may run the other way from now on.
+    void moveStations(const StationMove& move) {
+        move(span.start, span.end);
+        move.exchange(fromStart, toEnd);
+        isReversed ^= move.isReversed;
+    }
     bool operator==(const RvcFeatureLineReference&) const = default;
 };

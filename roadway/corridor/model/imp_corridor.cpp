@@ -103,6 +103,7 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     changed();
     if (baseline) markBaselineOutOfDate(*baseline);
     build.inputChanged();
+    std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
     storeRegionCurveSettings();
     storeTargetLayers();
     storeTargetChecksums();

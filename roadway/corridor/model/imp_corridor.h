@@ -181,8 +181,11 @@ public:
     bool setBaselineAdditionalStations(uint32_t baseline, const std::vector<AddedStation>& stations);
     /// Converts every station of the corridor; all stay where they are.
     void setStationReferenceKind(StationReferenceKind kind);
-    /// Moves the stations of a baseline along with its alignment after that was edited.
+    /// Lets all that users have entered along an alignment of a baseline follow it after it was edited, see
+    /// entered_stations.cpp.
     Crvx::ErrorStatus relocateBaselineStationReferences(uint32_t baseline, const RvcDbAlignment& alignment);
+    /// Does so for all alignments of a baseline: where these were made anew, or changed while nobody listened.
+    void followLines(uint32_t baseline);
 
     /// The baseline whose feature line the given one runs along, when both are of this corridor.
     std::optional<uint32_t> followedBaseline(uint32_t baseline) const;
@@ -438,6 +441,10 @@ private:
     void noteBaselineStationFingerprints();
     /// Marks baselines out of date that have other stations than the file says. Call it after reading.
     void checkBaselineStationFingerprints();
+
+    void moveStations(uint32_t baseline, CxDbObjectId along, const StationMove& move);
+    void followLine(uint32_t baseline, CxDbObjectId along, const AlignmentCurve& line);
+    void filePlaces(FieldList& file, uint32_t baseline);
 
     void fileBuildState(FieldList& file, bool wasOutOfDate);
     void fileSettings(FieldList& file);

@@ -117,27 +117,31 @@ void CorridorRegion::convertStationReferences(StationReferenceKind kind, CxDbObj
         each.range.convert(kind, baselineAlignment);
 }
 
-void CorridorRegion::relocateStationReferences(const RvcDbAlignment& alignment) {
-    StationRange& range = stations.range;
-    const StationSpan old{range.start(), range.end()};
-    range.relocate(alignment);
-    if (range.followsStart) range.setStart(alignment.startStation());
-    if (range.followsEnd) range.setEnd(alignment.endStation());
-    for (OffsetBaseline& each : offsetBaselines)
-        each.range.relocate(alignment);
-    moveResults(old);
+void CorridorRegion::moveStations(const StationMove& move) {
+    const auto moveAll = [&](std::set<double>& all) {
+        std::set<double> moved;
+        for (const double station : all)
+            moved.insert(move(station));
+        all = std::move(moved);
+    };
+    stations.range.move(move);
+    moveStationData(move);
+    moveAll(stationSet);
+    for (OffsetBaseline& offset : offsetBaselines) {
+        offset.range.move(move);
+        StationPairs pairs;
+        for (const auto& [station, beside] : offset.stationValues)
+            pairs.emplace(move(station), beside);
+        offset.stationValues = std::move(pairs);
+    }
 }
 
-void CorridorRegion::trimToAlignment(const RvcDbAlignment& alignment) {
+void CorridorRegion::alignEnds(const AlignmentCurve& alignment, bool cuts) {
     StationRange& range = stations.range;
-    if (sourceState(alignment) != SourceState::missing) { // else it is not known how long it really is
-        if (range.followsStart || range.start() < alignment.startStation()) range.setStart(alignment.startStation());
-        if (range.followsEnd || range.end() > alignment.endStation()) range.setEnd(alignment.endStation());
-    }
-    // Results that lie that near to an end belong to it.
-    const StationSpan span{range.start() - corridorTolerance, range.end() + corridorTolerance};
-    std::erase_if(stationSet, [&](double station) { return station < span.start || station > span.end; });
-    trimStationData(span);
+    const double start = alignment.startStation(), end = alignment.endStation();
+    const bool isCut = cuts && range.start() < end && range.end() > start;
+    if (range.followsStart || (isCut && range.start() < start)) range.setStart(start);
+    if (range.followsEnd || (isCut && range.end() > end)) range.setEnd(end);
 }
 
 void CorridorRegion::putStationData(double station, RvcRoadwayStateData data) {
@@ -151,32 +155,6 @@ void CorridorRegion::removeStationData(double station) {
     for (auto known = findStation(stationSet, station); known != stationSet.end();
          known = findStation(stationSet, station))
         stationSet.erase(known);
-}
-
-void CorridorRegion::moveResults(const StationSpan& old) {
-    const StationSpan now{stations.range.start(), stations.range.end()};
-    const double atStart = now.start - old.start, atEnd = now.end - old.end;
-    if (stationData().empty() || std::max(std::abs(atStart), std::abs(atEnd)) <= corridorTolerance) return;
-    // An end that follows the alignment tells nothing about what lies before it. A region that has lost its length has
-    // no room for several results: they stay apart, for the alignment may get longer again.
-    const bool isShifted = std::abs(atStart - atEnd) <= corridorTolerance ||
-                           std::min(old.end - old.start, now.end - now.start) <= corridorTolerance;
-    const auto moved = [&](double station) {
-        if (isShifted || stations.range.followsEnd) return station + atStart;
-        if (stations.range.followsStart) return station + atEnd;
-        return station + atStart + (atEnd - atStart) * (station - old.start) / (old.end - old.start);
-    };
-    moveStationData(moved);
-    std::set<double> places;
-    for (const double station : stationSet)
-        places.insert(moved(station));
-    stationSet = std::move(places);
-    for (OffsetBaseline& offset : offsetBaselines) {
-        StationPairs pairs;
-        for (const auto& [station, beside] : offset.stationValues)
-            pairs.emplace(moved(station), beside);
-        offset.stationValues = std::move(pairs);
-    }
 }
 
 bool CorridorRegion::hasStationEdits(double station) const {

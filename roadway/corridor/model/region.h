@@ -89,9 +89,11 @@ struct CorridorRegion : StationMap {
     /// Appends the keys by which the alignment knows the region's own ends, then those of its offset baselines.
     void collectLocationKeys(std::vector<Guid>& keys) const;
     void convertStationReferences(StationReferenceKind kind, CxDbObjectId baselineAlignment);
-    void relocateStationReferences(const RvcDbAlignment& alignment);
-    /// Cuts the range, the stations and the results at the ends of the alignment.
-    void trimToAlignment(const RvcDbAlignment& alignment);
+    /// Moves the ends and all that lies at the stations of the region along with the alignment of its baseline.
+    void moveStations(const StationMove& move);
+    /// Brings ends that follow the alignment to its ends, and with `cuts` also one that lies beyond. A region that lies
+    /// beyond as a whole stays there, and comes back when the alignment reaches it again.
+    void alignEnds(const AlignmentCurve& alignment, bool cuts);
 
     // Stations at which the geometry of something else changes, see rebuild/region_target_stations.cpp
     /// Adds the stations of what the subassemblies on the main baseline take their widths from.
@@ -111,8 +113,6 @@ struct CorridorRegion : StationMap {
     void putStationData(double station, RvcRoadwayStateData data);
     /// Removes the result at a station, and the station.
     void removeStationData(double station);
-    /// Moves the results with the region, which lay there before and now lies elsewhere on its baseline.
-    void moveResults(const StationSpan& old);
     /// Whether the station counts as changed by hand, by itself or with the whole region.
     bool hasStationEdits(double station) const;
 
@@ -122,8 +122,6 @@ struct CorridorRegion : StationMap {
     void fileStation(FieldList& file, double station);
     /// Files the results that hold what users entered, for undo: a rebuild drops them where it finds no place for them.
     void fileEntries(FieldList& file);
-    /// Files the stations at which the results lie, for undo of a change that has moved them with the region.
-    void filePlacesOfResults(FieldList& file, const StationSpan& old);
 
 private:
     void fileBuildState(FieldList& file, bool withResults);

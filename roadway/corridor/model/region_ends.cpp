@@ -26,16 +26,15 @@ RegionEndMove moveEnd(RangeEnd end, CxDbObjectId id, uint32_t b, uint32_t r, dou
     if (!corridor || !corridor->imp().regionAt(b, r)) return {};
     const auto alignment = open<RvcDbAlignment>(*corridor->baselineAlignmentId(b), Access::read);
     const std::vector<RegionRange> ranges = corridor->imp().baselines[b].regionRanges();
+    const auto neighbour = corridor->imp().baselines[b].regionBeside(r, end);
 
-    // At the end of the alignment there is no neighbour who needs a length.
-    const bool hasNeighbour = end == RangeEnd::start ? r > 0 : r + 1 < ranges.size();
-    const double margin = hasNeighbour ? corridorTolerance : 0;
+    const double margin = neighbour ? corridorTolerance : 0; // it needs a length
     StationSpan limits = ranges[r], allowed;
     if (end == RangeEnd::start) {
-        limits.start = hasNeighbour ? ranges[r - 1].start : alignment ? alignment->startStation() : 0;
+        limits.start = neighbour ? ranges[*neighbour].start : alignment ? alignment->startStation() : 0;
         allowed = {limits.start + margin, limits.end - corridorTolerance};
     } else {
-        limits.end = hasNeighbour ? ranges[r + 1].end : alignment ? alignment->endStation() : 0;
+        limits.end = neighbour ? ranges[*neighbour].end : alignment ? alignment->endStation() : 0;
         allowed = {limits.start + corridorTolerance, limits.end - margin};
     }
     if (!(station >= allowed.start && station <= allowed.end))
@@ -44,10 +43,10 @@ RegionEndMove moveEnd(RangeEnd end, CxDbObjectId id, uint32_t b, uint32_t r, dou
     const WriteAccess access(*corridor);
     if (!access) return {};
     if (end == RangeEnd::start) {
-        if (hasNeighbour && ranges[r - 1].end > station) corridor->setRegionEndStation(b, r - 1, station, false);
+        if (neighbour && ranges[*neighbour].end > station) corridor->setRegionEndStation(b, *neighbour, station, false);
         return {corridor->setRegionStartStation(b, r, station, false)};
     }
-    if (hasNeighbour && ranges[r + 1].start < station) corridor->setRegionStartStation(b, r + 1, station, false);
+    if (neighbour && ranges[*neighbour].start < station) corridor->setRegionStartStation(b, *neighbour, station, false);
     return {corridor->setRegionEndStation(b, r, station, false)};
 }
 

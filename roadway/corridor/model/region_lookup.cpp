@@ -5,6 +5,7 @@
 #include "roadway/corridor/model/baseline.h"
 
 #include <algorithm>
+#include <numeric>
 
 using namespace RvcGeUtils;
 
@@ -16,13 +17,34 @@ bool RegionRange::contains(double station) const {
 std::vector<RegionRange> CorridorBaseline::regionRanges() const {
     const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
     std::vector<RegionRange> ranges;
-    for (const CorridorRegion& region : regions) {
-        RegionRange range{region.stations.range.on(alignment.get())};
-        const bool touches = !ranges.empty() && fuzzyEqual(range.start, ranges.back().end, corridorTolerance);
+    for (const CorridorRegion& region : regions)
+        ranges.push_back({region.stations.range.on(alignment.get())});
+    std::vector<double> ends;
+    for (const RegionRange& range : ranges)
+        if (range.start < range.end) ends.push_back(range.end);
+    std::ranges::sort(ends);
+    for (RegionRange& range : ranges) {
+        const auto end = std::ranges::lower_bound(ends, range.start - corridorTolerance);
+        const bool touches = end != ends.end() && fuzzyEqual(range.start, *end, corridorTolerance);
         range.includesStart = regions.size() == 1 || (alignment && !touches);
-        ranges.push_back(range);
     }
     return ranges;
+}
+
+std::vector<uint32_t> CorridorBaseline::regionsByStation() const {
+    const std::vector<RegionRange> ranges = regionRanges();
+    std::vector<uint32_t> places(ranges.size());
+    std::iota(places.begin(), places.end(), 0);
+    std::ranges::stable_sort(places, {}, [&](uint32_t place) { return ranges[place].start; });
+    return places;
+}
+
+std::optional<uint32_t> CorridorBaseline::regionBeside(uint32_t region, RangeEnd end) const {
+    const std::vector<uint32_t> places = regionsByStation();
+    const auto place = std::ranges::find(places, region);
+    if (place == places.end() || (end == RangeEnd::start && place == places.begin())) return {};
+    const auto next = end == RangeEnd::start ? std::prev(place) : std::next(place);
+    return next == places.end() ? std::nullopt : std::optional(*next);
 }
 
 std::optional<uint32_t> CorridorBaseline::regionIndexAt(double station) const {

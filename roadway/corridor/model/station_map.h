@@ -42,6 +42,7 @@ public:
     void updateForStations(const std::set<double>& stations);
     /// Moves each result to the station that is given for its own one; these stay in their order.
     template <class Moved> void moveStationData(Moved moved) {
+        if (std::ranges::all_of(data_, [&](const auto& entry) { return moved(entry.first) == entry.first; })) return;
         StationData old = std::exchange(write(), {});
         while (!old.empty()) {
             auto entry = old.extract(old.begin());

@@ -52,6 +52,10 @@ struct SlopePattern {
     StationSpan span;
     bool fromStart = true, toEnd = true; // then that station of the span does not count
 
+    void moveStations(const StationMove& move) {
+        move(span.start, span.end);
+        move.exchange(fromStart, toEnd);
+    }
     bool operator==(const SlopePattern&) const = default;
     void fields(FieldList& file);
 };

@@ -113,11 +113,10 @@ bool RvcImpCorridor::updateBaselineForModifiedObject(uint32_t index, const CxDbO
         return true;
     };
     if (id == baseline.sourceId) return refreshBaselineFromFeatureLine(index) && outdated();
-    if (id == baseline.alignmentId) {
-        if (const auto* alignment = dynamic_cast<const RvcDbAlignment*>(&modified))
-            relocateBaselineStationReferences(index, *alignment);
+    if (const auto* alignment = dynamic_cast<const RvcDbAlignment*>(&modified))
+        relocateBaselineStationReferences(index, *alignment);
+    if (id == baseline.alignmentId)
         return markChangedRegions(index, &CorridorRegion::hasAlignmentChanged, BuildState::partly);
-    }
     if (id == baseline.profileId)
         return markChangedRegions(index, &CorridorRegion::hasProfileChanged, BuildState::outOfDate);
 

@@ -70,6 +70,7 @@ void RvcImpCorridor::reportFailure(int32_t text, const std::string& name) const 
 Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
     CorridorBaseline& baseline = baselines[index];
     record(ChangeCode::baselineBuildState, {.baseline = index}); // with entries that find no place any more
+    followLines(index);
     refreshBaselineTransitionGroups(index);
 
     constexpr int mostPasses = 10;
@@ -94,8 +95,10 @@ Crvx::ErrorStatus RvcImpCorridor::buildBaseline(uint32_t index) {
         onlyMarked = false;
     }
     baseline.build.built(); // a region that has failed is out of date by itself
-    if (failure == Crvx::eOk) baseline.settle();
-    return failure;
+    if (failure != Crvx::eOk) return failure;
+    baseline.settle();
+    baseline.settlePlaces();
+    return Crvx::eOk;
 }
 
 Crvx::ErrorStatus RvcImpCorridor::rebuildAll(bool force) {

@@ -5,6 +5,7 @@
 #include "platform/common/text.h"
 #include "platform/profiles/profile.h"
 #include "platform/subassemblycode/loader.h"
+#include "roadway/common/events.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/station_run.h"
@@ -31,10 +32,7 @@ bool isTransitionStation(const AddedStation& station) {
     return sameText(station.description, corridorTransitionStationText);
 }
 
-bool isMovedStation(const AddedStation& station) { return sameText(station.description, movedStationText); }
-bool isEditedStation(const AddedStation& station) {
-    return isMovedStation(station) || sameText(station.description, editedStationText);
-}
+bool isEditedStation(const AddedStation& station) { return sameText(station.description, editedStationText); }
 
 class RegionBuild {
 public:
@@ -66,6 +64,9 @@ public:
 
     /// Prepares the region. Old results that are still wanted stay until new ones take their places.
     void begin(const std::set<double>& stations) {
+        const auto isLost = [&](double station) { return !range_.contains(station); };
+        if (const auto lost = std::ranges::count_if(region_.stationsWithEntries(), isLost))
+            warnOfLostEdits(static_cast<uint32_t>(lost));
         region_.updateForStations(stations);
         region_.stationSet.clear();
         for (OffsetBaseline& offset : region_.offsetBaselines)
@@ -108,6 +109,15 @@ public:
     }
 
 private:
+    /// Warns the user of cross-sections that he has changed and that lie in no place of the region any more.
+    void warnOfLostEdits(uint32_t count) const {
+        constexpr int32_t text = 1833;
+        const RvcDbCorridor* owner = corridor_.owningCorridor();
+        postEvent(rebuildEvent(RvcEvent::warning,
+                               formatText(roadwayText(text), count, region_.name, owner ? owner->name() : "")),
+                  corridor_.database());
+    }
+
     /// Adds the stations of users, and those that transitions and changed results need. Users see them among their own.
     void addStations(std::set<double>& stations) {
         const auto isInside = [&](double station) { return range_.contains(station); };
@@ -118,9 +128,12 @@ private:
                    (isEditedStation(each) && !isEditedAnywhere(each.station));
         });
         const size_t others = added.size();
-        addEditedStations(stations, added);
+        std::set<double> wanted;
         for (const AddedStation& each : added)
-            if (!isEditedStation(each) || isEdited(each.station)) stations.insert(each.station);
+            if (!isEditedStation(each) || isEdited(each.station)) wanted.insert(each.station);
+        for (const double station : region_.stationsWithEntries())
+            if (isInside(station) && findStation(wanted, station) == wanted.end()) addEditedStation(stations, station);
+        stations.merge(wanted);
         const std::string description(corridorTransitionStationText);
         for (const double station : transitionStations_) {
             if (findStation(stations, station) != stations.end()) continue;
@@ -132,34 +145,21 @@ private:
         baseline_.addedStations.setStations(added, baseline_.alignmentId, isInside);
     }
 
-    /// Results move with their alignment. Those that users have changed keep a station there, also where the region
-    /// would have none now.
-    void addEditedStations(std::set<double>& stations, std::vector<AddedStation>& added) const {
-        const std::vector<double>& edited = region_.stationsWithEntries();
-        if (edited.empty()) return;
-        if (region_.hasAlignmentChanged(baseline_)) {
-            std::set<double> wanted = stations;
-            wanted.insert(transitionStations_.begin(), transitionStations_.end());
-            for (const AddedStation& each : added)
-                wanted.insert(each.station);
-            for (const double station : edited)
-                if (range_.contains(station) && findStation(wanted, station) == wanted.end())
-                    added.push_back({station, std::string(movedStationText)});
-        }
-        for (const AddedStation& each : added)
-            if (isMovedStation(each) && isEdited(each.station)) makeRoom(stations, each.station);
-    }
-    /// Leaves out a computed station close to another one: the road would have a step between the two.
-    void makeRoom(std::set<double>& stations, double station) const {
+    /// Keeps a station at which something was entered, whatever the distances are now. A computed one close to it is
+    /// left out: the road would have a step between the two.
+    void addEditedStation(std::set<double>& stations, double station) const {
+        if (findStation(stations, station) != stations.end()) return;
         constexpr double close = 0.1; // of the distance between stations
         const auto next = stations.lower_bound(station);
-        if (next == stations.begin() || next == stations.end()) return;
-        const auto before = std::prev(next);
-        const double reach = close * (*next - *before);
-        if (*next - station < reach && std::next(next) != stations.end() && !isEdited(*next))
-            stations.erase(next);
-        else if (station - *before < reach && before != stations.begin() && !isEdited(*before))
-            stations.erase(before);
+        if (next != stations.begin() && next != stations.end()) {
+            const auto before = std::prev(next);
+            const double reach = close * (*next - *before);
+            if (*next - station < reach && std::next(next) != stations.end() && !isEdited(*next))
+                stations.erase(next);
+            else if (station - *before < reach && before != stations.begin() && !isEdited(*before))
+                stations.erase(before);
+        }
+        stations.insert(station);
     }
     static bool isEditedIn(const CorridorRegion& region, double station) {
         const RvcRoadwayStateData* result = region.dataAtStation(station);
@@ -215,6 +215,7 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
         record(ChangeCode::regionAssembly, {.baseline = baselineIndex, .region = regionIndex});
         region.rebuildOffsetBaselines(stationReferenceKind, baseline.alignmentId);
     }
+    region.alignEnds(alignment->curve(), stationReferenceKind == StationReferenceKind::geometryLocations);
     RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
     const std::set<double> stations = build.stations();
     if (isApplied && stations.empty()) report(1828);

@@ -9,16 +9,21 @@
 namespace {
 
 /// The gap between a region and its neighbour, or the end of the alignment. None: there is no such region.
-std::optional<StationSpan> gapBeside(const CorridorBaseline& baseline, uint32_t region, bool after) {
+std::optional<StationSpan> gapBeside(const CorridorBaseline& baseline, uint32_t region, RangeEnd end) {
     const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
     StationSpan gap;
     if (alignment) gap = {alignment->startStation(), alignment->endStation()};
     const std::vector<RegionRange> regions = baseline.regionRanges();
     if (regions.empty()) return gap;
     if (region >= regions.size()) return {};
-    const size_t next = after ? region + 1 : region;
-    if (next > 0) gap.start = regions[next - 1].end;
-    if (next < regions.size()) gap.end = regions[next].start;
+    const auto neighbour = baseline.regionBeside(region, end);
+    if (end == RangeEnd::start) {
+        if (neighbour) gap.start = regions[*neighbour].end;
+        gap.end = regions[region].start;
+    } else {
+        gap.start = regions[region].end;
+        if (neighbour) gap.end = regions[*neighbour].start;
+    }
     return gap;
 }
 
@@ -64,7 +69,7 @@ uint32_t RvcDbCorridor::insertRegionAfter(uint32_t index, CxDbObjectId assembly,
                                           uint32_t region) {
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
-    const auto gap = baseline ? gapBeside(*baseline, region, true) : std::nullopt;
+    const auto gap = baseline ? gapBeside(*baseline, region, RangeEnd::end) : std::nullopt;
     return gap ? insertRegionWithRange(index, assembly, frequency, *gap, region + 1) : noIndex;
 }
 
@@ -72,7 +77,7 @@ uint32_t RvcDbCorridor::insertRegionBefore(uint32_t index, CxDbObjectId assembly
                                            uint32_t region) {
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
-    const auto gap = baseline ? gapBeside(*baseline, region, false) : std::nullopt;
+    const auto gap = baseline ? gapBeside(*baseline, region, RangeEnd::start) : std::nullopt;
     return gap ? insertRegionWithRange(index, assembly, frequency, *gap, region) : noIndex;
 }
 

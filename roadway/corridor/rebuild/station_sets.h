@@ -9,9 +9,9 @@
 class RvcDbAlignment;
 class RvcDbVAlignment;
 
-// Descriptions of added stations that are there only for what users have changed, and go with it
-constexpr std::string_view editedStationText = "Edited Station"; // a user has built the section between others
-constexpr std::string_view movedStationText = "Moved Station";   // the section has come there with its alignment
+/// The description of stations at which users have built a section between others. They stay while something is changed
+/// there.
+constexpr std::string_view editedStationText = "Edited Station";
 
 /// Keeps only the lowest of stations that lie within corridorTolerance.
 void keepApart(std::set<double>& stations);

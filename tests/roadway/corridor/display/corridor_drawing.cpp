@@ -90,6 +90,7 @@ TEST_F(CorridorDrawing, FillsShapesWithinTheirOutlinesAtCornersToo) {
         }
     };
     RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Slab>}});
+    corridor->setStationReferenceKind(StationReferenceKind::plainStations);
     const std::vector<PlanVertex> bend{{{0, 0}}, {{10, 0}}, {{10, 30}}};
     open<RvcDbAlignment>(road.alignment, Access::write)->setPath(AlignmentPath::through(bend));
     corridor->rebuildAll(true);

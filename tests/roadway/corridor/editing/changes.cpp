@@ -88,8 +88,9 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
     isUndone([](auto& c) { return c.setBaselineName(0, "Centre"); });
     isUndone([](auto& c) { return c.setBaselineGuid(0, Guid::create()); });
     isUndone([&](auto& c) {
-        const RvcDbAlignment moved({{0, 0}, 0, 1000, {{500}}});
-        return c.imp().relocateBaselineStationReferences(0, moved) == Crvx::eOk;
+        const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
+        alignment->setPath({{0, 0}, 0, 1000, {{500}}});
+        return c.imp().relocateBaselineStationReferences(0, *alignment) == Crvx::eOk;
     });
     // Regions
     isUndone([](auto& c) { return c.insertRegionWithRange(0, {}, {}, {100, 150}, 1) == 1; });

@@ -190,18 +190,6 @@ TEST_F(CorridorFiling, AlignmentsThatFollowAnObjectAreMarkedSo) {
     EXPECT_EQ(read->undo().undoCount(), 0u);
 }
 
-TEST_F(CorridorFiling, RegionsAreCutAtTheEndsOfTheirAlignment) {
-    open<RvcDbAlignment>(road.alignment, Access::write)->setPath({{0, 0}, 0, 20, {{100}}});
-    corridor.close();
-    const auto read = reopened(drawing);
-    const auto opened = open<RvcDbCorridor>(read->getCxDbObjectId(id.handle()), Access::read);
-    const auto& regions = opened->imp().baselines[0].regions;
-    EXPECT_EQ(regions[0].stations.range.start(), 20);
-    EXPECT_EQ(regions[1].stations.range.end(), 120);
-    EXPECT_TRUE(regions[1].stationData().empty());
-    EXPECT_TRUE(opened->isOutOfDate()) << "stations are missing";
-}
-
 // Ends move by a rounding error when their alignment is edited; results that users changed keep their station.
 TEST_F(CorridorFiling, ResultsBesideTheEndOfTheirRegionStay) {
     model.baselines[0].regions[0].putStationData(100.00005, {});

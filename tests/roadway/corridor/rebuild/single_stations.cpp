@@ -213,19 +213,14 @@ TEST_F(SingleStations, FeatureLinesFollowTheirEditsAtTheNextRebuild) {
     EXPECT_NEAR(edge(), -4, 1e-9);
 }
 
-TEST_F(SingleStations, EditsComeBackWithTheirStation) {
+TEST_F(SingleStations, StayWithTheirEditsWhateverTheDistancesAre) {
     corridor->movePointsAtStation({0, 10, lane}, {}, 0.5, 0);
-    drawing.undo().clear();
-    {
-        const CommandScope command(drawing, "EDIT");
-        corridor->setRegionTangentFrequency(0, 0, 20);
+    for (const double distance : {20, 7, 10}) {
+        corridor->setRegionTangentFrequency(0, 0, distance);
         corridor->rebuildAll(false);
+        EXPECT_TRUE(region(0, 0).hasStationEdits(10)) << distance;
     }
-    EXPECT_EQ(region(0, 0).stationData().size(), 2u);
-    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
-    corridor->rebuildAll(false);
-    EXPECT_EQ(region(0, 0).stationData().size(), 3u);
-    EXPECT_TRUE(region(0, 0).hasStationEdits(10));
+    EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 20}));
 }
 
 TEST_F(SingleStations, KeepStationsForEditsThatTheAlignmentMoves) {

@@ -1,0 +1,73 @@
+// What becomes of stations when the line changes along which they count.
+//
+// A station that somebody has entered stands for a place on the ground. Those who keep such stations keep them as plain
+// numbers, and a StationPlaces for each line along which they count.
+#pragma once
+
+#include "platform/alignments/alignment_path.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <utility>
+
+class FieldList;
+
+/// The station of a line at the place that a station of its old course has. A place that still lies on the line stays
+/// where it is. Else it stays at its share of its element; among other elements it goes to the nearest place.
+///
+/// What lies on a piece that the line has lost at its end keeps its distance from there, beyond the end.
+double stationAlong(const AlignmentCurve& line, const AlignmentCurve& old, double station);
+
+/// What becomes of the stations along a line: each has another number, and where one stretch or value follows the other
+/// their order may be reversed.
+struct StationMove {
+    std::function<double(double)> numberOf;
+    bool isReversed = false;
+    double operator()(double station) const { return numberOf(station); }
+    /// Moves what belongs to the two ends of a stretch, whether there is something at both or not.
+    template <class End> void exchange(End& start, End& end) const {
+        if (isReversed) std::swap(start, end);
+    }
+    void operator()(double& start, double& end) const {
+        start = numberOf(start);
+        end = numberOf(end);
+        exchange(start, end);
+    }
+};
+
+/// Knows the places of stations along a line that is edited. Until `settle` it remembers where each of them was before:
+/// once the line is what it was, they have their old numbers again, bit for bit.
+///
+/// Stations are told apart by their numbers, so different places never get the same one: if need be they lie apart by
+/// the least possible amount.
+class StationPlaces {
+public:
+    StationPlaces() = default;
+    explicit StationPlaces(const AlignmentCurve& line) { countAlong(line); }
+
+    /// Lets all stations count along this line from now on, with the numbers that they have.
+    void countAlong(const AlignmentCurve& line) { line_ = std::make_shared<const AlignmentCurve>(line); }
+    /// The line along which they count.
+    const AlignmentCurve& line() const { return *line_; }
+
+    /// Counts along another line from now on, and lets whoever keeps stations move them. `moveAll` is called twice:
+    /// first to see them all, with a move that leaves them as they are, then to give them their new numbers.
+    void follow(const AlignmentCurve& line, const std::function<void(const StationMove&)>& moveAll);
+    /// Forgets where the stations were before: their places are those that they have now.
+    void settle() { origins_.clear(); }
+    bool isSettled() const { return origins_.empty(); }
+
+    /// Files what is known of the stations. Files leave out the line along which they count, which stands there anyway.
+    void fields(FieldList& file);
+
+private:
+    using Line = std::shared_ptr<const AlignmentCurve>;
+    struct Origin {
+        Line line;
+        double station = 0;
+    };
+
+    Line line_ = std::make_shared<const AlignmentCurve>();
+    std::map<double, Origin> origins_; // by the present number; without an entry a station was entered on this line
+};

@@ -1,0 +1,119 @@
+// All that users enter at stations, and how it stays where it belongs when an alignment is edited.
+//
+// Stations are plain numbers. Whatever keeps some has to be moved here: then it follows the alignment, waits while that
+// is too short for a while, and comes back with undo.
+
+#include "platform/alignments/alignment.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/baseline.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/surface_definitions.h"
+
+#include <algorithm>
+
+void CorridorBaseline::noteLines() {
+    std::set<CxDbObjectId> used{alignmentId};
+    for (const CorridorRegion& region : regions)
+        for (const OffsetBaseline& offset : region.offsetBaselines)
+            used.insert(offset.offsetAlignmentId);
+    std::erase_if(places, [&](const auto& entry) { return !used.contains(entry.first); });
+    for (const CxDbObjectId id : used) {
+        const auto known = places.find(id);
+        if (known != places.end() && !known->second.line().isEmpty()) continue;
+        if (const auto alignment = open<RvcDbAlignment>(id, Access::read, {.acceptErased = true}))
+            places[id].countAlong(alignment->curve());
+    }
+}
+
+void CorridorBaseline::moveStations(CxDbObjectId along, const StationMove& move) {
+    const bool isOwn = along == alignmentId;
+    if (isOwn) addedStations.moveStations(move);
+    for (CorridorRegion& region : regions) {
+        if (isOwn) region.moveStations(move);
+        for (OffsetBaseline& offset : region.offsetBaselines)
+            if (offset.offsetAlignmentId == along)
+                for (auto& [station, beside] : offset.stationValues)
+                    beside = move(beside);
+    }
+    for (BaselineFeatureLines& lines : featureLines)
+        if (lines.owner.isMain || lines.owner.alignmentId.isNull() ? isOwn : lines.owner.alignmentId == along)
+            for (auto& [code, ofCode] : lines.linesByCode)
+                for (RvcCorridorFeatureLine& line : ofCode)
+                    for (RvcCorridorFeatureLine::Point& point : line.points)
+                        point.station = move(point.station);
+}
+
+void CorridorBaseline::settlePlaces() {
+    for (auto& [id, ofLine] : places)
+        ofLine.settle();
+}
+
+void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const StationMove& move) {
+    baselines[index].moveStations(along, move);
+    const auto moveLine = [&](RvcFeatureLineReference& line) {
+        const FeatureLineAddress& address = line.address;
+        if (address.baseline == index && alignmentOfLines(index, address.owner) == along) line.moveStations(move);
+    };
+    for (auto& [surface, masks] : surfaceMasks)
+        for (SurfaceMask& mask : masks)
+            std::ranges::for_each(mask.references, moveLine);
+    for (SlopePattern& pattern : slopePatterns) {
+        const FeatureLineAddress& upper = pattern.upper.address;
+        if (upper.baseline == index && alignmentOfLines(index, upper.owner) == along) pattern.moveStations(move);
+    }
+    if (along != baselines[index].alignmentId) return;
+    const auto groups = transitionGroups_.find(baselines[index].guid);
+    if (groups != transitionGroups_.end() && !owningCorridor()->isUndoing()) // their text is undone by itself
+        for (RvcCorridorTransitionGroup& group : groups->second)
+            for (RvcCorridorTransition& transition : group.transitions)
+                transition.moveStations(move);
+    const auto isSame = [&](const CorridorBaseline& each) { return each.alignmentId == along; };
+    if (std::ranges::find_if(baselines, isSame) - baselines.begin() == index) // they belong to the alignment
+        for (GivenCorner& record : pointRecords)
+            if (record.alignmentId == along) move(record.start, record.end);
+}
+
+void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const AlignmentCurve& line) {
+    CorridorBaseline& baseline = baselines[index];
+    StationPlaces& places = baseline.places[along];
+    if (stationReferenceKind == StationReferenceKind::geometryLocations) {
+        places.follow(line, [&](const StationMove& move) { moveStations(index, along, move); });
+        if (transitionGroups_.contains(baseline.guid) && !owningCorridor()->isUndoing()) saveTransitionGroups();
+    } else
+        places.countAlong(line);
+    if (along == baseline.alignmentId)
+        for (CorridorRegion& region : baseline.regions)
+            region.alignEnds(line, false);
+}
+
+Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t index, const RvcDbAlignment& alignment) {
+    const CorridorBaseline* baseline = baselineAt(index);
+    if (!baseline) return Crvx::eInvalidInput;
+    const auto places = baseline->places.find(alignment.objectId());
+    if (places == baseline->places.end() || places->second.line().path() == alignment.path()) return Crvx::eOk;
+    record(ChangeCode::stationsFollowedAlignment, {.baseline = index});
+    followLine(index, alignment.objectId(), alignment.curve());
+    return Crvx::eOk;
+}
+
+void RvcImpCorridor::followLines(uint32_t index) {
+    std::vector<CxDbObjectId> ids;
+    for (const auto& [id, places] : baselines[index].places)
+        ids.push_back(id);
+    for (const CxDbObjectId id : ids)
+        if (const auto alignment = open<RvcDbAlignment>(id, Access::read))
+            relocateBaselineStationReferences(index, *alignment);
+}
+
+/// Files the places of stations. Where the lines come back, the stations follow them.
+void RvcImpCorridor::filePlaces(FieldList& file, uint32_t index) {
+    auto then = baselines[index].places;
+    file.softPointerMap(then);
+    if (!file.reading()) return;
+    for (auto& [id, places] : then) {
+        const auto now = baselines[index].places.find(id);
+        if (now == baselines[index].places.end()) continue;
+        if (now->second.line().path() != places.line().path()) followLine(index, id, places.line());
+        now->second = std::move(places);
+    }
+}

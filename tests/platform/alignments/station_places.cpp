@@ -1,0 +1,85 @@
+#include "platform/alignments/station_places.h"
+
+#include "platform/host/db/field_list.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// The stations of a road that is straight up to 100 and then bends to the right.
+struct StationPlacesTest : testing::Test {
+    const AlignmentPath path{{0, 0}, 0, 0, {{100}, {50, 0, -0.005}, {80, -0.005, -0.005}}};
+    StationPlaces places{AlignmentCurve(path)};
+    std::vector<double> stations;
+
+    std::vector<double> followed(const AlignmentPath& now) {
+        places.follow(AlignmentCurve(now), [&](const StationMove& move) {
+            for (double& station : stations)
+                station = move(station);
+        });
+        return stations;
+    }
+};
+
+TEST_F(StationPlacesTest, StayOnTheGroundOrOnTheirElement) {
+    const struct {
+        const char* what;
+        AlignmentPath now;
+        std::vector<double> before, after;
+    } cases[] = {
+        {"longer ahead of the bend",
+         {{0, 0}, 0, 0, {{200}, {50, 0, -0.005}, {80, -0.005, -0.005}}},
+         {20, 125},
+         {20, 225}},
+        {"longer at the start", {{-20, 0}, 0, 0, {{120}, {50, 0, -0.005}, {80, -0.005, -0.005}}}, {0, 50}, {20, 70}},
+        {"other numbers", {{0, 0}, 0, 1000, path.elements}, {125, -5, 240}, {1125, 995, 1240}},
+        {"shorter ahead of the bend",
+         {{0, 0}, 0, 0, {{80}, {50, 0, -0.005}, {80, -0.005, -0.005}}},
+         {70, 90, 125},
+         {70, 80, 105}},
+        {"other elements", {{-50, 3}, 0, 0, {{300}}}, {77}, {127}},
+        {"reversed", AlignmentCurve(path).reversed(), {10, 230}, {220, 0}},
+        {"without its end", {{0, 0}, 0, 0, {{60}}}, {50, 70, 230}, {50, 70, 230}},
+    };
+    for (const auto& [what, now, before, after] : cases) {
+        const testing::ScopedTrace trace(__FILE__, __LINE__, what);
+        stations = before;
+        places = StationPlaces(AlignmentCurve(path));
+        followed(now);
+        for (size_t i = 0; i < after.size(); ++i)
+            EXPECT_NEAR(stations[i], after[i], 1e-6);
+        EXPECT_EQ(followed(path), before) << "as it was";
+        EXPECT_TRUE(places.isSettled());
+    }
+}
+
+TEST_F(StationPlacesTest, AreRememberedUntilTheyAreSettled) {
+    stations = {1 / 3.0, 150, 200};
+    const AlignmentPath shorter{{0, 0}, 0, 0, {{100}}},
+        redrawn{{0, 0}, 0, 0, {{100}, {50, 0, -0.005}, {90, -0.005, -0.005}}};
+    followed(shorter);
+    stations.push_back(40); // entered meanwhile
+    std::string bytes;
+    FieldList out(bytes, false);
+    places.fields(out);
+    StationPlaces read;
+    read.countAlong(AlignmentCurve(shorter));
+    FieldList in(bytes, true);
+    read.fields(in);
+    places = read;
+    EXPECT_EQ(followed(redrawn), (std::vector{1 / 3.0, 150.0, 200.0, 40.0}));
+
+    followed(shorter);
+    places.settle();
+    followed({{0, 0}, 0, 0, {{400}}});
+    EXPECT_NEAR(stations[2], 200, 1e-6) << "beyond the end it keeps its distance from there";
+}
+
+TEST_F(StationPlacesTest, NeverBecomeOne) {
+    stations = {90, 95};
+    followed({{0, 0}, 0, 0, {{80}, {50, 0, -0.005}, {80, -0.005, -0.005}}});
+    EXPECT_LT(stations[0], stations[1]);
+    EXPECT_EQ(followed(path), (std::vector<double>{90, 95}));
+}
+
+} // namespace
