@@ -195,7 +195,7 @@ public:
     uint32_t moveGroupDown(std::string_view group, std::string_view baseline = {});
     bool removeGroupWithSubassemblies(std::string_view group, std::string_view baseline = {});
 
-    /// Adds a further baseline and gives the name that it got.
+    /// Adds an offset baseline and gives the name that it got.
     std::string addOffsetBaseline(std::string_view name, double offset, double elevation);
     bool renameOffsetBaseline(std::string_view oldName, std::string_view newName);
     /// Removes a baseline. Its subassemblies are erased, or stay in the drawing as they lie, each by itself.

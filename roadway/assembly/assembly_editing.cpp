@@ -139,7 +139,7 @@ bool RvcDbAssembly::removeGroupWithSubassemblies(std::string_view group, std::st
     return true;
 }
 
-// ---- Further baselines
+// ---- Offset baselines
 
 std::string RvcDbAssembly::addOffsetBaseline(std::string_view name, double offset, double elevation) {
     std::string unique = acceptedName(name);

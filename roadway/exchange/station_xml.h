@@ -40,7 +40,7 @@ struct RvcSectionCorridorXmlWriter {
 
     /// The name of a baseline's alignment; without an alignment the place of the baseline.
     static std::string baselineName(CxDbObjectId corridor, uint32_t baseline);
-    /// The name of an offset baseline: that of its alignment, else of its assembly offset; empty for other pieces.
+    /// The name of the alignment of an offset baseline, without one its own; empty for other pieces.
     static std::string offsetBaselineName(CxDbObjectId corridor, const RvcSectionCorridorDataKey& key);
 };
 

@@ -29,7 +29,7 @@ struct RvcCurrentRoadwayState {
     double regionStart = 0, regionEnd = 0;
     CxDbObjectId baselineAlignmentId;
     CxDbObjectId alignmentId;        // from which offsets are measured
-    bool isOnOffsetBaseline = false; // the alignment is that of an assembly offset
+    bool isOnOffsetBaseline = false; // then the alignment is that of the offset baseline
     CxDbObjectId profileId;
 
     // The assembly
@@ -46,7 +46,7 @@ struct RvcCurrentRoadwayState {
     const RvcVantrelParamValue* savedParam(const ParamReference& reference, ParamKind kind) const;
 
     // The subassembly
-    std::string baselineName; // of the assembly offset from which the subassembly hangs
+    std::string baselineName; // of the offset baseline from which the subassembly hangs
     std::string groupName;
     CxDbObjectId subassemblyId;
     std::string subassemblyName;

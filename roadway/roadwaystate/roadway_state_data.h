@@ -43,7 +43,7 @@ public:
     struct Shift {
         double offset = 0, elevation = 0;
     };
-    /// Tells where a further baseline lies, measured from the main one; zero when none has the name.
+    /// Tells where an offset baseline lies, measured from the main one; zero when none has the name.
     Shift getOffsetBaselineOffset(std::string_view baseline) const;
 
     // ---- The cross-sections

@@ -24,10 +24,10 @@ using SectionRanges = std::map<double, RvcCorridorSectionRange>;
 std::vector<double> getSectionStations(const RvcDbCorridor& corridor, uint32_t baseline, bool sampleGaps);
 
 /// Measures all results, or only those at one station. With `compute` a result that is missing there is computed. The
-/// name is that of an assembly offset; empty: the main baseline.
+/// name is that of an offset baseline; empty: the main baseline.
 SectionRanges getSectionRanges(const RvcDbCorridor& corridor, uint32_t baseline, std::string_view offsetName = {},
                                std::optional<double> station = {}, bool compute = false);
-/// Measures the results of the assembly offset that runs along the alignment, else of the main baseline.
+/// Measures the results of the offset baseline that runs along the alignment, else of the main baseline.
 SectionRanges getSectionRangesForAlignment(const RvcDbCorridor& corridor, uint32_t baseline, CxDbObjectId alignment,
                                            std::optional<double> station = {}, bool compute = false);
 

@@ -105,7 +105,7 @@ void drawGradePoint(TesStreamCxGi& out, const Crossing& place, CxDbObjectId prof
     out.circle({place.frame.point.x, place.frame.point.y, *elevation}, 1, place.frame.direction);
 }
 
-/// The middle of the view: on the assembly offset that it shows, else on the alignment of its sample line.
+/// The middle of the view: on the offset baseline that it shows, else on the alignment of its sample line.
 std::optional<Crossing> crossingOf(const SectionContext& section) {
     const auto main = open<RvcDbAlignment>(section.alignment, Access::read);
     const auto frame = main ? main->frameAt(section.station) : std::nullopt;

@@ -21,7 +21,7 @@ struct RvcSubassemblyRunStatus {
         // Codes of subassembly code. The higher a stop code, the more it stops.
         stopGroup = 0x8004000B, // the rest of its group, and what hangs from it
         stopGroupToo = 0x8004000C,
-        stopStation = 0x8004000D,  // the assembly offsets at the station too
+        stopStation = 0x8004000D,  // the offset baselines at the station too
         stopBaseline = 0x8004000E, // the regions that follow on the baseline too
         stopBaselineToo = 0x8004000F,
         stopDependents = 0x80040023, // only what hangs from it

@@ -21,7 +21,7 @@ void addCuttingPlaneSheet(const CxGePoint3d& from, const CxGePoint3d& to);
 void runLoftSelfTest();
 
 /// Draws the ground that the leaves of a region's search tree cover, and what is swept between the stations of each. A
-/// name chooses an assembly offset.
+/// name chooses an offset baseline.
 void drawSearchTree(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, std::string_view offset = {});
 
 /// Says where an edge runs. The separator stands behind each edge.

@@ -13,7 +13,7 @@ struct RvcCorridorSolidRecord {
     /// links count by themselves.
     uint32_t occurrenceIndex = 0;
     bool onMainBaseline = false;
-    // What an assembly offset is known by: its alignment, if it has one, and its own GUID
+    // What an offset baseline is known by: its alignment, if it has one, and its own GUID
     CxDbObjectId keyObjectId;
     Guid keyGuid;
     bool isLink = false; // false: made from a shape

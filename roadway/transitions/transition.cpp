@@ -103,7 +103,7 @@ std::vector<StationSpan> RvcCorridorTransition::uncoveredRanges(std::span<const 
     return gaps;
 }
 
-bool RvcCorridorTransition::isEqual(const RvcCorridorTransition& other, bool withBindings) const {
+bool RvcCorridorTransition::isEqualTo(const RvcCorridorTransition& other, bool withBindings) const {
     const auto sameStation = [](double a, double b) { return fuzzyEqual(a, b, pointTolerance()); };
     const auto sameValue = [](auto& a, auto& b) { return a.isEqualTo(b); };
     return id == other.id && param == other.param && areEqual(startStation, other.startStation, sameStation) &&
@@ -134,12 +134,12 @@ void RvcCorridorTransitionGroup::setStation(size_t transition, Station end, std:
     old = station;
 }
 
-bool RvcCorridorTransitionGroup::equals(const RvcCorridorTransitionGroup& other, bool withBindings) const {
+bool RvcCorridorTransitionGroup::isEqualTo(const RvcCorridorTransitionGroup& other, bool withBindings) const {
     return id == other.id && name == other.name && nameType == other.nameType && comment == other.comment &&
            stationLock == other.stationLock && baseline == other.baseline && saName == other.saName &&
            (!withBindings || saByRegion == other.saByRegion) &&
            std::ranges::equal(transitions, other.transitions,
-                              [&](auto& a, auto& b) { return a.isEqual(b, withBindings); });
+                              [&](auto& a, auto& b) { return a.isEqualTo(b, withBindings); });
 }
 
 void normalizeTransitionGroups(RvcCorridorTransitionGroupVector& groups) {

@@ -85,8 +85,8 @@ struct RvcCorridorTransition {
     std::vector<StationSpan> uncoveredRanges(std::span<const StationSpan> covered) const;
 
     /// Compares two transitions: stations and real values within the point tolerance.
-    bool isEqual(const RvcCorridorTransition& other, bool withBindings) const;
-    bool operator==(const RvcCorridorTransition& other) const { return isEqual(other, true); }
+    bool isEqualTo(const RvcCorridorTransition& other, bool withBindings) const;
+    bool operator==(const RvcCorridorTransition& other) const { return isEqualTo(other, true); }
 };
 
 struct RvcCorridorTransitionGroup {
@@ -117,8 +117,8 @@ struct RvcCorridorTransitionGroup {
     void setTransitionEnd(size_t transition, std::optional<double> station) {
         setStation(transition, &RvcCorridorTransition::endStation, station);
     }
-    bool equals(const RvcCorridorTransitionGroup& other, bool withBindings) const;
-    bool operator==(const RvcCorridorTransitionGroup& other) const { return equals(other, true); }
+    bool isEqualTo(const RvcCorridorTransitionGroup& other, bool withBindings) const;
+    bool operator==(const RvcCorridorTransitionGroup& other) const { return isEqualTo(other, true); }
 
 private:
     using Station = std::optional<double> RvcCorridorTransition::*;

@@ -9,7 +9,7 @@
 #include <map>
 #include <optional>
 
-/// The main baseline, by which the assembly is inserted, and the named further ones beside it (assembly offsets).
+/// The main baseline, by which the assembly is inserted, and the named offset baselines beside it.
 ///
 /// Every result of a corridor keeps the structure that was applied. So copies share it until one of them is changed,
 /// and changes go through the operations below; pointers that they give are good until the next change.
@@ -25,7 +25,7 @@ public:
     void setMainBaseline(const RvcAssemblyBaseline& baseline) { structure_.write().main = baseline; }
     const std::vector<RvcAssemblyBaseline>& offsetBaselines() const { return structure_->offsets; }
     uint32_t offsetBaselineCount() const { return offsetBaselines().size(); }
-    /// The further baseline at this place; null out of range.
+    /// The offset baseline at this place; null out of range.
     const RvcAssemblyBaseline* offsetBaselineAt(uint32_t index) const;
     bool setOffsetBaselineAt(uint32_t index, const RvcAssemblyBaseline& baseline);
     const RvcAssemblyBaseline* findOffsetBaseline(std::string_view name) const;
@@ -33,11 +33,11 @@ public:
     /// Finds a baseline by name: the main one for an empty name, null when no further one has the name.
     const RvcAssemblyBaseline* findBaseline(std::string_view name) const;
     std::vector<std::string> getOffsetBaselineNames() const;
-    /// Adds a further baseline and gives its name: a taken one is numbered, "Offset", "Offset.2", "Offset.3".
+    /// Adds an offset baseline and gives its name: a taken one is numbered, "Offset", "Offset.2", "Offset.3".
     std::string addOffsetBaseline(std::string_view name, double offset, double elevation);
-    /// Renames a further baseline. Does not test whether the new name is free.
+    /// Renames an offset baseline. Does not test whether the new name is free.
     bool renameOffsetBaseline(std::string_view oldName, std::string_view newName);
-    /// Removes a further baseline with its groups.
+    /// Removes an offset baseline with its groups.
     bool removeOffsetBaseline(std::string_view name);
 
     // Groups of one baseline; the answers are those of RvcAssemblyBaseline. Without such a baseline: none, false, 0,
@@ -66,7 +66,7 @@ public:
     /// such a point. The second argument is that of the entry.
     using AttachmentPoint = std::function<PlanVector(CxDbObjectId parent, int32_t pointIndex)>;
     /// The way from where a subassembly is drawn to its place in the assembly, as (offset, elevation): what its entry
-    /// says, then the point at which it hangs, up the chain to the baseline. One on a further baseline is measured from
+    /// says, then the point at which it hangs, up the chain to the baseline. One on an offset baseline is measured from
     /// there, unless that is to be included. None when the structure does not have it or its chain runs in a circle.
     std::optional<PlanVector> shiftOf(CxDbObjectId id, bool includeOffsetBaselines,
                                       const AttachmentPoint& attachmentPoint) const;

@@ -64,8 +64,8 @@ struct RvcAssemblySAGroup {
 struct RvcAssemblyBaseline {
     static constexpr uint32_t notMoved = 0xFFFFFFFF;
 
-    double offset = 0, elevation = 0; // of a further baseline: from the main one
-    Guid guid = Guid::create();       // corridors know further baselines by it; copies keep it
+    double offset = 0, elevation = 0; // of an offset baseline: from the main one
+    Guid guid = Guid::create();       // corridors know offset baselines by it; copies keep it
     std::string name;                 // the main baseline has none
     std::vector<RvcAssemblySAGroup> groups;
 

@@ -1,7 +1,7 @@
 // What becomes of a structure that was applied somewhere when its assembly is edited.
 //
 // Stations that users have edited keep the structure that they were edited in. Edits of the assembly go on in there: a
-// subassembly that was replaced is replaced there too, one that was erased goes, and assembly offsets get their new
+// subassembly that was replaced is replaced there too, one that was erased goes, and offset baselines get their new
 // names.
 #pragma once
 
@@ -13,5 +13,5 @@
 /// assembly now: in the same group, and hanging from the same point. Null: there is none.
 std::map<CxDbObjectId, CxDbObjectId> findReplacements(const RvcAssemblyData& older, const RvcAssemblyData& now);
 
-/// Gives the assembly offsets of an older structure the names that they have now. False: they have them already.
+/// Gives the offset baselines of an older structure the names that they have now. False: they have them already.
 bool takeOverOffsetNames(RvcAssemblyData& older, const RvcAssemblyData& now);

@@ -30,7 +30,7 @@ bool usesAlignment(const RvcDbCorridor& corridor, CxDbObjectId alignment);
 std::set<double> collectAlignmentStations(const RvcDbCorridor& corridor, CxDbObjectId alignment,
                                           const StationSpan& limits = everywhere);
 
-/// The name of the assembly offset that runs along an alignment; where regions call it differently, the first name.
+/// The name of the offset baseline that runs along an alignment; where regions call it differently, the first name.
 std::optional<std::string> findOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,
                                                              CxDbObjectId alignment);
 

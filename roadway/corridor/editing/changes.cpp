@@ -242,7 +242,7 @@ void RvcImpCorridor::fileSettings(FieldList& file) {
 }
 
 /// Files the settings of a baseline whose rebuild is undone. Its results stay, and with them the stations beside which
-/// assembly offsets run.
+/// offset baselines run.
 static void fileSettingsWithoutResults(FieldList& file, CorridorBaseline& baseline, StationReferenceKind kind) {
     std::vector<std::map<Guid, StationPairs>> stationsBeside;
     if (file.reading())

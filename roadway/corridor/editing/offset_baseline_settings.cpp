@@ -84,3 +84,10 @@ bool RvcDbCorridor::setOffsetBaselineStationMap(uint32_t baseline, uint32_t regi
                  imp().findOffsetBaselineInfo(baseline, region, name), &OffsetBaseline::stationValues, stations,
                  Effect::none);
 }
+
+std::optional<std::string> RvcDbCorridor::findAssemblyOffsetNameByGuid(const Guid& guid) const {
+    for (const auto& baseline : readable(*this).baselines)
+        for (const auto& region : baseline.regions)
+            if (const auto* offset = region.assemblyData.getOffsetBaselineByGuid(guid)) return offset->name;
+    return {};
+}

@@ -129,11 +129,6 @@ RvcBaselineFeatureLineRuns RvcDbCorridor::getBaselineFeatureLineRuns(uint32_t ba
     return runs;
 }
 
-CxGePoint3dArray RvcDbCorridor::getMaskPolygon(std::string_view surface, uint32_t index) const {
-    const SurfaceMask* mask = surfaceMaskAt(surface, index);
-    return mask ? imp().maskPolygon(*mask) : CxGePoint3dArray();
-}
-
 // ---- Polylines
 
 CxDbObjectIdArray RvcDbCorridor::exportFeatureLinePolylines(const FeatureLineAddress& address) const {

@@ -8,7 +8,7 @@
 LineRules lineRulesOf(const RvcImpCorridor& corridor);
 
 /// Makes a set of feature lines for each assembly baseline that has any. Lines run through the
-/// stations of all regions in their order; hidden regions make gaps. Assembly offsets run along
+/// stations of all regions in their order; hidden regions make gaps. Offset baselines run along
 /// their own alignment; those without one keep their distance from the baseline.
 ///
 /// Goes through all results once, about 70 ns a coded point. The lines of the last build, if given, leave their memory

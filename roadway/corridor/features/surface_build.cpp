@@ -2,13 +2,13 @@
 
 #include "platform/common/text.h"
 #include "platform/geometry/line_combine.h"
+#include "platform/geometry/outlines.h"
 #include "platform/geometry/polygon.h"
 #include "roadway/common/events.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/features/line_build.h"
 #include "roadway/corridor/features/section_envelope.h"
 #include "roadway/corridor/features/section_steps.h"
-#include "roadway/corridor/model/region_boundary.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
@@ -247,10 +247,14 @@ void RvcImpCorridor::applySurfaceBoundaries(const CorridorSurface& definition, R
     for (size_t i = 0; i < masks->second.size(); ++i) {
         const SurfaceMask& mask = masks->second[i];
         if (mask.flags & SurfaceMask::notApplied) continue;
-        if (mask.flags & SurfaceMask::isCorridorExtents) {
-            for (const auto& ring : corridorGround(*this))
-                add(i, RvcGeUtils::inSpace(ring.outline), !ring.isHole);
-        } else if (const CxGePoint3dArray polygon = maskPolygon(mask); !polygon.empty())
-            add(i, polygon, mask.flags & SurfaceMask::outside);
+        const MaskArea area = maskArea(mask);
+        std::vector<RvcGeUtils::Outline> outlines;
+        for (const CxGePoint3dArray& polygon : area.polygons)
+            if (area.isUnited)
+                outlines.push_back(RvcGeUtils::inPlan(polygon));
+            else
+                add(i, polygon, mask.flags & SurfaceMask::outside);
+        for (const RvcGeUtils::GroundRing& ring : RvcGeUtils::uniteOutlines(outlines))
+            add(i, RvcGeUtils::inSpace(ring.outline), !ring.isHole); // what a road encloses is a hole
     }
 }

@@ -60,18 +60,20 @@ public:
 
     void addMask(const RvcImpCorridor& corridor, const SurfaceMask& mask) {
         if (mask.flags & SurfaceMask::notApplied) return;
-        if (mask.flags & SurfaceMask::isCorridorExtents) {
-            signature_.add(static_cast<int32_t>(mask.flags));
-            for (const auto& outlines : {corridor.getMainBaselineOutlines(), corridor.getOffsetBaselineOutlines()})
-                for (const auto& outline : outlines)
-                    for (const CxGePoint2d& point : outline)
-                        signature_.add(CxGePoint3d{point.x, point.y, 0});
+        const auto flags = static_cast<int32_t>(mask.flags);
+        const MaskArea area = corridor.maskArea(mask);
+        if (area.isUnited) {
+            signature_.add(flags);
+            for (const CxGePoint3dArray& polygon : area.polygons)
+                for (const CxGePoint3d& point : polygon)
+                    signature_.add(point);
             return;
         }
-        const CxGePoint3dArray polygon = corridor.maskPolygon(mask);
-        if (polygon.empty() || !RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon))) return;
-        signature_.add(polygon);
-        signature_.add(static_cast<int32_t>(mask.flags));
+        for (const CxGePoint3dArray& polygon : area.polygons) {
+            if (!RvcGeUtils::isSimplePolygon(RvcGeUtils::inPlan(polygon))) continue;
+            signature_.add(polygon);
+            signature_.add(flags);
+        }
     }
 
     uint64_t signature() const { return signature_.value(); }
@@ -163,30 +165,4 @@ std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(cons
     const uint64_t basis = basisOf(*this, surface);
     if (known.basis != basis) known = {basis, computeSurfaceSourceSignature(surface)};
     return known.value;
-}
-
-CxGePoint3dArray RvcImpCorridor::maskPolygon(const SurfaceMask& mask) const {
-    constexpr double sameStation = 0.001;
-    const double tolerance = CxGeContext::gTol.equalPoint;
-    CxGePoint3dArray polygon = mask.polygon;
-    for (const RvcFeatureLineReference& reference : mask.references) {
-        const RvcCorridorFeatureLine* line = getFeatureLine(reference.address);
-        if (!line) continue;
-        std::optional<double> last;
-        const auto add = [&](const RvcCorridorFeatureLine::Point& point) {
-            if (last && RvcGeUtils::fuzzyEqual(point.station, *last, sameStation)) return;
-            last = point.station;
-            const bool isBefore = RvcGeUtils::fuzzyLessThan(point.station, reference.span.start, tolerance);
-            const bool isBehind = RvcGeUtils::fuzzyGreaterThan(point.station, reference.span.end, tolerance);
-            if ((!reference.fromStart && isBefore) || (!reference.toEnd && isBehind)) return;
-            if (polygon.empty() || !polygon.back().isEqualTo(point.location)) polygon.push_back(point.location);
-        };
-        if (reference.isReversed)
-            std::for_each(line->points.rbegin(), line->points.rend(), add);
-        else
-            std::ranges::for_each(line->points, add);
-    }
-    if (polygon.size() < 4) return {};
-    if (!polygon.front().isEqualTo(polygon.back())) polygon.push_back(polygon.front());
-    return polygon;
 }

@@ -104,12 +104,6 @@ bool RvcImpCorridor::removeSurface(uint32_t index) {
     return true;
 }
 
-uint32_t RvcImpCorridor::purgeOrphanMasks() {
-    return static_cast<uint32_t>(std::erase_if(surfaceMasks, [&](const auto& masks) {
-        return std::ranges::find(surfaceDefinitions, masks.first, &CorridorSurface::name) == surfaceDefinitions.end();
-    }));
-}
-
 void RvcImpCorridor::restoreSurfaces() {
     for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i)
         if (surfaceDefinitions[i].keepsSurface && surfaceDefinitions[i].surfaceEntityId.isNull()) showSurface(i);

@@ -1,4 +1,4 @@
-// The surfaces of a corridor and their masks: finding and changing them.
+// The surfaces of a corridor: finding and changing them.
 #include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/settings.h"
@@ -223,36 +223,4 @@ bool RvcDbCorridor::setSurfaceCodeOption(uint32_t index, SurfaceCodes kind, cons
     recordChange(changesOf(kind).option);
     entry->second = option;
     return true;
-}
-
-// ---- Masks
-
-uint32_t RvcDbCorridor::surfaceMaskCount(std::string_view surface) const {
-    const auto& masks = readable(*this).surfaceMasks;
-    const auto ofSurface = masks.find(surface);
-    return ofSurface == masks.end() ? 0 : static_cast<uint32_t>(ofSurface->second.size());
-}
-
-const SurfaceMask* RvcDbCorridor::surfaceMaskAt(std::string_view surface, uint32_t mask) const {
-    return mask < surfaceMaskCount(surface) ? &imp().surfaceMasks.find(surface)->second[mask] : nullptr;
-}
-
-uint32_t RvcDbCorridor::addSurfaceMask(const std::string& surface, SurfaceMask mask) {
-    const uint32_t count = surfaceMaskCount(surface);
-    if (surface.empty() || mask.name.empty()) return 0;
-    for (uint32_t i = 0; i < count; ++i)
-        if (surfaceMaskAt(surface, i)->name == mask.name) return count;
-    recordChange(ChangeCode::maskAdded);
-    imp().surfaceMasks[surface].push_back(std::move(mask));
-    return count + 1;
-}
-
-uint32_t RvcDbCorridor::addSurfacePolygonMask(const std::string& surface, const std::string& name,
-                                              const std::vector<CxGePoint3d>& polygon, uint32_t flags) {
-    if (polygon.empty()) return 0;
-    return addSurfaceMask(surface, {.name = name, .flags = flags | SurfaceMask::isPolygon, .polygon = polygon});
-}
-
-uint32_t RvcDbCorridor::addSurfaceExtentsMask(const std::string& surface, const std::string& name) {
-    return addSurfaceMask(surface, {.name = name, .flags = SurfaceMask::outside | SurfaceMask::isCorridorExtents});
 }

@@ -342,7 +342,7 @@ public:
     std::optional<std::string> findAssemblyOffsetNameByGuid(const Guid& guid) const;
     std::optional<std::string> offsetNameAtStationForAlignment(uint32_t baseline, double station,
                                                                CxDbObjectId alignment) const;
-    /// The assembly offsets at a station that have feature lines.
+    /// The offset baselines at a station that have feature lines.
     std::vector<FeatureLineOwner> getOffsetBaselineKeysAtStation(uint32_t baseline, double station) const;
     std::vector<std::string> getFeatureLineCodesAtStation(uint32_t baseline, double station) const;
 
@@ -456,7 +456,7 @@ public:
     RvcBaselineFeatureLineRuns getBaselineFeatureLineRuns(uint32_t baseline) const;
     /// The feature lines of all assembly baselines by their codes.
     std::map<std::string, std::vector<RvcCorridorFeatureLine>> copyBaselineFeatureLines(uint32_t baseline) const;
-    /// Stations of the baseline, each with that beside it on the alignment of an assembly offset.
+    /// Stations of the baseline, each with that beside it on the alignment of an offset baseline.
     std::set<std::pair<double, double>> collectOffsetBaselineStationPairs(uint32_t baseline,
                                                                           CxDbObjectId alignment) const;
     /// The markers of all lines of the same assembly baseline that run where the picked one does, at the pick.
@@ -509,7 +509,7 @@ public:
     bool removeSurfaceCode(uint32_t surface, SurfaceCodes kind, const std::string& code);
     bool setSurfaceCodeOption(uint32_t surface, SurfaceCodes kind, const std::string& code, bool option);
 
-    // ---- Masks, by the name of their surface
+    // ---- Masks, by the name of their surface, see editing/surface_masks.cpp
     uint32_t surfaceMaskCount(std::string_view surface) const;
     const SurfaceMask* surfaceMaskAt(std::string_view surface, uint32_t mask) const;
     // Functions that add a mask give the new number of masks, or the old one when the name is taken; 0 without a name.

@@ -10,10 +10,10 @@
 struct FeatureLineOwner {
     bool isMain = true;
     CxDbObjectId
-        alignmentId; // along which the lines run; null: an assembly offset beside the alignment of the baseline
+        alignmentId; // along which the lines run; null: an offset baseline beside the alignment of the baseline
     Guid guid;       // of the assembly baseline
 
-    /// Whether both are the same: the main one, or assembly offsets with one alignment, without any with one GUID.
+    /// Whether both are the same: the main one, or offset baselines with one alignment, without any with one GUID.
     bool isSameAs(const FeatureLineOwner& other) const;
     bool operator==(const FeatureLineOwner&) const = default;
 };

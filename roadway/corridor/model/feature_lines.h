@@ -72,7 +72,7 @@ struct RvcFeatureLineReference {
     bool isReversed = false; // walked from its last point to its first
     StationSpan span;
     bool fromStart = false, toEnd = false; // then that station of the span does not count
-    std::string offsetName;                // of an assembly offset without an alignment
+    std::string offsetName;                // of an offset baseline without an alignment
 
     /// Moves the stretch along with the alignment of the line, which may run the other way from now on.
     void moveStations(const StationMove& move) {

@@ -38,6 +38,7 @@ struct CorridorRegion;
 struct CorridorSurface;
 struct FeatureLineAddress;
 struct FeatureLineOwner;
+struct MaskArea;
 struct OffsetBaseline;
 struct RegionStations;
 struct RvcCorridorFeatureLine;
@@ -143,7 +144,7 @@ public:
     /// what is built from it is up to date.
     ///
     /// Its alignment or its profile marks the regions in which that is another one now; an assembly, a target or an
-    /// assembly offset the whole baseline. Alignments that are made from a feature line follow it.
+    /// offset baseline the whole baseline. Alignments that are made from a feature line follow it.
     bool updateForModifiedObject(const CxDbObject& modified);
     /// Marks baselines out of date whose targets in attached drawings have changed, and drops targets
     /// that are gone. Call it after attached drawings have changed and when the drawing was opened. The
@@ -229,7 +230,7 @@ public:
     // ---- The ground that it covers in plan, see outlines.cpp. These look at every result.
     /// The ground of the main baselines: a polygon for each stretch without a gap.
     std::vector<std::vector<CxGePoint2d>> getMainBaselineOutlines() const;
-    /// The ground of the assembly offsets: a polygon for each offset baseline of each region.
+    /// The ground of the offset baselines: a polygon for each in each region.
     std::vector<std::vector<CxGePoint2d>> getOffsetBaselineOutlines() const;
     /// The ground of all baselines and offset baselines, united.
     std::vector<std::vector<CxGePoint2d>> getCorridorOutlines() const;
@@ -308,13 +309,16 @@ public:
     bool setSurfaceKeepsSurface(uint32_t surface, bool keeps, bool update);
     /// Removes a surface with its masks, and with the surface in the drawing.
     bool removeSurface(uint32_t surface);
-    /// Removes the masks of surfaces that no longer exist; gives the number of those surfaces.
-    uint32_t purgeOrphanMasks();
     /// Makes those surfaces in the drawing that are wanted and missing.
     void restoreSurfaces();
 
+    // Masks, see editing/surface_masks.cpp
+    /// What a mask encloses, whatever its kind.
+    MaskArea maskArea(const SurfaceMask& mask) const;
     /// The closed polygon of a mask. Empty: it does not enclose anything, or is as wide as the corridor.
     std::vector<CxGePoint3d> maskPolygon(const SurfaceMask& mask) const;
+    /// Removes the masks of surfaces that no longer exist; gives the number of those surfaces.
+    uint32_t purgeOrphanMasks();
 
     /// A number that changes with everything that the surface is made from. Surfaces in the drawing keep that of their
     /// last build and compare it after each change. Looks at every result.
@@ -453,7 +457,7 @@ private:
     void fileBuildStates(FieldList& file, CorridorRegion* withResult = nullptr);
     void fileOptions(FieldList& file);
     void fileSurfaces(FieldList& file, bool partial);
-    /// Finds which assembly offset without an alignment a slope pattern means. Drawings do not say
+    /// Finds which offset baseline without an alignment a slope pattern means. Drawings do not say
     /// it: it is the only one with such a feature line.
     void completeSlopePatterns();
     void fileStationRecords(FieldList& file);

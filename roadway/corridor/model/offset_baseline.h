@@ -1,4 +1,4 @@
-// The place of an assembly offset in a region.
+// The place of an offset baseline in a region.
 #pragma once
 
 #include "roadway/corridor/model/imp_corridor.h"
@@ -7,8 +7,8 @@
 #include <memory>
 #include <utility>
 
-/// One further baseline of the region's assembly. It runs along an alignment and a profile of its own, over a part of
-/// the region; without an alignment it lies beside the main baseline.
+/// How an offset baseline of the assembly lies in a region. It runs along an alignment and a profile of its own, over a
+/// part of the region; without an alignment it lies beside the main baseline.
 struct OffsetBaseline {
     /// Makes an offset baseline that follows its region.
     OffsetBaseline(StationReferenceKind kind, CxDbObjectId baselineAlignment, StationSpan region = {})
@@ -24,7 +24,7 @@ struct OffsetBaseline {
     void fields(FieldList& file, StationReferenceKind kind, bool partial);
 };
 
-/// The result with the subassemblies of an assembly offset at this station of the main line, under which it is kept.
+/// The result with the subassemblies of an offset baseline at this station of the main line, under which it is kept.
 /// They may have been built along an alignment of their own that is gone.
 RvcRoadwayStateData besideMainLine(RvcRoadwayStateData result, const RvcAssemblyBaseline& offset, double station);
 

@@ -44,17 +44,13 @@ std::vector<Outline> RvcImpCorridor::getOffsetBaselineOutlines() const {
     return outlines;
 }
 
-std::vector<RvcGeUtils::GroundRing> corridorGround(const RvcImpCorridor& corridor) {
-    std::vector<Outline> outlines = corridor.getMainBaselineOutlines();
-    std::ranges::move(corridor.getOffsetBaselineOutlines(), std::back_inserter(outlines));
-    return RvcGeUtils::uniteOutlines(outlines);
-}
-
 std::vector<Outline> RvcImpCorridor::getCorridorOutlines() const {
-    std::vector<Outline> outlines;
-    for (RvcGeUtils::GroundRing& ring : corridorGround(*this))
-        if (!ring.isHole) outlines.push_back(std::move(ring.outline));
-    return outlines;
+    std::vector<Outline> outlines = getMainBaselineOutlines();
+    std::ranges::move(getOffsetBaselineOutlines(), std::back_inserter(outlines));
+    std::vector<Outline> united;
+    for (RvcGeUtils::GroundRing& ring : RvcGeUtils::uniteOutlines(outlines))
+        if (!ring.isHole) united.push_back(std::move(ring.outline));
+    return united;
 }
 
 bool RvcImpCorridor::drawCorridorOutlines() const {

@@ -4,6 +4,8 @@
 #include "platform/entities/references.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/structure/structure_changes.h"
+#include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/baseline.h"
 
 #include <algorithm>
 
@@ -198,6 +200,49 @@ void RegionStations::fields(FieldList& file, StationReferenceKind kind) {
     file.valueSince(812, optionB, 0);
 }
 
+// ---- Distances that are filed among the attributes
+
+namespace {
+
+/// A distance that files have among the attributes of the corridor, and undo with the region.
+struct FiledDistance {
+    uint32_t attribute;
+    double RegionStations::*distance;
+    double otherwise; // of regions that the attribute does not reach
+};
+constexpr FiledDistance filedDistances[] = {
+    {attr::curveMidOrdinates, &RegionStations::curveMidOrdinate, 0.1},
+    {attr::targetCurveMidOrdinates, &RegionStations::targetCurveMidOrdinate, 0.1},
+    {attr::targetCurveFrequencies, &RegionStations::targetCurveFrequency, 25},
+};
+
+} // namespace
+
+void RvcImpCorridor::storeRegionCurveSettings() {
+    for (const auto& [attribute, distance, otherwise] : filedDistances) {
+        std::vector<double> values;
+        for (const CorridorBaseline& baseline : baselines)
+            for (const CorridorRegion& region : baseline.regions)
+                values.push_back(region.stations.*distance);
+        setAttributeValue({attribute, std::move(values)});
+    }
+}
+
+void RvcImpCorridor::restoreRegionCurveSettings() {
+    for (const auto& [attribute, distance, otherwise] : filedDistances) {
+        const RvcAttribute* stored = attributes().find(attribute);
+        const auto values = stored ? stored->get<std::vector<double>>() : std::nullopt;
+        size_t next = 0;
+        for (CorridorBaseline& baseline : baselines)
+            for (CorridorRegion& region : baseline.regions) {
+                region.stations.*distance = values && next < values->size() ? (*values)[next] : otherwise;
+                ++next;
+            }
+    }
+}
+
+// ---- The region itself
+
 void TargetLayers::fields(FieldList& file) {
     file.softPointer(subassembly);
     file.value(parameter);
@@ -238,7 +283,7 @@ void CorridorRegion::fileBuildState(FieldList& file, bool withResults) {
 
 namespace {
 
-/// Brings back what a region itself knows of its assembly: the structure, its assembly offsets, and
+/// Brings back what a region itself knows of its assembly: the structure, its offset baselines, and
 /// where these run. Drawings that are kept small have the structure in the results alone.
 void takeStructureFromResults(CorridorRegion& region) {
     const auto isAsApplied = [](const auto& result) { return !result.second.isEdited(); };
@@ -304,10 +349,8 @@ void CorridorRegion::fields(FieldList& file, StationReferenceKind kind, bool par
         if (withResults)
             for (uint64_t* fingerprint : {&alignmentFingerprint, &profileFingerprint})
                 file.value(*fingerprint);
-        // Files have these among the attributes of the corridor.
-        file.value(stations.curveMidOrdinate);
-        file.value(stations.targetCurveMidOrdinate);
-        file.value(stations.targetCurveFrequency);
+        for (const FiledDistance& each : filedDistances)
+            file.value(stations.*each.distance);
     }
     if (file.kind() != FilerKind::file) file.value(targetLayers); // files have the layers there too
     if (!partial) file.hardPointerMap(subassemblyParams);

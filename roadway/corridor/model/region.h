@@ -41,6 +41,11 @@ struct TargetLayers {
     void fields(FieldList& file);
 };
 
+/// A stretch of a baseline, the assembly that is applied along it, and the results.
+///
+/// A new setting of regions stands in `fields`, which serves files, undo and copies alike. By hand learn of it:
+/// splitRegionAtStation, copyCorridorDefinition and RvcDbCorridor::definitionDigest. Users change it by a member of
+/// RvcDbCorridor with a ChangeCode, for which the compiler asks what undo has to record.
 struct CorridorRegion : StationMap {
     /// Makes a region and reads its assembly; when that does not open, structure and names stay empty.
     /// Without a span the region reaches from end to end of the baseline's alignment, and follows it.
@@ -56,7 +61,7 @@ struct CorridorRegion : StationMap {
     uint64_t alignmentFingerprint = 0, profileFingerprint = 0; // of what the region was built from
     RegionStations stations;
     BuildRecord build;                                                 // of its results
-    std::vector<OffsetBaseline> offsetBaselines;                       // one for each further baseline of the assembly
+    std::vector<OffsetBaseline> offsetBaselines;                       // one for each that the assembly has
     std::map<CxDbObjectId, RvcVantrelRoadwayParams> subassemblyParams; // what the region overrules
     std::vector<TargetLayers> targetLayers;
     std::set<double> stationSet; // where the assembly was applied

@@ -10,10 +10,6 @@
 const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
                                      std::string_view assemblyBaseline = {});
 
-/// The rings around the ground that the shown regions of a corridor cover, with what lies beside them on assembly
-/// offsets. What a road encloses is a hole.
-std::vector<RvcGeUtils::GroundRing> corridorGround(const RvcImpCorridor& corridor);
-
 /// Makes outlines: along the right side of the sections and back along the left one.
 class BoundaryStrip {
 public:

@@ -65,47 +65,7 @@ bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index,
     return setBaselineAdditionalStations(baseline, stations);
 }
 
-// ---- Distances that are filed among the attributes
-
-namespace {
-
-struct FiledDistance {
-    uint32_t attribute;
-    double RegionStations::*distance;
-    double otherwise; // of regions that the attribute does not reach
-};
-constexpr FiledDistance filedDistances[] = {
-    {attr::curveMidOrdinates, &RegionStations::curveMidOrdinate, 0.1},
-    {attr::targetCurveMidOrdinates, &RegionStations::targetCurveMidOrdinate, 0.1},
-    {attr::targetCurveFrequencies, &RegionStations::targetCurveFrequency, 25},
-};
-
-} // namespace
-
-void RvcImpCorridor::storeRegionCurveSettings() {
-    for (const auto& [attribute, distance, otherwise] : filedDistances) {
-        std::vector<double> values;
-        for (const CorridorBaseline& baseline : baselines)
-            for (const CorridorRegion& region : baseline.regions)
-                values.push_back(region.stations.*distance);
-        setAttributeValue({attribute, std::move(values)});
-    }
-}
-
-void RvcImpCorridor::restoreRegionCurveSettings() {
-    for (const auto& [attribute, distance, otherwise] : filedDistances) {
-        const RvcAttribute* stored = attributes().find(attribute);
-        const auto values = stored ? stored->get<std::vector<double>>() : std::nullopt;
-        size_t next = 0;
-        for (CorridorBaseline& baseline : baselines)
-            for (CorridorRegion& region : baseline.regions) {
-                region.stations.*distance = values && next < values->size() ? (*values)[next] : otherwise;
-                ++next;
-            }
-    }
-}
-
-// ---- Layers that are aimed at. They are filed there too, by the places of their regions
+// ---- Layers that are aimed at. Files have them among the attributes of the corridor, by the places of their regions
 
 void RvcImpCorridor::storeTargetLayers() {
     RvcParamLayerRecords records;

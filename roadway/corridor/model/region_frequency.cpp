@@ -1,6 +1,7 @@
 #include "roadway/corridor/model/region_frequency.h"
 
-#include "platform/alignments/alignment_path.h"
+#include "platform/alignments/alignment.h"
+#include "platform/profiles/profile.h"
 #include "platform/settings/settings.h"
 #include "roadway/corridor/model/corridor_settings.h"
 
@@ -20,6 +21,9 @@ constexpr Distance allDistances[] = {
     {attr::targetCurveMidOrdinate, &RvcRegionFrequency::targetCurveMidOrdinate},
 };
 
+static_assert(std::size(allDistances) * sizeof(double) + 2 * sizeof(uint32_t) == sizeof(RvcRegionFrequency),
+              "Every distance has a row, or settings and digests do not know it.");
+
 struct Switch {
     uint32_t attribute;
     uint32_t RvcRegionFrequency::*word;
@@ -35,6 +39,17 @@ constexpr Switch switches[] = {
 };
 
 } // namespace
+
+RvcRegionFrequency::Samples RvcRegionFrequency::sample(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
+                                                       const StationSpan& span, uint32_t ends) const {
+    const uint32_t kinds = frequencyOptions | StationKind::increments | ends;
+    const StationFrequencies distances{tangentFrequency, curveFrequency, spiralFrequency, curveMidOrdinate};
+    Samples samples{alignment.sampleStations(kinds, distances, span.start, span.end), {}};
+    if (profile)
+        samples.vertical = profile->sampleStations((kinds & ~StationKind::horizontal) | StationKind::profileCurves,
+                                                   profileCurveFrequency, span.start, span.end);
+    return samples;
+}
 
 std::vector<double> RvcRegionFrequency::distances() const {
     std::vector<double> values;

@@ -2,12 +2,15 @@
 #pragma once
 
 #include "platform/host/db/object_id.h"
+#include "roadway/common/station_range.h"
 
 #include <cstdint>
 #include <string_view>
 #include <vector>
 
 class CxDbDatabase;
+class RvcDbAlignment;
+class RvcDbVAlignment;
 
 /// The path of the settings from which new regions take their frequencies.
 inline constexpr std::string_view createCorridorSettings = "RvcCorridor\\RvcCreateCorridor";
@@ -22,13 +25,22 @@ enum : uint32_t {
 };
 }
 
-/// The frequencies that new regions are made with, and that one region hands to another.
+/// The frequencies that new regions are made with, and that one region hands to another. What is added here is filed by
+/// RegionStations.
 struct RvcRegionFrequency {
     // Distances between stations
     double tangentFrequency = 25, curveFrequency = 25, spiralFrequency = 25, profileCurveFrequency = 10;
     double curveMidOrdinate = 0.2, targetCurveMidOrdinate = 0.2, targetCurveFrequency = 25;
     uint32_t frequencyOptions = 0; // of StationKind
     uint32_t optionB = 0;          // of TargetStations
+
+    /// The stations at which these settings sample a stretch of a road: those along the alignment, then those along the
+    /// profile if there is one. `ends`: which ends of the stretch are among them, of StationKind.
+    struct Samples {
+        std::vector<double> horizontal, vertical;
+    };
+    Samples sample(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile, const StationSpan& span,
+                   uint32_t ends) const;
 
     /// All distances in a fixed order.
     std::vector<double> distances() const;

@@ -28,7 +28,7 @@ std::vector<bool> getBaselineEntryFlags(const RvcDbCorridor& corridor, uint32_t 
 /// The build state of a baseline and its regions together. None: there is no such baseline.
 std::optional<BuildState> baselineBuildStateAt(const RvcDbCorridor& corridor, uint32_t baseline);
 
-/// The assembly offset of a region that runs along the alignment.
+/// The offset baseline of a region that runs along the alignment.
 std::optional<std::string> findRegionOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,
                                                                    uint32_t region, CxDbObjectId alignment);
 

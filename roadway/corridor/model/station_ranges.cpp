@@ -116,21 +116,19 @@ std::optional<std::vector<double>> sampleRangeStations(CxDbObjectId id, uint32_t
     if (!alignment || !profile) return {};
 
     const auto frequency = RvcRegionFrequency::ofDrawing(corridor->database());
-    const StationFrequencies distances{frequency.tangentFrequency, frequency.curveFrequency, frequency.spiralFrequency,
-                                       frequency.curveMidOrdinate};
     const auto isSame = [](double a, double b) { return fuzzyEqual(a, b, CxGeContext::gTol.equalPoint); };
     std::vector<double> horizontal, vertical, all;
     const auto append = [](std::vector<double>& stations, const std::vector<double>& sampled) {
         stations.insert(stations.end(), sampled.begin(), sampled.end());
     };
     for (const Record& range : ranges) {
-        const auto [start, end] = range.span;
-        uint32_t kinds = frequency.frequencyOptions | StationKind::increments;
-        if (&range == &ranges.front() && isSame(start, alignment->startStation())) kinds |= StationKind::rangeStart;
-        if (&range == &ranges.back() && isSame(end, alignment->endStation())) kinds |= StationKind::rangeEnd;
-        append(horizontal, alignment->sampleStations(kinds, distances, start, end));
-        append(vertical, profile->sampleStations((kinds & ~StationKind::horizontal) | StationKind::profileCurves,
-                                                 frequency.profileCurveFrequency, start, end));
+        uint32_t ends = 0;
+        if (&range == &ranges.front() && isSame(range.span.start, alignment->startStation()))
+            ends |= StationKind::rangeStart;
+        if (&range == &ranges.back() && isSame(range.span.end, alignment->endStation())) ends |= StationKind::rangeEnd;
+        const RvcRegionFrequency::Samples samples = frequency.sample(*alignment, profile.get(), range.span, ends);
+        append(horizontal, samples.horizontal);
+        append(vertical, samples.vertical);
     }
     std::ranges::merge(horizontal, vertical, std::back_inserter(all));
     return all;

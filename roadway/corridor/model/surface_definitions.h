@@ -37,12 +37,26 @@ struct SurfaceMask {
     std::vector<RvcFeatureLineReference> references;
     std::vector<CxGePoint3d> polygon;
 
-    bool followsLines() const { return !(flags & (isPolygon | isCorridorExtents)); }
+    /// What the mask is made of. The compiler asks what a new kind encloses and how people call it; files know it by a
+    /// flag, and `fields` files what it has of its own.
+    enum class Kind { featureLines, polygon, corridorExtents };
+    Kind kind() const {
+        return flags & isCorridorExtents ? Kind::corridorExtents
+               : flags & isPolygon       ? Kind::polygon
+                                         : Kind::featureLines;
+    }
+    bool followsLines() const { return kind() == Kind::featureLines; }
     bool cutsLike(const SurfaceMask& other) const {
         return flags == other.flags && references == other.references && polygon == other.polygon;
     }
     bool operator==(const SurfaceMask&) const = default;
     void fields(FieldList& file);
+};
+
+/// What a mask encloses.
+struct MaskArea {
+    std::vector<CxGePoint3dArray> polygons;
+    bool isUnited = false; // they may cross themselves and each other: the ground that they cover together counts
 };
 
 /// Lines down a slope, from one feature line to another.

@@ -37,7 +37,7 @@ struct RvcCorridorCreationRecord {
 struct RvcCorridorReferenceHandler {
     /// Tells the base library how references to corridors are made and refreshed.
     static void registerHandlers();
-    /// Fills the list anew: for each baseline its alignment and its profile, then those of the assembly offsets
+    /// Fills the list anew: for each baseline its alignment and its profile, then those of the offset baselines
     /// of its regions. Ids come as often as they are used. The list stays when the corridor does not open.
     static void collectDependencyIds(CxDbObjectId corridor, CxDbObjectIdArray& ids);
     /// Makes the corridor that the creation context names, in the working drawing. False: none was made.

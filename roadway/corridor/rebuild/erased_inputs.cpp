@@ -41,7 +41,7 @@ bool releaseTarget(RvcDbCorridor& corridor, CxDbObjectId target) {
     return !changes.empty();
 }
 
-/// Lets the assembly offsets of a region that run along the alignment lie beside their baseline.
+/// Lets the offset baselines of a region that run along the alignment lie beside their baseline.
 bool releaseOffsets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, CxDbObjectId alignment) {
     bool released = false;
     for (const std::string& name :

@@ -6,7 +6,7 @@
 class RvcDbCorridor;
 
 /// Removes baselines along an erased alignment or feature line, with what was made from that line, regions with an
-/// erased assembly, and erased targets; assembly offsets along an erased alignment lie beside their baseline from now
+/// erased assembly, and erased targets; offset baselines along an erased alignment lie beside their baseline from now
 /// on. A baseline keeps an erased profile: without one its road would be level. True when anything went; one undo
 /// brings it back.
 bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId erased);

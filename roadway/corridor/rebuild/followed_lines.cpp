@@ -44,7 +44,7 @@ bool followFeatureLine(const OffsetBaseline& offset, CxDbObjectId line) {
 
 namespace {
 
-/// The assembly offsets of a baseline that run along feature lines of its own corridor, each with the line.
+/// The offset baselines of a baseline that run along feature lines of its own corridor, each with the line.
 std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> offsetsAlongOwnLines(const CorridorBaseline& baseline,
                                                                                  CxDbObjectId corridor) {
     std::vector<std::pair<const OffsetBaseline*, CxDbObjectId>> found;

@@ -1,4 +1,4 @@
-// Applying the further baselines of an assembly, each along its own alignment.
+// Applying the offset baselines of an assembly, each along its own alignment.
 #include "roadway/corridor/rebuild/offset_run.h"
 
 #include "platform/alignments/alignment.h"

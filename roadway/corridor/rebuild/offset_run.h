@@ -1,10 +1,10 @@
-// Applying the assembly of a region where its further baselines run.
+// Applying the assembly of a region where its offset baselines run.
 #pragma once
 
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/imp_corridor.h"
 
-/// Applies one further baseline of an assembly beside a station of the main one: straight across, where its own
+/// Applies an offset baseline of an assembly beside a station of the main one: straight across, where its own
 /// alignment runs. Without such an alignment it lies along the main one. `request` is that of the main baseline, and
 /// the roadway state still describes its station; afterwards it describes the one on the offset alignment.
 ///

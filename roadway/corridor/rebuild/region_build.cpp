@@ -95,7 +95,7 @@ public:
         return false;
     }
 
-    /// Says where assembly offsets have no elevation.
+    /// Says where offset baselines have no elevation.
     void warnOfOffsets() const {
         for (const OffsetBaseline& offset : region_.offsetBaselines) {
             const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);

@@ -52,18 +52,12 @@ std::set<double> RegionStations::computeStations(const RvcDbAlignment& alignment
     const double start = std::max(span.start, alignment.startStation()),
                  end = std::min(span.end, alignment.endStation());
     if (profile) warnOfMissingElevations(alignment, *profile, {start, end});
-    const uint32_t kinds = frequencyOptions | StationKind::increments | StationKind::rangeStart | StationKind::rangeEnd;
+    const Samples samples = sample(alignment, profile, {start, end}, StationKind::rangeStart | StationKind::rangeEnd);
 
     std::set<double> stations;
-    const auto add = [&](const std::vector<double>& sampled) {
-        for (const double station : sampled)
+    for (const auto* sampled : {&samples.horizontal, &samples.vertical})
+        for (const double station : *sampled)
             stations.insert(std::min(std::max(station, start), end));
-    };
-    add(alignment.sampleStations(kinds, {tangentFrequency, curveFrequency, spiralFrequency, curveMidOrdinate}, start,
-                                 end));
-    if (profile)
-        add(profile->sampleStations((kinds & ~StationKind::horizontal) | StationKind::profileCurves,
-                                    profileCurveFrequency, start, end));
     keepApart(stations);
     return stations;
 }

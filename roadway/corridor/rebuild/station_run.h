@@ -52,7 +52,7 @@ private:
     std::vector<std::optional<double>> offsetStations_;
 };
 
-/// Tries whether the profiles of all assembly offsets open that run along alignments of their own:
+/// Tries whether the profiles of all offset baselines open that run along alignments of their own:
 /// one that has lost its profile would drop to elevation 0.
 Crvx::ErrorStatus openOffsetProfiles(const CorridorRegion& region, const RvcAssemblyData& assembly);
 

@@ -19,5 +19,5 @@ void keepApart(std::set<double>& stations);
 /// Warns the user when the profile has no elevation in a part of these stations of its alignment: what is built there
 /// lies at elevation 0.
 void warnOfMissingElevations(const RvcDbAlignment& alignment, const RvcDbVAlignment& profile, const StationSpan& span);
-/// Warns the user of an assembly offset that lies at elevation 0 along these stations, because it has no profile.
+/// Warns the user of an offset baseline that lies at elevation 0 along these stations, because it has no profile.
 void warnOfMissingProfile(const RvcDbAlignment& alignment, const StationSpan& span);

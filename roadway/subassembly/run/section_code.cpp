@@ -171,7 +171,7 @@ void CrossSection::join(const Point& begin, std::string_view code) {
     link(foot, begin, {std::string(code)});
 }
 
-/// An assembly offset without an alignment of its own measures its offsets from that of the road, beside which it lies.
+/// An offset baseline without an alignment of its own measures its offsets from that of the road, beside which it lies.
 bool CrossSection::isOnBaseline() const {
     double offset = place_.offset;
     if (state_ && !state_->imp().context.baselineName.empty())

@@ -168,7 +168,7 @@ TEST_F(ApplyTest, ValuesOfTheStationOverruleInEveryRun) {
     EXPECT_FALSE(section.findParam("Depth", ParamKind::real).isRunParam); // still follows the subassembly
 }
 
-TEST_F(ApplyTest, AssemblyOffsetsRunAlongTheirOwnAlignment) {
+TEST_F(ApplyTest, OffsetBaselinesRunAlongTheirOwnAlignment) {
     CxGePoint3d seen;
     const CxDbObjectId ditch = addSubassembly("Ditch", [&](RvcImpRoadwayState& state, RvcSubassemblyData& section) {
         seen = {state.context.station, state.context.offset, state.context.elevation};

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// A lane on each side, and a further baseline 14 to the left.
+/// A lane on each side, and an offset baseline 14 to the left.
 struct AssemblyDrawing : AssemblyTest {
     using Marker = AssemblyMarker;
 

@@ -12,7 +12,7 @@ using Pair = RvcAssemblyReferencePair;
 CxDbObjectId id(uint64_t number) { return CxDbObjectId(number); }
 RvcObjectReference reference(uint64_t number) { return RvcObjectReference(id(number)); }
 
-/// A lane (1) with a shoulder (2) at its last point and a ditch (3) at that; a path (4) on a further baseline at (2,
+/// A lane (1) with a shoulder (2) at its last point and a ditch (3) at that; a path (4) on an offset baseline at (2,
 /// 1).
 RvcRoadwayStateData road() {
     RvcAssemblyBaseline main;

@@ -45,7 +45,7 @@ struct CorridorAttributes : RebuildTest {
     std::string nameBy(uint32_t templateId, const Context& about) {
         return expandTemplate(setting(&drawing, "RvcCorridor", templateId, std::string()), *corridor, about);
     }
-    /// Adds an assembly offset to the region, along lines of its own.
+    /// Adds an offset baseline to the region, along lines of its own.
     void addPath(uint32_t baseline, uint32_t region, CxDbObjectId alignment, CxDbObjectId profile) {
         RvcAssemblyData& structure = model.baselines[baseline].regions[region].assemblyData;
         const std::string name = structure.addOffsetBaseline("Path", 8, 0);
@@ -405,7 +405,7 @@ TEST_F(CorridorAttributes, CountCodesAndValuesOfTheResults) {
     EXPECT_FALSE(isSurfaceFeatureLineCode(*corridor, "edge"));
 }
 
-TEST_F(CorridorAttributes, KnowTheNameOfAnAssemblyOffsetByItsAlignment) {
+TEST_F(CorridorAttributes, KnowTheNameOfAnOffsetBaselineByItsAlignment) {
     const uint32_t line = addRoad({{}, {}});
     const SampleRoad path = addShortRoad(drawing);
     EXPECT_FALSE(findOffsetBaselineNameByAlignment(*corridor, line, path.alignment));

@@ -219,7 +219,7 @@ TEST_F(AutomaticLine, LetsABaselineOfTheCorridorRunAlongIt) {
     EXPECT_EQ(Lane::runs, stations) << "also by force";
 }
 
-TEST_F(AutomaticLine, LetsAnAssemblyOffsetRunAlongIt) {
+TEST_F(AutomaticLine, LetsAnOffsetBaselineRunAlongIt) {
     lineId = addLine(edge());
     const auto [alignment, profile] = createFromFeatureLine(lineId, {}, "Path", "0");
     addPathLane(assembly, 12);

@@ -93,7 +93,7 @@ TEST_F(FeatureLines, HaveAGapBetweenRegionsThatDoNotMeet) {
     EXPECT_EQ(linesOf("Edge").at(0).pieces().size(), 2u);
 }
 
-TEST_F(FeatureLines, OfAssemblyOffsetsFollowTheirAlignment) {
+TEST_F(FeatureLines, OfOffsetBaselinesFollowTheirAlignment) {
     assembly = {};
     assembly.addOffsetBaseline("Ditch", 8, -1);
     RvcAssemblyBaseline offset = assembly.offsetBaselines()[0];

@@ -60,7 +60,7 @@ TEST_F(CorridorDefinition, DigestChangesWithSettingsAndResults) {
     EXPECT_TRUE(isNew());
 }
 
-TEST_F(CorridorDefinition, AssemblyOffsetsAreKnownByName) {
+TEST_F(CorridorDefinition, OffsetBaselinesAreKnownByName) {
     const std::set<double> stations{0, 10, 20};
     EXPECT_EQ(corridor->getBaselineSectionStations(0), stations);
     EXPECT_EQ(corridor->getBaselineSectionStations(0, "Path"), stations);

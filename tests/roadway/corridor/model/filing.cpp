@@ -30,7 +30,12 @@ struct CorridorFiling : CorridorTest {
         RvcRoadwayStateData result;
         result.provideSubassemblyData(lane).addPoint(3.5, -0.1, "Edge");
         region.putStationData(150, result);
-        corridor->setRegionCurveMidOrdinate(0, 1, 0.05);
+        auto& [tangent, curve, spiral, profileCurve, ordinate, targetOrdinate, targetCurve, options, targetOptions] =
+            static_cast<RvcRegionFrequency&>(region.stations);
+        tangent = 1, curve = 2, spiral = 3, profileCurve = 4, targetOrdinate = 5, targetCurve = 6;
+        ordinate = 0.05;
+        options = StationKind::midOrdinate;
+        targetOptions = TargetStations::geometry;
         model.stationRecords[road.alignment][5] = {.station = 5, .start = 0, .end = 10, .isLevelWithCorner = true};
         corridor->addAlignmentStationRecord({{1, 2, 3}, 90, 110, road.alignment});
         const FeatureLineAddress edge{.owner = {false, road.alignment, region.offsetBaselines[0].key}, .code = "Edge"};
@@ -48,6 +53,7 @@ struct CorridorFiling : CorridorTest {
 };
 
 TEST_F(CorridorFiling, KeepsEverythingInTheDrawing) {
+    const RvcRegionFrequency frequency = model.baselines[0].regions[1].stations;
     const std::string written = filedBytes(id);
     corridor.close();
     const auto read = reopened(drawing);
@@ -56,7 +62,7 @@ TEST_F(CorridorFiling, KeepsEverythingInTheDrawing) {
 
     const auto opened = open<RvcDbCorridor>(again, Access::read);
     const auto& region = opened->imp().baselines[0].regions[1];
-    EXPECT_EQ(region.stations.curveMidOrdinate, 0.05);
+    EXPECT_TRUE(region.stations == frequency);
     EXPECT_EQ(region.dataAtStation(150)->getAllPointCodes(), std::vector<std::string>{"Edge"});
     EXPECT_FALSE(opened->isOutOfDate());
 }

@@ -137,8 +137,8 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
     }
 }
 
-// The grip in the middle moves the whole assembly in the drawing, that of an assembly offset only this one.
-TEST_F(ChangedInputs, IncludeAssemblyOffsetsThatAreDragged) {
+// The grip in the middle moves the whole assembly in the drawing, that of an offset baseline only this one.
+TEST_F(ChangedInputs, IncludeOffsetBaselinesThatAreDragged) {
     open<RvcDbAssembly>(second, Access::write)->addOffsetBaseline("Path", 8, 0);
     corridor = open<RvcDbCorridor>(id, Access::write);
     finish();
@@ -518,7 +518,7 @@ TEST_F(ChangedInputs, CountOnceWhenTheyAreMadeFromTheCorridor) {
     EXPECT_EQ(marks(), "0(000)0(0)");
 }
 
-// A baseline and an assembly offset of the other one run along feature lines, by alignments made from those.
+// A baseline and an offset baseline of the other one run along feature lines, by alignments made from those.
 TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
     const auto addLine = [&](double y) {
         return drawing.add(std::make_unique<RvcDbFeatureLine>(CxGePoint3dArray{{0, y, 5}, {200, y, 5}}))->objectId();
@@ -568,7 +568,7 @@ TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
     open<RvcDbFeatureLine>(line, Access::write)->setName("Renamed");
     EXPECT_EQ(marks(), "0(000)0(0)");
 
-    // They go with their line, and the assembly offset then lies beside its baseline.
+    // They go with their line, and the offset baseline then lies beside its baseline.
     for (const bool automatic : {false, true}) {
         open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(automatic);
         drawing.undo().clear();

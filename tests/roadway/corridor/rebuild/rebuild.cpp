@@ -342,7 +342,7 @@ TEST_F(Rebuild, TurnsAboutAnotherAxisUnlessTheAssemblyHasOffsets) {
     EXPECT_EQ(liftAt(10), 0);
 }
 
-TEST_F(Rebuild, AppliesAssemblyOffsetsOnTheirOwnAlignment) {
+TEST_F(Rebuild, AppliesOffsetBaselinesOnTheirOwnAlignment) {
     const CxDbObjectId assembly = addAssembly(), path = addPathLane(assembly, 8);
     addRoad({assembly});
     const CxDbObjectId line = putPathOnOwnLine();

@@ -11,13 +11,13 @@ namespace {
 
 /// A road with a path beside it, which runs along an alignment and a profile of its own. The path is 1 higher than the
 /// road, 10 to its right, and its stations are greater by 1000.
-struct AssemblyOffsets : RebuildTest {
+struct OffsetBaselines : RebuildTest {
     const CxDbObjectId assembly = addAssembly();
     const CxDbObjectId pathLane = addPathLane(assembly, 12);
     const CxDbObjectId pathAlignment = addStraight(drawing, {0, -10}, 100, 0, 1000);
     const CxDbObjectId pathProfile = addProfile(1000, 1100);
 
-    AssemblyOffsets() {
+    OffsetBaselines() {
         addRoad({assembly});
         corridor->setOffsetBaselineAlignment(0, 0, "Path", {pathAlignment});
         corridor->setOffsetBaselineProfile(0, 0, "Path", {pathProfile});
@@ -42,7 +42,7 @@ struct AssemblyOffsets : RebuildTest {
     }
 };
 
-TEST_F(AssemblyOffsets, FailWithTheirRegionWhenTheirProfileIsGone) {
+TEST_F(OffsetBaselines, FailWithTheirRegionWhenTheirProfileIsGone) {
     open<RvcDbVAlignment>(pathProfile, Access::write)->erase();
     EXPECT_EQ(corridor->rebuildAll(true), Crvx::eErased);
     EXPECT_EQ(region(0, 0).build.state(), BuildState::outOfDate);
@@ -53,7 +53,7 @@ TEST_F(AssemblyOffsets, FailWithTheirRegionWhenTheirProfileIsGone) {
     EXPECT_FALSE(corridor->getAppliedAssemblyAtStation(0, 13, true));
 }
 
-TEST_F(AssemblyOffsets, SayWhereTheyHaveNoElevation) {
+TEST_F(OffsetBaselines, SayWhereTheyHaveNoElevation) {
     const auto said = [&](CxDbObjectId profile) {
         eventLog(&drawing).clear();
         corridor->setOffsetBaselineProfile(0, 0, "Path", {profile});
@@ -65,7 +65,7 @@ TEST_F(AssemblyOffsets, SayWhereTheyHaveNoElevation) {
     EXPECT_NE(said({}).find("1+020"), std::string::npos) << eventLog(&drawing)[0].message;
 }
 
-TEST_F(AssemblyOffsets, FollowTheProfileThatEachRegionHasOnTheirAlignment) {
+TEST_F(OffsetBaselines, FollowTheProfileThatEachRegionHasOnTheirAlignment) {
     corridor->insertRegionWithRange(0, assembly, {.tangentFrequency = 10}, {20, 40});
     corridor->setOffsetBaselineAlignment(0, 1, "Path", {pathAlignment});
     corridor->setOffsetBaselineProfile(0, 1, "Path", {addProfile(1000, 1100, 52)});
@@ -76,7 +76,7 @@ TEST_F(AssemblyOffsets, FollowTheProfileThatEachRegionHasOnTheirAlignment) {
     EXPECT_EQ(elevations, (std::vector<double>{50, 50, 50, 52, 52}));
 }
 
-TEST_F(AssemblyOffsets, LieBesideTheRoadWhenTheirAlignmentIsGone) {
+TEST_F(OffsetBaselines, LieBesideTheRoadWhenTheirAlignmentIsGone) {
     EXPECT_EQ(pathAt(10), CxGePoint3d(10, -10, 50));
     corridor->setCorridorStatic(true); // nobody will build it again
     open<RvcDbAlignment>(pathAlignment, Access::write)->erase();
@@ -85,7 +85,7 @@ TEST_F(AssemblyOffsets, LieBesideTheRoadWhenTheirAlignmentIsGone) {
     EXPECT_LT(model.extentsMax.x, 21);
 }
 
-TEST_F(AssemblyOffsets, AreBuiltBesideTheRoadFromThenOn) {
+TEST_F(OffsetBaselines, AreBuiltBesideTheRoadFromThenOn) {
     const CxGePoint3dArray line = pathLine();
     corridor.close();
     drawing.undo().clear();
@@ -104,7 +104,7 @@ TEST_F(AssemblyOffsets, AreBuiltBesideTheRoadFromThenOn) {
     EXPECT_EQ(rebuilt(), line);
 }
 
-TEST_F(AssemblyOffsets, StayWithACopyOfTheCorridorInAFile) {
+TEST_F(OffsetBaselines, StayWithACopyOfTheCorridorInAFile) {
     CxDbObjectId copyId;
     {
         auto copy = drawing.add(std::make_unique<RvcDbCorridor>());
@@ -122,7 +122,7 @@ TEST_F(AssemblyOffsets, StayWithACopyOfTheCorridorInAFile) {
 }
 
 // One station has a lane more, the points of another were moved: both keep the structure that they were edited in.
-TEST_F(AssemblyOffsets, KeepTheirPlaceUnderANewNameAtStationsThatUsersHaveEdited) {
+TEST_F(OffsetBaselines, KeepTheirPlaceUnderANewNameAtStationsThatUsersHaveEdited) {
     corridor->insertSubassemblyAtStation(0, 10, addLane(), pathLane);
     corridor->movePointsAtStation({0, 20, pathLane, 0}, 1, 0, 0.5);
     corridor->rebuildAll(false);
@@ -141,7 +141,7 @@ TEST_F(AssemblyOffsets, KeepTheirPlaceUnderANewNameAtStationsThatUsersHaveEdited
     }
 }
 
-TEST_F(AssemblyOffsets, CountForTheDigestOfTheDefinition) {
+TEST_F(OffsetBaselines, CountForTheDigestOfTheDefinition) {
     const uint64_t before = corridor->definitionDigest();
     open<RvcDbVAlignment>(pathProfile, Access::write)->setPoints({{1000, 51}, {1100, 51}});
     EXPECT_NE(corridor->definitionDigest(), before);

@@ -1,5 +1,8 @@
-// Changing what cuts the surfaces of a corridor, and the patterns on its slopes.
+// The masks of surfaces: adding, changing and removing them, and what each of them encloses.
 
+#include "platform/geometry/fuzzy.h"
+#include "platform/geometry/outlines.h"
+#include "platform/geometry/polygon.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/surface_definitions.h"
@@ -53,27 +56,68 @@ bool editLine(RvcDbCorridor& corridor, std::string_view surface, uint32_t index,
     });
 }
 
-template <class Edit> bool editPattern(RvcDbCorridor& corridor, uint32_t index, ChangeCode change, Edit edit) {
-    if (index >= corridor.slopePatterns().size()) return false;
-    SlopePattern& pattern = corridor.imp().slopePatterns[index];
-    SlopePattern edited = pattern;
-    edit(edited);
-    if (edited == pattern) return true;
-    corridor.recordChange(change);
-    pattern = std::move(edited);
+} // namespace
+
+// ---- Adding and removing
+
+uint32_t RvcDbCorridor::surfaceMaskCount(std::string_view surface) const {
+    const auto& masks = readable(*this).surfaceMasks;
+    const auto ofSurface = masks.find(surface);
+    return ofSurface == masks.end() ? 0 : static_cast<uint32_t>(ofSurface->second.size());
+}
+
+const SurfaceMask* RvcDbCorridor::surfaceMaskAt(std::string_view surface, uint32_t mask) const {
+    return mask < surfaceMaskCount(surface) ? &imp().surfaceMasks.find(surface)->second[mask] : nullptr;
+}
+
+uint32_t RvcDbCorridor::addSurfaceMask(const std::string& surface, SurfaceMask mask) {
+    const uint32_t count = surfaceMaskCount(surface);
+    if (surface.empty() || mask.name.empty()) return 0;
+    for (uint32_t i = 0; i < count; ++i)
+        if (surfaceMaskAt(surface, i)->name == mask.name) return count;
+    recordChange(ChangeCode::maskAdded);
+    imp().surfaceMasks[surface].push_back(std::move(mask));
+    return count + 1;
+}
+
+uint32_t RvcDbCorridor::addSurfacePolygonMask(const std::string& surface, const std::string& name,
+                                              const std::vector<CxGePoint3d>& polygon, uint32_t flags) {
+    if (polygon.empty()) return 0;
+    return addSurfaceMask(surface, {.name = name, .flags = flags | SurfaceMask::isPolygon, .polygon = polygon});
+}
+
+uint32_t RvcDbCorridor::addSurfaceExtentsMask(const std::string& surface, const std::string& name) {
+    return addSurfaceMask(surface, {.name = name, .flags = SurfaceMask::outside | SurfaceMask::isCorridorExtents});
+}
+
+uint32_t RvcDbCorridor::addSurfaceMaskFromFeatureLineCode(const std::string& surface, const std::string& name,
+                                                          const std::string& code) {
+    const auto* lines = getFeatureLines(0, {});
+    if (!isSingleBaselineWithoutOffsets(true) || !lines) return 0;
+    const auto found = lines->linesByCode.find(code);
+    if (found == lines->linesByCode.end() || found->second.size() != 2) return 0;
+    const auto line = [&](uint32_t index) {
+        return RvcFeatureLineReference{
+            .address = {.code = code, .line = index}, .isReversed = index == 1, .fromStart = true, .toEnd = true};
+    };
+    return addSurfaceMask(surface, {.name = name, .flags = SurfaceMask::outside, .references = {line(0), line(1)}});
+}
+
+bool RvcDbCorridor::removeSurfaceMask(std::string_view surface, uint32_t index) {
+    std::vector<SurfaceMask>* masks = masksOf(*this, surface, index);
+    if (!masks) return false;
+    recordChange(ChangeCode::maskRemoved);
+    masks->erase(masks->begin() + index);
     return true;
 }
 
-} // namespace
-
-std::optional<std::string> RvcDbCorridor::findAssemblyOffsetNameByGuid(const Guid& guid) const {
-    for (const auto& baseline : readable(*this).baselines)
-        for (const auto& region : baseline.regions)
-            if (const auto* offset = region.assemblyData.getOffsetBaselineByGuid(guid)) return offset->name;
-    return {};
+uint32_t RvcImpCorridor::purgeOrphanMasks() {
+    return static_cast<uint32_t>(std::erase_if(surfaceMasks, [&](const auto& masks) {
+        return std::ranges::find(surfaceDefinitions, masks.first, &CorridorSurface::name) == surfaceDefinitions.end();
+    }));
 }
 
-// ---- Masks
+// ---- Changing
 
 bool RvcDbCorridor::replaceSurfaceMask(std::string_view surface, uint32_t index, const SurfaceMask& mask) {
     return editMask(*this, surface, index, ChangeCode::maskReplaced, [&](SurfaceMask& edited) {
@@ -143,27 +187,6 @@ bool RvcDbCorridor::setSurfaceMaskReferenceReversed(std::string_view surface, ui
                     [&](RvcFeatureLineReference& line) { line.isReversed = isReversed; });
 }
 
-bool RvcDbCorridor::removeSurfaceMask(std::string_view surface, uint32_t index) {
-    std::vector<SurfaceMask>* masks = masksOf(*this, surface, index);
-    if (!masks) return false;
-    recordChange(ChangeCode::maskRemoved);
-    masks->erase(masks->begin() + index);
-    return true;
-}
-
-uint32_t RvcDbCorridor::addSurfaceMaskFromFeatureLineCode(const std::string& surface, const std::string& name,
-                                                          const std::string& code) {
-    const auto* lines = getFeatureLines(0, {});
-    if (!isSingleBaselineWithoutOffsets(true) || !lines) return 0;
-    const auto found = lines->linesByCode.find(code);
-    if (found == lines->linesByCode.end() || found->second.size() != 2) return 0;
-    const auto line = [&](uint32_t index) {
-        return RvcFeatureLineReference{
-            .address = {.code = code, .line = index}, .isReversed = index == 1, .fromStart = true, .toEnd = true};
-    };
-    return addSurfaceMask(surface, {.name = name, .flags = SurfaceMask::outside, .references = {line(0), line(1)}});
-}
-
 bool RvcDbCorridor::addPickedFeatureLineToMask(std::string_view surface, uint32_t index, int64_t marker,
                                                const CxGePoint2d& pick) {
     auto reference = featureLineReferenceFromMarker(marker);
@@ -176,57 +199,68 @@ bool RvcDbCorridor::addPickedFeatureLineToMask(std::string_view surface, uint32_
     return addSurfaceMaskReference(surface, index, *reference);
 }
 
+// ---- What they enclose
+
+MaskArea RvcImpCorridor::maskArea(const SurfaceMask& mask) const {
+    MaskArea area;
+    switch (mask.kind()) {
+    case SurfaceMask::Kind::polygon:
+    case SurfaceMask::Kind::featureLines:
+        if (CxGePoint3dArray polygon = maskPolygon(mask); !polygon.empty()) area.polygons.push_back(std::move(polygon));
+        break;
+    case SurfaceMask::Kind::corridorExtents:
+        area.isUnited = true;
+        for (const auto& outlines : {getMainBaselineOutlines(), getOffsetBaselineOutlines()})
+            for (const RvcGeUtils::Outline& outline : outlines)
+                area.polygons.push_back(RvcGeUtils::inSpace(outline));
+        break;
+    }
+    return area;
+}
+
+CxGePoint3dArray RvcImpCorridor::maskPolygon(const SurfaceMask& mask) const {
+    constexpr double sameStation = 0.001;
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    CxGePoint3dArray polygon = mask.polygon;
+    for (const RvcFeatureLineReference& reference : mask.references) {
+        const RvcCorridorFeatureLine* line = getFeatureLine(reference.address);
+        if (!line) continue;
+        std::optional<double> last;
+        const auto add = [&](const RvcCorridorFeatureLine::Point& point) {
+            if (last && RvcGeUtils::fuzzyEqual(point.station, *last, sameStation)) return;
+            last = point.station;
+            const bool isBefore = RvcGeUtils::fuzzyLessThan(point.station, reference.span.start, tolerance);
+            const bool isBehind = RvcGeUtils::fuzzyGreaterThan(point.station, reference.span.end, tolerance);
+            if ((!reference.fromStart && isBefore) || (!reference.toEnd && isBehind)) return;
+            if (polygon.empty() || !polygon.back().isEqualTo(point.location)) polygon.push_back(point.location);
+        };
+        if (reference.isReversed)
+            std::for_each(line->points.rbegin(), line->points.rend(), add);
+        else
+            std::ranges::for_each(line->points, add);
+    }
+    if (polygon.size() < 4) return {};
+    if (!polygon.front().isEqualTo(polygon.back())) polygon.push_back(polygon.front());
+    return polygon;
+}
+
+CxGePoint3dArray RvcDbCorridor::getMaskPolygon(std::string_view surface, uint32_t index) const {
+    const SurfaceMask* mask = surfaceMaskAt(surface, index);
+    return mask ? imp().maskPolygon(*mask) : CxGePoint3dArray();
+}
+
 std::string RvcDbCorridor::surfaceMaskDescription(std::string_view surface, uint32_t index) const {
     const SurfaceMask* mask = surfaceMaskAt(surface, index);
     if (!mask) return {};
-    if (!mask->followsLines()) return roadwayText(mask->flags & SurfaceMask::isPolygon ? 1303 : 1304);
+    switch (mask->kind()) {
+    case SurfaceMask::Kind::polygon: return roadwayText(1303);
+    case SurfaceMask::Kind::corridorExtents: return roadwayText(1304);
+    case SurfaceMask::Kind::featureLines: break;
+    }
     std::string text;
     for (const RvcFeatureLineReference& line : mask->references) {
         const std::string name = line.address.code + "(" + std::to_string(line.address.line) + ")";
         text += (text.empty() ? "" : ",") + (line.isReversed ? "[" + name + "]" : name);
     }
     return text;
-}
-
-// ---- Slope patterns
-
-const std::vector<SlopePattern>& RvcDbCorridor::slopePatterns() const { return readable(*this).slopePatterns; }
-
-uint32_t RvcDbCorridor::addSlopePattern(int64_t upper, int64_t lower, CxDbObjectId style) {
-    const auto above = featureLineReferenceFromMarker(upper), below = featureLineReferenceFromMarker(lower);
-    if (above && below) {
-        recordChange(ChangeCode::slopePatternAdded);
-        imp().slopePatterns.push_back({.upper = *above, .lower = *below, .styleId = style});
-    }
-    return static_cast<uint32_t>(slopePatterns().size());
-}
-
-bool RvcDbCorridor::replaceSlopePattern(uint32_t index, const SlopePattern& pattern) {
-    return editPattern(*this, index, ChangeCode::slopePatternReplaced, [&](SlopePattern& edited) { edited = pattern; });
-}
-
-bool RvcDbCorridor::setSlopePatternStyleId(uint32_t index, CxDbObjectId style) {
-    return editPattern(*this, index, ChangeCode::slopePatternReplaced,
-                       [&](SlopePattern& edited) { edited.styleId = style; });
-}
-
-bool RvcDbCorridor::setSlopePatternStart(uint32_t index, bool fromStart, double station) {
-    return editPattern(*this, index, ChangeCode::slopePatternStart, [&](SlopePattern& edited) {
-        edited.fromStart = fromStart;
-        edited.span.start = station;
-    });
-}
-
-bool RvcDbCorridor::setSlopePatternEnd(uint32_t index, bool toEnd, double station) {
-    return editPattern(*this, index, ChangeCode::slopePatternEnd, [&](SlopePattern& edited) {
-        edited.toEnd = toEnd;
-        edited.span.end = station;
-    });
-}
-
-bool RvcDbCorridor::removeSlopePattern(uint32_t index) {
-    if (index >= slopePatterns().size()) return false;
-    recordChange(ChangeCode::slopePatternRemoved);
-    imp().slopePatterns.erase(imp().slopePatterns.begin() + index);
-    return true;
 }
