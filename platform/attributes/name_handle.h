@@ -8,7 +8,7 @@
 class FieldList;
 
 /// Stands for a text: equal texts have equal handles, within one process only. So names are filed as text.
-/// Handles below `firstTextHandle` are fixed names: the number of a text of the base library or of a started
+/// Handles below `firstTextHandle` are fixed names: the number of a text of the platform or of a started
 /// application, filed as that number and read in the language of the reader. 0 is the empty name.
 using NameHandle = uint32_t;
 constexpr NameHandle firstTextHandle = 65536;

@@ -1,4 +1,4 @@
-// What the land library keeps for a drawing.
+// What the platform keeps for the corridor module in each drawing.
 #pragma once
 
 #include "platform/host/db/object_id.h"

@@ -1,7 +1,7 @@
-// What stands for the land library among the services.
+// What stands for the libraries of alignments and surfaces among the services.
 #pragma once
 
 #include "platform/host/rx/services.h"
 
-/// Stands for the land library: service<RvcLandServices>() is there from the start.
+/// Stands for the libraries of alignments and surfaces: service<RvcLandServices>() is there from the start.
 class RvcLandServices : public CxRxService {};

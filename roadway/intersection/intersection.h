@@ -152,7 +152,7 @@ private:
     CxDbObjectIdArray returned_; // since the command began; not filed
 };
 
-// ---- Asked by corridors and by the land library. These open the intersections of the drawing
+// ---- Asked by corridors and by the platform. These open the intersections of the drawing
 
 /// The intersection that manages a region; of several the first by handle. Null: the region is the user's own.
 CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region);

@@ -1,4 +1,4 @@
-// What the land and surface libraries learn from the module, see LandHooks.
+// What the platform learns from the module, see LandHooks.
 #pragma once
 
 void answerLandLibrary();

@@ -84,7 +84,7 @@ void offerPoints() {
 }
 void withdrawPoints() { desc<RvcDbCorridor>()->delX(desc<RvcProtExtCreatePointsBase>()); }
 
-/// Registers automatic feature lines under the number by which the land library knows them.
+/// Registers automatic feature lines under the number by which the platform knows them.
 void registerAutomaticLines() { registerFeatureLineKind(desc<RvcDbAutoCorridorFeatureLine>(), 4); }
 
 std::vector<HookEntry>& answersToCorridors() {
@@ -107,7 +107,7 @@ constexpr Step steps[] = {
     {"join the dynamic linker", joinDynamicLinker},
     {"publish the content folder", publishContentFolder},
     {"read the code names of subassemblies", loadCodeNameTable},
-    {"answer the land library about corridors, section corridors and intersections", answerLandLibrary,
+    {"answer the platform about corridors, section corridors and intersections", answerLandLibrary,
      stopAnsweringLandLibrary},
     {"answer corridors about the regions that intersections lay out", answerCorridors, stopAnsweringCorridors},
     {"define attributes", defineAttributes},

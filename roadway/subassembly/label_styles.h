@@ -1,5 +1,5 @@
-// What the land library learns about the labels of subassemblies. Each function answers for the
-// kinds of their points, links and shapes, and does nothing for others.
+// What the platform learns about the labels of subassemblies. Each function answers for the labels of their points,
+// links and shapes, and does nothing for others.
 #pragma once
 
 #include "platform/common/text.h"

@@ -76,7 +76,7 @@ CxDbObjectId RvcCorridorCreationRecord::execute() const {
     return corridor->objectId();
 }
 
-// ---- What the base library asks
+// ---- What the platform asks
 
 /// Takes over the source. How the corridor looks here and its surfaces in this drawing stay as they are.
 static Crvx::ErrorStatus takeOver(CxDbObject& reference, const CxDbObject& source) {

@@ -35,7 +35,7 @@ struct RvcCorridorCreationRecord {
 };
 
 struct RvcCorridorReferenceHandler {
-    /// Tells the base library how references to corridors are made and refreshed.
+    /// Tells the platform how references to corridors are made and refreshed.
     static void registerHandlers();
     /// Fills the list anew: for each baseline its alignment and its profile, then those of the offset baselines
     /// of its regions. Ids come as often as they are used. The list stays when the corridor does not open.
