@@ -71,6 +71,7 @@ public:
     virtual void initStyleDefaults();
     /// Gives a copy its own copies of what its source owns.
     virtual void duplicateComponents() {}
+    /// What people call a component where a dialog of another module lists them.
     virtual std::string displayComponentName(int /*component*/) const { return {}; }
     virtual std::string hatchComponentName(int /*component*/) const { return {}; }
     /// Collects what the style is drawn with: here the styles among its attributes and components.
