@@ -96,13 +96,22 @@ private:
         end = lead(section, end, end.offset + section[backWidth],
                    end.elevation + section[backWidth] * section[backSlope], {}, ditchLinks);
         const double rockAbove = section.ground(rock, end.offset).value_or(end.elevation) - end.elevation;
-        if (rockAbove <= 0) return daylight(section, end, section[cutSlope], cutEnd, cutLinks);
+        if (rockAbove <= 0) return daylightFromCut(section, end, section[cutSlope]);
 
         const double slope = section[rockAbove > section[shallowRock] ? deepSlope : shallowSlope];
         const Point top = section.reach(rock, end, slope);
         end = lead(section, end, top.offset, top.elevation, rockCodes, cutLinks);
         end = lead(section, end, end.offset + section[bench], end.elevation, benchCodes, cutLinks);
-        daylight(section, end, section[soilSlope], cutEnd, cutLinks);
+        daylightFromCut(section, end, section[soilSlope]);
+    }
+
+    /// Leads a cut on to the ground. Where that falls, a ditch or a bench may come out above it: then a fill ends
+    /// there.
+    static void daylightFromCut(CrossSection& section, const Point& from, double slope) {
+        if (section.ground(ground, from.offset).value_or(from.elevation) < from.elevation)
+            daylight(section, from, -section[fillSlope], fillEnd, fillLinks);
+        else
+            daylight(section, from, slope, cutEnd, cutLinks);
     }
 
     static void daylight(CrossSection& section, const Point& from, double slope, const CodeList& codes, Links kind) {

@@ -1,7 +1,8 @@
 // A new course on an old pavement: on what is left after milling, on a course that levels it, or on both.
 //
 // The cross slope of the old pavement stays where it comes near the one that the road should have, else it is
-// corrected. The new surface then lies as low as the old one allows.
+// corrected. In a superelevated bend that is the slope of the superelevation. The new surface then lies as low as the
+// old one allows.
 #include "subassemblies/stock.h"
 
 namespace {
@@ -15,7 +16,7 @@ constexpr Length overlayDepth{"OverlayDepth", 0.05, 0.15, {13509, 13510}},
 struct Lane {
     Length width;
     Input<double> slope, tolerance;
-    Output<double> oldSlope, newSlope, least, clearance;
+    Output<double> oldSlope, rightSlope, newSlope, least, clearance;
     Output<int32_t> control;
     int direction;
 };
@@ -23,6 +24,7 @@ constexpr Lane single[] = {{{"Width", 3.5, 12, {13515, 13516}},
                             {"DefaultSlope", -0.02, {13517, 13518}},
                             {"SlopeTolerance", 0.005, {13519, 13520}},
                             {"EG Slope", {13580}},
+                            {"Design Cross Slope", {13595}},
                             {"Corrected Cross Slope", {13581}},
                             {"Minimum Level Depth", {13582}},
                             {"Minimum Clearance", {13583}},
@@ -32,6 +34,7 @@ constexpr Lane crown[] = {{{"LeftWidth", 3.5, 12, {13521, 13522}},
                            {"LeftDefaultSlope", -0.02, {13523, 13524}},
                            {"LeftSlopeTolerance", 0.005, {13525, 13526}},
                            {"Left EG Slope", {13585}},
+                           {"Left Design Cross Slope", {13596}},
                            {"Left Corrected Cross Slope", {13586}},
                            {"Left Minimum Level Depth", {13587}},
                            {"Left Minimum Clearance", {13588}},
@@ -41,6 +44,7 @@ constexpr Lane crown[] = {{{"LeftWidth", 3.5, 12, {13521, 13522}},
                            {"RightDefaultSlope", -0.02, {13529, 13530}},
                            {"RightSlopeTolerance", 0.005, {13531, 13532}},
                            {"Right EG Slope", {13590}},
+                           {"Right Design Cross Slope", {13597}},
                            {"Right Corrected Cross Slope", {13591}},
                            {"Right Minimum Level Depth", {13592}},
                            {"Right Minimum Clearance", {13593}},
@@ -78,7 +82,7 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
     }
     void outputs(Declaration& declare) const override {
         for (const Lane& lane : lanes) {
-            declare(lane.oldSlope, lane.newSlope, lane.control, lane.clearance);
+            declare(lane.oldSlope, lane.rightSlope, lane.newSlope, lane.control, lane.clearance);
             if (levels) declare(lane.least);
         }
     }
@@ -87,7 +91,9 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
         const double cut = mills ? section[millDepth] : 0, least = levels ? section[levelDepth] : 0;
         const double oldCrown = oldHeight(section, 0, 0);
         struct Edge {
-            double offset, oldHeight, rise; // of the new surface, from the crown
+            double offset, oldHeight;
+            double rise;   // of the new surface, from the crown
+            double wanted; // the height at the crown with which the overlay just keeps its distance all along the lane
         };
         std::array<Edge, lanes.size()> edges;
         // The bottom of the overlay at the crown: courses that level lift it, milling alone lowers it
@@ -96,19 +102,29 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
         for (size_t i = 0; i < lanes.size(); ++i) {
             const Lane& lane = lanes[i];
             const double width = section[lane.width], offset = lane.direction * width;
-            const double oldEdge = oldHeight(section, offset, width * section[lane.slope]);
+            const auto superelevation =
+                isCrown ? section.superelevation(i == 0 ? AlignmentSide::left : AlignmentSide::right)
+                        : section.superelevation();
+            const double rightSlope = superelevation ? superelevation->outsideLane : section[lane.slope];
+            const double oldEdge = oldHeight(section, offset, width * rightSlope);
             const double oldSlope = (oldEdge - oldCrown) / width;
-            const bool isGood = std::abs(oldSlope - section[lane.slope]) <= section[lane.tolerance];
-            const double newSlope = isGood ? oldSlope : section[lane.slope];
-            edges[i] = {offset, oldEdge, newSlope * width};
+            const bool isGood = std::abs(oldSlope - rightSlope) <= section[lane.tolerance];
+            const double newSlope = isGood ? oldSlope : rightSlope;
 
-            const double wanted = oldEdge - cut + least - edges[i].rise;
+            // The old pavement may have its crown beside that of the road
+            double wanted = oldEdge - cut + least - newSlope * width;
+            for (const CrossSection::Point& bend : section.groundLine(oldSurface, 0, offset)) {
+                const double there = bend.elevation - cut + least - newSlope * std::abs(bend.offset);
+                wanted = levels ? std::max(wanted, there) : std::min(wanted, there);
+            }
+            edges[i] = {offset, oldEdge, newSlope * width, wanted};
             constexpr double rounding = 1e-6; // a lane whose slope stays wants what the crown has
             if (levels ? wanted > base + rounding : wanted < base - rounding) {
                 base = wanted;
                 controlling = &lane;
             }
             section.set(lane.oldSlope, oldSlope);
+            section.set(lane.rightSlope, rightSlope);
             section.set(lane.newSlope, newSlope);
         }
         for (const Lane& lane : lanes)
@@ -121,18 +137,20 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
                     section.point(edge.offset, edge.oldHeight - cut)};
         };
         const Column middle = column({0, oldCrown, 0}, crownCodes);
-        const auto depth = [](const Column& at) {
-            return levels ? at[bottom].elevation - at[milled].elevation : at[old].elevation - at[bottom].elevation;
-        };
         for (size_t i = 0; i < lanes.size(); ++i) {
             const Column outer = column(edges[i], edgeCodes);
-            section.set(lanes[i].clearance, std::min(depth(middle), depth(outer)));
+            const double atCrown = oldCrown - cut + least;
+            section.set(lanes[i].clearance, levels ? least + base - std::max(edges[i].wanted, atCrown)
+                                                   : cut + std::min(edges[i].wanted, atCrown) - base);
             if (levels) section.set(lanes[i].least, least);
             section.link(middle[surface], outer[surface], top);
             fill(section, middle, outer, surface, bottom, overlay);
             if (levels) fill(section, middle, outer, bottom, milled, level);
             if (mills) fill(section, middle, outer, old, levels ? milled : bottom, mill);
+            constexpr Level lowest = levels ? milled : bottom;
+            section.link(middle[lowest], outer[lowest], {formation});
         }
+        if (!isCrown) section.join(middle[levels ? milled : bottom], formation);
     }
 
 private:

@@ -23,11 +23,9 @@ constexpr double layoutHeight = 2;
 const CodeList bottomCodes{"Trench_Bottom"}, daylightCodes{"Trench_Daylight"}, walls{"Trench", formation},
     selected{"Trench_Bedding"}, backfill{"Trench_Backfill"};
 
-/// One side of a trench, from the bottom up. In rock its upper part may have a corner.
-struct Wall {
-    Point bottom, pipes, cover;
-    std::vector<Point> upper; // from the cover to the ground
-};
+/// One side of a trench, from the bottom up: beside the bedding with the pipes, beside their cover, and from there to
+/// the ground. Where rock ends it has a corner.
+using Wall = std::array<std::vector<Point>, 3>;
 
 template <bool isInRock> struct TrenchPipe : Code {
     static constexpr Parameters own{isInRock ? 11605 : 11405};
@@ -46,31 +44,44 @@ template <bool isInRock> struct TrenchPipe : Code {
         const Wall left = raise(section, first - section[own.width] / 2, -1);
         const Wall right = raise(section, second + section[own.width] / 2, 1);
 
-        const uint32_t bottom = section.link(left.bottom, right.bottom, walls);
-        const uint32_t pipes = fill(section, bottom, {left.bottom, left.pipes}, {right.bottom, right.pipes}, selected);
-        const uint32_t cover = fill(section, pipes, {left.pipes, left.cover}, {right.pipes, right.cover}, selected);
-        fill(section, cover, left.upper, right.upper, backfill);
+        const uint32_t bottom = section.link(left[0].front(), right[0].front(), walls);
+        const uint32_t pipes = fill(section, bottom, left[0], right[0], selected);
+        const uint32_t cover = fill(section, pipes, left[1], right[1], selected);
+        fill(section, cover, left[2], right[2], backfill);
     }
 
 private:
     static Wall raise(CrossSection& section, double offset, int towards) {
-        const double steep = section[isInRock ? rockSlope : own.slope], bottom = -section[own.bedding];
-        const auto at = [&](double elevation, const CodeList& codes) {
-            return section.point(offset + towards * (elevation - bottom) / steep, elevation, codes);
+        const double pipes = section[own.depth], cover = pipes + section[own.cover], soil = section[own.slope];
+        Point last = section.point(offset, -section[own.bedding], bottomCodes);
+        const double rockEnd = isInRock ? topOfRock(section, last, towards).value_or(cover) : last.elevation;
+        Wall wall;
+        const auto riseTo = [&](std::vector<Point>& part, double elevation, double slope) {
+            if (part.empty()) part.push_back(last);
+            if (elevation <= last.elevation) return;
+            last = section.point(last.offset + towards * (elevation - last.elevation) / slope, elevation);
+            part.push_back(last);
         };
-        Wall wall{
-            at(bottom, bottomCodes), at(section[own.depth], {}), at(section[own.depth] + section[own.cover], {}), {}};
-        wall.upper = {wall.cover};
-        const auto goOn = [&](const Point& to, const CodeList& codes) {
-            wall.upper.push_back(section.point(to.offset, to.elevation, codes));
+        const auto riseThroughRock = [&](std::vector<Point>& part, double elevation) {
+            riseTo(part, std::min(elevation, rockEnd), section[rockSlope]);
+            riseTo(part, elevation, soil);
         };
-        if (const auto top = isInRock ? section.meet(rock, wall.cover, steep, towards) : std::nullopt) goOn(*top, {});
-        const Point& last = wall.upper.back();
-        const double soil = section[own.slope];
-        goOn(section.isOnRoad() ? section.reach(ground, last, soil, towards)
-                                : Point{last.offset + towards * layoutHeight / soil, last.elevation + layoutHeight},
-             daylightCodes);
+        riseThroughRock(wall[0], pipes);
+        riseThroughRock(wall[1], cover);
+        riseThroughRock(wall[2], std::max(rockEnd, cover));
+        const Point end = section.isOnRoad()
+                              ? section.reach(ground, last, soil, towards)
+                              : Point{last.offset + towards * layoutHeight / soil, last.elevation + layoutHeight};
+        wall[2].push_back(section.point(end.offset, end.elevation, daylightCodes));
         return wall;
+    }
+
+    /// Where a wall that begins at the foot leaves the rock. None: nobody knows where there is rock.
+    static std::optional<double> topOfRock(const CrossSection& section, const Point& foot, int towards) {
+        const auto height = section.ground(rock, foot.offset);
+        if (!height || *height <= foot.elevation) return height;
+        const auto top = section.meet(rock, foot, section[rockSlope], towards);
+        return top ? std::optional(top->elevation) : height;
     }
 
     /// Fills the trench between its two sides, above a link; gives the link on top.

@@ -102,7 +102,8 @@ RehabValues getSlopeCorrections(const RvcSubassemblyData& section) {
     for (int32_t i = 0; const std::string_view side : sides) {
         const int32_t key = i++;
         const auto ground = real(section, variant(side, "EG Slope"));
-        const auto usual = real(section, variant(side, "DefaultSlope", false));
+        const auto design = real(section, variant(side, "Design Cross Slope")); // as superelevated as the road
+        const auto usual = design ? design : real(section, variant(side, "DefaultSlope", false));
         const auto tolerance = real(section, variant(side, "SlopeTolerance", false));
         const auto made = real(section, variant(side, corrected));
         if (!ground || !usual || !tolerance || !made) continue;

@@ -73,10 +73,10 @@ void RvcDbRehabWarningMarker::updateWarningNote(CxDbObjectId id, const RehabValu
         note.addPair(groundSlope, slopes, RehabKey::correction + 2 * side, RehabKey::tolerance + 2 * side);
         note.addPair(correctedSlope, slopes, RehabKey::correctedSlope + side, RehabKey::defaultSlope + side);
     }
-    if (const double limit = limitOf(attr::gradientLimit, 0.3);
+    if (const double limit = limitOf(attr::gradientLimit, isMetric(drawing) ? 0.3 : 0.5);
         relativeGradient && exceeds(*relativeGradient * 100, limit))
         note.add(gradient, *relativeGradient * 100, limit, attr::percentFormat, ValueFormat::withPercentSign);
-    if (const double limit = limitOf(attr::laneBreakLimit, 0.001); laneBreak && exceeds(*laneBreak, limit))
+    if (const double limit = limitOf(attr::laneBreakLimit, 0.005); laneBreak && exceeds(*laneBreak, limit))
         note.add(laneBreakText, *laneBreak, limit, slopeFormat, ValueFormat::plain);
 
     assertWriteEnabled();

@@ -284,6 +284,18 @@ std::optional<double> CrossSection::ground(const Target& surface, double offset)
     return elevation ? std::optional(*elevation - place_.elevation) : std::nullopt;
 }
 
+std::vector<CrossSection::Point> CrossSection::groundLine(const Target& surface, double from, double to) const {
+    const auto ground = open<RvcDbSurfaceTin>(object(surface).id(), Access::read);
+    if (!ground || !frame_) return {};
+    const auto placeAt = [&](double offset) { return frame_->pointAt(place_.offset + direction_ * offset); };
+    const std::vector<CxGePoint3dArray> pieces = ground->surface().cutAlong(placeAt(from), placeAt(to));
+    if (pieces.size() != 1) return {};
+    std::vector<Point> line;
+    for (const CxGePoint3d& place : pieces.front())
+        line.push_back({direction_ * (frame_->offsetOf(place) - place_.offset), place.z - place_.elevation, noIndex});
+    return line;
+}
+
 std::optional<CrossSection::Point> CrossSection::meet(const Target& surface, const Point& from, double slope,
                                                       int towards) const {
     const SectionPlace start{place_.station, place_.offset + direction_ * from.offset,

@@ -190,6 +190,9 @@ public:
 
     /// The elevation of a surface at an offset. None: no surface was chosen, or it has none there.
     std::optional<double> ground(const Target& surface, double offset) const;
+    /// The line of a surface between two offsets, with all its bends. Only offset and elevation are set. Empty where the
+    /// surface has a gap.
+    std::vector<Point> groundLine(const Target& surface, double from, double to) const;
     /// Whether the ground lies above the point where the subassembly hangs. On level ground it does
     /// not: there is nothing to cut. None without ground.
     std::optional<bool> isInCut(const Target& ground) const;

@@ -50,4 +50,21 @@ TEST_F(CutOrFill, TrenchesReachTheGround) {
 
     const auto inRock = beside("Subassembly.TrenchPipe3", 1, 98, {{"Rock", ground}, {"SideslopeRock", 1e6}});
     EXPECT_EQ(inRock.getPointsWithCode("Trench_Bottom").size(), 2u);
+
+    // Rock up to 0.35 above the bottom is cut upright, the soil above it by 1 : 1, beside the pipes too
+    const auto rock = RvcDbSurfaceTin::create(drawing, "Rock");
+    const std::vector<CxGePoint3d> level{{0, -50, 98.2}, {100, -50, 98.2}, {100, 50, 98.2}, {0, 50, 98.2}};
+    open<RvcDbSurfaceTin>(rock, Access::write)->editSurface().addPointArray(level);
+    const auto shallow =
+        beside("Subassembly.TrenchPipe3", 0, 98, {{"Rock", rock}, {"SideslopeRock", 1e6}, {"Sideslope", 1.0}});
+    // 0.55 high and 1 wide, and two triangles of 0.2 by 0.2
+    EXPECT_NEAR(shallow.shapeArea(shallow.getShapesWithCode("Trench_Bedding")[0]), 0.55 + 0.04, 1e-3);
+}
+
+TEST_F(CutOrFill, ADitchAboveFallingGroundEndsInAFill) {
+    // The road lies 0.1 below the ground, which falls by 1 : 10 to the left: behind the ditch it lies 0.3 below the
+    // road
+    const auto left = beside("Subassembly.DaylightRockCut", 1, 99.4, {{"BackSlopeSlope", 1.0}});
+    EXPECT_TRUE(liesAt(left, "Ditch_In", -2, -0.5));
+    EXPECT_EQ(left.getPointsWithCode("Daylight_Fill").size(), 1u);
 }

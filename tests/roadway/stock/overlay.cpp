@@ -1,3 +1,4 @@
+#include "roadway/rehab/recognition.h"
 #include "tests/roadway/stock/on_ground.h"
 
 using Overlay = OnGround;
@@ -35,6 +36,28 @@ TEST_F(Overlay, OnePointHoldsBothLanes) {
     };
     EXPECT_EQ(control("Left Control Point Index"), 0);
     EXPECT_EQ(control("Right Control Point Index"), 1);
+}
+
+TEST_F(Overlay, SuperelevatedBendsKeepTheirSlope) {
+    open<RvcDbAlignment>(alignment, Access::write)
+        ->setSuperelevation({.stations = {{0, 0, {.outsideLane = -0.1}, {.outsideLane = 0.1}}}});
+    const auto crown = beside("Subassembly.Overlay_Mill_Level_Crown", 0, 100, {{"Existing Pavement", ground}});
+    EXPECT_NEAR(*crown.findParam("Right Corrected Cross Slope", ParamKind::real).value->get<double>(), 0.1, 1e-7);
+    EXPECT_NEAR(*crown.findParam("Left Corrected Cross Slope", ParamKind::real).value->get<double>(), -0.1, 1e-7);
+    EXPECT_TRUE(getSlopeCorrections(crown).empty()) << "the marker has nothing to warn of";
+}
+
+TEST_F(Overlay, IsLevelledAboveACrownBesideItsOwn) {
+    const auto old = RvcDbSurfaceTin::create(drawing, "Old road"); // its crown lies 6 right of the alignment
+    const std::vector<CxGePoint3d> roof{{0, -50, 99},   {100, -50, 99}, {0, -6, 100},
+                                        {100, -6, 100}, {0, 50, 98.88}, {100, 50, 98.88}};
+    open<RvcDbSurfaceTin>(old, Access::write)->editSurface().addPointArray(roof);
+    const auto lane =
+        beside("Subassembly.Overlay_Level_1Lane_1Side", 0, 100,
+               {{"Existing Pavement", old}, {"SlopeTolerance", 0.0}, {"LevelDepth", 0.02}, {"OverlayDepth", 0.1}});
+    // 1 out lies the old crown at 0; there the overlay is 0.02 + 0.1 higher, and 0.02 more at its own crown
+    EXPECT_TRUE(liesAt(lane, "Crown", 0, 0.14));
+    EXPECT_EQ(lane.getLinksWithCode("Datum").size(), 1u) << "the road is built on the old one";
 }
 
 TEST_F(Overlay, GoodSlopesStay) {
