@@ -56,7 +56,7 @@ int section(std::span<const std::string> arguments) {
         const auto corridor = open<RvcDbCorridor>(id, Access::read);
         for (uint32_t baseline = 0; baseline < corridor->baselineCount(); ++baseline)
             if (const auto applied = corridor->getAppliedAssemblyAtStation(baseline, station, true)) {
-                printSection(corridor->makeStateDataReader(baseline, *applied));
+                printSection(*corridor->makeStateDataReader(baseline, *applied));
                 code = 0;
             }
     }

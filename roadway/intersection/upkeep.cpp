@@ -187,8 +187,10 @@ Crvx::ErrorStatus applyOffsetLengthOption(const RvcDbIntersection* intersection,
 // ---- The lock
 
 RvcDbAssocPviLocking::Profiles lockedProfiles(const RvcDbIntersection& intersection) {
-    const IntersectionRoad& main = intersection.getRoads().at(0);
-    return {main.left.profileId, main.profileId, main.right.profileId, intersection.getRoads().at(1).profileId};
+    const std::vector<IntersectionRoad>& roads = intersection.getRoads();
+    if (roads.size() < 2) return {};
+    const IntersectionRoad& main = roads.front();
+    return {main.left.profileId, main.profileId, main.right.profileId, roads[1].profileId};
 }
 
 CxDbObjectId findIntersectionPviLocking(CxDbObjectId intersection) {

@@ -204,7 +204,7 @@ void drawWatchedAssembly(const Data& data, CxDbObjectId assembly) {
             if (!baseline.regions[r].dataAtStation(station)) continue;
             isDrawn = true;
             if (auto result = evaluateStateDataAtStation(corridor, b, r, station, assembly))
-                draw(r, corridor.makeStateDataReader(b, {r, std::move(*result), station}));
+                draw(r, *corridor.makeStateDataReader(b, {r, std::move(*result), station}));
         }
         if (!isDrawn && b == data.section->baselineIndex)
             if (const auto result = evaluateStateDataAtStation(corridor, b, noIndex, station, assembly))

@@ -93,6 +93,7 @@ bool holdsStation(const Stations& stations, double station) {
 }
 
 CxDbObjectId RvcCSVEditorData::create(CxDbObjectId corridor) {
+    if (!open<RvcDbCorridor>(corridor, Access::read)) return {};
     const auto root = open<RvcDbTreeNode>(treeRoot(corridor.database(), true), Access::write);
     auto data = std::make_unique<RvcCSVEditorData>(corridor);
     data->setNodeName(sectionEditorName);

@@ -106,6 +106,7 @@ buildSubassemblyEntries(const RvcDbCorridor& corridor, uint32_t baseline, uint32
     const auto codeSet = open<RvcDbRoadwayStyleSet>(corridor.codeSetStyleId(), Access::read);
     const RvcRoadwayStyleSetData styles = codeSet ? codeSet->styles() : RvcRoadwayStyleSetData();
     std::vector<RvcCorridorSolidSubassemblyEntry> entries;
+    if (!corridor.imp().regionAt(baseline, region)) return entries;
     const auto solids = solidsOfRegion(corridor.imp().baselines[baseline], region);
     std::vector<SweptBody> all = solids->bodies;
     all.insert(all.end(), solids->failed.begin(), solids->failed.end()); // they may succeed another time

@@ -26,7 +26,7 @@ bool aimsAtNothing(const RvcVantrelParamValue& target) {
 
 const Targets* RvcImpCorridor::regionTargets(const TargetPlace& place) const {
     const CorridorRegion* region = regionAt(place.baseline, place.region);
-    if (!region) return nullptr;
+    if (!region || !typeOf(place.kind)) return nullptr;
     const auto found = region->subassemblyParams.find(place.subassembly);
     return found == region->subassemblyParams.end() ? nullptr : &found->second.map(place.kind);
 }

@@ -329,8 +329,9 @@ public:
     /// One result with its places in the drawing; none: there is no such region, or no result at the station.
     std::optional<RvcRoadwayStateDataReader> makeStateDataReader(uint32_t baseline, uint32_t region, double station,
                                                                  bool tiltUprightLinks = false) const;
-    RvcRoadwayStateDataReader makeStateDataReader(uint32_t baseline, const RvcImpCorridor::AppliedAssembly& applied,
-                                                  bool tiltUprightLinks = false) const;
+    std::optional<RvcRoadwayStateDataReader> makeStateDataReader(uint32_t baseline,
+                                                                 const RvcImpCorridor::AppliedAssembly& applied,
+                                                                 bool tiltUprightLinks = false) const;
     /// Moves cross-sections whose points lie beside an alignment, with their offsets and elevations, to their
     /// places in the drawing. False and unchanged: the alignment does not open, or has no such station.
     static bool placeAssemblyPointsAtStation(CxDbObjectId alignment, double station,

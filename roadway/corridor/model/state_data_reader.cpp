@@ -14,9 +14,10 @@ RvcDbCorridor::makeStateDataReader(uint32_t baseline, uint32_t region, double st
     return makeStateDataReader(baseline, {region, found->second, found->first}, tiltUprightLinks);
 }
 
-RvcRoadwayStateDataReader RvcDbCorridor::makeStateDataReader(uint32_t baseline,
-                                                             const RvcImpCorridor::AppliedAssembly& applied,
-                                                             bool tiltUprightLinks) const {
+std::optional<RvcRoadwayStateDataReader>
+RvcDbCorridor::makeStateDataReader(uint32_t baseline, const RvcImpCorridor::AppliedAssembly& applied,
+                                   bool tiltUprightLinks) const {
+    if (!imp().regionAt(baseline, applied.region)) return {};
     const CorridorBaseline& main = imp().baselines[baseline];
     RvcRoadwayStateData result = applied.result;
     std::vector<RvcRoadwayStateDataReader::Baseline> lines{{"", main.alignmentId, main.profileId}};

@@ -1,6 +1,7 @@
 // Making the regions of a corridor.
 
 #include "platform/alignments/alignment.h"
+#include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
@@ -27,6 +28,9 @@ std::optional<StationSpan> gapBeside(const CorridorBaseline& baseline, uint32_t 
     return gap;
 }
 
+/// Whether a region can have the assembly. It may have none; another object in its place would count as its input.
+bool isAssemblyOrNone(CxDbObjectId id) { return id.isNull() || open<RvcDbAssembly>(id, Access::read); }
+
 } // namespace
 
 uint32_t RvcImpCorridor::insertRegion(uint32_t index, CorridorRegion region, uint32_t position) {
@@ -50,7 +54,7 @@ uint32_t RvcDbCorridor::insertRegion(uint32_t index, CxDbObjectId assembly, cons
                                      uint32_t position) {
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
-    if (!baseline) return noIndex;
+    if (!baseline || !isAssemblyOrNone(assembly)) return noIndex;
     return insert(index, CorridorRegion(imp().stationReferenceKind, assembly, baseline->alignmentId), frequency,
                   position);
 }
@@ -60,7 +64,7 @@ uint32_t RvcDbCorridor::insertRegionWithRange(uint32_t index, CxDbObjectId assem
                                               uint32_t position) {
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
-    if (!baseline) return noIndex;
+    if (!baseline || !isAssemblyOrNone(assembly)) return noIndex;
     return insert(index, CorridorRegion(imp().stationReferenceKind, assembly, baseline->alignmentId, span), frequency,
                   position);
 }

@@ -32,6 +32,11 @@ struct IntersectionUpkeep : IntersectionCreation {
 
 } // namespace
 
+TEST_F(IntersectionUpkeep, LosesItsLinesWithoutHarm) {
+    open<RvcDbIntersection>(id, Access::write)->exchangeLines({}, {});
+    EXPECT_TRUE(open<RvcDbIntersection>(id, Access::read)->getRoads().empty());
+}
+
 TEST_F(IntersectionUpkeep, MakesMissingLinesAgain) {
     setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::profileChoice, 1);
     const struct {

@@ -68,6 +68,9 @@ TEST_F(Outlines, OneSectionCanBeReadInItsPlace) {
     EXPECT_EQ(corridor->makeStateDataReader(0, 0, 20)->pointPositionAt(lane, 1), (CxGePoint3d{20, -5, 0}));
     EXPECT_FALSE(corridor->makeStateDataReader(0, 0, 21));
     EXPECT_FALSE(corridor->makeStateDataReader(0, 1, 20));
+    EXPECT_FALSE(corridor->makeStateDataReader(7, *corridor->getAppliedAssemblyAtStation(0, 20, false)));
+    const auto noKind = static_cast<ParamKind>(99);
+    EXPECT_FALSE(corridor->regionTarget({0, 0, lane, noKind}, "Width"));
 }
 
 TEST_F(Outlines, SectionsBesideAnAlignmentComeToTheirPlaces) {

@@ -18,6 +18,7 @@ TEST_F(RegionInsertion, TakesThePlaceThatWasAskedForOrTheLastOne) {
     EXPECT_EQ(corridor->insertRegionWithRange(0, {}, frequency, {1, 2}, 0), 0u);
     EXPECT_EQ(corridor->insertRegionWithRange(0, {}, frequency, {30, 40}, 17), 4u);
     EXPECT_EQ(corridor->insertRegionWithRange(1, {}, frequency, {0, 1}), RvcDbCorridor::noIndex);
+    EXPECT_EQ(corridor->insertRegionWithRange(0, id, frequency, {0, 1}), RvcDbCorridor::noIndex) << "no assembly";
     EXPECT_EQ(spans(), (std::vector<StationSpan>{{1, 2}, {0, 10}, {10, 20}, {20, 30}, {30, 40}}));
 }
 
