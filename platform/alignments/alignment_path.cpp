@@ -1,6 +1,7 @@
 #include "platform/alignments/alignment_path.h"
 
 #include "platform/geometry/fuzzy.h"
+#include "platform/geometry/measure.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,6 +10,7 @@ namespace {
 
 constexpr double endTolerance = 0.0001; // a station this far beyond an end means the end
 constexpr double closingGap = 1e-5;
+constexpr double shortestElement = 1e-12; // a shorter one would change its curvature beyond all numbers
 constexpr double longestTurn = 1000; // radians in one element: far more than any road, and few enough to compute
 constexpr double turnOfPiece = 0.5;  // up to here the quadrature of a clothoid is as exact as the doubles
 constexpr double sameJoint = 1e-9;   // stations of joints are sums, with the rounding of sums
@@ -19,9 +21,7 @@ double sharpestCurvature(const AlignmentElement& element) {
 
 bool isValidElement(const AlignmentElement& element) {
     const auto& [length, start, end, corner, parallel] = element;
-    for (const double value : {length, start, end, corner, parallel})
-        if (!std::isfinite(value)) return false;
-    return length > 0 && 1 + parallel * start > 0 && 1 + parallel * end > 0 &&
+    return areMeasures({length, start, end, corner, parallel}) && length >= shortestElement && 1 + parallel * start > 0 && 1 + parallel * end > 0 &&
            length * sharpestCurvature(element) <= longestTurn;
 }
 
@@ -65,7 +65,7 @@ bool AlignmentPath::isValid() const {
         if (!isValidElement(element)) return false;
         reach += element.length * (1 + std::abs(element.parallel) * sharpestCurvature(element));
     }
-    return !elements.empty() && std::isfinite(reach);
+    return !elements.empty() && areMeasures({reach});
 }
 
 AlignmentCurve::AlignmentCurve(AlignmentPath path) : path_(std::move(path)) {

@@ -4,6 +4,7 @@
 #include "platform/alignments/station_list.h"
 #include "platform/common/signature.h"
 #include "platform/geometry/fuzzy.h"
+#include "platform/geometry/measure.h"
 #include "platform/host/db/field_list.h"
 
 #include <algorithm>
@@ -26,7 +27,7 @@ bool ProfileCurve::areValid(std::span<const ProfilePoint> points) {
     if (points.size() < 2 || points.front().curveLength != 0 || points.back().curveLength != 0) return false;
     if (!(points.back().station - points.front().station > sliver)) return false;
     for (const auto& [station, elevation, curveLength] : points)
-        if (!std::isfinite(station) || !std::isfinite(elevation) || !(curveLength >= 0)) return false;
+        if (!areMeasures({station, elevation, curveLength}) || curveLength < 0) return false;
     for (size_t i = 1; i < points.size(); ++i) {
         const auto &before = points[i - 1], &after = points[i];
         const double distance = after.station - before.station;

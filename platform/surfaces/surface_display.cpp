@@ -43,8 +43,9 @@ CxGePoint3d crossing(CxGePoint3d low, CxGePoint3d high, double elevation) {
 /// along an edge.
 void addContours(const Corners& corners, double interval, std::map<double, RvcLineCombine>& contours) {
     const auto [lowest, highest] = std::ranges::minmax({corners[0].z, corners[1].z, corners[2].z});
-    for (double number = std::floor(lowest / interval) + 1; number * interval <= highest; ++number) {
-        const double elevation = number * interval;
+    const double first = std::floor(lowest / interval) + 1;
+    for (int step = 0; (first + step) * interval <= highest && step <= 2 * mostContours; ++step) {
+        const double elevation = (first + step) * interval;
         CxGePoint3dArray ends;
         for (size_t i = 0; i < 3; ++i) {
             const CxGePoint3d &from = corners[i], &to = corners[(i + 1) % 3];

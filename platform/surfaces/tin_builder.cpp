@@ -1,5 +1,7 @@
 #include "platform/surfaces/tin_builder.h"
 
+#include "platform/geometry/measure.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -13,7 +15,7 @@ constexpr int marginSteps = 1 << 14;
 
 /// Whether a point can be used: what a damaged file or a careless caller may bring must not spoil the rest.
 bool isUsable(const CxGePoint3d& point) {
-    return std::abs(point.x) < 1e15 && std::abs(point.y) < 1e15 && std::isfinite(point.z);
+    return areMeasures({point.x, point.y, point.z});
 }
 
 CxGePoint3d between(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint2d& place) {

@@ -2,6 +2,7 @@
 
 #include "platform/attributes/attribute_ids.h"
 #include "platform/geometry/fuzzy.h"
+#include "platform/geometry/measure.h"
 #include "platform/geometry/polygon.h"
 #include "platform/geometry/whole_number.h"
 #include "platform/host/db/text.h"
@@ -107,10 +108,11 @@ std::string elevationText(double elevation, double step, CxDbDatabase* drawing) 
 /// damaged drawings, there are none.
 template <class Visit> void eachMultiple(const ValueRange& range, double step, Visit&& visit) {
     constexpr double most = 10'000;
-    if (!(range.second - range.first <= most * step)) return;
+    if (!areMeasures({range.first, range.second}) || !(range.second - range.first <= most * step)) return;
     const double tolerance = step * 1e-6;
-    for (double k = std::ceil((range.first - tolerance) / step); k * step <= range.second + tolerance; ++k)
-        visit(k == 0 ? 0.0 : k * step);
+    const double first = std::ceil((range.first - tolerance) / step);
+    for (int k = 0; (first + k) * step <= range.second + tolerance; ++k)
+        visit(first + k == 0 ? 0.0 : (first + k) * step);
 }
 
 enum Attachment { topCentre = 2, middleLeft = 4, middleRight = 6, bottomCentre = 8 };

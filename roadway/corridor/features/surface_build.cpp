@@ -102,7 +102,7 @@ private:
         /// Splits the links on which a place lies. False: no link lies there.
         bool split(const CxGePoint3d& place) {
             bool isOnLink = false;
-            for (size_t i = 0; i < links.size(); ++i) {
+            for (size_t i = 0, count = links.size(); i < count; ++i) {
                 const CxGePoint3d from = links[i].from, to = links[i].to;
                 const double length = from.planDistanceTo(to);
                 if (length < seam) continue;

@@ -326,7 +326,7 @@ TEST(AlignmentCurve, SamplingEndsOnAnyLine) {
         return AlignmentCurve(path).sampleStations(kinds, {25, 25, 25, 0.1}, -1e300, 1e300).size();
     };
     EXPECT_EQ(count({{0, 0}, 0, 0, {{1e18}}}), 0u);
-    EXPECT_GT(count({{0, 0}, 0, 1e18, {{1000}}}), 0u);
+    EXPECT_GT(count({{0, 0}, 0, 1e12 - 1000, {{1000}}}), 0u);
     EXPECT_EQ(count({{0, 0}, 0, 0, {{100, 1e-17, 1e-17}}}), 2u);
 }
 
@@ -391,7 +391,9 @@ TEST(AlignmentPath, RefusesWhatIsNoAlignment) {
                                            {10, 0, 0, nothing},
                                            {10, 0.1, 0.1, 0, -10},
                                            {10, 0, 0.1, 0, -11},
-                                           {1e300, 1, 0}})
+                                           {1e300, 1, 0},
+                                           {2e-308, 0.1, 0.2},
+                                           {1e13}})
         EXPECT_FALSE((AlignmentPath{{0, 0}, 0, 0, {element}}).isValid()) << element.length;
     EXPECT_FALSE(AlignmentPath().isValid());
     EXPECT_TRUE(AlignmentCurve({{0, 0}, 0, 0, {{0}}}).isEmpty());

@@ -124,6 +124,11 @@ TEST_F(SurfaceEntityTest, DrawsContoursOrTriangles) {
     for (const Primitive& contour : std::span(flat).subspan(1))
         for (const CxGePoint3d& point : contour.points)
             EXPECT_NEAR(point.x, 10 * point.z, 1e-9);
+    surface.editSurface() = RvcSurfaceTin();
+    constexpr double high = 9e11; // a millimetre there is less than doubles can tell
+    surface.editSurface().addPointArray(std::vector<CxGePoint3d>{{0, 0, high}, {9, 0, high + 0.001}, {9, 9, high}});
+    EXPECT_LT(drawOne(surface).size(), 100u);
+    surface.editSurface().addPointArray(slope);
     View shaded;
     shaded.visualStyle = 0;
     EXPECT_EQ(drawOne(surface, shaded).front().kind, Primitive::Kind::shell);

@@ -244,6 +244,12 @@ TEST(SurfaceTin, ReadsBackWithTheSameTriangles) {
     }
 }
 
+TEST(SurfaceTin, LeavesOutWhatLiesNowhere) {
+    RvcSurfaceTin ground;
+    ground.addPointArray(Points{{0, 0, 1}, {1e30, 0, 1}, {10, 0, 1}, {10, 10, std::nan("")}, {0, 10, 1}, {0, -1e13, 1}});
+    EXPECT_EQ(ground.triangleCount(), 1);
+}
+
 TEST(SurfaceTin, StaysExactOverWideData) {
     RvcSurfaceTin country;
     country.addPointArray(
