@@ -1,5 +1,5 @@
-// Makes the assembly sets that come with the product: for each system of units a file that names an assembly for every
-// type of region in a junction, and the drawings of these assemblies beside it.
+// Makes the assembly sets that come with the product: for each system of units and each side of traffic a file that
+// names an assembly for every type of region in a junction, and the drawings of these assemblies beside it.
 #include "platform/files/environment.h"
 #include "platform/settings/units.h"
 #include "roadway/intersection/assembly_set.h"
@@ -19,14 +19,14 @@ const std::vector<Part> street{lane, {"CurbAndGutter", 1}, {"Sidewalk", 3}, {"Da
 /// The same without the lane, which a curb return has on its inside.
 const std::vector<Part> kerb{{"CurbAndGutter", 0}, {"Sidewalk", 3}, {"DaylightSlope", 1}};
 
-const struct {
+struct Assembly {
     std::string_view name;
     const std::vector<Part>*left, *right;
     std::vector<RegionType> types;
-} assemblies[]{
+};
+const Assembly streets[]{
     {"Street", &street, &street, {RegionType::mainRoadTypicalSection, RegionType::sideRoadTypicalSection}},
     {"Street through a junction", &pavement, &pavement, {RegionType::throughRoad}},
-    {"Curb return", &pavement, &kerb, {RegionType::curbReturnSection}},
     {"Street, open to the right", &street, &pavement, {RegionType::mainRoadFullSectionDaylightLeft}},
     {"Street, open to the left", &pavement, &street, {RegionType::mainRoadFullSectionDaylightRight}},
     {"Left half of a street",
@@ -38,27 +38,51 @@ const struct {
      &street,
      {RegionType::mainRoadHalfSectionDaylightRight, RegionType::sideRoadHalfSectionDaylightRight}},
 };
+/// A curb return runs with the traffic that turns around its corner: the kerb lies on the side to which traffic keeps.
+const struct {
+    IntersectionType traffic;
+    Assembly assembly;
+} curbReturns[]{
+    {IntersectionType::trafficOnTheRight, {"Curb return", &pavement, &kerb, {RegionType::curbReturnSection}}},
+    {IntersectionType::trafficOnTheLeft,
+     {"Curb return, traffic on the left", &kerb, &pavement, {RegionType::curbReturnSection}}},
+};
 
-bool makeSet(Unit units) {
+void build(CxDbDatabase& drawing, const Assembly& assembly) {
+    AssemblyBuilder builder(drawing, assembly.name, {});
+    // Along a curb return the pavement comes first: what comes first reaches for the other edges.
+    const bool startsOnTheLeft = assembly.left == &pavement;
+    for (const auto side : {startsOnTheLeft ? left : right, startsOnTheLeft ? right : left})
+        if (const auto* parts = side == left ? assembly.left : assembly.right) builder.addSide(side, *parts);
+    builder.finish();
+}
+
+void use(RvcIntersectionAssemblySet& set, const Assembly& assembly) {
+    for (int32_t kind = 0; kind < 4; ++kind)
+        for (const RegionType type : assembly.types)
+            if (set.isAssemblySetRegionTypeAllowed(kind, static_cast<int32_t>(type)))
+                set.setAssemblyName(kind, static_cast<int32_t>(type), std::string(assembly.name));
+}
+
+bool makeSets(Unit units) {
     CxDbDatabase drawing;
     const WorkingDatabase working(&drawing);
     setLinearUnit(drawing, units);
-    RvcIntersectionAssemblySet set;
-    set.resetToDefaults();
-    for (const auto& [name, leftParts, rightParts, types] : assemblies) {
-        AssemblyBuilder builder(drawing, name, {});
-        // Along a curb return the pavement comes first: what comes first reaches for the other edges.
-        if (leftParts) builder.addSide(left, *leftParts);
-        if (rightParts) builder.addSide(right, *rightParts);
-        builder.finish();
-        for (int32_t kind = 0; kind < 4; ++kind)
-            for (const RegionType type : types)
-                if (set.isAssemblySetRegionTypeAllowed(kind, static_cast<int32_t>(type)))
-                    set.setAssemblyName(kind, static_cast<int32_t>(type), std::string(name));
-    }
     const std::string folder = GetDefaultAssembliesFolder();
     std::filesystem::create_directories(RvcFilename(RvcWin32Utils::expand(folder).value_or("")).local());
-    return set.saveToXml(folder + "\\Streets.xml");
+    RvcIntersectionAssemblySet set;
+    set.resetToDefaults();
+    for (const Assembly& street : streets) {
+        build(drawing, street);
+        use(set, street);
+    }
+    bool isWhole = true;
+    for (const auto& [traffic, curbReturn] : curbReturns) {
+        build(drawing, curbReturn);
+        use(set, curbReturn);
+        isWhole &= set.saveToXml(folder + "\\" + RvcIntersectionAssemblySet::stockFileFor(traffic));
+    }
+    return isWhole;
 }
 
 } // namespace
@@ -66,7 +90,7 @@ bool makeSet(Unit units) {
 int main() {
     useProgramFolder();
     const LoadedModule module;
-    if (module && makeSet(unit::metre) && makeSet(unit::foot)) return 0;
+    if (module && makeSets(unit::metre) && makeSets(unit::foot)) return 0;
     std::fputs("The stock assemblies could not be made.\n", stderr);
     return 1;
 }

@@ -137,8 +137,8 @@ SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& 
     const CxDbObjectIdArray known = objectsOf<RvcDbAssembly>(&drawing);
     RvcIntersectionAssemblySet assemblies;
     assemblies.resetToDefaults();
-    for (const RvcFilename& stock : RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles()) {
-        assemblies.filePath = stock;
+    if (const auto stock = RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles(); !stock.empty()) {
+        assemblies.filePath = stock.front();
         assemblies.loadFromXml(false);
     }
     made.crossing = addJunction(drawing, sample, made.crossingRoad, assemblies, made.junctionCorridor);

@@ -89,8 +89,8 @@ void RvcDbAlignment::followParent(const RelatedChange& change) {
         reverse();
         offsetData_->offset = -offsetData_->offset;
         offsetData_->range.reverse(parent->startStation(), parent->endStation());
-    } else
-        follow();
+    }
+    follow(); // the road may also have moved
 }
 
 void RvcDbAlignment::follow() {
@@ -103,8 +103,24 @@ void RvcDbAlignment::follow() {
         setCurbReturnData(*curbReturn_);
 }
 
+/// Whether an edge runs against its road: that was turned around while the edge was away.
+static bool runsAgainst(const AlignmentCurve& edge, const AlignmentCurve& road) {
+    const double middle = (edge.startStation() + edge.endStation()) / 2;
+    const auto here = edge.frameAt(middle);
+    const auto place = here ? road.stationOffsetOf(here->point) : std::nullopt;
+    const auto beside =
+        place ? road.frameAt(std::clamp(place->station, road.startStation(), road.endStation())) : std::nullopt;
+    return beside && here->direction.dot(beside->direction) < 0;
+}
+
 Crvx::ErrorStatus RvcDbAlignment::subErase(bool erasing) {
-    if (!erasing) follow(); // nobody has told it what has changed meanwhile
+    if (!erasing) { // nobody has told it what has changed meanwhile
+        const auto road = open<RvcDbAlignment>(offsetData_ ? offsetData_->parent : CxDbObjectId(), Access::read);
+        if (road && runsAgainst(curve_, road->curve()))
+            followParent({*road, RelatedChange::Kind::modified, {{Change::geometry, Change::reversed}}});
+        else
+            follow();
+    }
     return LandEntity::subErase(erasing);
 }
 

@@ -120,6 +120,26 @@ AlignmentPath straightLine(const CxGePoint3d& from, const CxGePoint3d& to) {
     return {from.inPlan(), std::atan2(to.y - from.y, to.x - from.x), 0, {{from.planDistanceTo(to)}}};
 }
 
+/// The way between the places where a chamfer cuts the edges. It turns out of them in small arcs, so that
+/// cross-sections turn with it and leave no wedge of the pavement open.
+CurbReturnFault layChamfer(const Leg& incoming, const Leg& outgoing, Touch& touch, AlignmentPath& way) {
+    constexpr double rounding = 0.1;
+    const auto start = incoming.at(touch.incoming), end = outgoing.at(touch.outgoing);
+    if (!start || !end) return CurbReturnFault::noRoom;
+    const AlignmentCurve line(straightLine(start->point, end->point));
+    const Leg first{incoming.line, incoming.corner + touch.incoming},
+        last{outgoing.line, outgoing.corner + touch.outgoing};
+    const CurbReturnForm arc{.radius = rounding};
+    Touch in, out;
+    for (const auto fault : {findTouch(first, {line, 0}, arc, in), findTouch({line, line.length()}, last, arc, out)})
+        if (fault != CurbReturnFault::none) return fault;
+    way = curveFrom(*first.at(in.incoming), *line.frameAt(in.outgoing), arc)->path();
+    way.append(line.part(in.outgoing, line.length() + out.incoming));
+    way.append(curveFrom(*line.frameAt(line.length() + out.incoming), *last.at(out.outgoing), arc)->path());
+    touch = {touch.incoming + in.incoming, touch.outgoing + out.outgoing};
+    return CurbReturnFault::none;
+}
+
 /// The way out of one line in an arc and into another in the reverse one, with a straight line between. None: the arcs
 /// of these radii do not fit between the two places.
 std::optional<AlignmentPath> reverseCurve(const PlanFrame& from, const PlanFrame& to, double radius, double reverse) {
@@ -247,10 +267,8 @@ CurbReturnFault layCurbReturn(const CornerRoad& incoming, const CornerRoad& outg
     Touch touch{-form.chamferIncoming, form.chamferOutgoing};
     AlignmentPath curve;
     if (form.type == CurbReturnForm::chamfer) {
-        const auto start = coming.at(touch.incoming), end = leaving.at(touch.outgoing);
         if (!(form.chamferIncoming > 0 && form.chamferOutgoing > 0)) return CurbReturnFault::noCurve;
-        if (!start || !end) return CurbReturnFault::noRoom;
-        curve = straightLine(start->point, end->point);
+        if (const auto fault = layChamfer(coming, leaving, touch, curve); fault != CurbReturnFault::none) return fault;
     } else {
         if (const auto fault = findTouch(coming, leaving, form, touch); fault != CurbReturnFault::none) return fault;
         if (touch.incoming > exact || touch.outgoing < -exact) return CurbReturnFault::noRoom;

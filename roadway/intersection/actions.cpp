@@ -1,15 +1,15 @@
 #include "roadway/intersection/actions.h"
 
-#include "platform/alignments/alignment.h"
 #include "platform/common/command_line.h"
 #include "platform/common/text.h"
+#include "platform/entities/land_entity.h"
 #include "platform/services/event_log.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/intersection/given_lines.h"
 #include "roadway/intersection/intersection.h"
 
-#include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -40,20 +40,12 @@ template <class Action> Opened<Action> provideAction(CxDbObjectId intersection) 
 
 // ---- Roads
 
-bool RvcDbAssocIntersection::isRelevantObjectChange(const RelatedChange& change) {
-    const CxDbObjectId source = change.source.objectId();
-    if (source.runtimeClass()->derivesFrom(desc<RvcDbAlignment>()) &&
-        hasChange(change.what, Change::geometry, Change::reversed)) {
-        // Turned around twice it runs as before.
-        if (std::erase(reversed_, source) == 0) reversed_.push_back(source);
-    }
-    return saysGeometry(change.what);
-}
+bool RvcDbAssocIntersection::isRelevantObjectChange(const RelatedChange& change) { return saysGeometry(change.what); }
 
 Crvx::ErrorStatus RvcDbAssocIntersection::onEvaluate() {
     const auto intersection = open<RvcDbIntersection>(ownerId(), Access::write);
     if (!intersection) return intersection.status();
-    return intersection->updateFromAlignments(std::exchange(reversed_, {}));
+    return intersection->updateFromAlignments();
 }
 
 Crvx::ErrorStatus RvcDbAssocIntersection::onDependencyErased(CxDbObjectId id) {
@@ -133,7 +125,7 @@ bool RvcDbIntersection::commandEnded(std::string_view command) {
     const WriteAccess write(*this);
     if (!write) return false;
     const GivenLines ofRegions(imp(), std::exchange(returned_, {}));
-    updateFromAlignments({});
+    updateFromAlignments();
     connect(ofRegions);
     return true;
 }

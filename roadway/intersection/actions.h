@@ -10,12 +10,8 @@ public:
 
     Crvx::ErrorStatus onEvaluate() override;
     Crvx::ErrorStatus onDependencyErased(CxDbObjectId id) override;
-    /// Notes which roads run the other way after the change.
     bool isRelevantObjectChange(const RelatedChange& change) override;
     void subList() const override;
-
-private:
-    CxDbObjectIdArray reversed_; // since the last evaluation; not filed
 };
 
 /// Lays out the regions of the corridor anew when anything has changed that they depend on. Changes of the corridor

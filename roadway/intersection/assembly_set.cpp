@@ -1,5 +1,6 @@
 #include "roadway/intersection/assembly_set.h"
 
+#include "platform/attributes/attribute_ids.h"
 #include "platform/files/environment.h"
 #include "platform/files/files.h"
 #include "platform/framework/collected_graphics.h"
@@ -14,6 +15,7 @@
 #include "platform/xml/document.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/corridor/model/corridor_settings.h"
+#include "roadway/intersection/attribute_ids.h"
 #include "roadway/styles/attribute_ids.h"
 
 #include <algorithm>
@@ -312,7 +314,16 @@ std::vector<RvcFilename> RvcIntersectionAssemblySet::FindAssemblySetFiles(const 
 }
 
 std::vector<RvcFilename> RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles() {
-    return FindAssemblySetFiles(defaultFolder());
+    std::vector<RvcFilename> files = FindAssemblySetFiles(defaultFolder());
+    const auto traffic = setting(CxDbDatabase::working(), createIntersectionSettings, attr::trafficSide, int32_t{0});
+    const std::string suited =
+        stockFileFor(traffic == 1 ? IntersectionType::trafficOnTheLeft : IntersectionType::trafficOnTheRight);
+    std::ranges::stable_partition(files, [&](const RvcFilename& file) { return file.name() == suited; });
+    return files;
+}
+
+std::string RvcIntersectionAssemblySet::stockFileFor(IntersectionType traffic) {
+    return traffic == IntersectionType::trafficOnTheLeft ? "Streets, traffic on the left.xml" : "Streets.xml";
 }
 
 // ---- Of the user

@@ -62,7 +62,11 @@ public:
     static bool CompareFileNamesLogical(const RvcFilename& a, const RvcFilename& b);
     /// Lists the files of assembly sets in a folder, "Set 2" before "Set 10".
     static std::vector<RvcFilename> FindAssemblySetFiles(const RvcFilename& folder);
+    /// Lists the sets that come with the product, first the one for the side to which traffic keeps in the working
+    /// drawing.
     static std::vector<RvcFilename> FindDefaultAssemblySetFiles();
+    /// The name of the file that comes with the product for a side of traffic.
+    static std::string stockFileFor(IntersectionType traffic);
 
     // ---- What the user has chosen
     static std::string GetCurrentAssemblySetPath();

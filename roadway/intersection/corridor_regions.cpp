@@ -4,6 +4,16 @@
 
 #include <algorithm>
 
+void RvcIxRegionInfo::turnAround(bool isOfTee) {
+    using enum RegionType;
+    constexpr RegionType openToOneSide[]{mainRoadHalfSectionDaylightLeft, mainRoadHalfSectionDaylightRight,
+                                         mainRoadFullSectionDaylightLeft, mainRoadFullSectionDaylightRight};
+    const bool liesAcross = type == throughRoad || (isOfTee && std::ranges::count(openToOneSide, type) > 0);
+    if (!liesAcross) endsBeforeJunction = !endsBeforeJunction;
+    // From there on types come in pairs, left and right
+    if (type >= mainRoadHalfSectionDaylightLeft) type = static_cast<RegionType>(static_cast<uint32_t>(type) ^ 1);
+}
+
 void RvcIxRegionInfo::fields(FieldList& file) {
     file.valueAs<int32_t>(endsBeforeJunction);
     file.valueAs<int32_t>(type);

@@ -45,6 +45,9 @@ struct RvcIxRegionInfo {
     Guid guid;
     std::vector<double> addedStations;
 
+    /// Says what the region is for when its road runs the other way. A tee has the open side of its main road in one
+    /// piece, which lies on both sides of the junction.
+    void turnAround(bool isOfTee);
     void fields(FieldList& file);
 };
 

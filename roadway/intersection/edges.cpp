@@ -1,5 +1,6 @@
 // What lies along the roads of an intersection: their edges, and the curb returns between these.
 #include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
 #include "platform/entities/anchor.h"
 #include "platform/profiles/profile.h"
@@ -49,16 +50,17 @@ bool haveSamePosition(const IntersectionQuadrant& a, const IntersectionQuadrant&
 
 } // namespace
 
-Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments(const CxDbObjectIdArray& reversed) {
+Crvx::ErrorStatus RvcDbIntersection::updateFromAlignments() {
     assertWriteEnabled();
     const GivenLines ofRegions(imp());
     const std::vector<IntersectionQuadrant> before = getQuadrants();
-    const auto stations = imp().updateFromAlignments(reversed);
+    const CxDbObjectIdArray lines = imp().lines();
+    const auto stations = imp().updateFromAlignments();
     const auto status = stations ? stations : refreshQuadrants();
     // Each time: when a corner got other edges there may have been no room for its curb return between them.
     connectLines();
     // What lay on the left of a reversed road lies on its right.
-    if (!reversed.empty() || !std::ranges::equal(before, getQuadrants(), haveSameArms)) ofRegions.replace(*this);
+    if (lines != imp().lines() || !std::ranges::equal(before, getQuadrants(), haveSameArms)) ofRegions.replace(*this);
     if (stations) {
         if (getRoads().size() > 1)
             postEvent(
@@ -185,9 +187,11 @@ void RvcDbIntersection::connect(const GivenLines& ofRegions) {
     provideActions();
 }
 
-/// Lets the curb returns join the edges that the roads have. The profile that was made for an edge follows that of its
+/// Lets the curb returns join the edges that the roads have, also those that were left free while the intersection was
+/// erased. The profile that was made for an edge follows that of its
 /// road when the one that it followed is gone.
 void RvcDbIntersection::connectLines() {
+    constexpr int32_t followsEdges = 0;
     for (const IntersectionRoad& road : getRoads())
         for (const IntersectionRoad::OffsetLine* edge : {&road.left, &road.right}) {
             const auto profile = open<RvcDbVAlignment>(edge->profileId, Access::write);
@@ -207,7 +211,10 @@ void RvcDbIntersection::connectLines() {
             data.outgoingRoad = quadrant.legs()->outgoing;
             data.incomingEdge = incoming->alignmentId;
             data.outgoingEdge = outgoing->alignmentId;
-            if (data != *line->curbReturnData()) line->setCurbReturnData(std::move(data));
+            const bool wasFree = valueOf(*line, attr::startFollows, followsEdges) != followsEdges;
+            for (const uint32_t end : {attr::startFollows, attr::endFollows})
+                if (wasFree) setValue(*line, end, followsEdges);
+            if (wasFree || data != *line->curbReturnData()) line->setCurbReturnData(std::move(data));
         }
         const auto profile = open<RvcDbVAlignment>(quadrant.curbReturnProfileId(), Access::write);
         if (profile && profile->curbReturnData()) {

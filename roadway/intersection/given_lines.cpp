@@ -15,14 +15,29 @@ bool isNothing(const RvcVantrelParamValue& target) {
     return lines ? lines->empty() : !target.get<CxDbObjectId>();
 }
 
+/// Gives a region the targets that it is to have now. A user's own ones stay; when the region has got the mirror image
+/// of its old assembly, they go over to the other side.
 void replaceTargets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
-                    const std::vector<Builder::Target>& old, const std::vector<Builder::Target>& now) {
-    for (size_t i = 0; i < std::min(old.size(), now.size()); ++i) {
-        const RvcDbCorridor::TargetPlace place{baseline, region, now[i].subassembly, now[i].kind};
-        const RvcVantrelParamValue* given = corridor.regionTarget(place, now[i].name);
-        if (given ? *given == old[i].value : isNothing(old[i].value))
-            corridor.setRegionTarget(place, now[i].name, now[i].value);
+                    const std::vector<Builder::Target>& old, const std::vector<Builder::Target>& now, bool isMirrored) {
+    const auto placeOf = [&](const Builder::Target& target) {
+        return RvcDbCorridor::TargetPlace{baseline, region, target.subassembly, target.kind};
+    };
+    std::vector<Builder::Target> left = old;
+    for (const Builder::Target& wanted : now) {
+        const auto before = std::ranges::find_if(left, [&](const Builder::Target& each) {
+            return each.kind == wanted.kind && each.name == wanted.name &&
+                   (isMirrored ? each.isOnTheLeft != wanted.isOnTheLeft : each.subassembly == wanted.subassembly);
+        });
+        if (before == left.end()) continue;
+        const RvcVantrelParamValue* given = corridor.regionTarget(placeOf(*before), before->name);
+        const bool isOwn = given ? *given != before->value : !isNothing(before->value);
+        if (!isOwn || (isMirrored && given))
+            corridor.setRegionTarget(placeOf(wanted), wanted.name, RvcVantrelParamValue(isOwn ? *given : wanted.value));
+        left.erase(before);
     }
+    if (!isMirrored) return;
+    for (const Builder::Target& gone : old)
+        corridor.setRegionTargets(placeOf(gone), RvcVantrelScriptParamMap(*typeOf(gone.kind)));
 }
 
 } // namespace
@@ -43,10 +58,13 @@ GivenLines::GivenLines(const RvcImpIntersection& intersection, const CxDbObjectI
 
 void GivenLines::replace(RvcDbIntersection& intersection) const {
     RvcImpIntersection& data = intersection.imp();
-    RvcIxCorridorRegionData now = regions_;
-    for (RvcIxBaselineInfo& baseline : now.baselines) {
-        const auto corner =
-            static_cast<size_t>(std::ranges::find(curbReturns_, baseline.alignmentId) - curbReturns_.begin());
+    RvcIxCorridorRegionData now = data.corridorRegions;
+    const auto haveAsMany = [](auto& a, auto& b) { return a.regions.size() == b.regions.size(); };
+    if (!std::ranges::equal(now.baselines, regions_.baselines, haveAsMany)) return; // laid out anew meanwhile
+    for (size_t i = 0; i < now.baselines.size(); ++i) {
+        RvcIxBaselineInfo& baseline = now.baselines[i];
+        const auto corner = static_cast<size_t>(std::ranges::find(curbReturns_, regions_.baselines[i].alignmentId) -
+                                                curbReturns_.begin());
         if (baseline.isCurbReturn && corner < std::min(curbReturns_.size(), data.quadrants.size()))
             baseline.alignmentId = data.quadrants[corner].curbReturnAlignmentId();
     }
@@ -62,10 +80,16 @@ void GivenLines::replace(RvcDbIntersection& intersection) const {
         if (corridor->baselineAlignmentId(*b) == old.alignmentId)
             corridor->setBaselineAlignment(*b, baseline.alignmentId);
         if (corridor->baselineProfileId(*b) == old.profileId) corridor->setBaselineProfile(*b, baseline.profileId);
-        for (size_t k = 0; k < baseline.regions.size(); ++k)
-            if (const auto r = corridor->regionIndexFromGuid(*b, baseline.regions[k].guid))
-                replaceTargets(*corridor, *b, *r, Builder::targetsOf(data, old.regions[k], old.isCurbReturn),
-                               Builder::targetsOf(data, baseline.regions[k], baseline.isCurbReturn));
+        for (size_t k = 0; k < baseline.regions.size(); ++k) {
+            const RvcIxRegionInfo &before = old.regions[k], &region = baseline.regions[k];
+            const auto r = corridor->regionIndexFromGuid(*b, region.guid);
+            if (!r) continue;
+            const bool isMirrored =
+                region.assemblyId != before.assemblyId && corridor->regionAssembly(*b, *r) == before.assemblyId;
+            if (isMirrored) corridor->setRegionAssembly(*b, *r, region.assemblyId);
+            replaceTargets(*corridor, *b, *r, Builder::targetsOf(data, before, old.isCurbReturn),
+                           Builder::targetsOf(data, region, baseline.isCurbReturn), isMirrored);
+        }
     }
     if (data.updatesRegions && corridor->isAutoRebuildEnabled()) corridor->markForRebuild();
 }

@@ -150,7 +150,7 @@ public:
                                                               const CxGePoint3d& nearTo);
     /// Finds the junction again after alignments of roads have changed. What lay on the left of reversed ones lies on
     /// their right. Quadrants keep position and angle. 3: a road misses the junction; all stations stay.
-    Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
+    Crvx::ErrorStatus updateFromAlignments();
 
     /// Whether the main road and the side road still meet at their stations.
     bool hasJunction() const;
@@ -172,6 +172,9 @@ public:
     void list() const override;
 
 private:
+    /// The roads that run the other way than they did when the intersection noted their edges: the edge that it knows
+    /// as the left one lies to the right.
+    CxDbObjectIdArray reversedRoads() const;
     CxGePoint3d junctionBefore(const CxDbObjectIdArray& reversed) const;
     void turnAround(const CxDbObjectIdArray& reversed);
     Crvx::ErrorStatus updateStations(const CxGePoint3d& nearTo);

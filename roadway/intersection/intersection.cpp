@@ -130,15 +130,16 @@ void RvcImpIntersection::setDatabaseDefaults() {
 
 Crvx::ErrorStatus RvcImpIntersection::erased(bool erasing) {
     if (const auto status = RvcImpIntersectionBase::erased(erasing)) return status;
-    constexpr int32_t edges = 0, nothing = 2;
-    for (const IntersectionQuadrant& quadrant : quadrants) {
-        const auto curbReturn = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);
-        if (!curbReturn || isUsedByOthers(quadrant.curbReturnAlignmentId(), entity()->objectId())) continue;
-        for (const uint32_t end : {attr::startFollows, attr::endFollows})
-            setValue(*curbReturn, end, erasing ? nothing : edges);
-        if (!erasing && curbReturn->curbReturnData()) curbReturn->setCurbReturnData(*curbReturn->curbReturnData());
+    if (!erasing) {
+        CommandScope::defer(entity()->objectId()); // nobody has told it what became of its roads
+        return Crvx::eOk;
     }
-    if (!erasing) CommandScope::defer(entity()->objectId()); // nobody has told it what became of its roads
+    constexpr int32_t followsNothing = 2;
+    for (const IntersectionQuadrant& quadrant : quadrants)
+        if (const auto curbReturn = open<RvcDbAlignment>(quadrant.curbReturnAlignmentId(), Access::write);
+            curbReturn && !isUsedByOthers(curbReturn->objectId(), entity()->objectId()))
+            for (const uint32_t end : {attr::startFollows, attr::endFollows})
+                setValue(*curbReturn, end, followsNothing);
     return Crvx::eOk;
 }
 

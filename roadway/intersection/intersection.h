@@ -48,9 +48,9 @@ public:
     const std::vector<IntersectionQuadrant>& getQuadrants() const { return model().quadrants; }
     void setQuadrants(std::vector<IntersectionQuadrant> quadrants);
     void setRoads(std::vector<IntersectionRoad> roads);
-    /// Brings the junction up to date with its roads, some of which were reversed. eNotImplemented: the roads make
-    /// another kind of junction than before; its quadrants stay.
-    Crvx::ErrorStatus updateFromAlignments(const CxDbObjectIdArray& reversed);
+    /// Brings the junction up to date with its roads. eNotImplemented: the roads make another kind of junction than
+    /// before; its quadrants stay.
+    Crvx::ErrorStatus updateFromAlignments();
     /// Follows roads that have changed since the command began, before somebody builds on how they run.
     void followRoads();
     RvcImpIntersection::Edges edgesOf(const IntersectionQuadrant& quadrant) const { return model().edgesOf(quadrant); }
@@ -158,6 +158,8 @@ private:
 CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baseline, const Guid& region);
 /// Lays out those regions of a corridor that did not follow the latest changes of their intersection.
 void updateRegionsOfIntersections(CxDbObjectId corridor);
+/// Whether there are such regions.
+bool hasWaitingRegions(CxDbObjectId corridor);
 bool IsIntersectionOfCorridor(CxDbObjectId intersection, CxDbObjectId corridor);
 /// Whether a region is managed, and follows every change of its intersection.
 bool IsRegionUpdateOnForCorridorRegion(const Guid& baseline, const Guid& region, CxDbObjectId corridor);

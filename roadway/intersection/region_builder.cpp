@@ -254,7 +254,7 @@ RvcIxCorridorRegionBuilder::targetsOf(const RvcImpIntersection& intersection, co
             break;
         default: continue;
         }
-        all.push_back({target.subassemblyId, *kind, target.logicalName, std::move(value)});
+        all.push_back({target.subassemblyId, *kind, target.logicalName, std::move(value), *onTheLeft});
     }
     return all;
 }
@@ -262,6 +262,6 @@ RvcIxCorridorRegionBuilder::targetsOf(const RvcImpIntersection& intersection, co
 void RvcIxCorridorRegionBuilder::setRegionTargets(const RvcImpIntersection& intersection, RvcDbCorridor& corridor,
                                                   uint32_t baseline, uint32_t region, const RvcIxRegionInfo& info,
                                                   bool isCurbReturn) {
-    for (const auto& [subassembly, kind, name, value] : targetsOf(intersection, info, isCurbReturn))
-        corridor.setRegionTarget({baseline, region, subassembly, kind}, name, value);
+    for (const Target& target : targetsOf(intersection, info, isCurbReturn))
+        corridor.setRegionTarget({baseline, region, target.subassembly, target.kind}, target.name, target.value);
 }

@@ -24,6 +24,7 @@ public:
         ParamKind kind;
         std::string name;
         RvcVantrelParamValue value; // may be empty
+        bool isOnTheLeft;
     };
     /// The targets that the subassemblies of a complete region get. Of all on one side the first one that asks for an
     /// offset gets the lines, the first one that asks for an elevation the profiles.

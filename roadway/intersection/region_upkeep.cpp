@@ -257,18 +257,23 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
     return status;
 }
 
+/// The intersections whose regions in a corridor did not follow their latest changes.
+static CxDbObjectIdArray intersectionsAheadOf(CxDbObjectId corridor) {
+    CxDbObjectIdArray ahead = dependentsOf(corridor, desc<RvcDbIntersection>());
+    std::erase_if(ahead, [&](CxDbObjectId id) {
+        const auto intersection = open<RvcDbIntersection>(id, Access::read);
+        return !intersection || intersection->corridorId() != corridor || !intersection->isRegionUpdateInProgress();
+    });
+    return ahead;
+}
+
 void updateRegionsOfIntersections(CxDbObjectId corridor) {
-    if (!corridor.database()) return;
-    for (const CxDbObjectId id : RvcDbIntersection::getIntersectionIds(corridor.database())) {
-        const auto isBehind = [&] {
-            const auto intersection = open<RvcDbIntersection>(id, Access::read);
-            return intersection && intersection->corridorId() == corridor && intersection->isRegionUpdateInProgress();
-        };
-        if (!isBehind()) continue;
+    for (const CxDbObjectId id : intersectionsAheadOf(corridor))
         if (const auto intersection = open<RvcDbIntersection>(id, Access::write))
             intersection->updateCorridorRegions(true);
-    }
 }
+
+bool hasWaitingRegions(CxDbObjectId corridor) { return !intersectionsAheadOf(corridor).empty(); }
 
 Crvx::ErrorStatus RvcDbIntersection::updateCorridorRegions(bool force) {
     constexpr auto nothingToDo = static_cast<Crvx::ErrorStatus>(2);

@@ -96,7 +96,25 @@ std::vector<IntersectionRoad> RvcImpIntersection::roadsThroughCrossing(const CxD
     return found;
 }
 
-Crvx::ErrorStatus RvcImpIntersection::updateFromAlignments(const CxDbObjectIdArray& reversed) {
+CxDbObjectIdArray RvcImpIntersection::reversedRoads() const {
+    CxDbObjectIdArray reversed;
+    for (const IntersectionRoad& road : roads) {
+        const auto middle = open<RvcDbAlignment>(road.alignmentId, Access::read);
+        size_t onSide = 0, acrossRoad = 0;
+        for (const auto& [edge, side] : {std::pair(&road.left, -1.0), {&road.right, 1.0}}) {
+            const auto line = open<RvcDbAlignment>(edge->alignmentId, Access::read);
+            const auto point = line ? line->pointAt((line->startStation() + line->endStation()) / 2) : std::nullopt;
+            const auto place = middle && point ? middle->stationOffsetOf(*point) : std::nullopt;
+            if (place) ++(place->offset * side > 0 ? onSide : acrossRoad);
+        }
+        // Where only one of them has changed sides, the road was moved across an edge that does not follow it.
+        if (acrossRoad > 0 && onSide == 0) reversed.push_back(road.alignmentId);
+    }
+    return reversed;
+}
+
+Crvx::ErrorStatus RvcImpIntersection::updateFromAlignments() {
+    const CxDbObjectIdArray reversed = reversedRoads();
     const CxGePoint3d before = junctionBefore(reversed);
     turnAround(reversed);
     return updateStations(before);
@@ -122,6 +140,10 @@ void RvcImpIntersection::turnAround(const CxDbObjectIdArray& reversed) {
         quadrant.isIncomingForward ^= isAmong(reversed, legs->incoming);
         quadrant.isOutgoingForward ^= isAmong(reversed, legs->outgoing);
     }
+    for (RvcIxBaselineInfo& baseline : corridorRegions.baselines)
+        if (isAmong(reversed, baseline.alignmentId))
+            for (RvcIxRegionInfo& region : baseline.regions)
+                region.turnAround(quadrantLayout == QuadrantLayout::tee);
 }
 
 Crvx::ErrorStatus RvcImpIntersection::updateStations(const CxGePoint3d& nearTo) {

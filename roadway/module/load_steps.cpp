@@ -94,6 +94,7 @@ std::vector<HookEntry>& answersToCorridors() {
 void answerCorridors() {
     answersToCorridors().push_back(intersectionHooks().ofRegion.set(findIntersectionOfRegion));
     answersToCorridors().push_back(intersectionHooks().updateRegions.set(updateRegionsOfIntersections));
+    answersToCorridors().push_back(intersectionHooks().hasWaitingRegions.set(hasWaitingRegions));
 }
 void stopAnsweringCorridors() { answersToCorridors().clear(); }
 

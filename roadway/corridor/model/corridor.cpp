@@ -29,7 +29,9 @@ CxDbObjectId RvcDbCorridor::findCorridorByName(std::string_view name) {
 
 // ---- The corridor
 
-bool RvcDbCorridor::isOutOfDate() const { return imp().buildState() != BuildState::upToDate; }
+bool RvcDbCorridor::isOutOfDate() const {
+    return imp().buildState() != BuildState::upToDate || intersectionHooks().hasWaitingRegions(objectId());
+}
 bool RvcDbCorridor::isAutoRebuildEnabled() const { return imp().rebuildAutomatic; }
 bool RvcDbCorridor::isCorridorStatic() const { return readable(*this).isCorridorStatic(); }
 void RvcDbCorridor::setCorridorStatic(bool isStatic) { setValue(*this, attr::isStatic, isStatic); }

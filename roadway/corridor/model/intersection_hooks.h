@@ -8,5 +8,7 @@ struct IntersectionHooks {
     Hook<CxDbObjectId(CxDbObjectId corridor, const Guid& baseline, const Guid& region)> ofRegion;
     /// Lets intersections lay out those regions of a corridor that did not follow the latest changes.
     Hook<void(CxDbObjectId corridor)> updateRegions;
+    /// Whether there are such regions.
+    Hook<bool(CxDbObjectId corridor)> hasWaitingRegions;
 };
 IntersectionHooks& intersectionHooks();

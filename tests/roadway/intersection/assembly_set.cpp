@@ -112,6 +112,6 @@ TEST_F(AssemblySets, RememberTheOneInUse) {
     Set shipped;
     shipped.filePath = Set::GetCurrentAssemblySetPath();
     EXPECT_TRUE(shipped.loadFromXml(false)) << "the path has a variable";
-    EXPECT_EQ(Set::FindAssemblySetFiles(Set::GetAssemblySetFolder()).size(), 1u);
+    EXPECT_EQ(Set::FindAssemblySetFiles(Set::GetAssemblySetFolder()).size(), 2u) << "one for each side of traffic";
     Set::SetCurrentAssemblySetPath("");
 }

@@ -3,6 +3,7 @@
 #include "platform/host/db/tables.h"
 #include "platform/settings/name_templates.h"
 #include "roadway/corridor/model/region.h"
+#include "roadway/corridor/rebuild/drawing_rebuild.h"
 #include "roadway/intersection/checker.h"
 #include "roadway/intersection/location_label.h"
 #include "roadway/intersection/upkeep.h"
@@ -246,13 +247,16 @@ TEST_F(EditedJunction, IsCompletedWhenARoadGetsItsProfile) {
 TEST_F(EditedJunction, LaysOutRegionsAtTheNextRebuildWhenTheyDoNotFollow) {
     make();
     junction(Access::write)->setRegionUpdate(false);
-    const std::function<void(RvcDbCorridor&)> rebuilds[]{[](auto& corridor) { corridor.rebuildAll(false); },
-                                                         [](auto& corridor) { corridor.markForRebuild(); }};
+    open<RvcDbCorridor>(corridorId, Access::write)->rebuildAll(false);
+    const std::function<void()> rebuilds[]{[&] { open<RvcDbCorridor>(corridorId, Access::write)->rebuildAll(false); },
+                                           [&] { open<RvcDbCorridor>(corridorId, Access::write)->markForRebuild(); },
+                                           [&] { rebuildCorridorsInDependencyOrder(drawing, false, {}); }};
     for (const auto& rebuild : rebuilds) {
         const std::string before = stretchesOf(corridorId);
         moveSide(30);
         EXPECT_EQ(stretchesOf(corridorId), before);
-        rebuild(*open<RvcDbCorridor>(corridorId, Access::write));
+        EXPECT_TRUE(open<RvcDbCorridor>(corridorId, Access::read)->isOutOfDate());
+        rebuild();
         expectLikeFresh("rebuilt");
         EXPECT_FALSE(junction()->isRegionUpdateInProgress());
     }
@@ -301,8 +305,61 @@ TEST_F(EditedJunction, KeepsWhatAUserAimsAt) {
         wanted.set(std::vector{own});
         corridor->setRegionTarget(place, name, wanted);
     }
+    const Guid region = *open<RvcDbCorridor>(corridorId, Access::read)->getRegionGuid(place.baseline, place.region);
     open<RvcDbAlignment>(main, Access::write)->reverse();
+    place.region = *open<RvcDbCorridor>(corridorId, Access::read)->regionIndexFromGuid(place.baseline, region);
     EXPECT_EQ(target(), std::vector{own});
+}
+
+TEST_F(EditedJunction, KeepsEachRegionWhereItLiesWhenARoadIsReversed) {
+    const CxDbObjectId stem = addRoad("Stem", {{0, -200}, std::numbers::pi / 2, 0, {{200}}}, 51, 50);
+    const auto forEachRegion = [&](auto&& work) {
+        const auto corridor = open<RvcDbCorridor>(corridorId, Access::write);
+        for (uint32_t b = 0; b < corridor->baselineCount(); ++b) {
+            const auto line = open<RvcDbAlignment>(*corridor->baselineAlignmentId(b), Access::read);
+            for (uint32_t r = 0; r < *corridor->regionCount(b); ++r) {
+                const double middle =
+                    (corridor->regionStartStation(b, r)->station + corridor->regionEndStation(b, r)->station) / 2;
+                const CxGePoint3d place = *line->pointAt(middle);
+                work(*corridor, b, r, formatText("%.1f %.1f", place.x + 1000, place.y + 1000));
+            }
+        }
+    };
+    for (const int32_t traffic : {0, 1})
+        for (const CxDbObjectId road : {side, stem})
+            for (const CrownMode crown : {CrownMode::mainRoad, CrownMode::everyRoad}) {
+                SCOPED_TRACE(formatText("%s, traffic %d, crown mode %d", nameOf(road), traffic, int(crown)));
+                setValue(*open<RvcDbSettings>(settingsId(), Access::write), attr::trafficSide, traffic);
+                make([&](auto& wanted) {
+                    wanted = request(main, road);
+                    wanted.assemblySet = assemblies;
+                    wanted.crownMode = crown;
+                });
+                forEachRegion([](auto& corridor, uint32_t b, uint32_t r, const std::string& place) {
+                    corridor.setRegionName(b, r, place);
+                });
+                for (const CxDbObjectId reversed : {main, road}) {
+                    open<RvcDbAlignment>(reversed, Access::write)->reverse();
+                    forEachRegion([](auto& corridor, uint32_t b, uint32_t r, const std::string& place) {
+                        EXPECT_EQ(corridor.regionName(b, r), place);
+                    });
+                }
+                junction(Access::write)->erase();
+            }
+}
+
+TEST_F(EditedJunction, IsNotTurnedByAReversalThatIsTakenBack) {
+    make();
+    const std::string before = Description(id).text();
+    {
+        const CommandScope command(drawing, "EDIT");
+        const Transaction attempt(drawing);
+        open<RvcDbAlignment>(main, Access::write)->reverse();
+    }
+    moveSide(20);
+    expectLikeFresh("moved afterwards");
+    moveSide(-20);
+    EXPECT_EQ(Description(id).text(), before);
 }
 
 TEST_F(EditedJunction, SaysThatItsRegionsStayWhenALineIsGone) {
@@ -336,31 +393,43 @@ TEST_F(EditedJunction, FollowsItsRoadsAgainWhenSomethingComesBack) {
     make();
     const IntersectionRoad& road = junction()->getRoads()[0];
     const IntersectionQuadrant& corner = junction()->getQuadrants()[0];
-    const std::pair<const char*, CxDbObjectId> parts[]{{"junction", id},
-                                                       {"corridor", corridorId},
-                                                       {"profile of the road", road.profileId},
-                                                       {"edge", road.left.alignmentId},
-                                                       {"profile of an edge", road.left.profileId},
-                                                       {"curb return", corner.curbReturnAlignmentId()},
-                                                       {"profile of a curb return", corner.curbReturnProfileId()}};
-    const auto erase = [&](CxDbObjectId part, bool erasing) {
+    CxDbObjectIdArray corners, withCorners{id};
+    for (const IntersectionQuadrant& each : junction()->getQuadrants())
+        corners.push_back(each.curbReturnAlignmentId());
+    withCorners.insert(withCorners.end(), corners.begin(), corners.end());
+    const std::pair<const char*, CxDbObjectIdArray> parts[]{
+        {"junction", {id}},
+        {"corridor", {corridorId}},
+        {"profile of the road", {road.profileId}},
+        {"edge", {road.left.alignmentId}},
+        {"profile of an edge", {road.left.profileId}},
+        {"curb return", {corners[0]}},
+        {"profile of a curb return", {corner.curbReturnProfileId()}},
+        {"junction with its curb returns", withCorners}};
+    const auto erase = [&](const CxDbObjectIdArray& objects, bool erasing) {
         const CommandScope command(drawing, "ERASE");
-        EXPECT_EQ(open<CxDbObject>(part, Access::write, {.acceptErased = true})->erase(erasing), Crvx::eOk);
+        for (const CxDbObjectId each : objects)
+            EXPECT_EQ(open<CxDbObject>(each, Access::write, {.acceptErased = true})->erase(erasing), Crvx::eOk);
     };
+    const std::function<void()> move = [&] { moveSide(20); },
+                                reverse = [&] { open<RvcDbAlignment>(main, Access::write)->reverse(); };
     drawing.undo().clear();
     const std::string before = Description(id).text();
-    for (const auto& [what, part] : parts) {
-        SCOPED_TRACE(what);
-        erase(part, true);
-        moveSide(20);
-        erase(part, false);
-        expectLikeFresh("moved meanwhile");
-        moveSide(15);
-        expectLikeFresh("moved afterwards");
-        while (drawing.undo().undoCount() > 0)
-            drawing.undo().undo();
-        EXPECT_EQ(Description(id).text(), before);
-    }
+    for (const auto& [what, part] : parts)
+        for (const auto* edit : {&move, &reverse}) {
+            if (edit == &reverse && part.front() == corridorId) continue;
+            SCOPED_TRACE(what);
+            SCOPED_TRACE(edit == &move ? "moved" : "reversed");
+            erase(part, true);
+            (*edit)();
+            erase(part, false);
+            expectLikeFresh("meanwhile");
+            (*edit)();
+            expectLikeFresh("afterwards");
+            while (drawing.undo().undoCount() > 0)
+                drawing.undo().undo();
+            EXPECT_EQ(Description(id).text(), before);
+        }
 }
 
 TEST_F(EditedJunction, IsSeenAboveItsCorridor) {

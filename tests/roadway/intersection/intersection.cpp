@@ -85,7 +85,6 @@ TEST_F(IntersectionTest, EveryChangeIsUndone) {
     const Change changes[] = {
         [&](auto& x) { x.setStyleId(side); }, // any object serves
         [](auto& x) { x.setQuadrants({}); },
-        [&](auto& x) { x.updateFromAlignments({side}); },
         [](auto& x) { x.setIntersectionType(IntersectionType::trafficOnTheRight); },
         [](auto& x) { x.setCrownMode(CrownMode::everyRoad); },
         [](auto& x) { x.setGradeRules({.maximumGrade = 0.08}); },

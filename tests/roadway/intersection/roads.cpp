@@ -29,20 +29,21 @@ TEST_F(Roads, MeetAtTheNearestCrossing) {
 TEST_F(Roads, ThatAreTurnedAroundKeepTheirJunction) {
     RvcImpIntersection data;
     data.roads = RvcImpIntersection::roadsThroughCrossing({main, loop}, {20, 0, 0});
-    data.roads[0].left.alignmentId = side;
+    const CxDbObjectId edge = addLine({{0, 4}, {90, 4}});
+    data.roads[0].left.alignmentId = edge;
     data.quadrants.emplace_back().setLegs({main, loop});
     open<RvcDbAlignment>(main, Access::write)
         ->setPath(AlignmentPath::through(std::vector<PlanVertex>{{{100, 0}}, {{0, 0}}}));
-    EXPECT_EQ(data.updateFromAlignments({main}), Crvx::eOk);
+    EXPECT_EQ(data.updateFromAlignments(), Crvx::eOk);
     EXPECT_EQ(stationsOf(data.roads), (std::vector<double>{80, 50}));
     EXPECT_EQ(data.roads[0].left.alignmentId, CxDbObjectId());
-    EXPECT_EQ(data.roads[0].right.alignmentId, side);
+    EXPECT_EQ(data.roads[0].right.alignmentId, edge);
     EXPECT_FALSE(data.quadrants[0].isIncomingForward);
     EXPECT_TRUE(data.quadrants[0].isOutgoingForward);
 
     open<RvcDbAlignment>(main, Access::write)
         ->setPath(AlignmentPath::through(std::vector<PlanVertex>{{{0, 90}}, {{9, 90}}}));
-    EXPECT_EQ(data.updateFromAlignments({}), Crvx::eInvalidInput);
+    EXPECT_EQ(data.updateFromAlignments(), Crvx::eInvalidInput);
     EXPECT_EQ(stationsOf(data.roads), (std::vector<double>{80, 50}));
 }
 
