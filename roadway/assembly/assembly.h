@@ -100,21 +100,9 @@ public:
     using AttachTo = RvcAssemblyData::AttachTo;
 
     // ---- The assemblies of a drawing, by default of the working one
-    /// Makes an assembly, named and styled as the settings of the command say; null without a
-    /// drawing. Without a location it lies below what is there.
-    static CxDbObjectId create(CxDbDatabase* database, const std::optional<CxGePoint3d>& location = {});
     static CxDbObjectIdArray getAllAssemblyIds(CxDbDatabase* database = nullptr);
     /// Finds an assembly by its name; letter case does not count.
     static CxDbObjectId FindAssemblyByName(std::string_view name, CxDbDatabase* database = nullptr);
-    static NameIndex fillAssemblyNameMap(CxDbDatabase* database = nullptr);
-    struct InDrawing {
-        CxDbObjectId assembly;
-        CxDbObjectId block; // by which its drawing is attached; null: it lies in the given one
-    };
-    /// Lists the assemblies of the drawing and of those that are attached to it.
-    static std::vector<InDrawing> collectAssembliesOfDatabases(CxDbDatabase& database);
-    /// The settings that the commands for assemblies remember.
-    static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
 
     // ---- Applying
     /// Runs the subassemblies of one baseline for the structure that the roadway state of the drawing holds; who calls
@@ -125,7 +113,6 @@ public:
     virtual Crvx::ErrorStatus applyAtStation(const ApplyRequest& request, RvcSubassemblyRunStatus& status) const;
 
     // ---- Names. Unique in the drawing: "Road", "Road (2)"
-    std::string getName() const { return name(); }
     /// Names the assembly; a name that is taken gets a number. False: it is no valid name, and the old one stays.
     bool setName(std::string_view name);
     /// What `setName` would store; nothing when it would refuse.
@@ -141,8 +128,6 @@ public:
     const RvcAssemblyBaseline* getOffsetBaselineByGuid(const Guid& guid) const {
         return getAssemblyData().getOffsetBaselineByGuid(guid);
     }
-    std::vector<std::string> getOffsetBaselineNames() const { return getAssemblyData().getOffsetBaselineNames(); }
-    uint32_t groupCount(std::string_view baseline = {}) const { return getAssemblyData().groupCount(baseline); }
     std::vector<std::string> getGroupNames(std::string_view baseline = {}) const {
         return getAssemblyData().getGroupNames(baseline);
     }
@@ -154,23 +139,8 @@ public:
     RvcAssemblyData::Place getSubassemblyEntry(CxDbObjectId subassembly) const {
         return getAssemblyData().findSubassembly(subassembly);
     }
-    /// The baseline from which a subassembly hangs; null: the assembly does not have it.
-    const RvcAssemblyBaseline* getBaselineOfSubassembly(CxDbObjectId subassembly) const {
-        return getSubassemblyEntry(subassembly).baseline;
-    }
-
-    /// The point at which a subassembly hangs.
-    struct Attachment {
-        CxDbObjectId parent; // null: it hangs from its baseline
-        uint32_t pointIndex = 0;
-    };
-    std::optional<Attachment> getAttachment(CxDbObjectId subassembly) const;
     /// The parent, its parent, and so on up to the one that hangs from the baseline.
     CxDbObjectIdArray getParentChain(CxDbObjectId subassembly) const;
-    /// The subassemblies that hang from this one.
-    CxDbObjectIdArray getAttachedSubassemblies(CxDbObjectId subassembly) const;
-    /// Whether one of the assembly's subassemblies aims at the object.
-    bool refersToObject(CxDbObjectId object) const;
 
     // ---- Editing the structure
     /// Changes where a subassembly hangs.
@@ -179,27 +149,9 @@ public:
     bool addSubassembly(CxDbObjectId newId, std::string_view group, std::string_view baseline = {});
     /// Adds a subassembly that hangs from an existing one.
     bool attachSubassembly(CxDbObjectId newId, CxDbObjectId existingId, AttachTo at, int32_t pointIndex = 0);
-    /// Inserts a subassembly between an existing one and its parent or, below it, what hangs from it at that point.
-    bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
-    /// Replaces a subassembly; the old one is erased.
-    bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
-    /// Erases a subassembly; what hung from it stays where it is.
-    bool removeSubassembly(CxDbObjectId subassembly);
-
-    /// The name that a new group gets; empty for a name that is not valid or without such a baseline.
-    std::string makeUniqueGroupName(std::string_view baseName, std::string_view baseline = {}) const;
     std::string addGroup(std::string_view baseName, std::string_view baseline = {});
-    bool renameGroup(std::string_view oldName, std::string_view newName, std::string_view baseline = {});
-    /// Moves a group by one place. Gives the new position, or RvcAssemblyBaseline::notMoved.
-    uint32_t moveGroupUp(std::string_view group, std::string_view baseline = {});
-    uint32_t moveGroupDown(std::string_view group, std::string_view baseline = {});
-    bool removeGroupWithSubassemblies(std::string_view group, std::string_view baseline = {});
-
     /// Adds an offset baseline and gives the name that it got.
     std::string addOffsetBaseline(std::string_view name, double offset, double elevation);
-    bool renameOffsetBaseline(std::string_view oldName, std::string_view newName);
-    /// Removes a baseline. Its subassemblies are erased, or stay in the drawing as they lie, each by itself.
-    bool removeOffsetBaseline(std::string_view name, bool eraseSubassemblies);
 
     // ---- Layout: the assembly as it lies in the drawing
     /// Gives the way from the cross-section of a subassembly to its place in the layout. Projecting
@@ -222,21 +174,11 @@ public:
     Elements getUncodedPoints() const;
     Elements getUncodedLinks() const;
     Elements getUncodedShapes() const;
-    bool hasUncodedPoints() const { return !getUncodedPoints().empty(); }
-    bool hasUncodedLinks() const { return !getUncodedLinks().empty(); }
-    bool hasUncodedShapes() const { return !getUncodedShapes().empty(); }
-    /// Lists the codes of the points of all subassemblies, each once.
-    std::vector<std::string> getPointCodes() const { return getAssemblyData().getPointCodes(); }
-    std::vector<std::string> getLinkCodes() const { return getAssemblyData().getLinkCodes(); }
-    std::vector<std::string> getShapeCodes() const { return getAssemblyData().getShapeCodes(); }
     /// The side on which subassemblies lie. Those without a side do not count; `none` when there is no other.
     static AssemblySide getSide(const CxDbObjectIdArray& subassemblies);
-    AssemblySide getGroupSide(std::string_view group, std::string_view baseline = {}) const;
     /// Removes the settings that users gave to single labels.
     void clearElementLabelSettings(ElementKind kind);
-    void clearAllElementLabelSettings();
     bool hasElementLabelSettings(ElementKind kind) const;
-    bool hasAnyElementLabelSettings() const;
 
     // ---- Display
     CxDbObjectId styleId() const override;
@@ -245,20 +187,17 @@ public:
     CxDbObjectId getCodeSetStyleId() const;
     Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style);
     bool isCodeVisible(ElementKind kind, std::string_view code) const;
-    void setCodeVisible(ElementKind kind, std::string_view code, bool visible);
     AssemblyType assemblyType() const;
     void setAssemblyType(AssemblyType type);
     bool isDrawable() const;
     void setDrawable(bool drawable);
     bool isRotatedForDisplay() const;
-    void setRotatedForDisplay(bool rotated);
     /// Whether the grip at the insertion point moves the main baseline. While that lies there, one grip serves both.
     bool insertionGripMovesBaseline() const;
     void setInsertionGripMovesBaseline(bool on);
 
     /// What was drawn under a marker; null: nothing of this assembly.
     const AssemblyMarker* baselineAtGsMarker(int64_t marker) const;
-    void clearMarkerTables() { imp().markers.clear(); }
 
     // ---- Host
     /// A row of what people see of an assembly: something that one of its subassemblies answers.
@@ -291,6 +230,70 @@ public:
     Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
     Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+
+    // ---- What only other modules call
+    /// Makes an assembly, named and styled as the settings of the command say; null without a
+    /// drawing. Without a location it lies below what is there.
+    static CxDbObjectId create(CxDbDatabase* database, const std::optional<CxGePoint3d>& location = {});
+    static NameIndex fillAssemblyNameMap(CxDbDatabase* database = nullptr);
+    struct InDrawing {
+        CxDbObjectId assembly;
+        CxDbObjectId block; // by which its drawing is attached; null: it lies in the given one
+    };
+    /// Lists the assemblies of the drawing and of those that are attached to it.
+    static std::vector<InDrawing> collectAssembliesOfDatabases(CxDbDatabase& database);
+    /// The settings that the commands for assemblies remember.
+    static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
+    std::string getName() const { return name(); }
+
+    std::vector<std::string> getOffsetBaselineNames() const { return getAssemblyData().getOffsetBaselineNames(); }
+    uint32_t groupCount(std::string_view baseline = {}) const { return getAssemblyData().groupCount(baseline); }
+    /// The baseline from which a subassembly hangs; null: the assembly does not have it.
+    const RvcAssemblyBaseline* getBaselineOfSubassembly(CxDbObjectId subassembly) const {
+        return getSubassemblyEntry(subassembly).baseline;
+    }
+    /// The point at which a subassembly hangs.
+    struct Attachment {
+        CxDbObjectId parent; // null: it hangs from its baseline
+        uint32_t pointIndex = 0;
+    };
+    std::optional<Attachment> getAttachment(CxDbObjectId subassembly) const;
+    /// The subassemblies that hang from this one.
+    CxDbObjectIdArray getAttachedSubassemblies(CxDbObjectId subassembly) const;
+    /// Whether one of the assembly's subassemblies aims at the object.
+    bool refersToObject(CxDbObjectId object) const;
+
+    /// Inserts a subassembly between an existing one and its parent or, below it, what hangs from it at that point.
+    bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, int32_t pointIndex);
+    /// Replaces a subassembly; the old one is erased.
+    bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
+    /// Erases a subassembly; what hung from it stays where it is.
+    bool removeSubassembly(CxDbObjectId subassembly);
+    /// The name that a new group gets; empty for a name that is not valid or without such a baseline.
+    std::string makeUniqueGroupName(std::string_view baseName, std::string_view baseline = {}) const;
+    bool renameGroup(std::string_view oldName, std::string_view newName, std::string_view baseline = {});
+    /// Moves a group by one place. Gives the new position, or RvcAssemblyBaseline::notMoved.
+    uint32_t moveGroupUp(std::string_view group, std::string_view baseline = {});
+    uint32_t moveGroupDown(std::string_view group, std::string_view baseline = {});
+    bool removeGroupWithSubassemblies(std::string_view group, std::string_view baseline = {});
+    bool renameOffsetBaseline(std::string_view oldName, std::string_view newName);
+    /// Removes a baseline. Its subassemblies are erased, or stay in the drawing as they lie, each by itself.
+    bool removeOffsetBaseline(std::string_view name, bool eraseSubassemblies);
+
+    bool hasUncodedPoints() const { return !getUncodedPoints().empty(); }
+    bool hasUncodedLinks() const { return !getUncodedLinks().empty(); }
+    bool hasUncodedShapes() const { return !getUncodedShapes().empty(); }
+    /// Lists the codes of the points of all subassemblies, each once.
+    std::vector<std::string> getPointCodes() const { return getAssemblyData().getPointCodes(); }
+    std::vector<std::string> getLinkCodes() const { return getAssemblyData().getLinkCodes(); }
+    std::vector<std::string> getShapeCodes() const { return getAssemblyData().getShapeCodes(); }
+    AssemblySide getGroupSide(std::string_view group, std::string_view baseline = {}) const;
+
+    void clearAllElementLabelSettings();
+    bool hasAnyElementLabelSettings() const;
+    void setCodeVisible(ElementKind kind, std::string_view code, bool visible);
+    void setRotatedForDisplay(bool rotated);
+    void clearMarkerTables() { imp().markers.clear(); }
 
 private:
     bool getSubassemblyAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const;

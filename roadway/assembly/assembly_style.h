@@ -8,9 +8,6 @@ class RvcDbAssemblyStyle : public RvcRoadwayStyle {
 public:
     RvcDbAssemblyStyle() : RvcRoadwayStyle(1412, 1005) {}
 
-    /// How each thing looks in plans or in models; nothing for other views.
-    std::vector<Component> getDisplayComponents(int view) const;
-
     /// The marker style for one of the things that an assembly draws; null when this style has none for it.
     CxDbObjectId markerStyle(size_t component) const;
 
@@ -19,6 +16,10 @@ public:
     void initStyleDefaults() override;
     void duplicateComponents() override;
     void auditAttribute(const RvcAttribute& attribute, ReferenceAudit& audit) override;
+
+    // ---- What only other modules call
+    /// How each thing looks in plans or in models; nothing for other views.
+    std::vector<Component> getDisplayComponents(int view) const;
 
 private:
     /// Makes a marker style, as a copy of `from` if that is given.

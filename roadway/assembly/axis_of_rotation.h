@@ -21,9 +21,6 @@ public:
     AxisOfRotationPass(const RvcDbAlignment& alignment, double station, AssemblyType type, size_t groupCount,
                        bool suppress);
 
-    /// Whether the road turns about another axis than its baseline.
-    bool isOn() const { return isOn_; }
-
     /// Takes in what a subassembly has drawn, and what its code says about it. Call it after each run.
     void add(CxDbObjectId subassembly, const std::string& groupName, const RvcSubassemblyData& section,
              const AxisOfRotationRecord& record);

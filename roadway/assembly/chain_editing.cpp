@@ -107,16 +107,6 @@ bool RvcAssemblySAGroup::insertSubassembly(CxDbObjectId existingId, CxDbObjectId
 
 // ---- Finding the group
 
-bool RvcAssemblyBaseline::replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId) {
-    return std::ranges::any_of(groups, [&](auto& group) { return group.replaceSubassembly(oldId, newId); });
-}
-
-bool RvcAssemblyBaseline::insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below,
-                                            std::string_view groupName, int32_t pointIndex) {
-    RvcAssemblySAGroup* group = findGroup(groupName);
-    return group && group->insertSubassembly(existingId, newId, below, pointIndex);
-}
-
 bool RvcAssemblyData::replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId) {
     const Place place = findSubassembly(oldId);
     return place && changeGroup(place).replaceSubassembly(oldId, newId);

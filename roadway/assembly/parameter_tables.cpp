@@ -163,20 +163,11 @@ bool collectParamTableForId(RvcParameterTable& table, uint32_t usage, CxDbObject
     return subassembly ? collect(*subassembly) : collectAll(id, collect);
 }
 
-static bool collectLogicalNames(RvcParameterTable& table, const RvcDbSubassembly& subassembly,
-                                const RegionPlace& place) {
-    return ask(subassembly, Request::logicalNames,
-               [&](const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared) {
-                   addLogicalNames(table, pattern, declared, place);
-               });
-}
-
-bool collectSubassemblyLogicalNames(RvcParameterTable& table, CxDbObjectId id, const RegionPlace& place) {
-    const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
-    return subassembly && collectLogicalNames(table, *subassembly, place);
-}
-
 bool collectAssemblyLogicalNames(RvcParameterTable& table, CxDbObjectId assembly, const RegionPlace& place) {
-    return collectAll(
-        assembly, [&](const RvcDbSubassembly& subassembly) { return collectLogicalNames(table, subassembly, place); });
+    return collectAll(assembly, [&](const RvcDbSubassembly& subassembly) {
+        return ask(subassembly, Request::logicalNames,
+                   [&](const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared) {
+                       addLogicalNames(table, pattern, declared, place);
+                   });
+    });
 }

@@ -46,5 +46,4 @@ struct RegionPlace {
 
 /// Collects the parameters with this usage; an id of an assembly means all its subassemblies.
 bool collectParamTableForId(RvcParameterTable& table, uint32_t usage, CxDbObjectId subassemblyOrAssembly);
-bool collectSubassemblyLogicalNames(RvcParameterTable& table, CxDbObjectId subassembly, const RegionPlace& place = {});
 bool collectAssemblyLogicalNames(RvcParameterTable& table, CxDbObjectId assembly, const RegionPlace& place = {});

@@ -13,10 +13,6 @@ public:
     /// The tracker of the process.
     static RvcSAChangeTracker& Instance();
 
-    void startTracking();
-    /// Ends tracking: the outermost stop hands over what was collected and forgets it. Without anybody to take it, it
-    /// stays for a later stop.
-    void stopTracking(const std::function<void(const RvcSAChangeTracker&)>& report);
     bool isTracking() const { return depth_ > 0; }
 
     // Subassemblies are only noted while somebody tracks
@@ -30,6 +26,12 @@ public:
     /// The subassemblies whose code file was another one than at their last run.
     const std::set<CxDbObjectId>& autoUpgraded() const { return upgraded_; }
     bool isNetworkLocationDetected() const { return isOnNetwork_; }
+
+    // ---- What only other modules call
+    void startTracking();
+    /// Ends tracking: the outermost stop hands over what was collected and forgets it. Without anybody to take it, it
+    /// stays for a later stop.
+    void stopTracking(const std::function<void(const RvcSAChangeTracker&)>& report);
 
 private:
     void add(std::set<CxDbObjectId>& ids, CxDbObjectId id) {

@@ -11,9 +11,6 @@
 qjx::Dom parseJsonFromString(std::string_view text);
 /// Pretty: lines parted by "\r\n", one tab a level; else no white space.
 std::string jsonToString(const qjx::Dom& value, bool pretty);
-qjx::Dom jsonFromUtf8(std::string_view text);
-/// The text that a value holds; "" for a value that is no text.
-std::string jsonStringToCString(const qjx::Dom& value);
 
 /// Makes the value the GUID's text in braces.
 void guidToJson(qjx::Dom& value, const Guid& guid);
@@ -27,3 +24,9 @@ CxDbObjectId objectIdFromJsonHandle(const qjx::Dom& value, const CxDbDatabase& d
 /// handles and the digits of the numbers. Numbers are not parted: 1 and 23 give the same as 12 and 3.
 Guid makeNameBasedGuid(const CxDbDatabase& drawing, const CxDbObjectIdArray& objects,
                        const std::vector<uint32_t>& numbers);
+
+// ---- What only other modules call
+/// Makes a text a value; it is not read as JSON.
+qjx::Dom jsonFromUtf8(std::string_view text);
+/// The text that a value holds; "" for a value that is no text.
+std::string jsonStringToCString(const qjx::Dom& value);

@@ -38,8 +38,6 @@ public:
     Placement transformPointAndResetElevation(CxGePoint3d point, const CxGeMatrix3d& transform, double above,
                                               bool elevationOnly) const;
 
-    const RvcDbAlignment* alignment() const { return alignment_; }
-
 private:
     bool remembers(double station) const { return valid_ && station == station_; }
     double profileElevation(double station) const;

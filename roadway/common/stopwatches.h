@@ -20,12 +20,14 @@ private:
 };
 
 struct RoadwayStopwatches {
-    Stopwatch updatingStationData;
     Stopwatch findingIntersections, creatingSolids, slicingSolids, copyingCorridorSections;
 };
 
 /// The stopwatches of the process.
 RoadwayStopwatches& roadwayStopwatches();
-/// Prints how long cutting corridors has taken, a line for each kind of work; then they begin anew.
+
+// ---- What only other modules call
+/// Prints how long cutting corridors has taken, a line for each kind of work, and sets these stopwatches back.
 void reportSectionSolidTimes();
+/// Sets the stopwatches of cutting corridors back.
 void resetSectionSolidTimers();

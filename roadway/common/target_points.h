@@ -48,14 +48,6 @@ std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& ta
 std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline, double station,
                                   AlignmentSide side = AlignmentSide::bothSides);
 
-struct TargetOffset {
-    double offset = 0; // positive to the right
-    CxGePoint2d place;
-};
-/// How far a target lies beside a baseline, on either side.
-std::optional<TargetOffset> signedOffsetToTarget(const TesObjectReference& target, CxDbObjectId baseline,
-                                                 double station, AlignmentSide side = AlignmentSide::bothSides);
-
 /// Makes an alignment along feature lines, survey figures and polylines, which have no stations of their own, in no
 /// drawing. Null for all others, alignments too.
 std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectReference& target);
@@ -75,3 +67,12 @@ private:
 };
 /// Forgets the targets between two passes of a rebuild, when they have changed in between.
 void forgetTargets();
+
+// ---- What only other modules call
+struct TargetOffset {
+    double offset = 0; // positive to the right
+    CxGePoint2d place;
+};
+/// How far a target lies beside a baseline, on either side.
+std::optional<TargetOffset> signedOffsetToTarget(const TesObjectReference& target, CxDbObjectId baseline,
+                                                 double station, AlignmentSide side = AlignmentSide::bothSides);

@@ -1,4 +1,4 @@
-// Small decisions about objects that subassemblies may reach for.
+// Small questions of other modules about objects that subassemblies may reach for.
 #pragma once
 
 #include "platform/alignments/superelevation.h"

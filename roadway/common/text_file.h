@@ -26,17 +26,17 @@ public:
     bool decodeEscapes = false; ///< "\U+20AC" in ANSI text is that character
     bool translateCrLf = false; ///< carriage return and line feed together are one line feed
 
+    /// Writes a text; false when something could not be written. A late failure may only show in `Flush` or `Close`.
+    bool WriteString(std::string_view text);
+
+    // ---- What only other modules call
     /// Takes the encoding from the byte-order mark and passes over the mark; a file without one keeps its encoding.
     /// Big-endian UTF-32 is recognised but not read: such a file has no lines.
     void detectEncoding();
-
     /// The next line without its line feed, also the last one when that has none; none at the end of the file.
     std::optional<std::string> ReadString();
     /// Reads at most `capacity` - 1 characters of the line, its line feed included; "" at the end of the file.
     std::string ReadString(size_t capacity);
-
-    /// Writes a text; false when something could not be written. A late failure may only show in `Flush` or `Close`.
-    bool WriteString(std::string_view text);
     bool Flush();
     bool Close();
 

@@ -1,5 +1,5 @@
 // Cross-sections of corridors as XML, for other programs: subassembly by subassembly its shapes, links and points with
-// their codes. Offsets and elevations have three decimals.
+// their codes. Offsets and elevations have three decimals. Only other modules write and read them.
 #pragma once
 
 #include "platform/files/filename.h"

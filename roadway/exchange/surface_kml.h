@@ -1,4 +1,4 @@
-// Corridor surfaces for globe viewers.
+// Corridor surfaces for globe viewers, which only other modules export.
 #pragma once
 
 class RvcDbCorridor;

@@ -34,7 +34,6 @@ public:
     const ENTRY* entryAt(int32_t setType, int32_t regionType) const;
     /// The name of a region's assembly: "Null Assembly" when it has none, "" when the set says nothing.
     std::string getAssemblyName(int32_t setType, int32_t regionType) const;
-    std::string getDisplayName(int32_t setType, int32_t regionType) const;
     /// Gives every region that there can be the null assembly.
     void resetToDefaults();
     /// Gives regions of a type an assembly of the drawing.
@@ -70,10 +69,13 @@ public:
 
     // ---- What the user has chosen
     static std::string GetCurrentAssemblySetPath();
+    static bool DrawingHasAssembly(const RvcFilename& drawing, std::string_view assembly);
+
+    // ---- What only other modules call
+    std::string getDisplayName(int32_t setType, int32_t regionType) const;
     static void SetCurrentAssemblySetPath(const std::string& path);
     /// The folder of the current set, else the default one.
     static RvcFilename GetAssemblySetFolder();
-    static bool DrawingHasAssembly(const RvcFilename& drawing, std::string_view assembly);
 
 private:
     CxDbObjectId import(CxDbDatabase& drawing, const RvcFilename& file, std::string_view name, bool modelSpaceOnly);

@@ -1,7 +1,7 @@
 // Checks whether the lines of an intersection still follow the rules that they were made by.
 //
 // Every edge keeps its distance from the road and its profile its slope, and the profile of a curb return joins those
-// of the edges. Each deviation is one line of text; nothing in the drawing changes.
+// of the edges. Each deviation is one line of text; nothing in the drawing changes. Only other modules run the checks.
 #pragma once
 
 #include "platform/common/status.h"

@@ -111,6 +111,8 @@ public:
     /// Fills in a name template; the name gets a number when it is taken.
     static std::string makeUniqueName(const std::string& nameTemplate, const IRvcAttributeBin& object,
                                       const CxRxClass* type, CxDbDatabase* database);
+
+    // ---- What only other modules call
     /// Whether an existing edge is to get an offset profile, which it cannot have.
     static bool hasOffsetProfileOnExistingOffset(const RvcIntersectionCreationData& request);
 };

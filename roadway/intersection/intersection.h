@@ -39,9 +39,6 @@ public:
 
     // ---- The intersections of a drawing; without one, of the working drawing
     static CxDbObjectIdArray getIntersectionIds(CxDbDatabase* database = nullptr);
-    static NameIndex getIntersectionNames(CxDbDatabase* database = nullptr);
-    /// The settings that the commands of intersections remember.
-    static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
 
     // ---- The junction. See RvcImpIntersection
     const std::vector<IntersectionRoad>& getRoads() const { return model().roads; }
@@ -66,19 +63,14 @@ public:
     /// The place of the junction on the main road; the origin without a main road.
     CxGePoint3d getLocationPoint() const;
     IntersectionType getIntersectionType() const { return model().type; }
-    void setIntersectionType(IntersectionType type);
     CrownMode getCrownMode() const { return model().crownMode; }
     void setCrownMode(CrownMode mode);
     const RvcIntersectionGradeRules& getGradeRules() const { return model().gradeRules; }
     void setGradeRules(const RvcIntersectionGradeRules& rules);
-    const std::string& getText() const { return model().text; }
     void setText(const std::string& text);
     std::optional<StationSpan> getStationRange(CxDbObjectId alignment) const {
         return model().getStationRange(alignment);
     }
-    std::optional<CxDbExtents> getQuadrantExtents(int32_t number) const;
-    /// The roads, as objects that a user may choose.
-    RvcUserParamVec getUserParams() const;
 
     // ---- The corridor whose regions it manages
     /// The corridor whose regions the intersection manages; null when it manages none.
@@ -134,6 +126,16 @@ public:
     /// The box around all curb returns.
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+
+    // ---- What only other modules call
+    static NameIndex getIntersectionNames(CxDbDatabase* database = nullptr);
+    /// The settings that the commands of intersections remember.
+    static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
+    void setIntersectionType(IntersectionType type);
+    const std::string& getText() const { return model().text; }
+    std::optional<CxDbExtents> getQuadrantExtents(int32_t number) const;
+    /// The roads, as objects that a user may choose.
+    RvcUserParamVec getUserParams() const;
 
 private:
     const RvcImpIntersection& model() const {

@@ -26,9 +26,6 @@ public:
     /// The style of the marker; null when there is none.
     CxDbObjectId markerStyle() const;
 
-    /// How the marker looks in plans or in models; nothing for other views.
-    std::vector<Component> getDisplayComponents(int view) const { return componentsOf({markerStyle()}, view); }
-
     std::string displayComponentName(int component) const override;
     /// Answers for size and symbol what the marker has.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
@@ -36,6 +33,10 @@ public:
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     void initStyleDefaults() override;
     void duplicateComponents() override;
+
+    // ---- What only other modules call
+    /// How the marker looks in plans or in models; nothing for other views.
+    std::vector<Component> getDisplayComponents(int view) const { return componentsOf({markerStyle()}, view); }
 
 private:
     void createMarkerStyle(CxDbObjectId from);

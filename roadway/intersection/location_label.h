@@ -25,6 +25,7 @@ public:
                                                               const RvcAttributeContext& context = {}) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
+    // ---- What only other modules call
     /// Finds the labels that depend on an object, or with `feature` only those of one intersection. They replace what
     /// the set holds unless `append` is set. False: there are none, or no object was given.
     static bool FindLabels(std::set<CxDbObjectId>& labels, CxDbObjectId object, bool append = false);

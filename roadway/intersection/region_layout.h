@@ -11,7 +11,6 @@
 /// The alignment and the profile of something that runs along a road.
 struct LineIds {
     CxDbObjectId alignmentId, profileId;
-    bool isEmpty() const { return alignmentId.isNull(); }
 };
 /// Adds the alignment and the profile of a line, as far as it has them, to the targets.
 void aimAt(RvcIxRegionInfo::Targets& targets, const LineIds& line);

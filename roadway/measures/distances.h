@@ -1,4 +1,5 @@
-// Distances between two objects that a user picks, one of which may be a feature line of a corridor.
+// Distances between two objects that a user picks, one of which may be a feature line of a corridor. Only other modules
+// measure them.
 #pragma once
 
 #include "platform/geometry/curves.h"

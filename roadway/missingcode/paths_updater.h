@@ -1,4 +1,4 @@
-// Finding the code of subassemblies again whose files have moved.
+// Finding the code of subassemblies again whose files have moved. Only other modules do this, for their users.
 #pragma once
 
 #include "roadway/missingcode/subassembly_groups.h"

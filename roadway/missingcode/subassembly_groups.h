@@ -36,6 +36,8 @@ std::vector<SubassembliesAtCallback> GroupSubassembliesByCallback(const CxDbObje
 using CodeFileState = RvcDbSubassembly::CodeFileState;
 /// The subassemblies of every assembly that a region of the corridor applies.
 std::set<CxDbObjectId> subassembliesOf(const RvcDbCorridor& corridor);
+
+// ---- What only other modules call
 /// The subassemblies of assemblies and corridors whose code is in this state, in the order of their ids.
 CxDbObjectIdArray GetSubassembliesForStatusFrom(const CxDbObjectIdArray& assembliesAndCorridors, CodeFileState state);
 

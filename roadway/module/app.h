@@ -36,5 +36,6 @@ private:
     mutable RvcRoadwayEdInputContextReactor drags_;
 };
 
+// ---- What only other modules call
 /// The application object; null while the module is not in the process.
 RvcRoadwayApp* roadwayApp();

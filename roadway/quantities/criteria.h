@@ -16,19 +16,10 @@ public:
     /// The same data for a change; needs the style open for write.
     RvcDbQuantityTakeoffCriteriaData& editData();
 
-    bool hasSurfaceGroups(int32_t material) const;
-    /// The condition of a surface in a material, see RvcDbQuantityTakeoffCriteriaData::condition.
-    std::optional<int32_t> queryCriteriaData(int32_t material, int32_t group, int32_t entry) const;
-    Crvx::ErrorStatus removeSurfaceName(int32_t material, int32_t group, int32_t name);
-    Crvx::ErrorStatus removeCorridorSurfaceName(int32_t material, int32_t name);
-    Crvx::ErrorStatus removeCorridorShapeName(int32_t material, int32_t name);
-
     /// Answers for the style and its materials; a factor belongs to the material that the context names first.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
-    /// The attribute that counts the names which a template makes.
-    uint32_t getNameCounterAttribute(uint32_t nameTemplate) const;
 
     /// The drawing of the style; without one the working drawing.
     CxDbDatabase* criteriaDatabase() const;
@@ -39,8 +30,18 @@ public:
     /// Gives the assembly styles back their class that old drawings hold as criteria.
     static void convertAssemblyStyles(CxDbDatabase& drawing);
 
-    static CxDbObjectId getCriteriaCollection(CxDbDatabase* database, bool create);
     static CxDbObjectId getDefaultCriteriaId(CxDbDatabase* database, bool create);
+
+    // ---- What only other modules call
+    bool hasSurfaceGroups(int32_t material) const;
+    /// The condition of a surface in a material, see RvcDbQuantityTakeoffCriteriaData::condition.
+    std::optional<int32_t> queryCriteriaData(int32_t material, int32_t group, int32_t entry) const;
+    Crvx::ErrorStatus removeSurfaceName(int32_t material, int32_t group, int32_t name);
+    Crvx::ErrorStatus removeCorridorSurfaceName(int32_t material, int32_t name);
+    Crvx::ErrorStatus removeCorridorShapeName(int32_t material, int32_t name);
+    /// The attribute that counts the names which a template makes.
+    uint32_t getNameCounterAttribute(uint32_t nameTemplate) const;
+    static CxDbObjectId getCriteriaCollection(CxDbDatabase* database, bool create);
     /// Finds a style by its name, and makes none; null when there is none of this name.
     static CxDbObjectId lookupInCriteriaCollection(std::string_view name, CxDbDatabase* database);
 

@@ -12,10 +12,11 @@ public:
     /// "Open object error: " with the status when the object is no sample line group.
     RvcEarthworkXmlReport(CxDbObjectId sampleLineGroup, size_t materialList, const std::string& styleSheet);
 
-    void removeStylesheet();
     /// Writes the document; throws when the file cannot be written.
     void save(const std::string& path) const;
 
+    // ---- What only other modules call
+    void removeStylesheet();
     const XmlDocument& document() const { return document_; }
 
 private:

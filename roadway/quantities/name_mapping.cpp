@@ -53,10 +53,7 @@ void RvcDbQuantityTakeoffCriteriaNameMapping::setCriteriaId(CxDbObjectId criteri
     if (!criteria.isNull()) criteria_ = criteria;
 }
 
-void RvcDbQuantityTakeoffCriteriaNameMapping::clear() {
-    entries_.clear();
-    grouped_.clear();
-}
+void RvcDbQuantityTakeoffCriteriaNameMapping::clear() { entries_.clear(); }
 
 void RvcDbQuantityTakeoffCriteriaNameMapping::rebuild() {
     if (criteria_.isNull()) return;
@@ -70,7 +67,6 @@ void RvcDbQuantityTakeoffCriteriaNameMapping::rebuild() {
             entry.surfaces.push_back({.name = surface.name});
         for (const Data::Entry& shape : material.shapes)
             entry.shapes.push_back({.name = shape.name});
-        if (material.usesGroups && !material.groups.empty()) grouped_.push_back(material.name);
     }
 }
 

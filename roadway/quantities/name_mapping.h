@@ -34,7 +34,6 @@ public:
 
     /// Chooses the criteria; a null id changes nothing.
     void setCriteriaId(CxDbObjectId criteria);
-    CxDbObjectId criteriaId() const { return criteria_; }
     void clear();
     /// Takes all names anew from the criteria; earlier matches go.
     void rebuild();
@@ -42,10 +41,8 @@ public:
     /// what it had.
     void matchSampledObjects(CxDbObjectId sampleLineGroup);
 
-    /// Tells whether names still lack an object. 3: the criteria do not open, or have other names than the mapping.
-    Crvx::ErrorStatus checkMapping(bool& isIncomplete) const;
     /// Makes what the sample line group computes with. A material with a name behind which there is nothing is left
-    /// out. 3: criteria and mapping do not fit; what was made so far stays in the list.
+    /// out. eInvalidInput: criteria and mapping do not fit; what was made so far stays in the list.
     Crvx::ErrorStatus buildMaterialResults(std::vector<MaterialResult>& results) const;
 
     struct SampledItem {
@@ -53,22 +50,27 @@ public:
         CxDbObjectId style;
         std::vector<std::pair<CxDbObjectId, int32_t>> signs; // 1 counts, 0 does not, -1: its condition is unknown
     };
+
+    // ---- What only other modules call
+    /// Tells whether names still lack an object. eInvalidInput: the criteria do not open, or have other names than the
+    /// mapping.
+    Crvx::ErrorStatus checkMapping(bool& isIncomplete) const;
     /// Lists the materials of section quantities: those of at least two surfaces; cut and fill of one come apart.
     static Crvx::ErrorStatus buildSampledObjectItems(CxDbObjectId criteria,
                                                      const std::map<std::string, CxDbObjectId>& objects,
                                                      std::vector<SampledItem>& items);
-
     const std::vector<MATERIAL_ENTRY>& entries() const { return entries_; }
-    const std::vector<std::string>& groupedMaterialNames() const { return grouped_; }
     std::vector<std::string> getEntryNames() const;
-    // These answer 3, and leave the list as it was, when there is no such entry
+
+    // These answer eInvalidInput, and leave the list as it was, when there is no such entry
     Crvx::ErrorStatus getEntryName(int32_t entry, std::string& name) const;
     Crvx::ErrorStatus getSurfaceNames(int32_t entry, std::vector<std::string>& names) const;
     Crvx::ErrorStatus getShapeNames(int32_t entry, std::vector<std::string>& names) const;
     Crvx::ErrorStatus getMatchedShapeNames(int32_t entry, std::vector<std::string>& names) const;
     Crvx::ErrorStatus getSurfaceEntries(int32_t entry, std::vector<SURFACE_ENTRY*>& surfaces);
     Crvx::ErrorStatus getShapeEntries(int32_t entry, std::vector<SHAPE_ENTRY*>& shapes);
-    /// Lists the surfaces of each entry. The list comes back empty, with status 3, when there are no entries.
+
+    /// Lists the surfaces of each entry. Without entries the list comes back empty, with eInvalidInput.
     Crvx::ErrorStatus getSurfaceIdLists(std::vector<CxDbObjectIdArray>& lists) const;
     /// Appends the objects of all surfaces that the list lacks, a null id too; gives the number of entries.
     size_t collectSurfaceIds(CxDbObjectIdArray& ids) const;
@@ -82,7 +84,6 @@ private:
 
     CxDbObjectId criteria_;
     std::vector<MATERIAL_ENTRY> entries_;
-    std::vector<std::string> grouped_;
 };
 
 /// Makes the materials of a criteria style, as far as the group samples what bounds them, for

@@ -12,6 +12,8 @@ class RvcDbCorridor;
 /// links and shapes in its code set style.
 std::set<std::string> getCodesWithPayItems(const RvcDbCorridor& corridor, std::initializer_list<ElementKind> kinds,
                                            const std::optional<RvcPayItemId>& only = {});
+
+// ---- What only other modules call
 /// The pay items of all points and links, each once.
 std::vector<RvcPayItemId> getAllPayItems(const RvcDbCorridor& corridor);
 

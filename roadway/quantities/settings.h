@@ -10,10 +10,12 @@
 class CxDbDatabase;
 
 struct RvcCsiQuantityTakeoff {
-    /// Tells, by its path, which command's settings hold an attribute of reports and pay items.
-    static std::map<uint32_t, std::string> attributeCommandMap();
     /// Sees to it that the drawing has the styles of quantity tables.
     static void ensureTableStyleKind(CxDbDatabase* database);
+
+    // ---- What only other modules call
+    /// Tells, by its path, which command's settings hold an attribute of reports and pay items.
+    static std::map<uint32_t, std::string> attributeCommandMap();
 };
 
 /// How the drawing computes the volumes of its materials.

@@ -31,6 +31,11 @@ inline bool isRehabSubassembly(const RvcDbSubassembly& subassembly) {
     return rehabTypeOf(subassembly) != RvcRehabSubassemblyType::none;
 }
 
+/// Lists, for each shown region of a baseline that renews a pavement, the baselines of its assembly that do so; "" is
+/// the main one.
+std::map<uint32_t, std::vector<std::string>> rehabBaselineNamesByRegion(CxDbObjectId corridor, uint32_t baseline);
+
+// ---- What only other modules call
 /// The break of the corrected cross slopes between two lanes, or across the crown when both are the same section; none
 /// when the sections do not tell.
 std::optional<double> getCrossSlopeBreak(const RvcSubassemblyData& section, const RvcSubassemblyData& other);
@@ -54,7 +59,3 @@ RehabValues getSlopeCorrections(const RvcSubassemblyData& section);
 
 /// The elevation of a crown that renews a pavement, else the highest crown of all subassemblies; none without a crown.
 std::optional<double> findRehabCrownElevation(const RvcRoadwayStateData& result);
-
-/// Lists, for each shown region of a baseline that renews a pavement, the baselines of its assembly that do so; "" is
-/// the main one.
-std::map<uint32_t, std::vector<std::string>> rehabBaselineNamesByRegion(CxDbObjectId corridor, uint32_t baseline);

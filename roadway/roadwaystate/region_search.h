@@ -25,17 +25,6 @@ public:
     /// of the leaves, the stations along the region, decides what lies together. Null without leaves.
     static std::unique_ptr<Node> buildTree(std::vector<std::unique_ptr<Node>> leaves);
 
-    /// The offsets between the leftmost and the rightmost point of some subassemblies; there are none without a point.
-    struct OffsetRange {
-        double lowest = 0, highest = 0;
-        bool operator==(const OffsetRange&) const = default;
-    };
-    static std::optional<OffsetRange> offsetRange(const RvcRoadwayStateData& result,
-                                                  std::span<const CxDbObjectId> subassemblies);
-
-    /// Sets how many stations a leaf of new trees covers, unless the number is 0 or less; gives the one in force.
-    static int32_t setIntervalSize(int32_t stations);
-
     /// The search tree of a list of stations. Leaf k covers the stations k * intervalSize and
     /// following, and the one before them, so that neighbours touch.
     struct Tree {
@@ -46,4 +35,15 @@ public:
     static Tree makeTree(const std::vector<CxDbExtents>& stations);
     /// The search trees by the GUID of their assembly baseline; the main one has the null GUID.
     using Trees = std::map<Guid, Tree>;
+
+    // ---- What only other modules call
+    /// The offsets between the leftmost and the rightmost point of some subassemblies; there are none without a point.
+    struct OffsetRange {
+        double lowest = 0, highest = 0;
+        bool operator==(const OffsetRange&) const = default;
+    };
+    static std::optional<OffsetRange> offsetRange(const RvcRoadwayStateData& result,
+                                                  std::span<const CxDbObjectId> subassemblies);
+    /// Sets how many stations a leaf of new trees covers, unless the number is 0 or less; gives the one in force.
+    static int32_t setIntervalSize(int32_t stations);
 };

@@ -39,7 +39,6 @@ public:
     RvcVantrelParamValue* changeParam(std::string_view name, ParamKind kind, bool own = false) override;
     RvcVantrelParamValue* addParam(std::string_view name, ParamKind kind, bool own = false) override;
     bool getParams(RvcVantrelScriptParamMap& target, ParamKind kind, bool own = false) const override;
-    CxDbObject* paramOwner() const override { return entity(); }
 
     void fields(FieldList& file) override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
@@ -68,20 +67,12 @@ public:
     void setSubassemblyId(CxDbObjectId subassembly);
     /// Tells how the last run of a subassembly went; nothing without a record.
     std::optional<RvcSubassemblyRunStatus> getRunStatus(CxDbObjectId subassembly) const;
-    /// The subassemblies of a baseline in the order in which they run; an empty name means the main baseline.
-    CxDbObjectIdArray getBaselineSubassemblyIds(std::string_view baseline) const;
     /// Empties the state, except for the run mode and the own parameters. Does nothing while a subassembly draws.
     void reset();
 
     // ---- The subassembly that runs. Its record takes points, links and shapes
     RvcSubassemblyData* currentRecord() { return imp().currentRecord(); }
     const RvcSubassemblyData* currentRecord() const { return imp().currentRecord(); }
-    std::optional<std::string> getPointCode(uint32_t point, uint32_t code) const;
-    /// Changes the value of a parameter and never adds one: false when there is none of that name and type.
-    template <class Value> bool setParam(std::string_view name, ParamKind kind, Value value, bool own = false) {
-        RvcVantrelParamValue* held = imp().changeParam(name, kind, own);
-        return held && held->set(std::move(value));
-    }
     template <class Value>
     std::optional<Value> getParam(std::string_view name, ParamKind kind, bool own = false) const {
         const RvcVantrelParamValue* held = imp().findParam(name, kind, own);
@@ -95,12 +86,6 @@ public:
     bool saveSubassemblyParams();
 
     // ---- Places, for subassembly code
-    static FoundPlace<SectionPlace> stationOffsetFromPoint(CxDbObjectId alignment, const CxGePoint3d& point);
-    static FoundPlace<CxGePoint3d> pointFromStationOffset(CxDbObjectId alignment, const SectionPlace& place);
-    /// Finds the point of the target that lies straight across from a station of the source. A
-    /// distance of 0 has no limit. eOk without a place: the target does not lie there.
-    static FoundPlace<CxGePoint3d> projectToAlignment(CxDbObjectId target, CxDbObjectId source, double station,
-                                                      bool toRight, double maxDistance = 0);
     /// Finds where a slope, as rise per length, leads from a place to a surface; eNoIntersection when it does not.
     static FoundPlace<SectionPlace> slopeToSurface(CxDbObjectId surface, CxDbObjectId alignment,
                                                    const SectionPlace& start, bool toRight, double slope,
@@ -115,4 +100,20 @@ public:
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
     /// Answers the run mode, and saved parameters by subassembly and name.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+
+    // ---- What only other modules call
+    /// The subassemblies of a baseline in the order in which they run; an empty name means the main baseline.
+    CxDbObjectIdArray getBaselineSubassemblyIds(std::string_view baseline) const;
+    std::optional<std::string> getPointCode(uint32_t point, uint32_t code) const;
+    static FoundPlace<SectionPlace> stationOffsetFromPoint(CxDbObjectId alignment, const CxGePoint3d& point);
+    static FoundPlace<CxGePoint3d> pointFromStationOffset(CxDbObjectId alignment, const SectionPlace& place);
+    /// Finds the point of the target that lies straight across from a station of the source. A
+    /// distance of 0 has no limit. eOk without a place: the target does not lie there.
+    static FoundPlace<CxGePoint3d> projectToAlignment(CxDbObjectId target, CxDbObjectId source, double station,
+                                                      bool toRight, double maxDistance = 0);
+    /// Changes the value of a parameter and never adds one: false when there is none of that name and type.
+    template <class Value> bool setParam(std::string_view name, ParamKind kind, Value value, bool own = false) {
+        RvcVantrelParamValue* held = imp().changeParam(name, kind, own);
+        return held && held->set(std::move(value));
+    }
 };

@@ -142,14 +142,6 @@ bool RvcRoadwayStateData::copyParams(CxDbObjectId id, RvcVantrelRoadwayParams& t
     return true;
 }
 
-void RvcRoadwayStateData::getAllPointParams(RvcVantrelScriptParamPointMap& target, ParamSource source) const {
-    for (const auto& [subassembly, record] : records_) {
-        RvcVantrelScriptParamPointMap points;
-        record.getParams(points, ParamKind::point, has(usesRunParams) ? source : ParamSource::own);
-        target.merge(points, Usage::both);
-    }
-}
-
 // ---- Queries over all records
 
 std::vector<std::string> RvcRoadwayStateData::getAllPointCodes() const {

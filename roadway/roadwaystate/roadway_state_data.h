@@ -31,7 +31,6 @@ public:
 
     // ---- The structure
     const RvcAssemblyData& getAssemblyData() const { return assembly_; }
-    RvcAssemblyData& changeAssemblyData() { return assembly_; }
     void setAssemblyData(const RvcAssemblyData& assembly) { assembly_ = assembly; }
     CxDbObjectIdArray getSubassemblyIds() const { return assembly_.getSubassemblyIds(); }
     CxDbObjectIdArray getBaselineSubassemblyIds(std::string_view baseline) const {
@@ -68,24 +67,8 @@ public:
     const Point* getPoint(CxDbObjectId id, uint32_t i) const {
         return of(id, null<Point>, [&](auto& r) { return r.point(i); });
     }
-    const Link* getLink(CxDbObjectId id, uint32_t i) const {
-        return of(id, null<Link>, [&](auto& r) { return r.link(i); });
-    }
     const Shape* getShape(CxDbObjectId id, uint32_t i) const {
         return of(id, null<Shape>, [&](auto& r) { return r.shape(i); });
-    }
-    uint32_t getPointCount(CxDbObjectId id) const {
-        return of(id, noIndex, [](auto& r) { return r.pointCount(); });
-    }
-    uint32_t getLinkCount(CxDbObjectId id) const {
-        return of(id, noIndex, [](auto& r) { return r.linkCount(); });
-    }
-    uint32_t getShapeCount(CxDbObjectId id) const {
-        return of(id, noIndex, [](auto& r) { return r.shapeCount(); });
-    }
-    /// Whether elements of the subassembly were changed by hand, or the result as a whole.
-    bool hasModifiedElements(CxDbObjectId id) const {
-        return isEdited() || of(id, false, [](auto& r) { return r.hasMarks(); });
     }
     void setSubassemblyAlong(CxDbObjectId id, double x);
     void setSubassemblyElevationOffset(CxDbObjectId id, double offset);
@@ -95,16 +78,9 @@ public:
         const RvcSubassemblyData* record = getSubassemblyData(id);
         return record ? operation(*record) : none;
     }
-    template <class Answer, class Operation> Answer change(CxDbObjectId id, Answer none, Operation operation) {
-        RvcSubassemblyData* record = getSubassemblyData(id);
-        return record ? operation(*record) : none;
-    }
 
     // ---- Parameters of one subassembly. Unless `usesRunParams` is set, sets and maps are those of its own ones.
     using ParamSource = RvcSubassemblyData::ParamSource;
-    bool hasRunParams(CxDbObjectId id) const {
-        return of(id, false, [](auto& r) { return r.hasRunParams(); });
-    }
     /// Finds a parameter of a subassembly, always among the run parameters first. Null when there is no such value.
     const RvcVantrelParamValue* findSubassemblyParam(CxDbObjectId id, std::string_view name, ParamKind kind) const;
     /// Finds a parameter in the last subassembly that has it; null when none has such a value.
@@ -112,8 +88,6 @@ public:
     /// Gives the parameters of one kind in `target`. False without a record; the target stays as it was then.
     bool getParams(CxDbObjectId id, RvcVantrelScriptParamMap& target, ParamKind kind, ParamSource source) const;
     bool copyParams(CxDbObjectId id, RvcVantrelRoadwayParams& target, ParamSource source) const;
-    /// Adds the points of all records to the target; a later record overrules.
-    void getAllPointParams(RvcVantrelScriptParamPointMap& target, ParamSource source) const;
 
     // ---- All cross-sections
     /// Lists the codes of the points in all cross-sections, each once, in the order of its first use.
@@ -121,8 +95,6 @@ public:
     std::vector<std::string> getAllLinkCodes() const;
     std::vector<std::string> getAllShapeCodes() const;
     bool anyPointHasCode(std::string_view code) const;
-    ElementsBySubassembly collectPointsWithCode(std::string_view code) const;
-    ElementsBySubassembly collectLinksWithCode(std::string_view code) const;
     ElementsBySubassembly collectUncodedPoints() const;
     ElementsBySubassembly collectUncodedLinks() const;
     ElementsBySubassembly collectUncodedShapes() const;
@@ -147,20 +119,8 @@ public:
     void clearDrivenParameters();
 
     // ---- What the subassemblies aim at by their own parameters, see target_queries.cpp
-    /// The surface at which the first subassembly aims that has exactly one.
-    CxDbObjectId firstSurfaceTarget() const;
-    /// The surface at which the outermost subassembly on a side aims; null unless it has exactly one.
-    CxDbObjectId outermostSurfaceTarget(bool left) const;
     /// Whether a subassembly that reaches to this side aims at a surface or at a list of objects.
     bool hasTargetsOnSide(bool left) const;
-    /// How far the subassemblies reach that lie between the innermost ones with a surface, as
-    /// (offset, elevation). There is no such value when nothing lies in between.
-    struct InnerPoints {
-        CxGePoint2d right, left;
-    };
-    std::optional<InnerPoints> innerPointExtents() const;
-    /// The subassemblies by the lower left corner of what they cover, offset first. Without points: at the baseline.
-    CxDbObjectIdArray subassemblyIdsByExtents() const;
 
     // ---- Placement, see placement.cpp and alignment_placement.cpp
     /// The way from where the subassembly is drawn to its place in the assembly: the offsets of its
@@ -177,19 +137,12 @@ public:
     /// the elevations become those of the drawing. An empty name is the main baseline.
     bool transformBaselineSubassemblies(const RvcDbAlignment* alignment, const RvcDbVAlignment* profile,
                                         std::string_view baseline, bool includeOffsetBaselines, bool elevationOnly);
-    bool transformToAlignment(CxDbObjectId alignment, CxDbObjectId profile, std::string_view baseline,
-                              bool includeOffsetBaselines, bool elevationOnly);
     /// The box that the points of a baseline would fill in the drawing, with nothing moved.
     CxDbExtents placedExtents(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
                               std::string_view baseline, bool includeOffsetBaselines) const;
-    /// The place of a subassembly in the assembly; with a profile the elevation is that of the drawing.
-    std::optional<Shift> getSubassemblyOffsetElevation(CxDbObjectId id, CxDbObjectId profile, double station) const;
     /// The place of a subassembly in the assembly, above this elevation of the profile if one is given.
     std::optional<Shift> offsetElevationAbove(std::optional<double> profileElevation, CxDbObjectId id,
                                               bool includeOffsetBaselines = false) const;
-    /// Finds the first link that a sloped ray hits, in the coordinates of the assembly, from the last record back.
-    std::optional<CxGePoint3d> findLinkIntersection(const CxGePoint3d& start, bool toTheRight, double slope,
-                                                    std::string_view code) const;
 
     const RvcSectionSideTransforms* sectionPlacement() const { return sideTransforms_.get(); }
     void setSectionPlacement(const RvcSectionSideTransforms* transforms);
@@ -211,6 +164,32 @@ public:
     bool isEdited() const { return flags_ & (edited | lacksSubassembly); }
 
     void fields(FieldList& file);
+
+    // ---- What only other modules call
+    uint32_t getPointCount(CxDbObjectId id) const {
+        return of(id, noIndex, [](auto& r) { return r.pointCount(); });
+    }
+    ElementsBySubassembly collectPointsWithCode(std::string_view code) const;
+    ElementsBySubassembly collectLinksWithCode(std::string_view code) const;
+    /// The surface at which the first subassembly aims that has exactly one.
+    CxDbObjectId firstSurfaceTarget() const;
+    /// The surface at which the outermost subassembly on a side aims; null unless it has exactly one.
+    CxDbObjectId outermostSurfaceTarget(bool left) const;
+    /// How far the subassemblies reach that lie between the innermost ones with a surface, as
+    /// (offset, elevation). There is no such value when nothing lies in between.
+    struct InnerPoints {
+        CxGePoint2d right, left;
+    };
+    std::optional<InnerPoints> innerPointExtents() const;
+    /// The subassemblies by the lower left corner of what they cover, offset first. Without points: at the baseline.
+    CxDbObjectIdArray subassemblyIdsByExtents() const;
+    bool transformToAlignment(CxDbObjectId alignment, CxDbObjectId profile, std::string_view baseline,
+                              bool includeOffsetBaselines, bool elevationOnly);
+    /// The place of a subassembly in the assembly; with a profile the elevation is that of the drawing.
+    std::optional<Shift> getSubassemblyOffsetElevation(CxDbObjectId id, CxDbObjectId profile, double station) const;
+    /// Finds the first link that a sloped ray hits, in the coordinates of the assembly, from the last record back.
+    std::optional<CxGePoint3d> findLinkIntersection(const CxGePoint3d& start, bool toTheRight, double slope,
+                                                    std::string_view code) const;
 
 private:
     template <class Element> static constexpr const Element* null = nullptr;

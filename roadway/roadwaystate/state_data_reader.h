@@ -27,20 +27,21 @@ public:
     const RvcRoadwayStateData& stateData() const { return result_; }
     /// The subassemblies of all baselines, in the order of the assembly.
     CxDbObjectIdArray subassemblyDataListOf() const { return result_.getSubassemblyIds(); }
-    const RvcSubassemblyData* findIdInMapById(CxDbObjectId id) const { return result_.getSubassemblyData(id); }
     /// The cross-section of a subassembly at its place in the drawing.
     const RvcSubassemblyData* placedGeometry(CxDbObjectId id) const;
 
+    std::optional<CxGePoint3d> pointPositionAt(CxDbObjectId id, uint32_t index) const;
+
+    // ---- What only other modules call
+    const RvcSubassemblyData* findIdInMapById(CxDbObjectId id) const { return result_.getSubassemblyData(id); }
     /// The four low bits of the flags of a cross-section.
     uint32_t flagsOf(CxDbObjectId id) const;
     const RvcSubassemblyPointData* pointAt(CxDbObjectId id, uint32_t index) const {
         return result_.getPoint(id, index);
     }
-    const RvcSubassemblyLinkData* linkAt(CxDbObjectId id, uint32_t index) const { return result_.getLink(id, index); }
     const RvcSubassemblyShapeData* shapeAt(CxDbObjectId id, uint32_t index) const {
         return result_.getShape(id, index);
     }
-    std::optional<CxGePoint3d> pointPositionAt(CxDbObjectId id, uint32_t index) const;
     /// The points along some links of a subassembly, see RvcSubassemblyData::linkChainToPoints.
     CxGePoint3dArray collectLinkChainGeometry(CxDbObjectId id, std::span<const uint32_t> links,
                                               bool keepRepeats = false) const;

@@ -79,19 +79,15 @@ std::vector<std::string> RvcDbSectionCorridor::codes(ElementKind kind) const {
     return all;
 }
 
-template <class Elements> static uint32_t codedCount(const RvcDbSectionCorridor& corridor, Elements elements) {
+uint32_t RvcDbSectionCorridor::codedPointCount() const {
     size_t count = 0;
-    corridor.forEachSection([&](const auto&, const RvcRoadwayStateData& section) {
+    forEachSection([&](const auto&, const RvcRoadwayStateData& section) {
         for (const auto& [subassembly, data] : section.records())
-            for (const auto& element : std::invoke(elements, data))
-                count += element.codes.names().size();
+            for (const RvcSubassemblyPointData& point : data.points())
+                count += point.codes.size();
     });
     return static_cast<uint32_t>(count);
 }
-
-uint32_t RvcDbSectionCorridor::codedPointCount() const { return codedCount(*this, &RvcSubassemblyData::points); }
-uint32_t RvcDbSectionCorridor::codedLinkCount() const { return codedCount(*this, &RvcSubassemblyData::links); }
-uint32_t RvcDbSectionCorridor::codedShapeCount() const { return codedCount(*this, &RvcSubassemblyData::shapes); }
 
 // ---- How far it reaches
 

@@ -74,7 +74,6 @@ private:
     };
     Basis basisOf(const RvcDbCorridor& corridor, const RvcDbSampleLine& line) const;
     void convertOldSectionData(const RvcDbSampleLine& line);
-    void fileDataMap(FieldList& file);
 
     std::optional<Basis> basis_; // of the last cut; not filed
 };
@@ -96,10 +95,8 @@ public:
     }
     /// The codes of all elements of a kind, each once and in the order in which they are met.
     std::vector<std::string> codes(ElementKind kind) const;
-    // Counts in which an element counts once for each of its codes.
+    /// The number of points with codes; a point counts once for each of its codes.
     uint32_t codedPointCount() const;
-    uint32_t codedLinkCount() const;
-    uint32_t codedShapeCount() const;
 
     // What the sample line had at the last update; none while the limits are frozen
     std::optional<bool> isSampleLineLocked() const;

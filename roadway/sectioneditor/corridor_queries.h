@@ -20,10 +20,11 @@ std::vector<StationSpan> collectRehabRegionRanges(const RvcDbCorridor& corridor,
 /// None: there is no such region.
 std::optional<double> regionRangeStart(const RvcDbCorridor& corridor, const RvcStationRangeRecord& region);
 
+/// The state that the editor has after the corridor has changed.
+RvcCSVEditorState followCorridor(const RvcDbCorridor& corridor, RvcCSVEditorState state);
+
+// ---- What only other modules call
 /// The ground that a region covers along one of its lines (the empty name means the main baseline): a closed polygon in
 /// plan, with its stations as third values. Empty: there are no two sections.
 CxGePoint3dArray regionOutlinePolygon(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
                                       std::string_view offsetName = {});
-
-/// The state that the editor has after the corridor has changed.
-RvcCSVEditorState followCorridor(const RvcDbCorridor& corridor, RvcCSVEditorState state);

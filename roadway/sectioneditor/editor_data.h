@@ -82,7 +82,6 @@ public:
     void setState(RvcCSVEditorState state);
     /// The parameters of the watched assembly, which say where its subassemblies aim.
     const RvcParameterTable& parameters() const;
-    void setParameters(RvcParameterTable parameters);
     /// Takes the data back to its beginnings; what is hidden and the parameters stay.
     void reset() override;
 
@@ -95,30 +94,14 @@ public:
     void moveToStation(double station);
     /// Chooses a line; where that has no section at the current station the editor goes to its first one.
     void setBaseline(uint32_t index, std::string offsetName);
-    /// Sets baseline and station at once. Gives the status of opening the corridor, without which nothing changes.
-    Crvx::ErrorStatus setCurrentStation(uint32_t baseline, double station);
-    /// Steps through the flagged stations or all, beginning at the first unless one is shown. False: none is flagged.
-    bool setUseFlaggedStations(bool use);
 
     /// The stations to step through: those of the sections, or those that are flagged.
     const std::vector<double>& getActiveStations() const;
 
     // ---- Where the user can go. None: there is no such station, or it is the current one
-    std::optional<double> getFirstStation() const;
-    std::optional<double> getLastStation() const;
-    std::optional<double> getNextStation() const;
-    std::optional<double> getPreviousStation() const;
-    /// The station nearest to the given one: of two the lower one; without stations the given one.
-    double getNearestStation(double station) const;
-    /// The start of the next region; none also when the region's end is no station to step to.
-    std::optional<double> getNextRegionStart() const;
-    std::optional<double> getPreviousRegionStart() const;
 
     // ---- What can be seen
     const RvcCSVVisibilityFilter& hidden() const;
-    void setHidden(RvcCSVVisibilityFilter hidden);
-    /// Whether an object is shown. Surfaces are hidden one by one, all others with their class.
-    bool isObjectVisible(CxDbObjectId object) const;
 
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     /// Changes what the user can choose, and nothing else.
@@ -133,6 +116,25 @@ public:
     /// Copies nothing: a copied drawing is not being edited.
     Opened<CxDbObject> subDeepClone(CxDbObjectId, IdMap&, bool) override { return Crvx::eOk; }
     void fields(FieldList& file) override;
+
+    // ---- What only other modules call
+    void setParameters(RvcParameterTable parameters);
+    /// Sets baseline and station at once. Gives the status of opening the corridor, without which nothing changes.
+    Crvx::ErrorStatus setCurrentStation(uint32_t baseline, double station);
+    /// Steps through the flagged stations or all, beginning at the first unless one is shown. False: none is flagged.
+    bool setUseFlaggedStations(bool use);
+    std::optional<double> getFirstStation() const;
+    std::optional<double> getLastStation() const;
+    std::optional<double> getNextStation() const;
+    std::optional<double> getPreviousStation() const;
+    /// The station nearest to the given one: of two the lower one; without stations the given one.
+    double getNearestStation(double station) const;
+    /// The start of the next region; none also when the region's end is no station to step to.
+    std::optional<double> getNextRegionStart() const;
+    std::optional<double> getPreviousRegionStart() const;
+    void setHidden(RvcCSVVisibilityFilter hidden);
+    /// Whether an object is shown. Surfaces are hidden one by one, all others with their class.
+    bool isObjectVisible(CxDbObjectId object) const;
 
 private:
     void announce(uint32_t kinds);

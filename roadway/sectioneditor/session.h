@@ -11,9 +11,10 @@
 
 class CxDbDatabase;
 
+/// Closes the editor. Only what its user has hidden from its windows stays in the drawing.
+void closeSectionEditor(CxDbDatabase& drawing);
+
+// ---- What only other modules call
 /// Opens the editor at the first section of the first baseline, and leaves the corridor that was edited before. Shows
 /// the grid in the window of the host with this number. Gives the data of the editor; null: this is no corridor.
 CxDbObjectId openSectionEditor(CxDbObjectId corridor, std::optional<int32_t> window = {});
-
-/// Closes the editor. Only what its user has hidden from its windows stays in the drawing.
-void closeSectionEditor(CxDbDatabase& drawing);

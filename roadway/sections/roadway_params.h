@@ -33,9 +33,17 @@ public:
     bool deleteParam(std::string_view name, ParamKind kind);
 
     void clear(uint32_t selector = Usage::both);
+    void clear(ParamKind kind, uint32_t selector);
     /// Takes over the admitted values of the other set: they replace values of the same name, or are added.
     void mergeParams(const RvcVantrelRoadwayParams& other, uint32_t selector = Usage::both);
 
+    /// Shares the values with equal sets, see CopyOnWrite.
+    void shareRepeated() { values_.shareRepeated(); }
+
+    bool operator==(const RvcVantrelRoadwayParams&) const = default;
+    void fields(FieldList& file);
+
+    // ---- What only other modules call
     // The lists of objects to aim at: the primary ones for elevations, the secondary ones for offsets
     RvcVantrelScriptParamMap& primaryParamMap() { return values_.write().map(ParamKind::elevationTargets); }
     RvcVantrelScriptParamMap& secondaryParamMap() { return values_.write().map(ParamKind::offsetTargets); }
@@ -43,13 +51,6 @@ public:
     size_t secondaryParamCount() const { return map(ParamKind::offsetTargets).values().size(); }
     void clearPrimaryParams(uint32_t selector) { clear(ParamKind::elevationTargets, selector); }
     void clearSecondaryParams(uint32_t selector) { clear(ParamKind::offsetTargets, selector); }
-    void clear(ParamKind kind, uint32_t selector);
-
-    /// Shares the values with equal sets, see CopyOnWrite.
-    void shareRepeated() { values_.shareRepeated(); }
-
-    bool operator==(const RvcVantrelRoadwayParams&) const = default;
-    void fields(FieldList& file);
 
 private:
     CopyOnWrite<RvcVantrelParams> values_;

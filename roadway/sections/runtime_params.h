@@ -3,8 +3,6 @@
 
 #include "platform/subassemblycode/parameters.h"
 
-class CxDbObject;
-
 /// The parameters of a subassembly, or of the roadway state, which asks the subassembly that runs. Both have a second
 /// set: the subassembly the values that overrule its own in a run, the roadway state those that no subassembly has.
 class IRvcRoadwayRuntimeParams {
@@ -20,5 +18,4 @@ public:
     virtual RvcVantrelParamValue* addParam(std::string_view name, ParamKind kind, bool secondSet = false) = 0;
     /// Fills the map with all values of a kind, in place of what it held. False: the kind holds no such values.
     virtual bool getParams(RvcVantrelScriptParamMap& target, ParamKind kind, bool secondSet = false) const = 0;
-    virtual CxDbObject* paramOwner() const = 0;
 };

@@ -58,9 +58,6 @@ public:
     /// Appends to the link or to the outer boundary of the shape, and gives its new number of points or links.
     uint32_t addPointToLink(uint32_t link, uint32_t point);
     uint32_t addLinkToShape(uint32_t shape, uint32_t link);
-    /// Puts a link into the outer boundary of a shape, before a link that stands there. Gives the new link.
-    uint32_t insertLinkInShape(uint32_t shape, uint32_t existing, uint32_t link);
-    uint32_t linkPointIndex(uint32_t link, uint32_t position) const;
 
     /// Removes a point. With `dropEmpty`, links that are left without points go too, and shapes without outer links.
     bool removePoint(uint32_t index, bool dropEmpty);
@@ -68,8 +65,6 @@ public:
     bool removeShape(uint32_t index);
     /// Removes all points, and resets attach point, normal and elevation offset.
     void clearPoints();
-    void clearLinks() { outline_.write().links.clear(); }
-    void clearShapes() { outline_.write().shapes.clear(); }
     void clear();
 
     // ---- Codes
@@ -82,15 +77,9 @@ public:
     std::vector<uint32_t> getPointsWithCode(std::string_view code) const;
     std::vector<uint32_t> getLinksWithCode(std::string_view code) const;
     std::vector<uint32_t> getShapesWithCode(std::string_view code) const;
-    /// Lists the elements that have any code at all, or that have none.
-    std::vector<uint32_t> getPointsWithCodes() const;
-    std::vector<uint32_t> getLinksWithCodes() const;
-    std::vector<uint32_t> getShapesWithCodes() const;
     std::vector<uint32_t> getPointsWithoutCodes() const;
     std::vector<uint32_t> getLinksWithoutCodes() const;
     std::vector<uint32_t> getShapesWithoutCodes() const;
-    /// Lists the shapes whose outer boundary has the link.
-    std::vector<uint32_t> getShapesWithLink(uint32_t link) const;
     /// Lists each code once, in the order of its first use.
     std::vector<std::string> getAllPointCodes() const;
     std::vector<std::string> getAllLinkCodes() const;
@@ -101,7 +90,6 @@ public:
     CxDbObjectId subassemblyId() const { return subassembly_.id(); }
     void setSubassemblyId(CxDbObjectId id) { subassembly_ = RvcObjectReference(id); }
     CxGeVector3d normal() const { return normal_; }
-    void setNormal(const CxGeVector3d& normal) { normal_ = normal; }
     /// The height that every transform adds to the elevation of each point.
     double elevationOffset() const { return elevationOffset_; }
     void setElevationOffset(double offset) { elevationOffset_ = offset; }
@@ -129,10 +117,7 @@ public:
     uint32_t flags() const { return flags_; }
     bool flagBit1() const { return flags_ & 2; }
     bool flagBit2() const { return flags_ & 4; }
-    bool flagBit3() const { return flags_ & 8; }
-    void setFlagBit1(bool on) { setFlag(2, on); }
     void setFlagBit2(bool on) { setFlag(4, on); }
-    void setFlagBit3(bool on) { setFlag(8, on); }
     /// Marks the section as changed by hand as a whole. `hasMarks` also finds marked points and links.
     void setMarked(bool on) { setFlag(marked, on); }
     bool hasMarks() const;
@@ -147,12 +132,9 @@ public:
     std::vector<bool> linkChainDirections(std::span<const uint32_t> links) const;
     CxGePoint3dArray linkPointLocations(uint32_t link) const;
     CxGePoint3dArray getOuterOutline(uint32_t shape) const;
-    CxGePoint3dArray getInnerLoopOutline(uint32_t shape, uint32_t loop) const;
     std::vector<CxGePoint3dArray> getInnerLoopOutlines(uint32_t shape) const;
     /// Whether no link of the list touches the outer boundary of the shape.
     bool isInnerLoopClear(uint32_t shape, std::span<const uint32_t> links) const;
-    /// The area of a shape without the holes that stay clear of its boundary; 0 out of range.
-    double shapeArea(uint32_t shape) const;
     double innerLoopsArea(uint32_t shape) const;
     /// The box around all points, as the transform sees them.
     CxDbExtents getExtents(const CxGeMatrix3d& transform = {}) const;
@@ -216,6 +198,26 @@ public:
     /// than it needs.
     void shareRepeated();
     void fields(FieldList& file);
+
+    // ---- What only other modules call
+    /// Puts a link into the outer boundary of a shape, before a link that stands there. Gives the new link.
+    uint32_t insertLinkInShape(uint32_t shape, uint32_t existing, uint32_t link);
+    uint32_t linkPointIndex(uint32_t link, uint32_t position) const;
+    void clearLinks() { outline_.write().links.clear(); }
+    void clearShapes() { outline_.write().shapes.clear(); }
+    /// Lists the elements that have any code at all, or that have none.
+    std::vector<uint32_t> getPointsWithCodes() const;
+    std::vector<uint32_t> getLinksWithCodes() const;
+    std::vector<uint32_t> getShapesWithCodes() const;
+    /// Lists the shapes whose outer boundary has the link.
+    std::vector<uint32_t> getShapesWithLink(uint32_t link) const;
+    void setNormal(const CxGeVector3d& normal) { normal_ = normal; }
+    bool flagBit3() const { return flags_ & 8; }
+    void setFlagBit1(bool on) { setFlag(2, on); }
+    void setFlagBit3(bool on) { setFlag(8, on); }
+    CxGePoint3dArray getInnerLoopOutline(uint32_t shape, uint32_t loop) const;
+    /// The area of a shape without the holes that stay clear of its boundary; 0 out of range.
+    double shapeArea(uint32_t shape) const;
 
 private:
     enum Flag : uint32_t { attachPointSet = 1, marked = 0x10 };

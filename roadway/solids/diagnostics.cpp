@@ -81,25 +81,3 @@ void drawSearchTree(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t r
         drawOutline(*drawing, node.box);
     }
 }
-
-std::string describe(const Kgm::Edge& edge) {
-    const auto place = [](const Kgm::Vertex& vertex) {
-        const CxGePoint3d& point = vertex.position;
-        return formatText("(%.1lf,%.1lf,%.1lf)", point.x, point.y, point.z);
-    };
-    return "Edge start" + place(edge.start) + ", end" + place(edge.end);
-}
-
-std::string describe(const Kgm::Wire& wire, std::string_view separator) {
-    std::string text;
-    for (const Kgm::Edge& edge : wire.edges)
-        text.append(describe(edge)).append(separator);
-    return text;
-}
-
-std::string describe(const Kgm::Face& face, std::string_view separator) {
-    std::string text;
-    for (const Kgm::Wire& loop : face.loops)
-        text += describe(loop, separator);
-    return text;
-}

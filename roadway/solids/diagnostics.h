@@ -15,16 +15,12 @@ std::unique_ptr<Kgm::Journal> kernelJournal(bool isWanted, const std::string& fo
 
 /// Adds a body to the working drawing; null when there is no body, or no drawing.
 CxDbObjectId addBodyToDatabase(const Kgm::Body& body);
+
+// ---- What only other modules call
 /// Adds an upright wall, 100 high, over the line between two points, as sections are cut along it.
 void addCuttingPlaneSheet(const CxGePoint3d& from, const CxGePoint3d& to);
 /// Sweeps a box of 10 by 2 by 20 with a code on each edge: who sees it knows that the solid kernel works.
 void runLoftSelfTest();
-
 /// Draws the ground that the leaves of a region's search tree cover, and what is swept between the stations of each. A
 /// name chooses an offset baseline.
 void drawSearchTree(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, std::string_view offset = {});
-
-/// Says where an edge runs. The separator stands behind each edge.
-std::string describe(const Kgm::Edge& edge);
-std::string describe(const Kgm::Wire& wire, std::string_view separator);
-std::string describe(const Kgm::Face& face, std::string_view separator);

@@ -30,13 +30,15 @@ public:
     bool selectGroup(uint32_t baseline, uint32_t group, const SolidFilter& filter = {});
 
     // These hold for all that is selected. Without them layers are named as the drawing's settings say at the export.
-    void useNamedLayer(const std::string& layer);
-    void useLayerTemplate(const std::string& layerTemplate);
 
     CxDbObjectId corridorId;
     RvcCorridorSolidSettings settings;
     bool exportShapes = true, exportLinks = true;
     std::vector<RvcCorridorSolidRecord> results; // of the last export
+
+    // ---- What only other modules call
+    void useNamedLayer(const std::string& layer);
+    void useLayerTemplate(const std::string& layerTemplate);
 
 private:
     const RvcCorridorSolidBaselineEntry* fullBaselineEntry(uint32_t baseline);

@@ -14,8 +14,6 @@ class RvcDbCorridorSolidMgr : public CxDbObject {
 public:
     /// Finds the manager of a drawing; null when there is none and `create` is false.
     static CxDbObjectId getManagerId(CxDbDatabase& drawing, bool create);
-    /// Removes the manager. The solids stay, and follow nothing any more.
-    static void removeManager(CxDbDatabase& drawing);
 
     /// Lets the solids of an export follow their corridor. This, and what follows, needs write access.
     void keep(CxDbObjectId corridor, const RvcCorridorSolidSettings& settings,
@@ -36,6 +34,10 @@ public:
     void collectReferences(ReferenceCollector& references) const;
     void fields(FieldList& file) override;
     void undone() override { isRestored_ = false; }
+
+    // ---- What only other modules call
+    /// Removes the manager. The solids stay, and follow nothing any more.
+    static void removeManager(CxDbDatabase& drawing);
 
 private:
     void refreshSelection(const RvcDbCorridor& corridor, RvcCorridorSolidSettings& settings) const;

@@ -9,10 +9,12 @@ class CxDbDatabase;
 
 /// Makes or completes the property set definitions of corridor solids. What users have added stays.
 CxDbObjectIdArray ensureCorridorSolidPropertySetDefs(CxDbDatabase& drawing);
-/// The module's own dictionary for such definitions; made when it is missing.
-CxDbObjectId getPropertySetDefsDictionary(CxDbDatabase& drawing);
 /// Gives the solids their property sets, and writes the present values into them.
 void applyCorridorSolidProperties(const RvcDbCorridor& corridor, std::span<const RvcCorridorSolidRecord> records,
                                   CxDbDatabase& drawing);
+
+// ---- What only other modules call
+/// The module's own dictionary for such definitions; made when it is missing.
+CxDbObjectId getPropertySetDefsDictionary(CxDbDatabase& drawing);
 /// Copies the values of all other property sets from one solid to another.
 void copyCorridorSolidPropertyValues(CxDbObjectId source, CxDbObjectId target);

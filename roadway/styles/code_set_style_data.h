@@ -40,7 +40,6 @@ struct RvcCodeStyles {
     std::vector<CxDbObjectId> styleIdsOf(const CodeList& elementCodes) const;
     /// Adds a code; false for an empty code and for one that is listed.
     bool add(std::string_view code, RvcCodeStyleEntry entry);
-    bool rename(std::string_view oldCode, std::string_view newCode);
 
     using Id = CxDbObjectId RvcCodeStyleEntry::*;
     /// The listed codes that have such a style.
@@ -49,6 +48,9 @@ struct RvcCodeStyles {
     void setAll(Id field, CxDbObjectId id);
 
     bool operator==(const RvcCodeStyles&) const = default;
+
+    // ---- What only other modules call
+    bool rename(std::string_view oldCode, std::string_view newCode);
 };
 
 /// The styles of a code set, as a value: copies have entries of their own.
@@ -57,13 +59,15 @@ public:
     RvcCodeStyles& of(ElementKind kind) { return kinds_.of(kind); }
     const RvcCodeStyles& of(ElementKind kind) const { return kinds_.of(kind); }
 
-    /// Takes over codes that only the other has. With overwrite also its defaults and its entries for common codes.
-    void merge(const RvcRoadwayStyleSetData& other, bool overwrite);
     /// Collects the styles that elements and feature lines are drawn with.
     void collectStyleReferences(ReferenceCollector& references) const;
 
     bool operator==(const RvcRoadwayStyleSetData&) const = default;
     void fields(FieldList& file);
+
+    // ---- What only other modules call
+    /// Takes over codes that only the other has. With overwrite also its defaults and its entries for common codes.
+    void merge(const RvcRoadwayStyleSetData& other, bool overwrite);
 
 private:
     ByElementKind<RvcCodeStyles> kinds_;

@@ -1,4 +1,4 @@
-// What kind of code the subassemblies of a drawing have.
+// What kind of code the subassemblies of a drawing have. Only other modules ask this.
 #pragma once
 
 #include "platform/host/db/object_id.h"

@@ -140,7 +140,6 @@ public:
     RvcVantrelParamValue* changeParam(std::string_view name, ParamKind kind, bool secondSet = false) override;
     RvcVantrelParamValue* addParam(std::string_view name, ParamKind kind, bool secondSet = false) override;
     bool getParams(RvcVantrelScriptParamMap& target, ParamKind kind, bool secondSet = false) const override;
-    CxDbObject* paramOwner() const override;
 
     // ---- Framework
     void collectReferences(ReferenceCollector& references) const override;
@@ -171,18 +170,10 @@ public:
     /// Makes a subassembly without code from an entity. Arcs are followed as closely as the tolerance asks.
     RvcDbSubassembly(const CxDbEntity& source, double tolerance, Outline outline);
 
-    /// Makes a subassembly and runs it once; null when any of that fails. Its parameters come from the tool file when
-    /// there is one, else from the code.
-    static CxDbObjectId createInDatabase(const std::string& className, const RvcFilename& assemblyPath,
-                                         const std::string& resourceModule, const RvcFilename& toolFile,
-                                         CxDbDatabase* database);
-
     // ---- The subassemblies of a drawing, by default of the working one
     static CxDbObjectIdArray getAllSubassemblyIds(CxDbDatabase* database = nullptr);
-    static CxDbObjectIdArray getUnattachedSubassemblyIds(CxDbDatabase* database = nullptr);
     /// Lists the subassemblies of a drawing by `subassemblyName`.
     static NameIndex collectSubassemblyNames(CxDbDatabase* database = nullptr);
-    static CxDbObjectId findSubassemblyByName(std::string_view name, CxDbDatabase* database = nullptr);
     /// The settings that the commands for subassemblies remember.
     static CxDbObjectId featureSettingsId(CxDbDatabase* database = nullptr);
 
@@ -197,12 +188,7 @@ public:
     bool setSubassemblyName(std::string_view name);
     /// What `setSubassemblyName` would store; nothing when it would refuse.
     std::optional<std::string> makeUniqueName(std::string_view name) const;
-    /// Whether no other subassembly has exactly this name.
-    bool isNameUnique(std::string_view name) const;
-    bool isNameNumberingOff() const;
-    void setNameNumberingOff(bool off);
     std::string getLocalName() const;
-    void setLocalName(const std::string& name);
 
     // ---- Code
     SubassemblyCodeKind codeKind() const;
@@ -217,9 +203,7 @@ public:
     void setResourceModule(const std::string& module);
     bool useEmbeddedProject() const;
     void setUseEmbeddedProject(bool use);
-    std::string getAuxiliaryString() const;
     void setAuxiliaryString(const std::string& text);
-    bool isExtraOption() const;
     void setExtraOption(bool on);
 
     /// Whether the code file differs from the one that was run last. False while the file cannot be read.
@@ -234,8 +218,6 @@ public:
     enum class CodeUpgrade { done = 0, noCode = 1, failed = 2, isDotNet = 3, isCom = 4 };
     /// Tells why the code cannot be upgraded; nothing for a macro, which can be tried.
     std::optional<CodeUpgrade> getCodeUpgradeState() const;
-    /// Replaces a macro of the stock library by the class that does the same.
-    CodeUpgrade upgradeStockCode();
     /// Takes over which parameters the code asks for.
     void upgradeSubassemblyParams();
     /// Whether the code can be run; `resolve` looks for the file first, `report` tells the user.
@@ -247,12 +229,10 @@ public:
     /// Reads the help from the package that the code lies in; what that does not say stays as given.
     /// The help file is there until somebody asks again.
     SubassemblyHelp getHelpInfoFromPktFile(SubassemblyHelp otherwise = {}) const;
-    void showHelp() const;
 
     // ---- Running the code
     /// Computes the cross-section anew. A code file that has changed may bring other parameters. Status 0: done.
     virtual Crvx::ErrorStatus runInLayout();
-    Crvx::ErrorStatus refreshLayout() { return runInLayout(); }
     /// What overrules parameters in a run at a station of a corridor. Its section goes to the roadway state.
     using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
     virtual Crvx::ErrorStatus runForRoadwayState(const std::string& baselineName, const ParamSets& paramSets) const;
@@ -265,8 +245,114 @@ public:
     uint32_t pointCount() const { return subassemblyData().pointCount(); }
     uint32_t linkCount() const { return subassemblyData().linkCount(); }
     uint32_t shapeCount() const { return subassemblyData().shapeCount(); }
-    // Values of single elements; nothing: there is no such element
+    /// The offset of a point; nothing when there is no such point.
     std::optional<double> getPointOffset(uint32_t index) const;
+    RvcSubassemblyRunStatus getRunStatus() const { return subassemblyData().getRunStatus(); }
+    uint32_t layoutKind() const { return subassemblyData().layoutKind(); }
+    /// Takes over a run, see RvcImpSubassembly.
+    void resetRunData(const RvcSubassemblyData& run, RvcSubassemblyData::TakeOver take, bool pruneCodes);
+
+    // ---- Parameters. Values that overrule are found first; nothing and false: there is no such parameter
+    std::optional<bool> getBoolParam(std::string_view name) const;
+    std::optional<int32_t> getIntParam(std::string_view name) const;
+    std::optional<double> getDoubleParam(std::string_view name) const;
+    std::optional<std::string> getStringParam(std::string_view name) const;
+    std::optional<CxGePoint3d> getPointParam(std::string_view name) const;
+    bool setBoolParam(std::string_view name, bool value);
+    bool setIntParam(std::string_view name, int32_t value);
+    bool setDoubleParam(std::string_view name, double value);
+    bool setStringParam(std::string_view name, const std::string& value);
+    bool setPointParam(std::string_view name, const CxGePoint3d& value);
+    /// Whether one of the subassembly's own values names the object.
+    bool queryParamMaps(CxDbObjectId object) const;
+
+    // ---- Assembly and place
+    virtual CxDbObjectId assemblyId() const;
+    /// Lets the subassembly hang from an assembly, whose edits call this, and take over the styles
+    /// of its codes. False, and nothing changes, when it hangs from an assembly already.
+    virtual bool attachToAssembly(const RvcDbAssembly& assembly);
+    virtual void detachFromAssembly();
+    /// Whether the subassembly was moved away from where it hangs.
+    bool hasAttachmentShift() const;
+    CxGePoint3d location() const override;
+    std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
+    /// The side from the parameter "Side"; without one from the geometry, unless `onlyParameter` is set.
+    SubassemblySide side(bool onlyParameter = false) const;
+    /// Sets the parameter "Side". False: the subassembly has no such parameter.
+    bool setSide(SubassemblySide side);
+
+    // ---- Display
+    CxDbObjectId styleId() const override;
+    /// Sets the style. 3, and nothing changes: there is no such object.
+    Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
+    CxDbObjectId codeSetStyleId() const;
+    Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style);
+    /// Whether elements with a code are shown. While the subassembly hangs from an assembly, that one answers.
+    bool isCodeSwitchOn(ElementKind kind, std::string_view code) const;
+    SubassemblyDefaultLoop getDefaultLoop() const;
+    void setDefaultLoop(const SubassemblyDefaultLoop& loop);
+    bool isDrawable() const;
+    bool isRotatedForDisplay() const;
+
+    // ---- Labels, see RvcIDbLabelProperties
+    bool isLabelMarker(int64_t marker) const override;
+    bool hasLabelOverride(int64_t marker) const override;
+    Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const override;
+    Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
+    bool resetLabel(int64_t marker) override;
+    /// Answers what a label can say about its element, and where it stands; also for labels that others
+    /// draw, at places as if the subassembly had drawn them. False: the label has no such attribute.
+    bool getAttributeOfLabel(const ElementLabel& label, RvcAttribute& attribute) const;
+    /// The place from which labels give offsets and elevations: its assembly's, or its own when it stands alone.
+    CxGePoint3d labelOrigin() const;
+    /// Where the road has its middle for the side of links: the baseline that the subassembly hangs from.
+    double baselineX() const;
+    bool hasElementLabelSettings(ElementKind kind) const;
+    bool hasAnyElementLabelSettings() const;
+    void clearElementLabelSettings(ElementKind kind);
+
+    // ---- Host
+    int counterGroup() const override;
+    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
+    /// Changes an attribute. Names and styles are refused when they do not exist; what else is known here is taken.
+    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
+    void listAttributeIds(std::vector<uint32_t>& ids) const override;
+    void listLabelFields(uint32_t labelKind, std::vector<uint32_t>& fields) const override;
+    void listTemplateFields(uint32_t nameTemplate, std::vector<uint32_t>& fields,
+                            const RvcAttributeContext& context = {}) const override;
+    void onRelated(const RelatedChange& change) override;
+    Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
+    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
+    /// Moves the subassembly, and does no more: turning and scaling have no meaning for a cross-section.
+    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
+    Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
+    Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
+    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
+
+    // ---- What only other modules call
+    /// Makes a subassembly and runs it once; null when any of that fails. Its parameters come from the tool file when
+    /// there is one, else from the code.
+    static CxDbObjectId createInDatabase(const std::string& className, const RvcFilename& assemblyPath,
+                                         const std::string& resourceModule, const RvcFilename& toolFile,
+                                         CxDbDatabase* database);
+    /// Lists the subassemblies that stand alone.
+    static CxDbObjectIdArray getUnattachedSubassemblyIds(CxDbDatabase* database = nullptr);
+    static CxDbObjectId findSubassemblyByName(std::string_view name, CxDbDatabase* database = nullptr);
+
+    /// Whether no other subassembly has exactly this name.
+    bool isNameUnique(std::string_view name) const;
+    bool isNameNumberingOff() const;
+    void setNameNumberingOff(bool off);
+    void setLocalName(const std::string& name);
+    std::string getAuxiliaryString() const;
+    bool isExtraOption() const;
+    /// Replaces a macro of the stock library by the class that does the same.
+    CodeUpgrade upgradeStockCode();
+    void showHelp() const;
+    Crvx::ErrorStatus refreshLayout() { return runInLayout(); }
+
+    // Values of single elements; nothing: there is no such element
     std::optional<double> getPointElevation(uint32_t index) const;
     std::optional<bool> getLinkOption(uint32_t index) const;
     bool hasPointsWithoutCodes() const { return !subassemblyData().getPointsWithoutCodes().empty(); }
@@ -276,8 +362,6 @@ public:
     std::vector<std::string> getAllLinkCodes() const { return subassemblyData().getAllLinkCodes(); }
     std::vector<std::string> getAllShapeCodes() const { return subassemblyData().getAllShapeCodes(); }
     RvcSubassemblyData::AttachPoint getAttachPoint() const { return subassemblyData().getAttachPoint(); }
-    RvcSubassemblyRunStatus getRunStatus() const { return subassemblyData().getRunStatus(); }
-    uint32_t layoutKind() const { return subassemblyData().layoutKind(); }
 
     // Functions that add an element give its place, or `noIndex`
     uint32_t addPoint(double offset, double elevation, std::string_view code = {}) {
@@ -330,105 +414,25 @@ public:
     /// Moves the origin; the points stay in their places. False for a subassembly with code: its runs decide.
     bool moveLayoutOrigin(const CxGePoint3d& origin);
 
-    /// Takes over a run, see RvcImpSubassembly.
-    void resetRunData(const RvcSubassemblyData& run, RvcSubassemblyData::TakeOver take, bool pruneCodes);
     void clearLayoutParams();
-
-    // ---- Parameters. Values that overrule are found first; nothing and false: there is no such parameter
-    std::optional<bool> getBoolParam(std::string_view name) const;
-    std::optional<int32_t> getIntParam(std::string_view name) const;
-    std::optional<double> getDoubleParam(std::string_view name) const;
-    std::optional<std::string> getStringParam(std::string_view name) const;
-    std::optional<CxGePoint3d> getPointParam(std::string_view name) const;
-    bool setBoolParam(std::string_view name, bool value);
-    bool setIntParam(std::string_view name, int32_t value);
-    bool setDoubleParam(std::string_view name, double value);
-    bool setStringParam(std::string_view name, const std::string& value);
-    bool setPointParam(std::string_view name, const CxGePoint3d& value);
-    /// Whether one of the subassembly's own values names the object.
-    bool queryParamMaps(CxDbObjectId object) const;
-
-    // ---- Assembly and place
-    virtual CxDbObjectId assemblyId() const;
-    /// Lets the subassembly hang from an assembly, whose edits call this, and take over the styles
-    /// of its codes. False, and nothing changes, when it hangs from an assembly already.
-    virtual bool attachToAssembly(const RvcDbAssembly& assembly);
-    virtual void detachFromAssembly();
-    /// Whether the subassembly was moved away from where it hangs.
-    bool hasAttachmentShift() const;
+    /// Moves the subassembly back to where it hangs.
     void resetAttachmentShift();
-    CxGePoint3d location() const override;
-    std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
-    /// The side from the parameter "Side"; without one from the geometry, unless `onlyParameter` is set.
-    SubassemblySide side(bool onlyParameter = false) const;
-    /// Sets the parameter "Side". False: the subassembly has no such parameter.
-    bool setSide(SubassemblySide side);
     static std::string sideName(SubassemblySide side);
-
-    // ---- Display
-    CxDbObjectId styleId() const override;
-    /// Sets the style. 3, and nothing changes: there is no such object.
-    Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
-    CxDbObjectId codeSetStyleId() const;
-    Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style);
-    /// Whether elements with a code are shown. While the subassembly hangs from an assembly, that one answers.
-    bool isCodeSwitchOn(ElementKind kind, std::string_view code) const;
     void setCodeSwitch(ElementKind kind, std::string_view code, bool on);
-    SubassemblyDefaultLoop getDefaultLoop() const;
-    void setDefaultLoop(const SubassemblyDefaultLoop& loop);
-    bool isDrawable() const;
     void setDrawable(bool drawable);
-    bool isRotatedForDisplay() const;
     void setRotatedForDisplay(bool rotated);
-
-    // ---- What was drawn under a marker
     void clearGsMarkerMaps() { imp().markers.clear(); }
     struct PickedPoint {
         uint32_t index;
         bool isDefaultLoop;
         Point point;
     };
+    /// The point that was drawn under a marker; nothing: the marker stands for something else.
     std::optional<PickedPoint> pointAtGsMarker(int64_t marker) const;
     /// The link that was drawn under a marker; `noIndex`: the marker stands for something else.
     uint32_t linkAtGsMarker(int64_t marker) const;
     uint32_t shapeAtGsMarker(int64_t marker) const;
-
-    // ---- Labels, see RvcIDbLabelProperties
-    bool isLabelMarker(int64_t marker) const override;
-    bool hasLabelOverride(int64_t marker) const override;
-    Crvx::ErrorStatus getLabelData(int64_t marker, RvcLabel& label) const override;
-    Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
-    bool resetLabel(int64_t marker) override;
-    /// Answers what a label can say about its element, and where it stands; also for labels that others
-    /// draw, at places as if the subassembly had drawn them. False: the label has no such attribute.
-    bool getAttributeOfLabel(const ElementLabel& label, RvcAttribute& attribute) const;
-    /// The place from which labels give offsets and elevations: its assembly's, or its own when it stands alone.
-    CxGePoint3d labelOrigin() const;
-    /// Where the road has its middle for the side of links: the baseline that the subassembly hangs from.
-    double baselineX() const;
-    bool hasElementLabelSettings(ElementKind kind) const;
-    bool hasAnyElementLabelSettings() const;
-    void clearElementLabelSettings(ElementKind kind);
     void clearAllElementLabelSettings();
-
-    // ---- Host
-    int counterGroup() const override;
-    bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
-    /// Changes an attribute. Names and styles are refused when they do not exist; what else is known here is taken.
-    bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
-    void listAttributeIds(std::vector<uint32_t>& ids) const override;
-    void listLabelFields(uint32_t labelKind, std::vector<uint32_t>& fields) const override;
-    void listTemplateFields(uint32_t nameTemplate, std::vector<uint32_t>& fields,
-                            const RvcAttributeContext& context = {}) const override;
-    void onRelated(const RelatedChange& change) override;
-    Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
-    Crvx::ErrorStatus subGetClassID(Guid& id) const override;
-    Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    /// Moves the subassembly, and does no more: turning and scaling have no meaning for a cross-section.
-    Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
-    Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
-    Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
-    Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
 
 protected:
     CxDbObjectId labelledId() const override { return objectId(); }

@@ -219,5 +219,3 @@ bool RvcImpSubassembly::getParams(RvcVantrelScriptParamMap& target, ParamKind ki
                          secondSet ? RvcSubassemblyData::ParamSource::run : RvcSubassemblyData::ParamSource::own);
     return true;
 }
-
-CxDbObject* RvcImpSubassembly::paramOwner() const { return entity(); }

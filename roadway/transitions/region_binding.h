@@ -25,18 +25,19 @@ public:
     bool rebindGroup(RvcCorridorTransitionGroup& group) const;
     bool extendBindings(const SubassemblyKey& key, std::string_view parameter, RegionBindings& bindings) const;
 
-    /// Replaces all bindings: by name, side and parameter in the regions where the transitions begin and end; where
-    /// there are none, in the first region that has such a subassembly.
-    void resolveSubassemblies(RvcCorridorTransitionGroup& group) const;
     /// Adds bindings, by name, side and parameter, in the regions where transitions begin or end with a value, unless
     /// these have one or are left out. False: there was nothing to add.
     bool bindTransitionGroupRegions(RvcCorridorTransitionGroup& group) const;
+
+    // ---- What only other modules call
+    /// Replaces all bindings: by name, side and parameter in the regions where the transitions begin and end; where
+    /// there are none, in the first region that has such a subassembly.
+    void resolveSubassemblies(RvcCorridorTransitionGroup& group) const;
     /// The one subassembly that the group drives at a station; without a station, or where it drives none there, the
     /// one that stands for all. Null: it drives nothing.
     CxDbObjectId subassemblyAtStation(const RvcCorridorTransitionGroup& group, std::optional<double> station) const;
     /// The stretch from the first to the last region that the group is bound in.
     std::optional<StationSpan> stationRange(const RvcCorridorTransitionGroup& group) const;
-
     /// The stretches of a transition along which each subassembly is driven.
     std::map<CxDbObjectId, std::vector<StationSpan>> rangesPerSubassembly(const RegionBindings& bindings,
                                                                           const StationSpan& transition) const;

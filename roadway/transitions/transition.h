@@ -79,14 +79,16 @@ struct RvcCorridorTransition {
 
     /// The stretch that both transitions cover; none when they only touch.
     std::optional<StationSpan> overlapWith(const RvcCorridorTransition& other) const;
-    /// The stretches of this transition that others cover, joined and in order.
-    std::vector<StationSpan> overlapsWithTransitions(std::span<const RvcCorridorTransition> others) const;
-    /// The stretches of this transition that the spans, which are in the order of their starts, leave free.
-    std::vector<StationSpan> uncoveredRanges(std::span<const StationSpan> covered) const;
 
     /// Compares two transitions: stations and real values within the point tolerance.
     bool isEqualTo(const RvcCorridorTransition& other, bool withBindings) const;
     bool operator==(const RvcCorridorTransition& other) const { return isEqualTo(other, true); }
+
+    // ---- What only other modules call
+    /// The stretches of this transition that others cover, joined and in order.
+    std::vector<StationSpan> overlapsWithTransitions(std::span<const RvcCorridorTransition> others) const;
+    /// The stretches of this transition that the spans, which are in the order of their starts, leave free.
+    std::vector<StationSpan> uncoveredRanges(std::span<const StationSpan> covered) const;
 };
 
 struct RvcCorridorTransitionGroup {
@@ -110,6 +112,10 @@ struct RvcCorridorTransitionGroup {
     RvcTransitionSide side() const;
     /// Moves every station that is set.
     void shiftStations(double distance);
+    bool isEqualTo(const RvcCorridorTransitionGroup& other, bool withBindings) const;
+    bool operator==(const RvcCorridorTransitionGroup& other) const { return isEqualTo(other, true); }
+
+    // ---- What only other modules call
     /// Gives one of the transitions another start or end. Under the station lock all stations move as far as this one.
     void setTransitionStart(size_t transition, std::optional<double> station) {
         setStation(transition, &RvcCorridorTransition::startStation, station);
@@ -117,8 +123,6 @@ struct RvcCorridorTransitionGroup {
     void setTransitionEnd(size_t transition, std::optional<double> station) {
         setStation(transition, &RvcCorridorTransition::endStation, station);
     }
-    bool isEqualTo(const RvcCorridorTransitionGroup& other, bool withBindings) const;
-    bool operator==(const RvcCorridorTransitionGroup& other) const { return isEqualTo(other, true); }
 
 private:
     using Station = std::optional<double> RvcCorridorTransition::*;

@@ -58,11 +58,13 @@ public:
     std::vector<RvcTransitionCsvError> errors; // ordered by their lines
 
     std::string encode(bool pretty = false) const override;
-    /// The table as the bytes of a file, with a mark at the beginning.
-    std::string writeUtf8() const;
 
     /// The parameters that can be driven, by the name of a subassembly or of its code.
     using Parameters = std::map<std::string, std::map<std::string, ParamType, std::less<>>, std::less<>>;
+
+    // ---- What only other modules call
+    /// The table as the bytes of a file, with a mark at the beginning.
+    std::string writeUtf8() const;
 
 private:
     Parameters paramsBySaName_, paramsBySaClassName_;

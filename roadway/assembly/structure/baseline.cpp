@@ -150,17 +150,6 @@ bool RvcAssemblyBaseline::removeSubassembly(CxDbObjectId id, const RvcSubassembl
     return true;
 }
 
-const RvcAssemblyReferencePair* RvcAssemblyBaseline::findSubassemblyEntry(CxDbObjectId id) const {
-    for (const RvcAssemblySAGroup& group : groups) {
-        if (const RvcAssemblyReferencePair* entry = group.findSubassemblyEntry(id)) return entry;
-    }
-    return nullptr;
-}
-
-bool RvcAssemblyBaseline::setSubassemblyEntry(CxDbObjectId id, const RvcAssemblyReferencePair& entry) {
-    return std::ranges::any_of(groups, [&](auto& group) { return group.setSubassemblyEntry(id, entry); });
-}
-
 CxDbObjectIdArray RvcAssemblyBaseline::getSubassemblyIds() const {
     CxDbObjectIdArray ids;
     for (const RvcAssemblySAGroup& group : groups)

@@ -85,12 +85,6 @@ struct RvcAssemblyBaseline {
 
     /// Removes a subassembly. A group that loses its last one goes too.
     bool removeSubassembly(CxDbObjectId id, const RvcSubassemblyData* layout = nullptr);
-    /// Replaces a subassembly in the first group that can.
-    bool replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId);
-    bool insertSubassembly(CxDbObjectId existingId, CxDbObjectId newId, bool below, std::string_view groupName,
-                           int32_t pointIndex);
-    const RvcAssemblyReferencePair* findSubassemblyEntry(CxDbObjectId id) const;
-    bool setSubassemblyEntry(CxDbObjectId id, const RvcAssemblyReferencePair& entry);
     /// The subassemblies group by group, null ids too.
     CxDbObjectIdArray getSubassemblyIds() const;
 

@@ -10,12 +10,6 @@ RvcCSVRectangle RvcCSVRectangle::between(const CxGePoint3d& corner, const CxGePo
     return {middle, std::abs(corner.x - opposite.x), std::abs(corner.y - opposite.y)};
 }
 
-std::optional<RvcCSVRectangle> RvcCSVRectangle::commonWith(const RvcCSVRectangle& other) const {
-    const CxGePoint3d low{std::max(left(), other.left()), std::max(bottom(), other.bottom()), 0};
-    const CxGePoint3d high{std::min(right(), other.right()), std::min(top(), other.top()), 0};
-    return low.x < high.x && low.y < high.y ? std::optional(between(low, high)) : std::nullopt;
-}
-
 Lines RvcCSVGridFrame::verticalLines() const {
     Lines lines;
     if (!(across > 0) || area.isEmpty()) return lines;

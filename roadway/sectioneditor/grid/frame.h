@@ -31,8 +31,6 @@ struct RvcCSVRectangle {
     bool contains(const CxGePoint3d& point) const {
         return left() <= point.x && point.x < right() && bottom() <= point.y && point.y < top();
     }
-    /// The part that two rectangles share; none when they only touch.
-    std::optional<RvcCSVRectangle> commonWith(const RvcCSVRectangle& other) const;
 };
 
 struct RvcCSVGridFrame {

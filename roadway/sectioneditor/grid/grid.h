@@ -20,7 +20,6 @@ public:
 
     /// Finds the grid in model space; null when there is none and `create` is false.
     static CxDbObjectId find(CxDbDatabase* drawing, bool create);
-    static uint16_t objectVersion() { return currentObjectVersion; }
 
     /// Shows the grid in the window with this number, with these settings of the section editor.
     void showIn(int32_t window, CxDbObjectId settings);
@@ -34,14 +33,11 @@ public:
         CxGeMatrix3d eyeToWorld;
         CxGePoint3d origin;
     };
-    const Window& window() const { return window_; }
     /// Gives the grid another window until the next draw.
     void setWindow(const Window& window);
     /// The part of the window that the labels leave free.
     RvcCSVRectangle getGridArea() const { return getGridAreaOf(window_.rectangle); }
     RvcCSVRectangle getGridAreaOf(const RvcCSVRectangle& view) const;
-    /// The window around a grid area.
-    RvcCSVRectangle getViewRectOf(const RvcCSVRectangle& area, double textHeight) const;
     double getCenterAxisX() const;
     double getTextHeight() const;
     /// The offsets and elevations that the grid covers; empty when it was never drawn.
@@ -54,8 +50,6 @@ public:
 
     /// The labels. Each draw makes new ones; whoever copies the list keeps those that it holds.
     using Labels = std::vector<std::shared_ptr<CxDbMText>>;
-    const Labels& getLeftLabels() const { return left_; }
-    const Labels& getRightLabels() const { return right_; }
 
     // Texts in the formats of the drawing; "" without settings
     std::string getOffsetText(double x) const;
@@ -73,6 +67,12 @@ public:
     /// Crosses another entity with the piece of the grid that was drawn under the marker.
     Crossings subIntersectWith(const CxDbEntity& other, Extend extend, const std::optional<Plane>& projection,
                                int64_t thisMarker, int64_t otherMarker) const override;
+
+    // ---- What only other modules call
+    /// The window around a grid area.
+    RvcCSVRectangle getViewRectOf(const RvcCSVRectangle& area, double textHeight) const;
+    const Labels& getLeftLabels() const { return left_; }
+    const Labels& getRightLabels() const { return right_; }
 
 private:
     struct LabelSize {

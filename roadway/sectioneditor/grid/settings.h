@@ -19,16 +19,18 @@ public:
     bool isCenterAxisOn() const { return read(attr::showsCentreAxis, true); }
     bool isCenterAxisAnnotated() const { return read(attr::labelsCentreAxis, false); }
     double getTextHeightPercentage() const { return read(attr::gridTextHeight, 0.02); }
-    double getFrontClipDistance() const { return read(attr::frontClipDistance, 0.1); }
-    double getBackClipDistance() const { return read(attr::backClipDistance, -0.1); }
-    double getViewScale() const { return read(attr::sectionViewScale, 1.25); }
-    CxDbObjectId getCodeSetStyleId() const { return read(attr::sectionViewCodeSetStyle, CxDbObjectId()); }
     CxDbObjectId getTextStyleId() const { return read(attr::gridTextStyle, CxDbObjectId()); }
     // Colours are by layer when the settings say nothing
     CxCmColor getGridColor() const { return read(attr::gridColour, CxCmColor()); }
     CxCmColor getMajorGridColor() const { return read(attr::majorGridColour, CxCmColor()); }
     CxCmColor getCenterAxisColor() const { return read(attr::centreAxisColour, CxCmColor()); }
     CxCmColor getGridTextColor() const { return read(attr::gridTextColour, CxCmColor()); }
+
+    // ---- What only other modules call
+    double getFrontClipDistance() const { return read(attr::frontClipDistance, 0.1); }
+    double getBackClipDistance() const { return read(attr::backClipDistance, -0.1); }
+    double getViewScale() const { return read(attr::sectionViewScale, 1.25); }
+    CxDbObjectId getCodeSetStyleId() const { return read(attr::sectionViewCodeSetStyle, CxDbObjectId()); }
 
 private:
     template <class V> V read(uint32_t id, V otherwise) const {

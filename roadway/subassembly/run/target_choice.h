@@ -24,9 +24,6 @@ TargetValue targetAlignmentStation(const TesObjectReference& target, CxDbObjectI
 /// there. What does not lie on the side that is asked for is looked for on the other one.
 TargetValue targetElevationAtStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                      AlignmentSide side = AlignmentSide::bothSides);
-/// Finds where a pipe network lies closest; eInvalidInput unless the target is one that is met there.
-TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, CxDbObjectId baseline, double station, double offset = 0,
-                                    AlignmentSide side = AlignmentSide::bothSides);
 
 using TargetList = std::vector<TesObjectReference>;
 
@@ -47,3 +44,8 @@ TargetList chooseTargetByDistance(const TargetList& targets, const RvcCurrentRoa
 /// the side of the subassembly count. None when no elevation is found.
 TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoadwayState& context, SubassemblySide side,
                                  TargetSelection selection);
+
+// ---- What only other modules call
+/// Finds where a pipe network lies closest; eInvalidInput unless the target is one that is met there.
+TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, CxDbObjectId baseline, double station, double offset = 0,
+                                    AlignmentSide side = AlignmentSide::bothSides);

@@ -20,10 +20,12 @@ struct AlignmentPlacement : testing::Test {
 
     /// One subassembly at station 20, its inner point 0.5 to the right, its outer point 3 further on.
     RvcRoadwayStateData applied() {
+        RvcAssemblyData assembly;
+        assembly.addGroup("Right");
+        assembly.addSubassembly(lane, "Right");
+        assembly.setSubassemblyEntry(lane, {.offset = 0.5, .subassembly = RvcObjectReference(lane)});
         RvcRoadwayStateData result;
-        result.changeAssemblyData().addGroup("Right");
-        result.changeAssemblyData().addSubassembly(lane, "Right");
-        result.changeAssemblyData().setSubassemblyEntry(lane, {.offset = 0.5, .subassembly = RvcObjectReference(lane)});
+        result.setAssemblyData(assembly);
         RvcSubassemblyData& section = result.provideSubassemblyData(lane);
         section.addPoint(20, 0, 0, "In");
         section.addPoint(20, 3, -0.25, "Out");

@@ -65,9 +65,11 @@ TEST(SubassemblyPlacement, FollowsTheChainToTheBaseline) {
 
 TEST(SubassemblyPlacement, ACircleHasNoPlace) {
     RvcRoadwayStateData result = road();
-    Pair first = *result.getAssemblyData().findSubassemblyEntry(id(1));
+    RvcAssemblyData assembly = result.getAssemblyData();
+    Pair first = *assembly.findSubassemblyEntry(id(1));
     first.parent = reference(3);
-    result.changeAssemblyData().setSubassemblyEntry(id(1), first);
+    assembly.setSubassemblyEntry(id(1), first);
+    result.setAssemblyData(assembly);
     EXPECT_EQ(result.subassemblyShift(id(1)), std::nullopt);
     EXPECT_EQ(result.subassemblyShift(id(2)), std::nullopt);
 }

@@ -74,9 +74,11 @@ TEST_F(Outlines, OneSectionCanBeReadInItsPlace) {
 }
 
 TEST_F(Outlines, SectionsBesideAnAlignmentComeToTheirPlaces) {
+    RvcAssemblyData assembly;
+    assembly.addGroup("Right");
+    assembly.addSubassembly(lane, "Right");
     RvcRoadwayStateData cut;
-    cut.changeAssemblyData().addGroup("Right");
-    cut.changeAssemblyData().addSubassembly(lane, "Right");
+    cut.setAssemblyData(assembly);
     cut.provideSubassemblyData(lane).addPoint(5, 12.5);
     const std::span<RvcRoadwayStateData> results(&cut, 1);
     EXPECT_FALSE(RvcDbCorridor::placeAssemblyPointsAtStation(lane, 20, results));

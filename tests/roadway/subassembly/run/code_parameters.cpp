@@ -143,8 +143,10 @@ TEST_F(CodeParameters, BecomeRows) {
     EXPECT_EQ(names(Usage::output), "Area ");
     EXPECT_EQ(names(Usage::both), "Side Area ");
 
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->addSubassembly(slope->objectId(), assembly->addGroup("Slopes"));
     RvcParameterTable table;
-    EXPECT_TRUE(collectSubassemblyLogicalNames(table, slope->objectId()));
+    EXPECT_TRUE(collectAssemblyLogicalNames(table, assembly->objectId()));
     ASSERT_EQ(table.size(), 2u);
     EXPECT_EQ(table[0].targetKind, LogicalName::offsetsByLayer);
     EXPECT_EQ(table[1].targetKind, LogicalName::surface);
