@@ -162,8 +162,10 @@ std::vector<double> turnsTo(const std::vector<std::pair<double, CxDbObjectId>>& 
 
 /// The mean of two areas, as a share of their average.
 double shareOfAverage(int32_t mean, double a, double b) {
-    const bool isPrismoidal = mean == EarthworkMethod::prismoidal;
-    if (a + b <= 0 || (!isPrismoidal && (mean != EarthworkMethod::composite || std::min(a, b) > 0))) return 1;
+    constexpr double nothing = 1e-6; // areas are sums, with the rounding of sums
+    const bool runsOut = std::min(a, b) <= nothing;
+    if (a + b <= nothing || (mean != EarthworkMethod::prismoidal && (mean != EarthworkMethod::composite || !runsOut)))
+        return 1;
     return 2 * (1 + std::sqrt(std::max(a * b, 0.0)) / (a + b)) / 3;
 }
 
@@ -285,10 +287,17 @@ std::vector<EarthworkMaterial> computeEarthwork(const RvcDbSampleLineGroup& grou
 }
 
 void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
-                    const XmlNode& parent) {
+                    const EarthworkUnits& units, const XmlNode& parent) {
     if (list >= group.materialLists().size()) return;
     const MaterialList& materials = group.materialLists()[list];
-    const auto number = [](double value) { return formatText("%.12g", value); };
+    const double metres = convertUnits(1, linearUnit(group.database()), unit::metre);
+    const auto written = [&](double value, int dimension, Unit metric, Unit wanted) {
+        const double size = std::pow(metres, dimension);
+        return formatText("%.12g", wanted ? convertUnits(value * size, metric, wanted) : value);
+    };
+    const auto station = [&](double value) { return written(value, 1, unit::metre, units.station); };
+    const auto area = [&](double value) { return written(value, 2, unit::squareMetre, units.area); };
+    const auto volume = [&](double value) { return written(value, 3, unit::cubicMetre, units.volume); };
     const XmlNode top = parent.add("SampleLineGroup");
     top.setAttribute("name", group.name());
     if (const auto alignment = open<RvcDbAlignment>(group.alignmentId(), Access::read))
@@ -300,14 +309,14 @@ void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const Earthw
         element.setAttribute("type", material.kind == Data::cut    ? "cut"
                                      : material.kind == Data::fill ? "fill"
                                                                    : "structure");
-        element.setAttribute("volume", number(material.volume()));
-        if (material.kind == Data::cut) element.setAttribute("reusableVolume", number(material.reusable));
+        element.setAttribute("volume", volume(material.volume()));
+        if (material.kind == Data::cut) element.setAttribute("reusableVolume", volume(material.reusable));
         for (const EarthworkStation& at : material.stations) {
             const XmlNode section = element.add("Section");
-            section.setAttribute("station", number(at.station));
-            section.setAttribute("area", number(at.area));
-            section.setAttribute("volume", number(at.volume));
-            section.setAttribute("cumulativeVolume", number(at.cumulated));
+            section.setAttribute("station", station(at.station));
+            section.setAttribute("area", area(at.area));
+            section.setAttribute("volume", volume(at.volume));
+            section.setAttribute("cumulativeVolume", volume(at.cumulated));
         }
     }
 }

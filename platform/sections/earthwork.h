@@ -8,6 +8,7 @@
 #pragma once
 
 #include "platform/sections/sample_line.h"
+#include "platform/settings/units.h"
 #include "platform/xml/document.h"
 
 /// How volumes come from the areas on neighbouring lines.
@@ -57,6 +58,10 @@ struct SectionArea {
 SectionArea areaBetween(const std::vector<std::vector<CxGePoint2dArray>>& under,
                         const std::vector<std::vector<CxGePoint2dArray>>& over);
 
+/// The units in which a report counts; 0: as the drawing does.
+struct EarthworkUnits {
+    Unit station = 0, area = 0, volume = 0;
+};
 /// Appends the quantities of one material list of the group; nothing when it has no such list.
 void writeEarthwork(const RvcDbSampleLineGroup& group, size_t list, const EarthworkMethod& method,
-                    const XmlNode& parent);
+                    const EarthworkUnits& units, const XmlNode& parent);

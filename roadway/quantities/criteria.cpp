@@ -132,10 +132,9 @@ bool RvcDbQuantityTakeoffCriteria::getAttribute(RvcAttribute& attribute, const R
 
 bool RvcDbQuantityTakeoffCriteria::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
     const auto field = factor(attribute.id());
-    if (!field || !data_.getMaterialByIndex(materialIn(context)))
-        return RvcRoadwayStyle::setAttribute(attribute, context);
+    if (!field) return RvcRoadwayStyle::setAttribute(attribute, context);
     const auto value = attribute.asDouble();
-    if (!value || !isInRange(attribute)) return false;
+    if (!data_.getMaterialByIndex(materialIn(context)) || !value || !isInRange(attribute)) return false;
     editData().getMaterialByIndex(materialIn(context))->*field = *value;
     return true;
 }

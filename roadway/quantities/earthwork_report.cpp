@@ -57,7 +57,13 @@ RvcEarthworkXmlReport::RvcEarthworkXmlReport(CxDbObjectId id, size_t materialLis
     writeSettings();
     const auto group = open<RvcDbSampleLineGroup>(id, Access::read);
     if (!group) throw std::runtime_error("Open object error: " + std::to_string(group.status()));
-    writeEarthwork(*group, materialList, earthworkMethod(group->database()), document_.root());
+    const auto settings = open<RvcDbSettings>(commandSettings(nullptr, reportSettings), Access::read);
+    const auto unitOf = [&](FormatGroup numbers) {
+        return settings ? valueOf(*settings, formatAttribute(numbers, FormatItem::unit), Unit{0}) : Unit{0};
+    };
+    writeEarthwork(*group, materialList, earthworkMethod(group->database()),
+                   {unitOf(FormatGroup::station), unitOf(FormatGroup::area), unitOf(FormatGroup::volume)},
+                   document_.root());
 }
 
 void RvcEarthworkXmlReport::writeHeader(const std::string& styleSheet) {

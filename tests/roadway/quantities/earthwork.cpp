@@ -136,6 +136,11 @@ TEST_F(Earthwork, IsReportedAsADocument) {
     EXPECT_EQ(root.find("Settings/Station").attribute("delimiterPosition"), "1+000");
     EXPECT_EQ(root.find("SampleLineGroup/Material[@type='fill']").attribute("volume"), "300");
     EXPECT_EQ(root.findAll("SampleLineGroup/Material/Section").size(), 6u);
+    setLinearUnit(drawing, unit::foot);
+    const RvcEarthworkXmlReport inFeet(group, 0, "");
+    EXPECT_EQ(inFeet.document().find("//Settings/Volume").attribute("unit"), "cubic yard");
+    const auto yards = inFeet.document().find("//Material[@type='fill']").attribute("volume");
+    EXPECT_NEAR(std::stod(yards), 300 / 27.0, 1e-6);
     EXPECT_FALSE(RvcEarthworkXmlReport(group, 1, "").document().find("//SampleLineGroup")) << "there is no such list";
 }
 
