@@ -2,6 +2,8 @@
 #include "platform/host/db/database.h"
 #include "platform/host/gi/svg.h"
 #include "platform/sections/section_view.h"
+#include "platform/settings/units.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"
 #include "roadway/assembly/assembly.h"
@@ -29,6 +31,8 @@ View model(CxDbDatabase& drawing) {
 }
 
 View assemblies(CxDbDatabase& drawing) {
+    for (const CxDbObjectId id : objectsOf<RvcDbSurfaceTin>(&drawing)) // their contours would run through it
+        open<RvcDbSurfaceTin>(id, Access::write)->setVisible(false);
     CxDbExtents box = extentsOfAll<RvcDbAssembly>(drawing);
     box.expandBy({0, 2, 0}); // for their baselines
     return View::of(box);
@@ -40,8 +44,9 @@ void arrangeSheet(CxDbDatabase& drawing) {
     std::optional<CxGePoint2d> place;
     for (const CxDbObjectId id : objectsOf<RvcDbSampleLineGroup>(&drawing)) {
         CxDbObjectIdArray views;
-        for (const CxDbObjectId line : open<RvcDbSampleLineGroup>(id, Access::read)->sampleLines())
-            std::ranges::copy(open<RvcDbSampleLine>(line, Access::read)->sectionViews(), std::back_inserter(views));
+        for (const CxDbObjectId each : open<RvcDbSampleLineGroup>(id, Access::read)->sampleLines())
+            if (const auto line = open<RvcDbSampleLine>(each, Access::read)) // in a damaged drawing it may be missing
+                std::ranges::copy(line->sectionViews(), std::back_inserter(views));
         if (views.empty()) continue;
         if (!place) place = open<RvcDbSectionView>(views.front(), Access::read)->place();
         place = arrangeSectionViews(views, *place, viewsPerColumn);
@@ -50,7 +55,7 @@ void arrangeSheet(CxDbDatabase& drawing) {
 
 /// The view of a sheet at 1 : 100, which is what its texts are made for.
 View sections(CxDbDatabase& drawing) {
-    constexpr double pixelsPerUnit = 10 * 96 / 25.4;
+    const double pixelsPerUnit = 10 * 96 / 25.4 * convertUnits(1, linearUnit(&drawing), unit::metre);
     arrangeSheet(drawing);
     CxDbExtents box = extentsOfAll<RvcDbSectionView>(drawing);
     box.expandBy({2, 3, 0}); // for titles, the texts of the axes and the legend
@@ -83,6 +88,11 @@ int draw(std::span<const std::string> arguments) {
     }
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
+    if (subject->seen == sections && objectsOf<RvcDbSectionView>(&*drawing).empty()) {
+        std::fprintf(stderr, "The drawing has no section views.\n");
+        return 1;
+    }
+    if (subject->seen != assemblies) warnOfOldCorridors(*drawing);
     const View view = subject->seen(*drawing);
     if (!RvcWin32Utils::replaceFile(RvcFilename(arguments[1]),
                                     toSvg(drawDrawing(*drawing, view), view, subject->ground)))

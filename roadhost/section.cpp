@@ -20,8 +20,16 @@ void printNumber(double number) {
     std::printf("\t%.*s", static_cast<int>(end - digits), digits);
 }
 
+/// Reads a station as people write it, like "650", "650.5" or "6+50.5". None: it is no station.
+std::optional<double> stationFrom(std::string text) {
+    if (const size_t plus = text.find('+', 1); plus != std::string::npos) text.erase(plus, 1);
+    char* rest = nullptr;
+    const double station = std::strtod(text.c_str(), &rest);
+    return text.empty() || *rest || !std::isfinite(station) ? std::nullopt : std::optional(station);
+}
+
 /// Prints one line a point, as it lies in the assembly and in the drawing.
-void printSection(const RvcRoadwayStateDataReader& placed) {
+void printSection(const std::string& road, const RvcRoadwayStateDataReader& placed) {
     RvcRoadwayStateData inAssembly = placed.stateData();
     inAssembly.transformAllSubassemblies();
     for (const auto& id : placed.subassemblyDataListOf()) {
@@ -29,7 +37,7 @@ void printSection(const RvcRoadwayStateDataReader& placed) {
         for (uint32_t i = 0; section && i < section->pointCount(); ++i) {
             const RvcSubassemblyPointData& local = *section->point(i);
             const CxGePoint3d place = *placed.pointPositionAt(id, i);
-            std::printf("%s\t%s", nameOf(id).c_str(), join(local.codes.names(), ",").c_str());
+            std::printf("%s\t%s\t%s", road.c_str(), nameOf(id).c_str(), join(local.codes.names(), ",").c_str());
             for (const double number : {local.y, local.z, place.x, place.y, place.z})
                 printNumber(number);
             std::puts("");
@@ -41,25 +49,25 @@ void printSection(const RvcRoadwayStateDataReader& placed) {
 
 int section(std::span<const std::string> arguments) {
     if (arguments.size() != 2) return usage();
-    char* rest = nullptr;
-    const double station = std::strtod(arguments[1].c_str(), &rest);
-    if (arguments[1].empty() || *rest || !std::isfinite(station)) {
+    const std::optional<double> station = stationFrom(arguments[1]);
+    if (!station) {
         std::fprintf(stderr, "\"%s\" is no station. Give a number, such as 120.5.\n", arguments[1].c_str());
         return 2;
     }
     OpenedDrawing drawing(arguments[0]);
     if (!drawing) return 1;
 
-    std::puts("subassembly\tcodes\toffset\televation\tx\ty\tz");
+    std::puts("road\tsubassembly\tcodes\toffset\televation\tx\ty\tz");
     int code = 1;
     for (const CxDbObjectId id : objectsOf<RvcDbCorridor>(&*drawing)) {
         const auto corridor = open<RvcDbCorridor>(id, Access::read);
         for (uint32_t baseline = 0; baseline < corridor->baselineCount(); ++baseline)
-            if (const auto applied = corridor->getAppliedAssemblyAtStation(baseline, station, true)) {
-                printSection(*corridor->makeStateDataReader(baseline, *applied));
+            if (const auto applied = corridor->getAppliedAssemblyAtStation(baseline, *station, true)) {
+                const std::string road = corridor->name() + ", " + corridor->baselineName(baseline).value_or("");
+                printSection(road, *corridor->makeStateDataReader(baseline, *applied));
                 code = 0;
             }
     }
-    if (code) std::fprintf(stderr, "No corridor of the drawing reaches station %g.\n", station);
+    if (code) std::fprintf(stderr, "No corridor of the drawing reaches station %g.\n", *station);
     return code;
 }

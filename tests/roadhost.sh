@@ -24,6 +24,7 @@ cmp -s a.road b.road; expect "drawings that were refused" 0 $?
 "$host" draw a.road sections.svg sections; expect "a sheet of cross-sections" 0 $?
 grep -q "0+580.00" sections.svg; expect "its titles" 0 $?
 
+"$host" section a.road 1+20 | grep -q "^Main road, .*Crown"; expect "a section, with its road" 0 $?
 "$host" earthwork a.road a.xml >/dev/null; expect "a report" 0 $?
 
 "$host" rebuild a.road >/dev/full 2>/dev/null; expect "lost output" 1 $?

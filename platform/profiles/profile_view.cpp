@@ -58,15 +58,13 @@ std::string RvcDbProfileView::title() const {
     return own.empty() ? nameOf(alignmentId()) : own;
 }
 
-static std::string stationText(double station, CxDbDatabase*) {
-    ValueFormat format{.kind = ValueKind::station, .precision = 0};
-    return formatValue(station, format);
-}
-
 void RvcDbProfileView::drawPaper(TesStreamCxGi& out) const {
     const auto shown = frame();
     const auto style = open<RvcDbGraphViewStyle>(styleId(), Access::read);
-    if (shown && style) GraphPaper{*shown, *style, title(), {}, stationText}.draw(out);
+    const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
+    if (!shown || !style || !alignment) return;
+    GraphPaper{*shown, *style, title(), {}, [&](double station) { return alignment->stationText(station, 1); }}.draw(
+        out);
 }
 
 void RvcDbProfileView::drawLine(TesStreamCxGi& out, const CurvePath& line, CxDbObjectId) const {

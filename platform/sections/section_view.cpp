@@ -95,7 +95,7 @@ std::string RvcDbSectionView::title() const {
     return alignment ? alignment->stationText(line->station(), 0.01) : "";
 }
 
-static std::string offsetText(double offset, CxDbDatabase*) {
+static std::string offsetText(double offset) {
     ValueFormat format;
     format.precision = offset == std::round(offset) ? 0 : 1;
     return formatValue(offset, format);

@@ -165,7 +165,7 @@ void GraphPaper::draw(TesStreamCxGi& out) const {
         CxDbDatabase* drawing = style.database();
         eachMultiple(frame.along, sizes.alongStep, [&](double at) {
             const CxGePoint2d foot = frame.toDrawing(at, low).point;
-            drawText(out, textAt(at, drawing), {foot.x, foot.y - sizes.gap}, sizes.text, topCentre);
+            drawText(out, textAt(at), {foot.x, foot.y - sizes.gap}, sizes.text, topCentre);
         });
         eachMultiple(frame.elevations, sizes.elevationStep, [&](double elevation) {
             const std::string words = elevationText(elevation, sizes.elevationStep, drawing);

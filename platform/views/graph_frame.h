@@ -6,6 +6,7 @@
 #include "platform/geometry/plan_box.h"
 #include "platform/styles/style.h"
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string>
@@ -79,8 +80,8 @@ struct GraphPaper {
     const GraphFrame& frame;
     const RvcDbGraphViewStyle& style;
     std::string title;
-    std::optional<double> centre;                           // gets an upright line
-    std::string (*textAt)(double, CxDbDatabase*) = nullptr; // of an offset or station
+    std::optional<double> centre;              // gets an upright line
+    std::function<std::string(double)> textAt; // of an offset or station
 
     void draw(TesStreamCxGi& out) const;
 };

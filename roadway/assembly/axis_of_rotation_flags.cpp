@@ -1,5 +1,6 @@
 // Where the parts of a road can turn about an axis of their own, and what stands against it.
 #include "platform/host/db/text.h"
+#include "platform/settings/units.h"
 #include "roadway/assembly/assembly_drawing.h"
 #include "roadway/common/texts.h"
 #include "roadway/subassembly/subassembly.h"
@@ -90,7 +91,7 @@ Notes notesOnAssembly(AssemblyType type, size_t groups, bool hasCrown) {
 
 class Flags {
 public:
-    Flags(TesStreamCxGi& out, double height) : out_(out), height_(height) {}
+    Flags(TesStreamCxGi& out, double height, double textHeight) : out_(out), height_(height), textHeight_(textHeight) {}
 
     void draw(const CxGePoint3d& foot, int side) const {
         const CxGeVector3d up{0, height_, 0}, tip{side * length, height_ - width() / 2, 0};
@@ -111,7 +112,7 @@ public:
             label.contents += "\n" + roadwayText(note);
         label.location = centre;
         label.attachment = 5; // its middle
-        label.textHeight = length / 20;
+        label.textHeight = textHeight_;
         label.width = length;
         out_.text(label);
     }
@@ -121,7 +122,7 @@ private:
     double width() const { return height_ * 2 / 3; }
 
     TesStreamCxGi& out_;
-    double height_;
+    double height_, textHeight_;
 };
 
 } // namespace
@@ -135,7 +136,7 @@ void drawAxesOfRotation(TesStreamCxGi& out, const RvcDbAssembly& assembly, doubl
             groups.push_back(*group);
 
     const AssemblyType type = assembly.assemblyType();
-    const Flags flags(out, markerSize / 2);
+    const Flags flags(out, markerSize / 2, drawingLength(assembly.database(), 0.075, 0.25));
     const TraitsScope ofFlags(out);
     out.traits.trueColor = CxCmColor::index(2);
     for (const TurningGroup& group : groups) {

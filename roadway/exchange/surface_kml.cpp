@@ -43,14 +43,15 @@ constexpr const char* placemark = R"(      <Placemark>
 struct Earth {
     std::shared_ptr<const CoordinateTransform> transform; // null: nobody knows where the drawing lies
     double scale = 1;                                     // from its unit to that of its coordinate system
+    double metres = 1;                                    // of a unit: elevations on earth count in them
 };
 Earth earthBelow(const CxDbDatabase& drawing) {
     constexpr std::string_view degrees = "LL84";
     const auto* systems = service<RvcCoordSysService>();
     const auto code = systems ? systems->code(drawing) : std::nullopt;
     if (!code) return {};
-    return {systems->transformer(*code, std::string(degrees)),
-            *code == degrees ? 1 : convertUnits(1, linearUnit(&drawing), unit::metre)};
+    const double metres = convertUnits(1, linearUnit(&drawing), unit::metre);
+    return {systems->transformer(*code, std::string(degrees)), *code == degrees ? 1 : metres, metres};
 }
 
 /// The corners of a triangle, the first one again at the end. Empty: one of them lies nowhere on earth.
@@ -60,7 +61,7 @@ std::string ringOf(const RvcSurfaceTin& surface, uint32_t triangle, const Earth&
         CxGePoint3d corner = surface.getPoint3d(point);
         double x = corner.x * earth.scale, y = corner.y * earth.scale;
         if (!earth.transform->transform(x, y)) return {};
-        const std::string text = formatText("%.6lf,%.6lf,%.6lf", x, y, corner.z);
+        const std::string text = formatText("%.6lf,%.6lf,%.6lf", x, y, corner.z * earth.metres);
         if (first.empty()) first = text;
         ring += text + " ";
     }

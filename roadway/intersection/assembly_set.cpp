@@ -147,6 +147,7 @@ void RvcIntersectionAssemblySet::placeImportedAssembly(CxDbObjectId id) {
     caption->contents = assembly->name();
     caption->location = place + CxGeVector3d{gap, -std::max(2 * gap, depth), 0};
     caption->width = size.x;
+    caption->textHeight = drawingLength(drawing, 0.2, 0.5);
     nextPlace_ = CxGePoint3d{place.x, place.y + size.y, 0};
 }
 

@@ -47,10 +47,11 @@ TEST_F(SurfaceKml, HasTheTrianglesInTheirPlacesOnEarth) {
 
 TEST_F(SurfaceKml, LeavesDegreesAsTheyAreInAnyUnit) {
     service<RvcCoordSysService>()->setCode(drawing, "LL84");
-    const auto metric = rings();
+    ASSERT_FALSE(rings().empty());
+    EXPECT_NE(rings().front().find("0.000000,0.000000,10.000000"), std::string::npos);
     setLinearUnit(drawing, unit::foot);
-    EXPECT_FALSE(metric.empty());
-    EXPECT_EQ(rings(), metric);
+    EXPECT_NE(rings().front().find("0.000000,0.000000,3.048000"), std::string::npos)
+        << "heights on earth are in metres";
 }
 
 TEST_F(SurfaceKml, SaysWhenTheFileCannotBeWritten) {
