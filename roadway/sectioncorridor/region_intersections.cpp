@@ -38,17 +38,16 @@ bool isStraight(const std::vector<CxGePoint2d>& vertices) {
     });
 }
 
-/// Whether the station lies between two results of which one has overruled parameters: there the road goes over from
-/// one shape into another, which no assembly gives. Parameters that change along the road have their own values in
-/// between.
-bool isBesideOverruled(const CorridorRegion& region, double station) {
+/// Whether the station lies between two results of which a user has changed one: there the road goes over from one
+/// shape into another, which no assembly gives. Parameters that change along the road have their own values in between.
+bool isBesideEdited(const CorridorRegion& region, double station) {
     const auto& results = region.stationData();
     const auto next = results.upper_bound(station);
     if (region.dataAtStation(station) || next == results.begin() || next == results.end()) return false;
-    const auto isOverruled = [](const RvcRoadwayStateData& result) {
-        return result.has(RvcRoadwayStateData::usesRunParams) && result.hasEnteredParameters();
+    const auto isEdited = [](const RvcRoadwayStateData& result) {
+        return result.isMarked() || (result.has(RvcRoadwayStateData::usesRunParams) && result.hasEnteredParameters());
     };
-    return isOverruled(std::prev(next)->second) || isOverruled(next->second);
+    return isEdited(std::prev(next)->second) || isEdited(next->second);
 }
 
 /// Whether the offset baseline has a result at a station of its own alignment.
@@ -154,7 +153,7 @@ private:
 
     /// Whether the cross-section at a station is known, or may be computed.
     bool hasAssemblyAt(const CorridorRegion& region, double station, bool isStored) const {
-        return hasOnlyResults_ ? isStored : !isBesideOverruled(region, station);
+        return hasOnlyResults_ ? isStored : !isBesideEdited(region, station);
     }
     /// Adds a cross-section of the assembly. Where two regions meet, the earlier one has it.
     void add(RvcSectionHitRecord hit) {

@@ -8,7 +8,8 @@ using Node = RvcCorridorRegionSearch::Node;
 
 bool boxCrossesPolyline(const CxDbExtents& extents, std::span<const CxGePoint2d> line) {
     if (extents.isEmpty()) return false;
-    const PlanBox box = PlanBox::around(extents);
+    PlanBox box = PlanBox::around(extents);
+    box.expandBy(CxGeContext::gTol.equalPoint); // a cross-section along an axis has a box without width
     for (size_t i = 1; i < line.size(); ++i) {
         const PlanVector along = line[i] - line[i - 1];
         const auto [start, end] = box.stretchOf(line[i - 1], along);

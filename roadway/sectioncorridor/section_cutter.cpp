@@ -44,7 +44,7 @@ void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRec
     RvcSectionCutLog log(logText_);
     for (const RvcSectionHitRecord& hit : hits) {
         log.writeIntersection(corridor_, hit);
-        if (hit.kind == RvcSectionHitRecord::fromCorridorAssembly) cutFromCorridorAssembly(hit);
+        if (hit.kind == RvcSectionHitRecord::fromCorridorAssembly) cutFromCorridorAssembly(hit, log);
         if (hit.kind != RvcSectionHitRecord::fromSolidModel) continue;
         Stopwatch solid;
         solid.start();
@@ -56,7 +56,7 @@ void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRec
     count(timeForAll, whole.elapsed());
 }
 
-void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord& hit) {
+void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord& hit, RvcSectionCutLog& log) {
     const RvcStopwatchScope timing(&roadwayStopwatches().copyingCorridorSections);
     const RvcImpCorridor& model = corridor_.imp();
     const auto& [b, r, kind, name] = hit.region;
@@ -69,6 +69,7 @@ void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord
         RvcSubassemblyRunStatus status;
         computed = prepareRoadwayStateForRun(model, baseline, region, hit.station, status);
         if (!computed) return;
+        if (status.lacksCode() && cutBetweenResults(hit, log)) return;
         applied = &*computed;
     }
     RvcRoadwayStateData section;
@@ -95,6 +96,16 @@ void RvcCorridorSectionCutter::cutFromCorridorAssembly(const RvcSectionHitRecord
         take("", baseline.alignmentId, baseline.profileId, hit.station, false);
     }
     results_.push_back({RvcSectionCutResult::assembly, hit.region, hit.station, std::move(section)});
+}
+
+/// Cuts what lies between the stored results on both sides of a station, as it was built while its code was there.
+bool RvcCorridorSectionCutter::cutBetweenResults(RvcSectionHitRecord hit, RvcSectionCutLog& log) {
+    const auto& results =
+        corridor_.imp().baselines[hit.region.baselineIndex].regions[hit.region.regionIndex].stationData();
+    const auto next = results.upper_bound(hit.station);
+    if (next == results.begin() || next == results.end()) return false;
+    hit.stations = {std::prev(next)->first, next->first};
+    return cutFromSolidModel(hit, log);
 }
 
 void RvcCorridorSectionCutter::shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies,

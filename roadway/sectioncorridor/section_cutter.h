@@ -34,7 +34,8 @@ public:
     std::vector<RvcSectionCutResult>& results() { return results_; }
 
 private:
-    void cutFromCorridorAssembly(const RvcSectionHitRecord& hit);
+    void cutFromCorridorAssembly(const RvcSectionHitRecord& hit, RvcSectionCutLog& log);
+    bool cutBetweenResults(RvcSectionHitRecord hit, RvcSectionCutLog& log);
     bool cutFromSolidModel(const RvcSectionHitRecord& hit, RvcSectionCutLog& log);
     /// Lets offsets that count from an alignment, at a station of it, count along the line.
     void shiftIntoLine(RvcRoadwayStateData& section, const CxDbObjectIdArray& subassemblies,

@@ -40,6 +40,11 @@ struct RvcSubassemblyRunStatus {
     bool stops(Code lowest) const { return code >= lowest && code <= stopBaselineToo; }
     bool stopsDependents() const { return code == stopDependents || stops(stopGroup); }
 
+    /// Whether the code could not be run at all, or not to its end.
+    bool lacksCode() const {
+        return (code >= macroFailed && code <= macroRequestFailed) || code == noComClass || code == codeFailed ||
+               code == noMacros;
+    }
     /// Whether the run has failed, so that its cross-section is not to be shown.
     bool hasFailed() const { return code != 0 && code != codeVerified && code != codeFound && code != layoutScheme; }
 

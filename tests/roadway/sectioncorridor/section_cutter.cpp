@@ -50,6 +50,9 @@ TEST_F(SectionCutter, CutsSolidsWhereTheAssemblyGivesNoAnswer) {
     EXPECT_TRUE(pointWithCode(skewed[0].data, "Edge").isEqualTo({4 * std::sqrt(2), roadAt(14) - 0.08}, 1e-9));
     EXPECT_EQ(cut({{5, 10}, {5, -1}, {15, -5}}).at(0).source, RvcSectionCutResult::solid) << "a bent line";
 
+    const std::vector<CxGePoint2d> alongTheAxis{{0, -2}, {30, -2}}; // of a road whose cross-sections lie upright
+    EXPECT_FALSE(cut(alongTheAxis).empty());
+
     // The lane goes over into one that was made wider by hand: no assembly gives that
     {
         const auto edited = open<RvcDbCorridor>(id, Access::write);
@@ -62,6 +65,15 @@ TEST_F(SectionCutter, CutsSolidsWhereTheAssemblyGivesNoAnswer) {
         EXPECT_EQ(between[0].source, RvcSectionCutResult::solid) << station;
         EXPECT_NEAR(pointWithCode(between[0].data, "Edge").x, 5, 1e-9) << station;
     }
+}
+
+TEST_F(SectionCutter, CutsBetweenResultsWhereTheCodeIsMissing) {
+    open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
+    Lane::onRun = [] { throw std::runtime_error("The library is away."); };
+    const auto between = cut({{13, 10}, {13, -10}});
+    Lane::onRun = nullptr;
+    ASSERT_EQ(between.size(), 1u);
+    EXPECT_TRUE(pointWithCode(between[0].data, "Edge").isEqualTo({4, roadAt(13) - 0.08}, 1e-6));
 }
 
 TEST_F(SectionCutter, MeasuresFromTheAlignmentOfTheLine) {
