@@ -182,7 +182,7 @@ public:
 
     // ---- Display
     CxDbObjectId styleId() const override;
-    /// Sets the style. 3, and nothing changes: there is no such object.
+    /// Sets the style. eInvalidInput, and nothing changes: there is no such object.
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
     CxDbObjectId getCodeSetStyleId() const;
     Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style);

@@ -30,7 +30,7 @@ public:
     RvcIntersectionChecker(CheckMode mode, double tolerance) : mode_(mode), tolerance_(tolerance) {}
 
     CxDbObjectId object; // an intersection, or a single line; see the mode
-    /// Runs the checks that the mode asks for. 3: something was found.
+    /// Runs the checks that the mode asks for. eInvalidInput: something was found.
     Crvx::ErrorStatus run();
     const std::vector<CheckMessage>& results() const { return results_; }
     void reset();

@@ -65,7 +65,8 @@ struct IntersectionRoad {
     void fields(FieldList& file);
 };
 
-/// A corner between two legs. Setters answer 16 for a missing object, 46 for another class, and change nothing.
+/// A corner between two legs. Setters answer eNullId for a missing object and eWrongClass for an object of another
+/// class, and change nothing then.
 class IntersectionQuadrant {
 public:
     struct Legs {
@@ -90,7 +91,7 @@ public:
     Crvx::ErrorStatus setLegs(const Legs& legs);
     /// The angle between the legs; 0 in a corner that is none.
     double angle() const { return angle_; }
-    /// Sets the angle between the legs. 3: it is not between 0 and pi.
+    /// Sets the angle between the legs. eInvalidInput: it is not between 0 and pi.
     Crvx::ErrorStatus setAngle(double angle);
     /// The box around the curb return; none when the corner has no curb return.
     std::optional<CxDbExtents> extents() const;
@@ -149,7 +150,7 @@ public:
     static std::vector<IntersectionRoad> roadsThroughCrossing(const CxDbObjectIdArray& alignments,
                                                               const CxGePoint3d& nearTo);
     /// Finds the junction again after alignments of roads have changed. What lay on the left of reversed ones lies on
-    /// their right. Quadrants keep position and angle. 3: a road misses the junction; all stations stay.
+    /// their right. Quadrants keep position and angle. eInvalidInput: a road misses the junction; all stations stay.
     Crvx::ErrorStatus updateFromAlignments();
 
     /// Whether the main road and the side road still meet at their stations.

@@ -24,7 +24,7 @@ using RvcUserParamVec = std::vector<RvcUserParam>;
 class RvcDbIntersectionBase : public RvcDbBridgeImpl<RvcDbEntity, RvcImpIntersectionBase> {
 public:
     CxDbObjectId styleId() const override;
-    /// Gives the intersection a style. 3, and unchanged: there is no such object.
+    /// Gives the intersection a style. eInvalidInput, and nothing changes: there is no such object.
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
     QuadrantLayout getQuadrantLayoutCode() const;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;

@@ -16,12 +16,13 @@ Crvx::ErrorStatus repairIntersectionOffsetProfiles(CxDbObjectId intersection, bo
 Crvx::ErrorStatus repairIntersectionCurbReturns(CxDbObjectId intersection, bool create, RepairCount& count);
 Crvx::ErrorStatus repairIntersectionCurbReturnProfiles(CxDbObjectId intersection, bool create, RepairCount& count);
 
-/// Makes the curb return of one quadrant; the intersection does not keep it yet. 3: no such quadrant, or no room.
+/// Makes the curb return of one quadrant; the intersection does not keep it yet. eInvalidInput: there is no such
+/// quadrant, or no room.
 Crvx::ErrorStatus createIntersectionEntryAlignment(CxDbObjectId intersection, int32_t quadrant, CxDbObjectId& made);
 /// Gives all other curb returns the form of this one; answers how many could not take it.
 int32_t copyCurbReturnToOtherQuadrants(CxDbObjectId intersection, int32_t quadrant);
-/// Lets an edge end with the junction, or run along the whole road, as the drawing's settings say. 3: they say neither,
-/// it is no edge, or there is no junction for it.
+/// Lets an edge end with the junction, or run along the whole road, as the drawing's settings say. eInvalidInput: they
+/// say neither, it is no edge, or there is no junction for it.
 Crvx::ErrorStatus applyOffsetLengthOption(const RvcDbIntersection* intersection, CxDbObjectId offsetAlignment);
 
 // ---- The lock that leads the side road over the main road

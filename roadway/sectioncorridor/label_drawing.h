@@ -7,10 +7,6 @@
 
 class TesStreamCxGi;
 
-/// Lets every point and link in section views also say all codes that it has, in letters of these heights, for those
-/// who check a code set. Holds for all drawings until it is set again; off at first.
-void setCodeListLabelOptions(bool isOn, double pointTextHeight, double linkTextHeight);
-
 /// Collects the labels of elements and draws them at the end, over everything else: first those of shapes, then of
 /// points, then of links. They keep clear of each other and of the lines in their view.
 ///
@@ -61,3 +57,8 @@ private:
     LabelGroupIdentity group_;
     bool labelsPoints_ = true, labelsInterpolated_ = false, isOfReference_ = false, isInterpolated_ = false;
 };
+
+// ---- What only other modules call
+/// Lets every point and link in section views also say all codes that it has, in letters of these heights, for those
+/// who check a code set. Holds for all drawings until it is set again; off at first.
+void setCodeListLabelOptions(bool isOn, double pointTextHeight, double linkTextHeight);

@@ -6,8 +6,8 @@
 
 class RvcImpSectionCorridorPointLabeling : public RvcImpSectionLabeling {
 public:
-    /// Lists the points with codes between the limits in force. 16: there is no section; 374: it was lost; 46: it is
-    /// none of a corridor.
+    /// Lists the points with codes between the limits in force. eNullId: there is no section. eLostReference: it was
+    /// lost. eWrongClass: it is none of a corridor.
     Crvx::ErrorStatus anchors(std::vector<RvcFeatureAnchorDefinition>& all) const override;
 };
 

@@ -52,6 +52,8 @@ struct RvcSectionHitRecord {
 /// Finds the pieces by baseline, region and offset baseline; those that are hidden or have no results are passed over.
 /// The corridor is open for read. Nothing for a line with fewer than two vertices.
 std::vector<RvcSectionHitRecord> findRegionIntersections(const RvcDbCorridor& corridor, const RvcSectionCutLine& line);
+
+// ---- What only other modules call
 /// Whether the piece has results at the station, which counts along the alignment of an offset baseline.
 bool findOffsetBaselineStationEntry(const RvcDbCorridor& corridor, const RvcSectionCorridorDataKey& piece,
                                     double station);

@@ -9,9 +9,6 @@ bool boxCrossesPolyline(const CxDbExtents& box, std::span<const CxGePoint2d> lin
 /// The leaves whose ground the line meets, in the order of their stations.
 std::vector<const RvcCorridorRegionSearch::Node*> collectHits(const RvcCorridorRegionSearch::Node* node,
                                                               std::span<const CxGePoint2d> line);
-/// The leaves whose ground holds the place or has it on its edge, in the order of their stations.
-std::vector<const RvcCorridorRegionSearch::Node*> collectLeavesAtPoint(const RvcCorridorRegionSearch::Node* node,
-                                                                       const CxGePoint2d& point);
 
 /// The stations that a leaf covers, out of the list that the tree was made from.
 std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tree, std::span<const double> stations,
@@ -20,3 +17,8 @@ std::vector<double> getIntervalStations(const RvcCorridorRegionSearch::Tree& tre
 /// The stations around each stretch that the line may cut: what neighbouring leaves cover is one stretch.
 std::vector<std::vector<double>> stationsNearLine(const RvcCorridorRegionSearch::Tree& tree,
                                                   std::span<const double> stations, std::span<const CxGePoint2d> line);
+
+// ---- What only other modules call
+/// The leaves whose ground holds the place or has it on its edge, in the order of their stations.
+std::vector<const RvcCorridorRegionSearch::Node*> collectLeavesAtPoint(const RvcCorridorRegionSearch::Node* node,
+                                                                       const CxGePoint2d& point);

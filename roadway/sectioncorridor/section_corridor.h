@@ -82,7 +82,6 @@ class RvcDbSectionCorridor : public RvcDbBridgeImpl<RvcDbSection, RvcImpSectionC
 public:
     /// The corridor that is cut.
     CxDbObjectId sourceId() const;
-    void setSourceId(CxDbObjectId corridor);
     /// Whether the corridor stands for one of another drawing.
     bool isOfReference() const;
     const RvcImpSectionCorridor::DataMap& dataMap() const;
@@ -95,11 +94,8 @@ public:
     }
     /// The codes of all elements of a kind, each once and in the order in which they are met.
     std::vector<std::string> codes(ElementKind kind) const;
-    /// The number of points with codes; a point counts once for each of its codes.
-    uint32_t codedPointCount() const;
 
-    // What the sample line had at the last update; none while the limits are frozen
-    std::optional<bool> isSampleLineLocked() const;
+    // The limits that the sample line had at the last update; none while they are frozen
     std::optional<double> upperOffsetLimit() const;
     std::optional<double> lowerOffsetLimit() const;
     /// The offsets between which all points lie, whether they are seen or not; none when there are no points.
@@ -115,10 +111,8 @@ public:
 
     // Changed labels
     bool hasLabelOverrides(ElementKind kind) const;
-    bool hasLabelOverrides() const;
     void removeLabelGroupsOfView(CxDbObjectId sectionView);
     void clearLabelOverrides(ElementKind kind);
-    void clearAllLabelOverrides();
 
     // ---- Single labels, see RvcIDbLabelProperties
     /// Registers a label that can be picked; 0 when nobody looks who could pick it.
@@ -143,7 +137,7 @@ public:
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     /// The place of a point that an anchor names, see section_points.h.
     std::optional<AnchorPlacement> getAnchorPlacement(const RvcFeatureAnchorDefinition& anchor) const override;
-    /// Sets the code set style; 3 for any other style.
+    /// Sets the code set style. eInvalidInput: it is any other style.
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
     std::optional<double> elevationAt(double) const override { return {}; }
     std::optional<CxGeVector3d> directionAt(double) const override { return {}; }
@@ -151,13 +145,22 @@ public:
 
     /// The box around what is seen of the section's links in the section views.
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    /// Moves nothing: the section stands where its views show it. 136: the transform distorts.
+    /// Moves nothing: the section stands where its views show it. eNotUniform: the transform distorts.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
     /// The grips of picked labels.
     Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
     Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
+
+    // ---- What only other modules call
+    void setSourceId(CxDbObjectId corridor);
+    /// The number of points with codes; a point counts once for each of its codes.
+    uint32_t codedPointCount() const;
+    /// Whether the sample line was locked at the last update; none while the limits are frozen.
+    std::optional<bool> isSampleLineLocked() const;
+    bool hasLabelOverrides() const;
+    void clearAllLabelOverrides();
 
 protected:
     CxDbObjectId labelledId() const override { return objectId(); }

@@ -12,7 +12,8 @@ struct RvcSampledObjectInfo;
 
 /// Makes the sections that a line lacks; sources that do not open are passed over. Gives the last status of all.
 Crvx::ErrorStatus createSectionsForSampleLine(RvcDbSampleLine& line, const RvcDbSampleLineGroup& group, bool updateNow);
-/// Makes a section. 260: the line has it; 3: the source is no corridor and no surface of one, or does not open.
+/// Makes a section. eSectionExists: the line has it. eInvalidInput: the source is no corridor and no surface of one, or
+/// does not open.
 Crvx::ErrorStatus createSection(RvcDbSampleLine& line, const RvcDbSampleLineGroup& group,
                                 const RvcSampledObjectInfo& source);
 

@@ -14,19 +14,21 @@ Crvx::ErrorStatus collectSectionCorridorShapes(CxDbObjectId section, const std::
 /// Gives the corridor of a section, and the codes of its shapes.
 Crvx::ErrorStatus sectionCorridorSourceQuery(CxDbObjectId section, CxDbObjectId& source,
                                              std::vector<std::string>& shapeCodes);
-/// Tells whether a section is one of the corridor. 3: it is a section of something else.
+/// Tells whether a section is one of the corridor. eInvalidInput: it is a section of something else.
 Crvx::ErrorStatus isSectionOfCorridor(CxDbObjectId section, CxDbObjectId corridor);
 
 // These turn (along, offset, elevation) into what a section view shows of it in the drawing.
 /// Both ends of a segment as far as the view shows it; none when it lies outside.
 std::optional<std::pair<CxGePoint2d, CxGePoint2d>> clipSegmentToRange(const GraphFrame& frame, const CxGePoint3d& from,
                                                                       const CxGePoint3d& to);
-/// Continues one chain: from where a line leaves the view it goes on to where the line comes back.
-void appendClippedSectionSegments(const GraphFrame& frame, std::span<const CxGePoint3d> line, CxGePoint3dArray& chain);
-/// The side to which all points lie from the first one; none when they lie on both, or less than a centimetre away.
-std::optional<AlignmentSide> allPointsOnOneSide(const RvcSubassemblyData& section);
 
 // The names by which reports call the baselines of a section: "" when the corridor does not open.
 std::string getSectionBaselineDisplayName(CxDbObjectId corridor, uint32_t baseline);
 /// The name of the offset baseline when it has no alignment of its own; "" for a piece of a main baseline.
 std::string getOffsetBaselineDisplayName(CxDbObjectId corridor, const RvcSectionCorridorDataKey& piece);
+
+// ---- What only other modules call
+/// Continues one chain: from where a line leaves the view it goes on to where the line comes back.
+void appendClippedSectionSegments(const GraphFrame& frame, std::span<const CxGePoint3d> line, CxGePoint3dArray& chain);
+/// The side to which all points lie from the first one; none when they lie on both, or less than a centimetre away.
+std::optional<AlignmentSide> allPointsOnOneSide(const RvcSubassemblyData& section);

@@ -31,6 +31,7 @@ SectionRanges getSectionRanges(const RvcDbCorridor& corridor, uint32_t baseline,
 SectionRanges getSectionRangesForAlignment(const RvcDbCorridor& corridor, uint32_t baseline, CxDbObjectId alignment,
                                            std::optional<double> station = {}, bool compute = false);
 
+// ---- What only other modules call
 /// The places in plan where the cross-section at a station begins and ends, left first. Without a result there: where
 /// the line across the baseline meets the outline of its region. Empty: nowhere.
 std::vector<CxGePoint3d> sectionPointsAtStation(CxDbObjectId corridor, uint32_t baseline, double station);

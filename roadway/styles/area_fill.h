@@ -12,6 +12,6 @@ class TesStreamCxGi;
 
 /// Fills an area with component 1 of the style and its hatch; nothing where the view does not show them. The first loop
 /// is the outer one, the others are holes; all close by themselves. `plane` takes the XY plane to that in which the
-/// area lies; the pattern begins at its origin. 420: it is too dense to be drawn.
+/// area lies; the pattern begins at its origin. eHatchFailed: the pattern is too dense to be drawn.
 Crvx::ErrorStatus fillArea(TesStreamCxGi& out, const RvcDbStyle& style, int view,
                            std::span<const std::vector<CxGePoint3d>> loops, const CxGeMatrix3d& plane);

@@ -231,7 +231,7 @@ public:
     SubassemblyHelp getHelpInfoFromPktFile(SubassemblyHelp otherwise = {}) const;
 
     // ---- Running the code
-    /// Computes the cross-section anew. A code file that has changed may bring other parameters. Status 0: done.
+    /// Computes the cross-section anew. A code file that has changed may bring other parameters.
     virtual Crvx::ErrorStatus runInLayout();
     /// What overrules parameters in a run at a station of a corridor. Its section goes to the roadway state.
     using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
@@ -283,7 +283,7 @@ public:
 
     // ---- Display
     CxDbObjectId styleId() const override;
-    /// Sets the style. 3, and nothing changes: there is no such object.
+    /// Sets the style. eInvalidInput, and nothing changes: there is no such object.
     Crvx::ErrorStatus setStyleId(CxDbObjectId style) override;
     CxDbObjectId codeSetStyleId() const;
     Crvx::ErrorStatus setCodeSetStyleId(CxDbObjectId style);

@@ -1,4 +1,4 @@
-// What a corridor gives to others: a line, an area of a surface; and its name.
+// What a corridor gives to other modules: a line, an area of a surface; and its name.
 #pragma once
 
 #include "platform/common/status.h"
@@ -16,8 +16,8 @@ struct MadeFeatureLine {
     Crvx::ErrorStatus status = Crvx::eOk;
     std::unique_ptr<RvcDbFeatureLine> line; // in no drawing
 };
-/// Makes an object of its own from a feature line of the corridor; it follows nothing. 3: there is
-/// no such baseline, 2: there is no such line; else the baseline's alignment does not open.
+/// Makes an object of its own from a feature line of the corridor; it follows nothing. eInvalidInput: there is no such
+/// baseline. eNotApplicable: there is no such line. Any other failure is that of opening the alignment of the baseline.
 MadeFeatureLine createFeatureLineEntity(const RvcDbCorridor& corridor, const FeatureLineAddress& address);
 
 /// Leaves of a surface of others what lies in the areas that masks of a corridor surface only mark. False: the corridor

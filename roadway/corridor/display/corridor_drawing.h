@@ -53,6 +53,7 @@ void drawSlopePatterns(const RvcDispRepTDataCorridor& data);
 /// Draws region outlines, and lines across: at each station, at those with changed parameters, at those edited by hand.
 void drawRegions(const RvcDispRepTDataCorridor& data);
 
+// ---- What only other modules call
 /// What links with one code sweep along a region.
 struct CorridorArea {
     CxDbObjectId material, linkStyle;

@@ -1,5 +1,5 @@
 // What editors of corridors show on top of the drawing for a while, so that users see which region, target or line is
-// meant.
+// meant. Other modules have these editors.
 //
 // An editor makes a highlight, puts it into `transientDrawables()` and keeps owning it. It shows the corridor as it is
 // at each draw, and leaves out what cannot be read. Where the drawing does not show lineweights the lines are as wide
@@ -49,7 +49,6 @@ public:
     /// Shows an object (kObject): whatever a subassembly can aim at.
     RvcCorridorHighlightDrawable(CxDbObjectId object, bool forceWidth);
 
-    HighlightKind kind() const { return kind_; }
     CxDbObjectId corridorId() const { return corridor_; }
     /// The drawing of the corridor; null without one.
     CxDbDatabase* database() const { return corridor_.database(); }

@@ -4,8 +4,8 @@
 #include "roadway/corridor/display/highlight.h"
 #include "roadway/transitions/transition.h"
 
-/// Shows the subassemblies that a group of transitions drives, and a flag at each end of its
-/// transitions: on the side of the subassembly, higher than the road is wide there. An editor fills it.
+/// Shows the subassemblies that a group of transitions drives, and a flag at each end of its transitions: on the side
+/// of the subassembly, higher than the road is wide there. An editor of another module fills it.
 class RvcCorridorTransitionHighlightDrawable : public RvcCorridorHighlightDrawable {
 public:
     enum class Role : uint32_t { start = 1, end = 2 };

@@ -8,6 +8,7 @@
 /// its ends are left; the others are no farther from it than the tolerance.
 std::vector<FeatureVertex> joinIntoArcs(std::span<const CxGePoint3d> points, double tolerance);
 
+// ---- What only other modules call
 /// Makes a line through the points in plan, in no drawing; elevations make no difference. Points on a
 /// straight stretch are left out, and where wanted bends become arcs as above. Fewer than two points: null.
 std::unique_ptr<CxDbPolyline> planPolyline(std::span<const CxGePoint3d> points, bool withArcs);

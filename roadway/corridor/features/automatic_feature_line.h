@@ -64,23 +64,13 @@ public:
     RvcDbAutoCorridorFeatureLine(const std::vector<CxGePoint3d>& points, CxDbObjectId corridor,
                                  const FollowedStretch& source, const LineSmoothing& smoothing = {},
                                  CxDbObjectId site = {});
-    /// Lets the line follow these stretches from now on, joined end to end; their codes are that of the line. Open for
-    /// write, in a drawing.
-    void join(const std::vector<FollowedStretch>& members);
-    /// Sets the area in which the line was picked: a closed curve.
-    void setPolygon(CxDbObjectId curve);
 
     std::string getCorridorName() const;
     CxDbObjectId getCorridorId() const override;
-    void setCorridorId(CxDbObjectId corridor);
     uint32_t getBaselineIndex() const override;
     CxDbObjectId getBaselineAlignmentId() const;
     bool isLinked() const;
     void setLinked(bool linked);
-    void link() { setLinked(true); }
-    void unlink() { setLinked(false); }
-    const LineSmoothing& getSmoothing() const;
-    void setSmoothing(const LineSmoothing& smoothing);
 
     /// Takes over the points of the corridor. Open for write, linked. Elevation points stay where they are in plan.
     /// What cannot be found is reported on the command line.
@@ -92,6 +82,18 @@ public:
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     int counterGroup() const override;
     void onRelated(const RelatedChange& change) override;
+
+    // ---- What only other modules call
+    /// Lets the line follow these stretches from now on, joined end to end; their codes are that of the line. Open for
+    /// write, in a drawing.
+    void join(const std::vector<FollowedStretch>& members);
+    /// Sets the area in which the line was picked: a closed curve.
+    void setPolygon(CxDbObjectId curve);
+    void setCorridorId(CxDbObjectId corridor);
+    void link() { setLinked(true); }
+    void unlink() { setLinked(false); }
+    const LineSmoothing& getSmoothing() const;
+    void setSmoothing(const LineSmoothing& smoothing);
 
 private:
     /// The points that the line takes from the corridor; empty: the corridor has no such line now.

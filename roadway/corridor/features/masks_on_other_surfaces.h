@@ -1,4 +1,4 @@
-// Masks of corridor surfaces as boundaries of other surfaces.
+// Masks of corridor surfaces as boundaries of other surfaces, which other modules make of them.
 #pragma once
 
 #include "platform/common/status.h"
@@ -8,5 +8,5 @@ class RvcDbCorridor;
 
 /// Draws each mask that its own surface does not heed as a polyline, and leaves of the target only what lies within
 /// these; it follows the polylines from now on. Masks without a polygon are passed over; one that crosses itself is
-/// only drawn. 3: the corridor has no such surface; else the target does not open.
+/// only drawn. eInvalidInput: the corridor has no such surface. Any other failure is that of opening the target.
 Crvx::ErrorStatus addSurfaceRegionBoundaries(const RvcDbCorridor& corridor, uint32_t surface, CxDbObjectId target);

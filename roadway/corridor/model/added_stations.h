@@ -49,5 +49,6 @@ private:
     std::vector<Place> places_;
 };
 
-/// Tells an alignment that it need not keep these places any more. 3: there are none, or it does not open.
+/// Tells an alignment that it need not keep these places any more. eInvalidInput: there are none, or the alignment does
+/// not open.
 Crvx::ErrorStatus releaseGeometryLocations(CxDbObjectId alignment, const std::vector<Guid>& keys);

@@ -16,18 +16,6 @@ RvcCorridorRegionTable collectBaselineRegionTable(const RvcDbCorridor& corridor,
 std::optional<std::vector<uint32_t>> storeTransitionGroups(RvcDbCorridor& corridor, const Guid& baseline,
                                                            RvcCorridorTransitionGroupVector groups);
 
-/// Reads a table of transitions that people have edited, for subassemblies of this baseline. The codec has the groups,
-/// which belong to the baseline but are not stored, and what is wrong with the table. Groups that the baseline has
-/// already go on driving the subassemblies that they drive now: the table only names them.
-RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& baseline,
-                                                      std::string_view file);
-
-/// Makes a group drive a subassembly that was picked in a region, and what continues it on both sides. Regions in which
-/// it has ended are left out for good. Behind one that is not built nobody can tell: the next rebuild decides. False
-/// and unchanged: there is no such region or subassembly.
-bool bindSubassembly(RvcCorridorTransitionGroup& group, const RvcDbCorridor& corridor, const Guid& baseline,
-                     const Guid& region, CxDbObjectId subassembly, RvcCorridorTransitionGroup::NameType nameType);
-
 namespace RvcCorridorTransitionUtils {
 
 /// Evaluates transitions along a whole baseline, those of the corridor or others: at the stations of
@@ -41,8 +29,21 @@ std::set<double> baselineStations(const RvcDbCorridor& corridor, uint32_t baseli
 bool isStationStateCurrent(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, double station,
                            const ValuesByRegion& values);
 
+// ---- What only other modules call
 /// Whether results of a region were changed by hand, or have overruled parameters that the
 /// transitions do not account for: it should be built again.
 bool isRegionTransitionDataStale(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region);
 
 } // namespace RvcCorridorTransitionUtils
+
+// ---- What only other modules call
+/// Reads a table of transitions that people have edited, for subassemblies of this baseline. The codec has the groups,
+/// which belong to the baseline but are not stored, and what is wrong with the table. Groups that the baseline has
+/// already go on driving the subassemblies that they drive now: the table only names them.
+RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& baseline,
+                                                      std::string_view file);
+/// Makes a group drive a subassembly that was picked in a region, and what continues it on both sides. Regions in which
+/// it has ended are left out for good. Behind one that is not built nobody can tell: the next rebuild decides. False
+/// and unchanged: there is no such region or subassembly.
+bool bindSubassembly(RvcCorridorTransitionGroup& group, const RvcDbCorridor& corridor, const Guid& baseline,
+                     const Guid& region, CxDbObjectId subassembly, RvcCorridorTransitionGroup::NameType nameType);

@@ -102,6 +102,7 @@ constexpr uint32_t assemblyLineweight = 0x0104C04E;
 
 } // namespace attr
 
+// ---- What only other modules call
 namespace RvcCsiCorridor {
 
 /// Fills in where a new region has cross-sections. False for null and for an object in no drawing.

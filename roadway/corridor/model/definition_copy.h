@@ -1,4 +1,4 @@
-// Taking a corridor over into another one, as it was built.
+// Taking a corridor over into another one, as it was built. Only other modules do this.
 #pragma once
 
 #include "platform/host/db/object_id.h"

@@ -128,7 +128,7 @@ public:
     bool isCorridorStatic() const;
     /// Replaces styles that are null by the drawing's defaults.
     void ensureDefaultStyles();
-    /// Sets the auxiliary object. 3: there is no such object.
+    /// Sets the auxiliary object. eInvalidInput: there is no such object.
     Crvx::ErrorStatus setAuxiliaryObjectId(CxDbObjectId object);
     /// Looks for styles and materials that are gone, see features/corridor_audit.cpp.
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
@@ -215,9 +215,6 @@ public:
     std::map<CxDbObjectId, std::vector<uint32_t>> collectUncoded(ElementKind kind) const;
 
     // ---- Offset baselines, by the name of their assembly baseline
-    /// Adds an offset baseline that reaches over the whole region.
-    bool addOffsetBaselineInfo(uint32_t baseline, uint32_t region, const Guid& assemblyBaseline, CxDbObjectId alignment,
-                               CxDbObjectId profile);
     OffsetBaseline* findOffsetBaselineInfo(uint32_t baseline, uint32_t region, std::string_view name);
     const OffsetBaseline* findOffsetBaselineInfo(uint32_t baseline, uint32_t region, std::string_view name) const;
 
@@ -317,8 +314,6 @@ public:
     MaskArea maskArea(const SurfaceMask& mask) const;
     /// The closed polygon of a mask. Empty: it does not enclose anything, or is as wide as the corridor.
     std::vector<CxGePoint3d> maskPolygon(const SurfaceMask& mask) const;
-    /// Removes the masks of surfaces that no longer exist; gives the number of those surfaces.
-    uint32_t purgeOrphanMasks();
 
     /// A number that changes with everything that the surface is made from. Surfaces in the drawing keep that of their
     /// last build and compare it after each change. Looks at every result.
@@ -326,8 +321,6 @@ public:
     std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface) const;
 
     // ---- Fingerprints of what was built, see fingerprints.cpp
-    /// Sets what a region was built from, with undo. False: there is no such region.
-    bool setRegionFingerprints(uint32_t baseline, uint32_t region, uint64_t alignment, uint64_t profile);
 
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
     /// The records that cover a station, at most one of each kind. Unless both bounds are 0 its own station must lie
@@ -384,13 +377,9 @@ public:
     struct AppliedAssembly;
     /// The result at a station as it is stored; with `compute` one that is missing is computed, and not kept.
     std::optional<AppliedAssembly> getAppliedAssemblyAtStation(uint32_t baseline, double station, bool compute) const;
-    /// Whether a subassembly of the main baseline that aims at something reaches to this side. Applies the assembly.
-    bool hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const;
     struct SectionEnds {
         CxGePoint2d right, left; // offset and elevation
     };
-    /// The ends of the cross-section of the main baseline. Applies the assembly.
-    std::optional<SectionEnds> computeExtremePointsAtStation(uint32_t baseline, double station) const;
 
     /// Lets targets by layer take up what lies on their layers now, see rebuild/target_parameters.h. The drawing is
     /// gone through once for all these regions.
@@ -414,6 +403,19 @@ public:
     /// Takes along the surfaces of the corridor and the alignments that are made for it, or brings them back.
     Crvx::ErrorStatus erased(bool erasing) override;
     void fields(FieldList& file) override;
+
+    // ---- What only other modules call
+    /// Adds an offset baseline that reaches over the whole region.
+    bool addOffsetBaselineInfo(uint32_t baseline, uint32_t region, const Guid& assemblyBaseline, CxDbObjectId alignment,
+                               CxDbObjectId profile);
+    /// Removes the masks of surfaces that no longer exist; gives the number of those surfaces.
+    uint32_t purgeOrphanMasks();
+    /// Sets what a region was built from, with undo. False: there is no such region.
+    bool setRegionFingerprints(uint32_t baseline, uint32_t region, uint64_t alignment, uint64_t profile);
+    /// Whether a subassembly of the main baseline that aims at something reaches to this side. Applies the assembly.
+    bool hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const;
+    /// The ends of the cross-section of the main baseline. Applies the assembly.
+    std::optional<SectionEnds> computeExtremePointsAtStation(uint32_t baseline, double station) const;
 
 private:
     bool updateBaselineForModifiedObject(uint32_t baseline, const CxDbObject& modified);

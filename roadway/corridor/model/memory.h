@@ -1,4 +1,4 @@
-// How much memory a corridor takes, about.
+// How much memory a corridor takes, about. Only other modules ask.
 #pragma once
 
 #include "roadway/corridor/model/imp_corridor.h"

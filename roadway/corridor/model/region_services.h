@@ -34,10 +34,12 @@ enum class RegionSettings { all, assembly, targets, frequencies };
 bool applyRegionSettings(CxDbObjectId corridor, uint32_t baseline, uint32_t region,
                          const RvcRegionSettingsRecord& settings, RegionSettings which = RegionSettings::all);
 
-/// Splits a region. Its rest becomes a new one with the same settings, its own part of the offset baselines, the
-/// results that were changed by hand, and the transitions. Gives its place; none: the station does not lie inside.
-std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& region, double station);
-
+// ---- What only other modules call
 /// Removes the points whose flag is 1 among those that were given to stretches of alignments (see
 /// GivenCorner).
 void removeFlaggedRecords(RvcDbCorridor& corridor, std::span<const uint32_t> flags);
+
+// ---- What only other modules call
+/// Splits a region. Its rest becomes a new one with the same settings, its own part of the offset baselines, the
+/// results that were changed by hand, and the transitions. Gives its place; none: the station does not lie inside.
+std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& region, double station);

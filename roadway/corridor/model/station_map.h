@@ -59,7 +59,6 @@ public:
     /// The value that overrules the subassembly's own one; a new one begins as a copy of that.
     RvcVantrelParamValue* runParamAtStationForWrite(double station, CxDbObjectId subassembly, std::string_view name,
                                                     ParamKind kind);
-    bool clearRunParamsAtStation(double station, CxDbObjectId subassembly);
 
     void fields(FieldList& file);
     /// Files what there is at one station, for undo.
@@ -84,6 +83,9 @@ public:
     Findings& findings() const { return findings_; }
     /// Tells these results from all others of this session, also from what they become by a change. Not 0.
     uint64_t stamp() const;
+
+    // ---- What only other modules call
+    bool clearRunParamsAtStation(double station, CxDbObjectId subassembly);
 
 private:
     StationData& write() {

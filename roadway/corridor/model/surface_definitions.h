@@ -46,9 +46,6 @@ struct SurfaceMask {
                                          : Kind::featureLines;
     }
     bool followsLines() const { return kind() == Kind::featureLines; }
-    bool cutsLike(const SurfaceMask& other) const {
-        return flags == other.flags && references == other.references && polygon == other.polygon;
-    }
     bool operator==(const SurfaceMask&) const = default;
     void fields(FieldList& file);
 };

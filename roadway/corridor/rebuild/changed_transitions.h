@@ -9,5 +9,7 @@ class RvcDbCorridor;
 /// with them. All else stays as it is, also what was out of date before. False and unchanged: there is no such
 /// baseline.
 bool applyTransitionGroups(RvcDbCorridor& corridor, const Guid& baseline, RvcCorridorTransitionGroupVector groups);
+
+// ---- What only other modules call
 /// Stores transitions as `applyTransitionGroups` does, in a corridor that it opens. False also when that fails.
 bool setBaselineTransitionGroups(CxDbObjectId corridor, const Guid& baseline, RvcCorridorTransitionGroupVector groups);

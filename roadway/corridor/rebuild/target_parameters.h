@@ -12,8 +12,6 @@ class RvcDbCorridor;
 /// for the one that the region has.
 RvcParameterTable collectTargetParameters(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
                                           CxDbObjectId assembly = {});
-/// The logical names of one assembly for every region in turn, whatever assembly that has.
-RvcParameterTable collectLogicalNamesOfAssembly(const RvcDbCorridor& corridor, CxDbObjectId assembly);
 
 // ---- Targets by layer
 
@@ -24,9 +22,6 @@ using CandidatesByLayer = std::map<CxDbObjectId, CxDbObjectIdArray>;
 /// flat polylines. Feature lines that follow this corridor, or one that is built from it, are left out: the corridor
 /// would run after itself.
 CxDbObjectIdArray scanTargetCandidates(const RvcDbCorridor& corridor, uint32_t kind);
-/// Lists candidates in attached drawings: users can pick them, but never get them by layer. Each is
-/// listed once for every place where its drawing is shown.
-std::vector<TesObjectReference> scanXrefCandidates(CxDbDatabase& drawing, uint32_t kind);
 CandidatesByLayer groupCandidatesByLayer(const CxDbObjectIdArray& candidates);
 /// Lets a row take up what lies on its layers. False: it has all of it.
 bool addLayerCandidates(RvcParameterData& row, const CandidatesByLayer& candidates);
@@ -40,15 +35,20 @@ RvcParameterTable refreshLayerTargets(RvcParameterTable rows, const RvcDbCorrido
 
 // ---- Upkeep
 
+/// Drops objects that are gone, or named twice; those in attached drawings that are not loaded stay. False: nothing was
+/// to be left out.
+bool purgeMappedTargets(std::vector<TesObjectReference>& targets);
+
+// ---- What only other modules call
+/// The logical names of one assembly for every region in turn, whatever assembly that has.
+RvcParameterTable collectLogicalNamesOfAssembly(const RvcDbCorridor& corridor, CxDbObjectId assembly);
+/// Lists candidates in attached drawings: users can pick them, but never get them by layer. Each is listed once for
+/// every place where its drawing is shown.
+std::vector<TesObjectReference> scanXrefCandidates(CxDbDatabase& drawing, uint32_t kind);
 /// Gives rows of the second table the targets of one in the first: of the same kind, for a subassembly of the same
 /// class and side. Each row is used once; an equal logical name and an equal code file go before. Layers stay.
 void copyTargetParameters(const RvcParameterTable& from, RvcParameterTable& to);
-
 /// Aims the subassemblies of the new assembly where the region aimed those of the old one, by layer too. What
 /// the new assembly has no counterpart for is left out; surfaces go by their places when both ask for as many.
 void carryTargetsToNewAssembly(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region, CxDbObjectId oldAssembly,
                                CxDbObjectId newAssembly);
-
-/// Drops objects that are gone, or named twice; those in attached drawings that are not loaded stay. False: nothing
-/// was to be left out.
-bool purgeMappedTargets(std::vector<TesObjectReference>& targets);

@@ -4,12 +4,12 @@
 // Whatever goes wrong ends as a status here and as a run status in that state. Nothing is thrown, and a failed run
 // leaves the drawing as it was.
 //
-// | status           | meaning                                                                 |
-// | ---------------- | ----------------------------------------------------------------------- |
-// | eOk              | the code ran                                                            |
-// | eInvalidInput, 3 | there is nothing to run: no code at all, or none that could be found    |
-// | eCodeFailed, 53  | the code could not be called, failed, or reported what cannot be drawn  |
-// | eNoState, 600    | the drawing has no roadway state                                        |
+// | status        | meaning                                                                |
+// | ------------- | ---------------------------------------------------------------------- |
+// | eOk           | the code ran                                                           |
+// | eInvalidInput | there is nothing to run: no code at all, or none that could be found   |
+// | eCodeFailed   | the code could not be called, failed, or reported what cannot be drawn |
+// | eNoState      | the drawing has no roadway state                                       |
 #pragma once
 
 #include "roadway/subassembly/subassembly.h"
