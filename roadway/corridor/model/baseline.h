@@ -34,7 +34,7 @@ struct CorridorBaseline {
     uint64_t cornersBuiltFrom = 0; // the results that were ended at corners, see resultRevision; 0: there is no corner
     RvcHAStationRefCollection addedStations;
     /// The places of all that users have entered at stations, by the alignment along which these count: that of the
-    /// baseline, and those of assembly offsets.
+    /// baseline, and those of offset baselines.
     std::map<CxDbObjectId, StationPlaces> places;
 
     /// Where the regions really lie, in their order. When the alignment does not open they are taken
