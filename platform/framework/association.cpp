@@ -162,9 +162,7 @@ public:
                                                    std::make_unique<ActionRelations>());
         CxRxEvent::host().add(this);
     }
-    void allTold() override {
-        if (!actions().due.empty() && !CommandScope::isRunning()) evaluateDue();
-    }
+    void changeEnded() override { evaluateDue(); }
     void commandEnding(CxDbDatabase&) override { evaluateDue(); }
 };
 

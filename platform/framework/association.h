@@ -3,7 +3,7 @@
 //
 // An action belongs to the object for which it works; it is filed, cloned and erased with it. It names the objects that
 // it depends on. A change of one that is relevant makes it due. Due actions are evaluated when the outermost command
-// ends, before the objects that were deferred; without a command when the change has been told to everybody. The lowest
+// ends, before the objects that were deferred; without a command when the change is over. The lowest
 // rank comes first. What an action changes while it is evaluated does not make it due again, and nothing is due after
 // undo and redo.
 #pragma once

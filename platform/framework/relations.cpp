@@ -1,6 +1,7 @@
 #include "platform/framework/relations.h"
 
 #include "platform/common/contain.h"
+#include "platform/framework/derived.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/entity.h"
 #include "platform/framework/object_reference.h"
@@ -66,6 +67,12 @@ public:
         const auto found = dependents_.find(id);
         if (found == dependents_.end()) return {};
         return livingOf({found->second.begin(), found->second.end()});
+    }
+
+    const std::set<CxDbObjectId>& namedBy(CxDbObjectId id) const {
+        static const std::set<CxDbObjectId> none;
+        const auto found = named_.find(id);
+        return found == named_.end() ? none : found->second;
     }
 
 private:
@@ -154,8 +161,10 @@ private:
 
     void tellDependents(CxDbObject& source, RelatedChange::Kind kind) {
         Call call{{}, source.objectId(), kind, changesOf(source)};
+        followLater(source.objectId());
         for (const CxDbObjectId receiver : relations(source).dependentsOf(source.objectId())) {
             if (receiver == source.objectId()) continue;
+            followLater(receiver);
             call.receiver = receiver;
             mailbox_.send(call);
         }
@@ -175,4 +184,10 @@ CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass) {
     if (ofClass)
         std::erase_if(dependents, [&](CxDbObjectId each) { return !each.runtimeClass()->derivesFrom(ofClass); });
     return dependents;
+}
+
+const std::set<CxDbObjectId>& namedBy(CxDbObjectId id) {
+    static const std::set<CxDbObjectId> none;
+    CxDbDatabase* drawing = id.database();
+    return drawing ? drawingData<RelationMap>(*drawing).namedBy(id) : none;
 }

@@ -51,3 +51,5 @@ public:
 
 /// The living objects that name this one, in handle order.
 CxDbObjectIdArray dependentsOf(CxDbObjectId id, const CxRxClass* ofClass = nullptr);
+/// The objects that this one names.
+const std::set<CxDbObjectId>& namedBy(CxDbObjectId id);

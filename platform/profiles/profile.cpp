@@ -78,7 +78,12 @@ std::vector<ProfilePoint> groundAlong(const AlignmentCurve& alignment, const Rvc
 bool RvcDbVAlignment::sampleSurface(CxDbObjectId id) {
     const auto alignment = open<RvcDbAlignment>(alignmentId(), Access::read);
     const auto surface = open<RvcDbSurfaceTin>(id, Access::read);
-    if (!alignment || !surface || setPoints(groundAlong(alignment->curve(), surface->surface()))) return false;
+    if (!alignment || !surface) return false;
+    const Sampled now{id, alignment_, surface->revision(),
+                      alignment->fingerprint(alignment->startStation(), alignment->endStation())};
+    if (now == sampled_) return true;
+    if (setPoints(groundAlong(alignment->curve(), surface->surface()))) return false;
+    sampled_ = now;
     setValue(*this, attr::samplesSurface, true);
     setValue(*this, attr::sampledSurface, id);
     return true;
@@ -136,14 +141,18 @@ void RvcDbVAlignment::reverse(double ends) {
     curve_ = ProfileCurve(std::move(points));
 }
 
+void RvcDbVAlignment::followSources() {
+    if (kind() != sampled) return;
+    if (const WriteAccess write(*this); write) follow();
+}
+
 void RvcDbVAlignment::followOthers(const RelatedChange& change) {
-    const CxDbObjectId source = change.source.objectId();
-    const CxDbObjectId surface = valueOf(*this, attr::sampledSurface, CxDbObjectId());
     const WriteAccess write(*this);
     if (!write) return;
-    if (kind() != designed) {
-        if (kind() != sampled || source == surface || source == alignment_) follow();
-    } else if (source == alignment_ && hasChange(change.what, Change::geometry, Change::reversed)) {
+    if (offsetData_ || curbReturnData_)
+        follow();
+    else if (kind() == designed && change.source.objectId() == alignment_ &&
+             hasChange(change.what, Change::geometry, Change::reversed)) {
         const auto& road = static_cast<const RvcDbAlignment&>(change.source);
         reverse(road.startStation() + road.endStation());
     }
@@ -272,6 +281,7 @@ void RvcDbVAlignment::fields(FieldList& file) {
         std::vector<ProfilePoint> points;
         file.list(points);
         curve_ = ProfileCurve(std::move(points));
+        sampled_ = {};
     } else
         file.value(curve_.points());
     if (file.version() >= 1211) {

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/entities/land_entity.h"
+#include "platform/framework/derived.h"
 #include "platform/profiles/curb_return_profile.h"
 #include "platform/profiles/offset_profile.h"
 
@@ -14,7 +15,7 @@ struct PviLock {
     bool stays = false;           // the profile keeps the point when the locks go
 };
 
-class RvcDbVAlignment : public LandEntity {
+class RvcDbVAlignment : public LandEntity, public DerivedObject {
 public:
     enum Kind { sampled = 1, designed = 2, offsetLine = 3, curbReturn = 4 };
     enum Flags : uint32_t { followsSurface = 1, hasFixedPoints = 2 };
@@ -71,6 +72,8 @@ public:
     /// Answers those attributes of its alignment that names are made of too, and the slope to the road's profile.
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     void onRelated(const RelatedChange& change) override;
+    /// Takes the elevations of a surface again if that or the alignment has changed.
+    void followSources() override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 
@@ -92,6 +95,13 @@ private:
     CxDbObjectId alignment_;
     std::optional<OffsetProfileData> offsetData_;
     std::optional<CurbReturnProfileData> curbReturnData_;
+    /// What the points were sampled from; not filed.
+    struct Sampled {
+        CxDbObjectId surface, alignment;
+        uint64_t revision = 0, fingerprint = 0;
+        bool operator==(const Sampled&) const = default;
+    };
+    Sampled sampled_;
     std::vector<ProfilePoint> unlocked_; // the points as they are without locks; empty while no lock changes them
 };
 

@@ -12,34 +12,40 @@
 
 namespace {
 
-/// Keeps the surface of a corridor that was made last. Sections are cut line after line, and the surface that was made
-/// for the first of them serves the others too.
+/// Keeps the surfaces of corridors. Sections come in rows, one for each sample line: what the first one had made serves
+/// the others too.
 class CorridorSurfaces {
 public:
-    /// The surface of a corridor; null: it has no such surface.
-    const RvcSurfaceTin* get(CxDbObjectId corridor, const Guid& key) {
-        uint64_t signature = 0;
-        const bool canCompare = landHooks().corridorSurfaceSignature(corridor, key, signature);
-        const Source source{corridor, key, signature};
-        if (made_ && canCompare && source == source_) return &made_->surface();
-        made_ = std::make_unique<RvcDbSurfaceTin>();
-        if (!landHooks().copyCorridorSurface(*made_, corridor, key)) made_.reset();
-        source_ = source;
-        return made_ ? &made_->surface() : nullptr;
+    /// The surface as it has this signature; null: the corridor has no such surface.
+    const RvcSurfaceTin* get(CxDbObjectId corridor, const Guid& key, uint64_t signature) {
+        Entry& known = made_[{corridor, key}];
+        if (known.surface && signature != 0 && known.signature == signature) return &known.surface->surface();
+        known = {signature, std::make_unique<RvcDbSurfaceTin>()};
+        if (!landHooks().copyCorridorSurface(*known.surface, corridor, key)) known.surface.reset();
+        return known.surface ? &known.surface->surface() : nullptr;
     }
 
 private:
-    struct Source {
-        CxDbObjectId corridor;
-        Guid key;
+    struct Entry {
         uint64_t signature = 0;
-        bool operator==(const Source&) const = default;
+        std::unique_ptr<RvcDbSurfaceTin> surface;
     };
-    Source source_;
-    std::unique_ptr<RvcDbSurfaceTin> made_;
+    std::map<std::pair<CxDbObjectId, Guid>, Entry> made_;
 };
 
-Crvx::ErrorStatus withSurface(const RvcImpSection& section, const std::function<void(const RvcSurfaceTin&)>& use) {
+/// A number that stands for the surface that a section cuts; 0: nobody can tell.
+uint64_t revisionOf(const RvcImpSection& section) {
+    const CxDbObjectId source = section.source.objectId();
+    uint64_t revision = 0;
+    if (!section.surfaceKey.isNull())
+        landHooks().corridorSurfaceSignature(source, section.surfaceKey, revision);
+    else if (const auto surface = open<RvcDbSurfaceTin>(source, Access::read))
+        revision = surface->revision();
+    return revision;
+}
+
+Crvx::ErrorStatus withSurface(const RvcImpSection& section, uint64_t revision,
+                              const std::function<void(const RvcSurfaceTin&)>& use) {
     const CxDbObjectId source = section.source.objectId();
     if (section.surfaceKey.isNull()) {
         const auto surface = open<RvcDbSurfaceTin>(source, Access::read);
@@ -47,7 +53,8 @@ Crvx::ErrorStatus withSurface(const RvcImpSection& section, const std::function<
         return surface.status();
     }
     CxDbDatabase* drawing = source.database();
-    const auto* made = drawing ? drawingData<CorridorSurfaces>(*drawing).get(source, section.surfaceKey) : nullptr;
+    const auto* made =
+        drawing ? drawingData<CorridorSurfaces>(*drawing).get(source, section.surfaceKey, revision) : nullptr;
     if (!made) return Crvx::eInvalidInput;
     use(*made);
     return Crvx::eOk;
@@ -69,17 +76,24 @@ std::optional<std::pair<CxGePoint2d, CxGePoint2d>> stretchAt(const std::vector<C
 Crvx::ErrorStatus RvcImpSection::update(RvcDbSampleLine* line) {
     if (!line) return Crvx::eInvalidInput;
     if (!isUpdateAllowed() || (entity() && entity()->isErased())) return Crvx::eOk;
+    Basis basis{source.objectId(), surfaceKey, revisionOf(*this), {}, {}, -line->width(AlignmentSide::left)};
+    const auto way = line->geometry();
+    if (!way.empty()) {
+        basis.left = pointAt(way.front(), 0);
+        basis.right = pointAt(way.back(), 1);
+    }
+    if (basis_ == basis && basis.revision != 0) return Crvx::eOk;
+
+    if (entity()) entity()->assertWriteEnabled();
+    basis_ = basis;
     lines_.clear();
     line->redrawViews();
-    const auto way = line->geometry();
     if (way.empty()) return Crvx::eOk;
-    const CxGePoint3d left = pointAt(way.front(), 0), right = pointAt(way.back(), 1);
-    const double start = -line->width(AlignmentSide::left);
-    return withSurface(*this, [&](const RvcSurfaceTin& surface) {
-        for (const CxGePoint3dArray& cut : surface.cutAlong(left, right)) {
+    return withSurface(*this, basis.revision, [&](const RvcSurfaceTin& surface) {
+        for (const CxGePoint3dArray& cut : surface.cutAlong(basis.left, basis.right)) {
             CxGePoint2dArray& points = lines_.emplace_back();
             for (const CxGePoint3d& point : cut)
-                points.push_back({start + point.planDistanceTo(left), point.z});
+                points.push_back({basis.start + point.planDistanceTo(basis.left), point.z});
         }
     });
 }
@@ -100,7 +114,9 @@ void RvcImpSection::fields(FieldList& file) {
     file.value(offsetMode);
     file.value(limitsFrozen);
     file.value(state);
+    if (file.kind() == FilerKind::undo) return;
     file.list(lines_);
+    if (file.reading()) basis_.reset();
 }
 
 void RvcDbSection::take(const RvcSampledObjectInfo& source, const RvcDbSampleLine& line) {
@@ -177,22 +193,16 @@ bool RvcDbSection::setAttribute(const RvcAttribute& attribute, const RvcAttribut
 void RvcDbSection::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
     if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) return recordGraphicsModified();
-    const bool isLine = change.source.objectId() == imp().sampleLineId;
-    const bool isSource = change.source.objectId() == imp().source.objectId();
-    if ((!isLine && !isSource) || change.source.isCxDbObjectIdsInFlux()) return;
-    // Undo brings the section back too, but not the results of corridors: these stay, or are built anew.
-    const bool isOfCorridor = isSource && !imp().surfaceKey.isNull();
-    if (change.source.isUndoing() && !isOfCorridor) return;
-    const WriteAccess write(*this);
-    if (!write) return;
-    if (isLine && change.kind == RelatedChange::Kind::erased) {
-        erase();
-        return;
-    }
+    const bool isLineGone =
+        change.kind == RelatedChange::Kind::erased && change.source.objectId() == imp().sampleLineId;
+    if (!isLineGone || change.source.isUndoing() || change.source.isCxDbObjectIdsInFlux()) return;
+    if (const WriteAccess write(*this); write) erase();
+}
+
+void RvcDbSection::followSources() {
     const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
-    if (!saysGeometry(change.what) || !line || !imp().isUpdateAllowed()) return;
-    assertWriteEnabled();
-    imp().update(line.get());
+    const WriteAccess write(*this);
+    if (line && write) imp().update(line.get());
 }
 
 Opened<CxDbObject> RvcDbSection::subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) {

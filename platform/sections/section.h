@@ -1,6 +1,7 @@
 // What a sample line sees of one source.
 #pragma once
 
+#include "platform/framework/derived.h"
 #include "platform/sections/sample_line.h"
 
 /// The data of a section. Offsets count from the alignment of the sample line, positive to the right.
@@ -15,8 +16,8 @@ public:
 
     /// Whether the section may be updated; false: an update does nothing.
     virtual bool isUpdateAllowed() const { return true; }
-    /// Cuts the source anew; open for write. eInvalidInput: there is no line. A source that does not open gives its
-    /// status, and the section is empty.
+    /// Cuts the source anew if it or the line has changed since the last cut; needs write access. 3: there is no line.
+    /// A source that does not open gives its status, and the section is empty.
     virtual Crvx::ErrorStatus update(RvcDbSampleLine* line);
     /// Whether the piece that was drawn under a marker can be labelled.
     virtual bool hasLabelItem(int64_t /*marker*/) const { return false; }
@@ -28,7 +29,18 @@ public:
     void fields(FieldList& file) override;
 
 private:
+    /// What a cut was made from: while that is the same, another cut would give the same again.
+    struct Basis {
+        CxDbObjectId source;
+        Guid surfaceKey;
+        uint64_t revision = 0; // of the surface
+        CxGePoint3d left, right;
+        double start = 0;
+        bool operator==(const Basis&) const = default;
+    };
+
     std::vector<CxGePoint2dArray> lines_;
+    std::optional<Basis> basis_; // of the last cut; not filed
 };
 
 struct SectionContext;
@@ -36,7 +48,7 @@ struct SectionContext;
 /// The section of a surface. Sections of corridors derive from it.
 ///
 /// A section draws itself into every section view of its line.
-class RvcDbSection : public RvcDbBridgeImpl<RvcDbGeo, RvcImpSection> {
+class RvcDbSection : public RvcDbBridgeImpl<RvcDbGeo, RvcImpSection>, public DerivedObject {
 public:
     /// Takes over source, key, style and mode, as the line's group has them.
     void take(const RvcSampledObjectInfo& source, const RvcDbSampleLine& line);
@@ -57,8 +69,9 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     /// Changes an attribute. Of the attributes that only sections have, the mode alone can be set.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
-    /// Cuts the section anew when its line or its source changes, and erases it with the line.
+    /// Erases the section with its line.
     void onRelated(const RelatedChange& change) override;
+    void followSources() override;
     /// Copies the section together with its line only: alone, its copy would be the same section of that line again.
     Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary) override;
 };

@@ -11,7 +11,7 @@
 #include "platform/surfaces/region_reactor.h"
 
 #include <algorithm>
-#include <utility>
+#include <atomic>
 
 static void fields(FieldList& file, RvcSurfaceOpPaste& paste) { file.softPointer(paste.pastedSurface); }
 
@@ -101,8 +101,14 @@ bool RvcDbSurfaceTin::isNameTaken(const CxDbDatabase& drawing, std::string_view 
     });
 }
 
+static uint64_t nextRevision() {
+    static std::atomic<uint64_t> last = 0;
+    return ++last;
+}
+
 RvcSurfaceTin& RvcDbSurfaceTin::editSurface() {
     assertWriteEnabled();
+    revision_ = nextRevision();
     changed(Change::geometry);
     return surface_;
 }
@@ -114,7 +120,6 @@ const RvcSurfaceOpCreatedFromCorridor* RvcDbSurfaceTin::corridorSource() const {
 
 void RvcDbSurfaceTin::setCorridorSource(CxDbObjectId corridor, const Guid& surface) {
     setOperations({RvcSurfaceOpCreatedFromCorridor{corridor, surface}});
-    isOutOfDate_ = false;
     sourceSignature_ = signatureOfSource().value_or(0);
 }
 
@@ -127,7 +132,7 @@ std::optional<uint64_t> RvcDbSurfaceTin::signatureOfSource() const {
 
 bool RvcDbSurfaceTin::isOutOfDate() const {
     assertReadEnabled();
-    return isOutOfDate_ || hasCorridorChanged_;
+    return signatureOfSource().value_or(sourceSignature_) != sourceSignature_;
 }
 
 bool RvcDbSurfaceTin::rebuild() {
@@ -142,7 +147,6 @@ bool RvcDbSurfaceTin::rebuildAs(uint64_t signature) {
     assertWriteEnabled();
     changed(Change::geometry);
     sourceSignature_ = signature;
-    isOutOfDate_ = false;
     return true;
 }
 
@@ -153,38 +157,17 @@ void RvcDbSurfaceTin::takeRegion(CxDbObjectId id) {
                               static_cast<RvcSurface::RvcSurfaceBoundaryType>(reactor->number));
 }
 
-void RvcDbSurfaceTin::followCorridor(bool mayDiffer) {
-    if (!std::exchange(hasCorridorChanged_, false) && !mayDiffer) return;
-    const auto signature = signatureOfSource();
-    const bool isBehind = signature && *signature != sourceSignature_;
-    if (!signature || (!isBehind && !isOutOfDate_)) return;
-    const WriteAccess write(*this);
-    if (!write) return;
-    if (isBehind && autoRebuild() && rebuildAs(*signature)) return;
-    if (isBehind == isOutOfDate_) return;
-    assertWriteEnabled();
-    changed(Change::state);
-    isOutOfDate_ = isBehind;
+void RvcDbSurfaceTin::followSources() {
+    if (!autoRebuild() || !isOutOfDate()) return;
+    if (const WriteAccess write(*this); write) rebuild();
 }
 
 void RvcDbSurfaceTin::onRelated(const RelatedChange& change) {
     RvcDbSurface::onRelated(change);
     const CxDbObjectId id = change.source.objectId();
-    if (std::ranges::count(regionReactors(), id) && !change.source.isUndoing() &&
-        !change.source.isCxDbObjectIdsInFlux()) {
-        if (const WriteAccess write(*this); write) takeRegion(id);
-        return;
-    }
-    const auto* source = corridorSource();
-    if (!source || source->corridor != id || change.kind != RelatedChange::Kind::modified || change.source.isUndoing())
-        return;
-    hasCorridorChanged_ = true;
-    if (!CommandScope::defer(objectId())) followCorridor();
-}
-
-bool RvcDbSurfaceTin::commandEnded(std::string_view) {
-    followCorridor();
-    return true;
+    if (!std::ranges::count(regionReactors(), id)) return;
+    if (change.source.isUndoing() || change.source.isCxDbObjectIdsInFlux()) return;
+    if (const WriteAccess write(*this); write) takeRegion(id);
 }
 
 Crvx::ErrorStatus RvcDbSurfaceTin::subGetGeomExtents(CxDbExtents& extents) const {
@@ -198,8 +181,8 @@ Crvx::ErrorStatus RvcDbSurfaceTin::subGetGeomExtents(CxDbExtents& extents) const
 void RvcDbSurfaceTin::fields(FieldList& file) {
     RvcDbSurface::fields(file);
     file.value(sourceSignature_);
-    bool isOutOfDate = isOutOfDate_ || (file.kind() == FilerKind::file && hasCorridorChanged_);
-    file.value(isOutOfDate);
-    if (file.reading()) isOutOfDate_ = isOutOfDate;
+    bool wasOutOfDate = file.kind() == FilerKind::file && !file.reading() && isOutOfDate(); // for others
+    file.value(wasOutOfDate);
     file.value(surface_);
+    if (file.reading()) revision_ = nextRevision();
 }

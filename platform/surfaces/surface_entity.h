@@ -3,6 +3,7 @@
 
 #include "platform/entities/elevation_source.h"
 #include "platform/entities/land_entity.h"
+#include "platform/framework/derived.h"
 #include "platform/surfaces/tin.h"
 
 #include <span>
@@ -53,9 +54,9 @@ private:
 
 /// A triangulated surface. It may also live in no drawing, filed by whoever owns it.
 ///
-/// One that shows a surface of a corridor compares signatures at the end of each command that has changed the corridor:
-/// with another one it rebuilds, or is out of date when it may not.
-class RvcDbSurfaceTin : public RvcDbSurface {
+/// One that shows a surface of a corridor is out of date when that has another signature than it was made from. It
+/// follows by itself, unless it may not.
+class RvcDbSurfaceTin : public RvcDbSurface, public DerivedObject {
 public:
     /// Makes a surface on the layer that surfaces get in the drawing. Without a style it takes the default one. Null:
     /// the name is taken.
@@ -70,21 +71,20 @@ public:
     }
     /// The surface for a change, open for write: others hear of it.
     RvcSurfaceTin& editSurface();
+    /// A number that no surface has had before, since the last change of the triangles in this run of the program.
+    uint64_t revision() const { return revision_; }
     std::optional<double> elevationAt(const CxGePoint3d& place) const override { return surface().elevationAt(place); }
 
     /// Makes the surface show that of a corridor, in place of all operations.
     void setCorridorSource(CxDbObjectId corridor, const Guid& surface);
     bool isCorridorSurface() const { return corridorSource() != nullptr; }
     bool isOutOfDate() const;
-    /// Follows the corridor at once, for those who can't wait for the end of the command. While undo plays nobody tells
-    /// the surface that the corridor has other results than the surface was made from: `mayDiffer` says so.
-    void followCorridor(bool mayDiffer = false);
     /// Takes the surface anew from its corridor. False: it has none, or the corridor does not give it; it stays as it
     /// is.
     bool rebuild();
 
     void onRelated(const RelatedChange& change) override;
-    bool commandEnded(std::string_view command) override;
+    void followSources() override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     void fields(FieldList& file) override;
 
@@ -98,7 +98,6 @@ private:
     bool rebuildAs(uint64_t signature);
 
     RvcSurfaceTin surface_;
+    uint64_t revision_ = 0;
     uint64_t sourceSignature_ = 0; // of the last build
-    bool isOutOfDate_ = false;
-    bool hasCorridorChanged_ = false; // since the signatures were compared; out of date until then
 };

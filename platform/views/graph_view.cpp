@@ -38,7 +38,6 @@ Crvx::ErrorStatus GraphView::subTransformBy(const CxGeMatrix3d& transform) {
 
 void GraphView::onRelated(const RelatedChange& change) {
     LandEntity::onRelated(change);
-    redraw();
     eraseWith(*this, subject_, change);
 }
 
@@ -50,10 +49,6 @@ void GraphView::redraw() {
 Crvx::ErrorStatus GraphView::subClose() {
     if (isModified()) redraw();
     return LandEntity::subClose();
-}
-
-void GraphView::undone() {
-    if (const auto reading = open<CxDbObject>(objectId(), Access::read)) redraw();
 }
 
 void GraphView::collectReferences(ReferenceCollector& references) const {

@@ -2,10 +2,11 @@
 #pragma once
 
 #include "platform/entities/land_entity.h"
+#include "platform/framework/derived.h"
 #include "platform/views/graph_frame.h"
 
 /// Paper on which an alignment or a sample line, its subject, shows what belongs to it. It is erased with its subject.
-class GraphView : public LandEntity {
+class GraphView : public LandEntity, public DerivedObject {
 public:
     /// The place of the lower left corner.
     CxGePoint2d place() const;
@@ -25,10 +26,10 @@ public:
 
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
-    /// Has the view drawn anew when its subject or a style changes, and erases it with its subject.
+    /// Erases the view with its subject.
     void onRelated(const RelatedChange& change) override;
+    void followSources() override { redraw(); }
     Crvx::ErrorStatus subClose() override;
-    void undone() override;
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
 

@@ -58,6 +58,8 @@ public:
 
     /// The number of the last build; each build has another one.
     const Revision& lastBuild() const { return build_; }
+    /// The number of the present inputs.
+    const Revision& inputs() const { return inputs_; }
     /// The number of the present result; what is made from the result notes it.
     uint64_t resultRevision() const;
 

@@ -88,7 +88,7 @@ void updateLoadedSections(CxDbDatabase& drawing, CxDbObjectIdArray& touched) {
         const CxDbDatabase* source = section->sourceId().database();
         if (source && source != &drawing &&
             RvcWin32Utils::lastWriteTime(drawing.fileName()) < RvcWin32Utils::lastWriteTime(source->fileName()))
-            section->updateIfNeeded();
+            section->followSources();
         touched.push_back(id);
     }
 }

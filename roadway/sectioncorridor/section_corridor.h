@@ -57,7 +57,6 @@ public:
     /// Completes old data, see old_sections.cpp: before version 912 it lacks what stands on offset baselines.
     void afterLoad(uint16_t version);
 
-    Crvx::ErrorStatus erased(bool erasing) override;
     void collectReferences(ReferenceCollector& references) const override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void list() const override;
@@ -124,10 +123,6 @@ public:
     Crvx::ErrorStatus setLabelData(int64_t marker, const RvcLabel& label) override;
     bool resetLabel(int64_t marker) override;
 
-    /// Updates the section at the end of the running command, or at once when none runs.
-    Crvx::ErrorStatus requestUpdate(RvcDbSampleLine& line);
-    /// Updates the section at once, if anything has changed.
-    void updateIfNeeded();
     bool commandEnded(std::string_view command) override;
     void onRelated(const RelatedChange& change) override;
 
@@ -168,6 +163,4 @@ protected:
 
 private:
     bool getAttributeOfLabel(const SectionLabel& label, RvcAttribute& attribute) const;
-
-    bool waitsForCorridor_ = false; // whose rebuild comes first; not filed
 };

@@ -55,7 +55,7 @@ static Crvx::ErrorStatus create(RvcDbSampleLine& line, const RvcDbSampleLineGrou
     made->setLayer(provideObjectLayer(&drawing, desc<RvcDbSection>(), made->name()));
     line.addSection(made->objectId());
     if (!updateNow) return Crvx::eOk;
-    return isCorridor ? static_cast<RvcDbSectionCorridor&>(*made).requestUpdate(line) : made->imp().update(&line);
+    return made->imp().update(&line);
 }
 
 Crvx::ErrorStatus createSection(RvcDbSampleLine& line, const RvcDbSampleLineGroup& group,

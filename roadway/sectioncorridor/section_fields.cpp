@@ -27,10 +27,11 @@ static void fileByBaseline(FieldList& file, RvcImpSectionCorridor::DataMap& map)
 void RvcImpSectionCorridor::fields(FieldList& file) {
     RvcImpSection::fields(file);
     const uint16_t version = file.version();
-    if (file.reading()) basis_.reset();
     if (file.reading() && version < 524) state = 2;
 
-    if (version >= 912)
+    if (file.kind() == FilerKind::undo) {
+        // what was cut stays
+    } else if (version >= 912)
         file.map(dataMap);
     else
         fileByBaseline(file, dataMap);
@@ -42,7 +43,8 @@ void RvcImpSectionCorridor::fields(FieldList& file) {
     if (version >= 306)
         for (const ElementKind kind : elementKinds)
             labelOverrides.of(kind).fields(file, kind);
-    if (!file.reading()) return;
+    if (!file.reading() || file.kind() == FilerKind::undo) return;
+    basis_.reset();
     if (const RvcAttribute* old = version < 1032 ? attributes().find(attr::oldLabelReferences) : nullptr) {
         auto subassemblies = old->get<std::vector<TesObjectReference>>().value_or(std::vector<TesObjectReference>());
         for (LabelOverrides& each : labelOverrides)

@@ -77,7 +77,10 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
         basis_.reset();
         return corridor.status();
     }
-    if (corridor->isOutOfDate()) warnOfOldResults(*corridor, database());
+    const bool isOld = corridor->isOutOfDate();
+    if (isOld && basis_ && basis_->corridor == corridor->objectId() && basis_->line == cutLineOf(*line))
+        return Crvx::eOk; // the rebuild will tell
+    if (isOld) warnOfOldResults(*corridor, database());
     Basis basis = basisOf(*corridor, *line);
     if (basis_ == basis) return Crvx::eOk;
 
@@ -100,31 +103,8 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
     return Crvx::eOk;
 }
 
-Crvx::ErrorStatus RvcImpSectionCorridor::erased(bool erasing) {
-    if (!erasing) CommandScope::defer(entity()->objectId()); // nobody has told it what became of its corridor
-    return RvcImpSection::erased(erasing);
-}
-
-Crvx::ErrorStatus RvcDbSectionCorridor::requestUpdate(RvcDbSampleLine& line) {
-    if (CommandScope::defer(objectId())) return Crvx::eOk;
-    const WriteAccess write(*this);
-    return write ? imp().update(&line) : write.status();
-}
-
-void RvcDbSectionCorridor::updateIfNeeded() {
-    const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
-    const WriteAccess write(*this);
-    if (line && write) imp().update(line.get());
-}
-
 bool RvcDbSectionCorridor::commandEnded(std::string_view command) {
     if (!RvcDbBridgeImpl::commandEnded(command)) return false;
-    if (RvcBaseServices::isUndoCommand(command)) return true;
-    const auto corridor = open<RvcDbCorridor>(sourceId(), Access::read);
-    const bool isRebuiltSoon = corridor && corridor->isOutOfDate() && corridor->isAutoRebuildEnabled();
-    if (isRebuiltSoon && !std::exchange(waitsForCorridor_, true) && CommandScope::defer(objectId())) return true;
-    waitsForCorridor_ = false;
-    updateIfNeeded();
     createPendingSections(*database(), command);
     return true;
 }
@@ -132,31 +112,15 @@ bool RvcDbSectionCorridor::commandEnded(std::string_view command) {
 void RvcDbSectionCorridor::onRelated(const RelatedChange& change) {
     RvcDbGeo::onRelated(change);
     if (change.source.isA()->derivesFrom(desc<RvcDbStyle>())) return recordGraphicsModified();
-    const CxDbObjectId id = change.source.objectId();
-    const bool isLine = id == imp().sampleLineId, isGone = change.kind == RelatedChange::Kind::erased;
+    if (change.kind != RelatedChange::Kind::erased || change.source.isUndoing()) return;
     if (change.source.isCxDbObjectIdsInFlux()) return;
-    const auto* corridor = dynamic_cast<RvcDbCorridor*>(&change.source);
-    const bool isBuiltLater = corridor && !isGone && corridor->isOutOfDate();
-    if (change.source.isUndoing()) {
-        // Undo brings the section back too, but not the results of the corridor: these stay, or are built anew.
-        if (id == sourceId() && !isBuiltLater) updateIfNeeded();
-        return;
-    }
-    if (isGone && !isLine && id != sourceId()) {
-        // A section view, as a rule: nobody will see its labels again.
-        if (const WriteAccess write(*this); write) removeLabelGroupsOfView(id);
-        return;
-    }
-    if (isGone && isLine) {
-        if (const WriteAccess write(*this); write) erase();
-        return;
-    }
-    if (!isLine && id != sourceId()) return;
-    if (isGone && valueOf(*this, attr::sectionMode, 0) == 1) {
-        // Without a corridor there is nothing that could follow the widths of the line.
-        if (const WriteAccess write(*this); write) setValue(*this, attr::sectionMode, 0);
-    }
-    if (!isGone && !saysGeometry(change.what)) return;
-    const auto line = open<RvcDbSampleLine>(imp().sampleLineId, Access::read);
-    if (line && !isBuiltLater) requestUpdate(*line);
+    const WriteAccess write(*this);
+    if (!write) return;
+    const CxDbObjectId id = change.source.objectId();
+    if (id == imp().sampleLineId)
+        erase();
+    else if (id != sourceId())
+        removeLabelGroupsOfView(id); // a section view, as a rule: nobody will see its labels again
+    else if (valueOf(*this, attr::sectionMode, 0) == 1)
+        setValue(*this, attr::sectionMode, 0); // nothing is left that could follow the widths of the line
 }

@@ -113,6 +113,11 @@ const State& RvcCSVEditorData::state() const {
 void RvcCSVEditorData::setState(State state) {
     if (state == this->state()) return;
     assertWriteEnabled();
+    chosen_ = state;
+    show(std::move(state));
+}
+
+void RvcCSVEditorData::show(State state) {
     announce(changesBetween(state_, state));
     state_ = std::move(state);
 }
@@ -142,47 +147,26 @@ void RvcCSVEditorData::reset() {
 
 // ---- Following the corridor
 
-void RvcCSVEditorData::sync() {
-    const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
-    if (!corridor) return;
-    State followed = followCorridor(*corridor, state());
-    if (followed == state_) return;
-    if (const WriteAccess access(*this); access) setState(std::move(followed));
-}
-
-bool RvcCSVEditorData::waitsForResults(RvcDbCorridor& corridor) {
+bool RvcCSVEditorData::waitsForResults(const RvcDbCorridor& corridor) {
     const bool comeSoon =
         corridor.isOutOfDate() &&
         (corridor.isAutoRebuildEnabled() || setting(database(), sectionViewSettings, attr::rebuildsOnEdit, true));
-    if (!comeSoon || waitsForCorridor_) { // also when the last rebuild has failed
-        waitsForCorridor_ = false;
-        return false;
-    }
-    waitsForCorridor_ = true;
-    const WriteAccess access(corridor);
-    if (!access) return true;
-    if (isUndoing())
-        corridor.rebuildAll(false); // belongs to the step that is undone
-    else
-        corridor.markForRebuild();
-    return true;
+    return waitsForCorridor_ = comeSoon && !waitsForCorridor_; // not again when the last rebuild has failed
 }
 
-void RvcCSVEditorData::onRelated(const RelatedChange& change) {
-    if (change.source.objectId() != editedObjectId() || isCxDbObjectIdsInFlux()) return;
-    const bool isUndoing = change.source.isUndoing();
-    if (change.kind == RelatedChange::Kind::erased && !isUndoing) closeSectionEditor(*database());
-    if (change.kind != RelatedChange::Kind::modified) return;
-    // Undo brings back what the editor knew of the corridor. Results do not come back, so it has to look at them.
-    const bool isPutOff = !isUndoing && CommandScope::defer(objectId());
-    if (!isPutOff && !waitsForResults(static_cast<RvcDbCorridor&>(change.source))) sync();
-}
-
-bool RvcCSVEditorData::commandEnded(std::string_view command) {
-    if (RvcBaseServices::isUndoCommand(command)) return true;
+void RvcCSVEditorData::followSources() {
     const auto corridor = open<RvcDbCorridor>(editedObjectId(), Access::read);
-    if (!corridor || !waitsForResults(*corridor) || !CommandScope::defer(objectId())) sync();
-    return true;
+    if (!corridor) return;
+    if (waitsForResults(*corridor)) {
+        corridor->markForRebuild();
+        if (corridor->isMarkedForRebuild()) return; // until the end of the command
+        waitsForCorridor_ = false;
+    }
+    State followed = followCorridor(*corridor, chosen_);
+    const WriteAccess access(*this);
+    if (followed == state_ || !access) return;
+    assertWriteEnabled();
+    show(std::move(followed));
 }
 
 void RvcCSVEditorData::collectReferences(ReferenceCollector& references) const {
@@ -191,7 +175,10 @@ void RvcCSVEditorData::collectReferences(ReferenceCollector& references) const {
 }
 
 void TesObjRelGraphNotificationProtocolRvcCSVEditorData::notify(CxDbObject* target, const RelatedChange& change) {
-    static_cast<RvcCSVEditorData*>(target)->onRelated(change);
+    const bool isGone = change.kind == RelatedChange::Kind::erased &&
+                        change.source.objectId() == static_cast<RvcCSVEditorData*>(target)->editedObjectId();
+    if (isGone && !change.source.isUndoing() && !target->isCxDbObjectIdsInFlux())
+        closeSectionEditor(*target->database());
 }
 void TesObjRelGraphNotificationProtocolRvcCSVEditorData::collectDependencies(const CxDbObject* target,
                                                                              ReferenceCollector& references) {
@@ -407,8 +394,9 @@ void RvcCSVEditorState::fields(FieldList& file) {
 void RvcCSVEditorData::fields(FieldList& file) {
     RvcViewportEditorData::fields(file);
     if (file.kind() == FilerKind::undo) {
-        file.value(state_);
+        file.value(chosen_);
         file.value(parameters_);
+        if (file.reading()) state_ = chosen_;
     }
     if (file.kind() == FilerKind::undo || file.kind() == FilerKind::file) file.value(hidden_);
 }

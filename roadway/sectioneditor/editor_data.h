@@ -1,6 +1,7 @@
 // What the editor of a corridor's cross-sections keeps in a drawing.
 #pragma once
 
+#include "platform/framework/derived.h"
 #include "platform/framework/relations.h"
 #include "platform/styles/viewport_editor.h"
 #include "roadway/assembly/parameter_tables.h"
@@ -65,11 +66,10 @@ constexpr uint32_t stationInRegion = 1, baseline = 2, stations = 4, choices = 8,
                    corridorName = 2048;
 } // namespace EditorChange
 
-/// Where the section editor stands. It follows its corridor: at the end of each command that changes that, at once
-/// outside of commands and in undo. When the corridor is erased the editor closes.
+/// Where the section editor stands. It follows its corridor. When that is erased the editor closes.
 ///
 /// A drawing has one at most, see `session.h`. Files keep only what is hidden, undo brings back all.
-class RvcCSVEditorData : public RvcViewportEditorData {
+class RvcCSVEditorData : public RvcViewportEditorData, public DerivedObject {
 public:
     using RvcViewportEditorData::RvcViewportEditorData;
 
@@ -86,8 +86,8 @@ public:
     void reset() override;
 
     /// Takes over what has changed in the corridor. A station that is gone gives way to the first one; on another
-    /// alignment nothing holds that was chosen along the old one.
-    void sync();
+    /// alignment nothing holds that was chosen along the old one. What the user has chosen comes back with them.
+    void followSources() override;
 
     // ---- Moving on
     /// Goes to a station. An offset baseline that does not reach there gives way to the baseline itself.
@@ -108,10 +108,8 @@ public:
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
 
-    void onRelated(const RelatedChange& change);
     void collectReferences(ReferenceCollector& references) const;
     ChangeList takeChanges() { return std::exchange(changes_, {}); }
-    bool commandEnded(std::string_view command) override;
 
     /// Copies nothing: a copied drawing is not being edited.
     Opened<CxDbObject> subDeepClone(CxDbObjectId, IdMap&, bool) override { return Crvx::eOk; }
@@ -138,13 +136,14 @@ public:
 
 private:
     void announce(uint32_t kinds);
+    void show(RvcCSVEditorState state);
     /// Whether the results of the corridor are old, and new ones come before the user looks at them. Asks for them: a
     /// corridor that is rebuilt automatically follows its inputs by itself, but not changes of its own regions.
-    bool waitsForResults(RvcDbCorridor& corridor);
+    bool waitsForResults(const RvcDbCorridor& corridor);
     std::optional<double> unlessCurrent(std::optional<double> station) const;
     std::vector<double> stops() const;
 
-    RvcCSVEditorState state_;
+    RvcCSVEditorState chosen_, state_; // as the user has left it; as the corridor lets it be
     RvcParameterTable parameters_;
     RvcCSVVisibilityFilter hidden_;
     ChangeList changes_;

@@ -4,6 +4,7 @@
 #include "platform/settings/settings.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/section_view_settings.h"
+#include "roadway/sectioneditor/corridor_queries.h"
 #include "roadway/sectioneditor/editor_data.h"
 #include "roadway/sectioneditor/grid/grid.h"
 #include "roadway/sectioneditor/station_slider.h"
@@ -14,7 +15,8 @@ static CxDbObjectId beginEditing(CxDbObjectId corridor) {
     const auto data = open<RvcCSVEditorData>(id, Access::write);
     if (!data) return {};
     data->setEditedObjectId(corridor);
-    data->sync();
+    if (const auto edited = open<RvcDbCorridor>(corridor, Access::read))
+        data->setState(followCorridor(*edited, data->state()));
     return id;
 }
 

@@ -73,17 +73,9 @@ Crvx::ErrorStatus RvcDbCSVStationSlider::subErase(bool erasing) {
 
 void RvcDbCSVStationSlider::onRelated(const RelatedChange& change) {
     RvcDbBridgeImpl::onRelated(change);
-    if (change.source.isUndoing()) {
-        recordGraphicsModified();
-        return;
-    }
-    if (change.source.objectId() == editorDataId()) {
-        if (change.kind == RelatedChange::Kind::erased) {
-            if (const WriteAccess access(*this); access) erase();
-            return;
-        }
-        changed(); // it may stand on another alignment now, in other profile views
-    }
+    eraseWith(*this, editorDataId(), change);
+    if (isErased()) return;
+    if (change.source.objectId() == editorDataId()) changed(); // it may stand on another alignment now, in other views
     if (change.source.isA()->derivesFrom(desc<RvcDbAlignment>()) && hasChange(change.what, Change::drawnAnew))
         if (const auto space = open<CxDbBlockTableRecord>(ownerId(), Access::write)) space->moveToTop({objectId()});
     recordGraphicsModified();

@@ -1,6 +1,7 @@
 // Keeps exported solids in step with their corridors.
 #pragma once
 
+#include "platform/framework/derived.h"
 #include "platform/framework/object_reference.h"
 #include "platform/framework/relations.h"
 #include "roadway/solids/solid_generation.h"
@@ -10,7 +11,7 @@
 /// Keeps the solids of a drawing, which has one manager at most. When a corridor has been rebuilt its solids get their
 /// new shape and stay the same entities, with their layers and property sets; those that it gives no more are erased,
 /// new ones are added. What could not be made this time stays as it is.
-class RvcDbCorridorSolidMgr : public CxDbObject {
+class RvcDbCorridorSolidMgr : public CxDbObject, public DerivedObject {
 public:
     /// Finds the manager of a drawing; null when there is none and `create` is false.
     static CxDbObjectId getManagerId(CxDbDatabase& drawing, bool create);
@@ -33,7 +34,7 @@ public:
 
     void collectReferences(ReferenceCollector& references) const;
     void fields(FieldList& file) override;
-    void undone() override { isRestored_ = false; }
+    void followSources() override { isRestored_ = false; }
 
     // ---- What only other modules call
     /// Removes the manager. The solids stay, and follow nothing any more.

@@ -1,5 +1,6 @@
 #include "platform/common/contain.h"
 #include "platform/common/reset.h"
+#include "platform/common/scope.h"
 #include "platform/common/text.h"
 #include "platform/host/db/object_keeper.h"
 #include "platform/host/db/undo.h"
@@ -33,8 +34,8 @@ void takeUpPostponed(const CxDbDatabase& drawing) {
             commands().postponed.push_back(id);
 }
 
-/// Calls the deferred objects. The queue grows while objects defer others, and themselves, anew.
-void workOffQueue() {
+/// Calls the deferred objects. The queue grows while objects defer others, and themselves, anew. Gives how many came.
+size_t workOffQueue() {
     Commands& now = commands();
     CxDbObjectIdArray postponed;
     std::unordered_map<CxDbObjectId, size_t> calls;
@@ -60,11 +61,38 @@ void workOffQueue() {
         if (!isDone && !std::ranges::count(postponed, id)) postponed.push_back(id);
     }
     now.postponed.insert(now.postponed.end(), postponed.begin(), postponed.end());
+    return calls.size();
+}
+
+/// Works off the queue and lets derived data follow in turn, as long as one gives work to the other. In a circle that
+/// would not end: what is left then waits for the next command.
+void finishCommand() {
+    size_t most = workOffQueue();
+    tellChangeEnded();
+    for (size_t round = 0; !commands().queue.empty() && round <= most; ++round) {
+        most = std::max(most, workOffQueue());
+        tellChangeEnded();
+    }
 }
 
 } // namespace
 
-uint64_t runningCommand() { return commands().number; }
+uint64_t& runningCommand() { return commands().number; }
+
+int& PartialChange::count() {
+    static int count = 0;
+    return count;
+}
+
+void tellChangeEnded() {
+    static bool isTold = false, isChangedAgain = false;
+    isChangedAgain = true;
+    if (isTold) return; // by those who hear of it
+    const ValueScope telling(isTold, true);
+    constexpr int mostRounds = 20; // objects that answer each other would go on for ever
+    for (int round = 0; round < mostRounds && std::exchange(isChangedAgain, false); ++round)
+        CxRxEvent::host().tell([](CxRxEventReactor& reactor) { reactor.changeEnded(); });
+}
 
 CommandScope::CommandScope(CxDbDatabase& drawing, std::string name, CxDbObjectIdArray objects) : drawing_(drawing) {
     Commands& now = commands();
@@ -81,7 +109,7 @@ CommandScope::~CommandScope() {
         CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.commandEnding(drawing_); });
         contain([&] {
             takeUpPostponed(drawing_);
-            workOffQueue();
+            finishCommand();
         });
         now.number = 0;
         now.name.clear();

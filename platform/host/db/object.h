@@ -95,10 +95,6 @@ public:
     /// Does what `CommandScope::defer` put off to the end of a command. False: it is called again after the next
     /// command of the drawing.
     virtual bool commandEnded(std::string_view /*command*/) { return true; }
-    /// Is called after undo or redo of a step in which the object was changed, when all of the step is back and
-    /// everybody has heard of it. The object is not open; what it changes here belongs to the step. A transaction that
-    /// is rolled back does not call it.
-    virtual void undone() {}
     /// Makes one clone, in the drawing of the new owner and open for write, so that it can get a free name; eOk without
     /// an object: leave this one out.
     virtual Opened<CxDbObject> subDeepClone(CxDbObjectId owner, IdMap& ids, bool primary);

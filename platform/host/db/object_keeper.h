@@ -109,4 +109,22 @@ public:
 };
 
 /// Number of the command that runs, never 0 and never used again; 0 while none runs.
-uint64_t runningCommand();
+uint64_t& runningCommand();
+
+/// Lives while steps or transactions are played back: what others hear meanwhile is a part of the change.
+class PartialChange {
+public:
+    PartialChange() { ++count(); }
+    ~PartialChange() { --count(); }
+    PartialChange(const PartialChange&) = delete;
+    PartialChange& operator=(const PartialChange&) = delete;
+
+    /// Whether one lives, or a command runs, which tells by itself when the change is over.
+    static bool isRunning() { return count() > 0 || runningCommand() != 0; }
+
+private:
+    static int& count();
+};
+
+/// Tells that a change is over.
+void tellChangeEnded();

@@ -97,7 +97,7 @@ void ObjectKeeper::tellWaiting() {
             if (object && object->newsWaits_) tellNow(*object);
         }
     }
-    if (!news().isTold) CxRxEvent::host().tell([](CxRxEventReactor& reactor) { reactor.allTold(); });
+    if (!news().isTold && !PartialChange::isRunning()) tellChangeEnded();
 }
 
 void ObjectKeeper::tellNow(CxDbObject& object) {

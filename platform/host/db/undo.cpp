@@ -36,7 +36,7 @@ void ObjectKeeper::fileForUndo(CxDbObject& object) {
 }
 
 uint64_t UndoStack::epoch() {
-    if (!playing_ && (undo_.steps.empty() || (runningCommand() && runningCommand() != command_))) {
+    if (isStepOpen() && (undo_.steps.empty() || (runningCommand() && runningCommand() != command_))) {
         undo_.steps.push_back(undo_.entries.size());
         command_ = runningCommand();
         ++epoch_;
@@ -47,20 +47,13 @@ uint64_t UndoStack::epoch() {
 void UndoStack::record(UndoEntry entry) {
     if (!isRecording()) return;
     epoch();
-    if (!playing_) {
-        // The redo goes, but what others changed when they heard of the undo is still in place.
-        if (reactionsIn_ == &redo_) std::ranges::move(takeReactions(), std::back_inserter(undo_.entries));
-        reactionsIn_ = nullptr;
-        redo_.entries.clear();
-        redo_.steps.clear();
-    }
+    if (isStepOpen()) redo_ = {};
     entry.serial = nextSerial_++;
     target_->entries.push_back(std::move(entry));
 }
 
 void UndoStack::clear() {
     undo_ = redo_ = {};
-    reactionsIn_ = nullptr;
     command_ = 0;
     ++epoch_;
 }
@@ -71,20 +64,15 @@ Crvx::ErrorStatus UndoStack::redo() { return playStep(redo_, undo_); }
 Crvx::ErrorStatus UndoStack::playStep(Log& from, Log& to) {
     if (playing_ || transactions_ != 0) return Crvx::eNotImplemented; // it would take away what they still need
     if (from.steps.empty()) return Crvx::eNotFound;
-    auto reactions = takeReactions();
-    auto entries = takeFrom(from, from.steps.back());
+    const auto entries = takeFrom(from, from.steps.back());
     to.steps.push_back(to.entries.size());
     command_ = 0;
-    return playBack(std::move(entries), to, to, std::move(reactions));
-}
-
-std::vector<UndoEntry> UndoStack::takeReactions() {
-    if (!reactionsIn_) return {};
-    Log& log = *std::exchange(reactionsIn_, nullptr);
-    const auto first = std::ranges::lower_bound(log.entries, firstReaction_, {}, &UndoEntry::serial);
-    std::vector<UndoEntry> taken(std::make_move_iterator(first), std::make_move_iterator(log.entries.end()));
-    log.entries.erase(first, log.entries.end());
-    return taken;
+    const ValueScope outsideCommands(runningCommand(), uint64_t{0}); // nothing is put off to the end of one
+    Log unrecorded;
+    const auto status = playBack(entries, to, unrecorded);
+    const Unrecorded derived(drawing_);
+    tellChangeEnded();
+    return status;
 }
 
 std::vector<UndoEntry> UndoStack::takeFrom(Log& log, size_t first) {
@@ -94,14 +82,6 @@ std::vector<UndoEntry> UndoStack::takeFrom(Log& log, size_t first) {
     while (!log.steps.empty() && log.steps.back() >= first)
         log.steps.pop_back();
     return taken;
-}
-
-Crvx::ErrorStatus UndoStack::playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions,
-                                      std::vector<UndoEntry> superseded) {
-    const Crvx::ErrorStatus result = playEntries(entries, to, reactions, superseded);
-    ++epoch_;
-    clearWhenIdle();
-    return result;
 }
 
 namespace {
@@ -128,39 +108,28 @@ void tellOf(const Touched& touched) {
 
 } // namespace
 
-Crvx::ErrorStatus UndoStack::playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions,
-                                         const std::vector<UndoEntry>& superseded) {
-    const ValueScope playing(playing_, true);
-    Log forgotten;
-    const ValueScope target(target_, &forgotten);
-
-    std::vector<Touched> touched;
-    std::set<CxDbObjectId> known;
+Crvx::ErrorStatus UndoStack::playBack(const std::vector<UndoEntry>& entries, Log& to, Log& reactions) {
     Crvx::ErrorStatus result = Crvx::eOk;
-    const auto playAll = [&](const std::vector<UndoEntry>& played, Log& recorded) {
-        target_ = &recorded;
+    {
+        const PartialChange change;
+        const ValueScope playing(playing_, true);
+        const ValueScope target(target_, &to);
         ++epoch_;
-        for (const UndoEntry& entry : played | std::views::reverse) {
+        std::vector<Touched> touched;
+        std::set<CxDbObjectId> known;
+        for (const UndoEntry& entry : entries | std::views::reverse) {
             if (known.insert(entry.object).second) touched.push_back({entry.object, entry.object.isErased()});
             auto status = Crvx::eOutOfMemory;
             contain([&] { status = play(entry); });
             if (!result) result = status;
         }
-    };
-    playAll(superseded, forgotten);
-    playAll(entries, to);
-
-    target_ = &reactions;
-    ++epoch_;
-    if (&to == &reactions) {
-        reactionsIn_ = &to;
-        firstReaction_ = mark();
+        target_ = &reactions;
+        ++epoch_;
+        std::ranges::for_each(touched, tellOf);
+        ObjectKeeper::tellWaiting();
     }
-    std::ranges::for_each(touched, tellOf);
-    ObjectKeeper::tellWaiting();
-    if (&to != &reactions) return result; // a transaction is rolled back
-    for (const CxDbObjectId id : known)
-        if (CxDbObject* object = objectBehind(id); object && !object->isErased()) contain([&] { object->undone(); });
+    ++epoch_;
+    clearWhenIdle();
     return result;
 }
 
@@ -192,8 +161,9 @@ void UndoStack::rollBack(uint64_t mark) {
     // Whoever hears of the rollback may change something: that belongs to the step in which the transaction ran.
     if (log.steps.size() < steps) log.steps.push_back(log.entries.size());
     Log forgotten;
-    playBack(std::move(entries), forgotten, log);
+    playBack(entries, forgotten, log);
     dropEmptySteps();
+    if (!PartialChange::isRunning()) tellChangeEnded();
 }
 
 void UndoStack::forget(CxDbObject& object, uint64_t mark) {
@@ -215,7 +185,7 @@ void UndoStack::forget(CxDbObject& object, uint64_t mark) {
 }
 
 void UndoStack::dropEmptySteps() {
-    if (playing_) return; // the step that is being recorded may still fill
+    if (!isStepOpen()) return; // the step that is being recorded may still fill
     Log& log = undo_;
     while (!log.entries.empty() && log.entries.back().kind == UndoEntry::Kind::forgotten)
         log.entries.pop_back();
@@ -254,6 +224,15 @@ UndoPause::~UndoPause() {
     --stack_.pauses_;
     stack_.mustClear_ = true;
     stack_.clearWhenIdle();
+}
+
+Unrecorded::Unrecorded(CxDbDatabase& drawing) : stack_(drawing.undo()), target_(std::exchange(stack_.target_, &log_)) {
+    ++stack_.epoch_; // what changes later is filed by itself
+}
+
+Unrecorded::~Unrecorded() {
+    stack_.target_ = target_;
+    ++stack_.epoch_;
 }
 
 Transaction::Transaction(CxDbDatabase& drawing) : stack_(drawing.undo()), mark_(stack_.mark()), epoch_(stack_.epoch_) {

@@ -3,8 +3,8 @@
 // Every change goes onto the undo stack of its drawing: whole objects (the first `assertWriteEnabled` of a command),
 // coded records, additions and erasures, in the order in which they were completed. What changes during a command is
 // one step; what changes outside of any belongs to the step before, or begins one. Undo plays a step back in exact
-// reverse order, and what is recorded while it does is the redo. What others change when they hear of it only lasts
-// until the next step is played, which finds the drawing as it was when that step was recorded.
+// reverse order, and what is recorded while it does is the redo. Those who hear of it only bring derived data in line,
+// see derived.h in platform/framework: nothing of that is recorded.
 #pragma once
 
 #include "platform/host/db/field_list.h"
@@ -50,6 +50,7 @@ private:
     friend class CxDbObject;
     friend class UndoRecord;
     friend class UndoPause;
+    friend class Unrecorded;
     friend class Transaction;
 
     struct Log {
@@ -58,6 +59,8 @@ private:
     };
 
     bool isRecording() const { return pauses_ == 0 || transactions_ != 0; }
+    /// Whether what is recorded belongs to a step that can be undone, not to one that is played or to nobody.
+    bool isStepOpen() const { return !playing_ && target_ == &undo_; }
     /// The current epoch: whole objects that were filed in another one are filed again at their next change.
     uint64_t epoch();
     void record(UndoEntry entry);
@@ -66,15 +69,9 @@ private:
 
     Crvx::ErrorStatus playStep(Log& from, Log& to);
     static std::vector<UndoEntry> takeFrom(Log& log, size_t first);
-    /// Takes what others changed when they heard of the last step that was played; nothing after another change.
-    std::vector<UndoEntry> takeReactions();
     /// Plays entries back in reverse order, then tells the news. What is recorded meanwhile goes to `to`, what those
-    /// who hear of it change to `reactions`: the same log for a whole step. The `superseded` entries come first, and
-    /// nothing is recorded of them.
-    Crvx::ErrorStatus playBack(std::vector<UndoEntry> entries, Log& to, Log& reactions,
-                               std::vector<UndoEntry> superseded = {});
-    Crvx::ErrorStatus playEntries(const std::vector<UndoEntry>& entries, Log& to, Log& reactions,
-                                  const std::vector<UndoEntry>& superseded);
+    /// who hear of it change to `reactions`.
+    Crvx::ErrorStatus playBack(const std::vector<UndoEntry>& entries, Log& to, Log& reactions);
     Crvx::ErrorStatus play(const UndoEntry& entry);
     void rollBack(uint64_t mark);
     void forget(CxDbObject& object, uint64_t mark);
@@ -84,8 +81,6 @@ private:
     CxDbDatabase& drawing_;
     Log undo_, redo_;
     Log* target_ = &undo_;
-    Log* reactionsIn_ = nullptr; // where the reactions to the last step that was played stand at the end
-    uint64_t firstReaction_ = 0; // their first serial number
     uint64_t epoch_ = 1, nextSerial_ = 1;
     uint64_t command_ = 0; // the one that the last step belongs to
     int pauses_ = 0, transactions_ = 0;
@@ -126,6 +121,21 @@ private:
     UndoStack& stack_;
 };
 
+/// Records nothing while it lives, and leaves undo and redo as they are: for derived data, which is made again after
+/// these. A transaction inside still works.
+class Unrecorded {
+public:
+    explicit Unrecorded(CxDbDatabase& drawing);
+    ~Unrecorded();
+    Unrecorded(const Unrecorded&) = delete;
+    Unrecorded& operator=(const Unrecorded&) = delete;
+
+private:
+    UndoStack& stack_;
+    UndoStack::Log log_;
+    UndoStack::Log* target_; // until then
+};
+
 /// Changes that all stay or all go: without `commit` everything since its beginning is undone at its end, without a
 /// redo. Transactions nest; an inner commit belongs to the outer one. One without changes costs next to nothing.
 class Transaction {
@@ -145,8 +155,8 @@ private:
 
 /// Lives while a command of the host program runs; an inner scope belongs to the outer. At its end, also when the
 /// command failed, the outermost calls `commandEnded` of deferred objects inside the command's undo step, until nobody
-/// defers any more. Objects that build on each other in a circle come as often as there are objects in the queue, then
-/// again after the next command in their drawing.
+/// defers any more, also on account of derived data that has followed. Objects that build on each other in a circle
+/// come as often as there are objects in the queue, then again after the next command in their drawing.
 class CommandScope {
 public:
     /// `objects` are those that the command was given. Without a name: the updates of a caller that is no command.

@@ -32,8 +32,9 @@ public:
     virtual void objectErased(CxDbObject&, bool /*erasing*/) {}
     /// An object was cloned. All that are cloned together have their ids, and none of them was told as added.
     virtual void objectCopied(CxDbObject& /*source*/, CxDbObject& /*copy*/) {}
-    /// All news is out: nothing that was added or modified is left to be told.
-    virtual void allTold() {}
+    /// A change is over, and everybody has heard of it: a command with its queue, undo or redo, or what was changed
+    /// outside of these. Whatever is derived follows now. Comes again when a command has more to do after that.
+    virtual void changeEnded() {}
     virtual void viewDropped(CxDbDatabase&, int64_t /*viewKey*/) {}
     /// The outermost command ends; its queue is not worked off yet.
     virtual void commandEnding(CxDbDatabase&) {}

@@ -74,6 +74,7 @@ Crvx::ErrorStatus RvcDbCorridor::applyPartialUndo(FieldList& file, CxRxClass* ad
     file.value(at);
     recordChange(reversed(code), at);
     imp().filePart(file, code, at);
+    request_ = Request::none; // what asked for a rebuild is undone too
     recordGraphicsModified();
     return file.status();
 }

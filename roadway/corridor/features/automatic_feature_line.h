@@ -6,6 +6,7 @@
 #pragma once
 
 #include "platform/featurelines/feature_line.h"
+#include "platform/framework/derived.h"
 #include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/model/feature_line_address.h"
 
@@ -57,7 +58,8 @@ private:
 };
 
 class RvcDbAutoCorridorFeatureLine : public RvcDbBridgeImpl<RvcDbFeatureLine, RvcImpAutoCorridorFeatureLine>,
-                                     public CorridorFollower {
+                                     public CorridorFollower,
+                                     public DerivedObject {
 public:
     RvcDbAutoCorridorFeatureLine() = default;
     /// Makes a linked line with the points that the stretch has at this moment.
@@ -81,7 +83,9 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     int counterGroup() const override;
+    /// Loses its link with the corridor, and has it again when that comes back.
     void onRelated(const RelatedChange& change) override;
+    void followSources() override;
 
     // ---- What only other modules call
     /// Lets the line follow these stretches from now on, joined end to end; their codes are that of the line. Open for

@@ -8,6 +8,7 @@
 // is none the answer is none, false or `noIndex`.
 #pragma once
 
+#include "platform/framework/derived.h"
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/corridor/model/imp_corridor.h"
 
@@ -20,7 +21,7 @@ struct RvcParameterData;
 struct RvcRegionFrequency;
 struct RvcSubassemblyPointData;
 
-class RvcDbCorridor : public RvcDbBridgeImpl<RvcDbEntity, RvcImpCorridor> {
+class RvcDbCorridor : public RvcDbBridgeImpl<RvcDbEntity, RvcImpCorridor>, public DerivedObject {
 public:
     static constexpr uint32_t noIndex = 0xFFFFFFFF;
 
@@ -208,7 +209,7 @@ public:
     /// Whether a rebuild was asked for and is still to come.
     bool isMarkedForRebuild() const { return request_ == Request::explicitly; }
     /// Takes back the request for a rebuild: the corridor stays out of date until something changes again.
-    void declineRebuild() { request_ = Request::none; }
+    void declineRebuild();
     /// Builds what is out of date, or all, because somebody wants it. Intersections first lay out the regions that they
     /// manage, where they have put that off.
     Crvx::ErrorStatus rebuildAll(bool force);
@@ -218,7 +219,8 @@ public:
     /// Builds baselines along own feature lines after all others, and takes the request for a rebuild back.
     Crvx::ErrorStatus finishRebuild();
     bool commandEnded(std::string_view command) override;
-    void undone() override;
+    /// Compares the corridor with what it is built from, and builds it if it is to follow by itself.
+    void followSources() override;
     /// Marks what the changed object makes out of date, see RvcImpCorridor. Also true when there is no write access.
     bool updateForModifiedObject(const CxDbObject& modified);
     /// Follows targets in attached drawings, see RvcImpCorridor, and asks for a rebuild where that is needed.
@@ -640,12 +642,10 @@ private:
     enum class Request { none, edited, inputChanged, explicitly } request_ = Request::none;
     bool isRebuilding_ = false;  // what changes meanwhile follows from that
     bool wantsSurfaces_ = false; // in the drawing; not filed
+    uint64_t builtFor_ = 0;      // the inputs for which the last rebuild came, or was declined; not filed
 
     void requestRebuild(Request request);
     Crvx::ErrorStatus build(bool force);
-    /// Rebuilds a corridor that follows its inputs, since undo does not bring old results back; its surfaces follow.
-    /// `isRestored`: the corridor was part of what was undone.
-    void rebuildAfterUndo(bool isRestored);
 };
 
 /// All alignments that the corridor runs along, those of its offset baselines too.

@@ -76,6 +76,16 @@ BuildState RvcImpCorridor::buildState() const {
     return std::ranges::any_of(baselines, isOutOfDate) ? BuildState::partly : BuildState::upToDate;
 }
 
+uint64_t RvcImpCorridor::inputRevision() const {
+    uint64_t revision = build.inputs().number();
+    for (const CorridorBaseline& baseline : baselines) {
+        revision = combinedRevision(revision, baseline.build.inputs().number());
+        for (const CorridorRegion& region : baseline.regions)
+            revision = combinedRevision(revision, region.build.inputs().number());
+    }
+    return revision;
+}
+
 void RvcImpCorridor::changeTogether(const std::function<void()>& work) {
     if (together_) return work();
     ChangesTogether changes;

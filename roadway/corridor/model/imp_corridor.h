@@ -150,6 +150,10 @@ public:
     /// that are gone. Call it after attached drawings have changed and when the drawing was opened. The
     /// event log says what is missing. False: nothing has changed. See rebuild/attached_targets.cpp.
     bool followAttachedTargets();
+    /// Compares everything with the lines that it was built along, and marks what runs along other ones now.
+    void followInputs();
+    /// A number that stands for everything that the corridor is to be built from.
+    uint64_t inputRevision() const;
     /// Prepares a rebuild: marks regions whose assembly runs other code now, or has yet to be laid out.
     void refreshRegionAssemblies();
     /// Marks the corridor, and a baseline if given, out of date. Call it after every change of what is built.

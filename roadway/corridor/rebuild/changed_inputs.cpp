@@ -145,6 +145,29 @@ bool RvcImpCorridor::markChangedRegions(uint32_t index,
     return true;
 }
 
+void RvcImpCorridor::followInputs() {
+    if (isCorridorStatic()) return;
+    followAttachedTargets();
+    for (uint32_t index = 0; index < baselineCount(); ++index) {
+        CorridorBaseline& baseline = baselines[index];
+        const bool alongOwnLine = followedBaseline(index).has_value(); // that comes with the rebuild
+        if (!alongOwnLine && !baseline.sourceId.isNull() && refreshBaselineFromFeatureLine(index))
+            markBaselineOutOfDate(index);
+        const auto isOther = [&](const CorridorRegion& region) {
+            return !region.build.isOutOfDate() && region.alignmentFingerprint != 0 &&
+                   (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline));
+        };
+        std::vector<CorridorRegion*> others;
+        for (CorridorRegion& region : baseline.regions)
+            if (isOther(region)) others.push_back(&region);
+        if (others.empty()) continue;
+        baseline.forgetPlaces();
+        record(ChangeCode::baselineBuildState, {.baseline = index});
+        for (CorridorRegion* region : others)
+            region->build.inputChanged();
+    }
+}
+
 void RvcImpCorridor::refreshRegionAssemblies() {
     std::set<CxDbObjectId> assemblies;
     for (const CorridorBaseline& baseline : baselines)
@@ -191,10 +214,7 @@ void RvcDbCorridor::onRelated(const RelatedChange& change) {
     const bool isAssembly = source.isA()->derivesFrom(desc<RvcDbAssembly>());
     if (isAssembly && source.isErased()) imp().modifiedAssemblyIds.erase(source.objectId());
     if (isAssembly && !source.isErased()) imp().modifiedAssemblyIds.insert(source.objectId());
-    if (source.isUndoing()) {
-        rebuildAfterUndo(false);
-        return;
-    }
+    if (source.isUndoing()) return; // what it had changed here is undone too
     bool isAffected = updateForModifiedObject(source);
     if (change.kind == RelatedChange::Kind::erased)
         if (const WriteAccess access(*this); access) isAffected |= releaseErasedInput(*this, source.objectId());

@@ -3,6 +3,7 @@
 #include "platform/common/progress.h"
 #include "platform/common/reset.h"
 #include "platform/featurelines/feature_line.h"
+#include "platform/framework/derived.h"
 #include "platform/framework/relations.h"
 #include "platform/profiles/profile.h"
 #include "platform/surfaces/surface_entity.h"
@@ -17,16 +18,6 @@ namespace {
 struct RebuildHooks {
     std::function<void(CxDbObjectId)> before, after;
 };
-
-/// Rebuilds the surfaces of a corridor: what lies between corridors must not wait for the end of the command.
-void rebuildSurfacesOf(CxDbObjectId corridor, const DependencyGraph& graph) {
-    for (const CxDbObjectId id : graph.dependents({corridor}, {desc<RvcDbSurfaceTin>()})) {
-        const auto surface = open<RvcDbSurfaceTin>(id, Access::write);
-        if (!surface) continue;
-        surface->followCorridor();
-        if (surface->isOutOfDate()) surface->rebuild();
-    }
-}
 
 /// Rebuilds one corridor. False: the user did not want it, or it cannot be changed.
 bool rebuildOne(CxDbObjectId id, bool force, const CorridorRebuildObserver& observer) {
@@ -101,7 +92,10 @@ bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const 
         // Others open the corridor in the hooks.
         if (beforeCorridorRebuildHook()) beforeCorridorRebuildHook()(id);
         if (rebuildOne(id, force, observer)) ++count;
-        rebuildSurfacesOf(id, graph);
+        for (const CxDbObjectId surface : graph.dependents({id}, {desc<RvcDbSurfaceTin>()}))
+            if (const auto shown = open<RvcDbSurfaceTin>(surface, Access::write); shown && shown->isOutOfDate())
+                shown->rebuild(); // also one that does not follow by itself
+        followChanges();          // others may be built on what follows this one
         if (afterCorridorRebuildHook()) afterCorridorRebuildHook()(id);
     }
     if (observer.rebuildFinished) observer.rebuildFinished(count);

@@ -77,3 +77,12 @@ void releaseErasedInputs(RvcDbCorridor& corridor) {
         if (id.isErased())
             if (const WriteAccess access(corridor); access) releaseErasedInput(corridor, id);
 }
+
+void releaseErasedTargets(RvcDbCorridor& corridor) {
+    ReferenceCollector references;
+    corridor.collectReferences(references);
+    corridor.imp().changeTogether([&] {
+        for (const CxDbObjectId id : references.ids())
+            if (id.isErased()) releaseTarget(corridor, id);
+    });
+}

@@ -87,7 +87,8 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
     for (uint32_t baseline = 0; baseline < baselineCount(); ++baseline)
         if (!offsetsAlongOwnLines(imp().baselines[baseline], objectId()).empty()) withOffsets.push_back(baseline);
     if (!withOffsets.empty()) {
-        tellRelated(); // the feature lines take over what was built so far
+        tellRelated();
+        followChanges(); // the feature lines take over what was built so far
         bool hasMoved = false;
         for (const uint32_t baseline : withOffsets)
             for (const auto& [offset, line] : offsetsAlongOwnLines(imp().baselines[baseline], objectId()))
@@ -96,6 +97,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildSelfFollowingBaselines() {
     }
     for (const auto& [level, baselines] : getBaselineDependencyLevels()) {
         tellRelated();
+        followChanges();
         for (const uint32_t baseline : baselines)
             imp().refreshBaselineFromFeatureLine(baseline);
         rebuild(baselines);

@@ -34,6 +34,7 @@ Crvx::ErrorStatus RvcDbCorridor::build(bool force) {
     const auto status = rebuilding([&](RvcImpCorridor& model) { return model.rebuildAll(force); });
     const auto followers = finishRebuild();
     if (request_ == Request::edited) request_ = Request::none; // by the rebuild itself
+    builtFor_ = imp().inputRevision();
     return status != Crvx::eOk ? status : followers;
 }
 
@@ -56,12 +57,17 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildRegions(std::span<const RvcImpCorridor::
 Crvx::ErrorStatus RvcDbCorridor::rebuild() {
     if (request_ == Request::explicitly) return rebuildAll(false);
     if (!imp().rebuildAutomatic) {
-        request_ = Request::none;
         recordChange(ChangeCode::wholeObject);
         imp().build.inputChanged();
+        request_ = Request::none;
         return Crvx::eOk;
     }
     return build(false);
+}
+
+void RvcDbCorridor::declineRebuild() {
+    request_ = Request::none;
+    builtFor_ = imp().inputRevision();
 }
 
 void RvcDbCorridor::markForRebuild() { requestRebuild(Request::explicitly); }
@@ -74,26 +80,15 @@ void RvcDbCorridor::requestRebuild(Request request) {
     if (access) rebuild();
 }
 
-void RvcDbCorridor::rebuildAfterUndo(bool isRestored) {
-    const bool isBuilt = imp().rebuildAutomatic && isOutOfDate();
-    if (isBuilt)
-        if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) corridor->build(false);
-    // Surfaces come back as they were, results stay. Where these are to be built again, the surfaces follow then.
-    const bool mayDiffer = isBuilt || (isRestored && !isOutOfDate());
-    for (const CorridorSurface& surface : std::as_const(*this).imp().surfaceDefinitions)
-        if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read))
-            shown->followCorridor(mayDiffer);
-}
-
-void RvcDbCorridor::undone() {
-    request_ = Request::none; // what asked for a rebuild is undone too
-    // Attached drawings stay as they were loaded meanwhile, and results as they were built: these say which codes there
-    // are.
-    if (const auto corridor = open<RvcDbCorridor>(objectId(), Access::write)) {
-        corridor->imp().followAttachedTargets();
-        if (!isOutOfDate()) corridor->imp().updateFeatureLineCodeMap();
-    }
-    rebuildAfterUndo(true);
+void RvcDbCorridor::followSources() {
+    const WriteAccess access(*this);
+    if (!access || isRebuilding_ || request_ != Request::none) return; // the rebuild is still to come
+    releaseErasedTargets(*this);
+    imp().followInputs();
+    if (!isOutOfDate())
+        imp().updateFeatureLineCodeMap();
+    else if (imp().rebuildAutomatic && builtFor_ != imp().inputRevision()) // once, if it fails
+        build(false);
 }
 
 bool RvcDbCorridor::commandEnded(std::string_view command) {

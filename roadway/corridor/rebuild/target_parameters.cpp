@@ -178,9 +178,9 @@ bool syncTargetLayers(RvcParameterData& row, const CandidatesByLayer& candidates
     }
     const std::set<CxDbObjectId> known = idsOf(*targets);
     std::set<CxDbObjectId> layers;
+    const auto isAimedAt = [&](CxDbObjectId object) { return known.contains(object); };
     for (const auto& [layer, objects] : candidates)
-        if (row.layers.contains(layer) ||
-            std::ranges::all_of(objects, [&](CxDbObjectId object) { return known.contains(object); }))
+        if (row.layers.contains(layer) || (objects.size() > 1 && std::ranges::all_of(objects, isAimedAt)))
             layers.insert(layer);
     return std::exchange(row.layers, layers) != layers;
 }

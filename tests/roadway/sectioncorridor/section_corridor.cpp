@@ -202,7 +202,7 @@ TEST_F(SectionCorridor, IsCutAnewAfterItWasCleared) {
     const CxDbObjectId line = addLine(10);
     const auto section = sectionOf(line, Access::write);
     section->clearSectionData();
-    section->updateIfNeeded();
+    section->followSources();
     EXPECT_EQ(section->dataMap().size(), 1u);
 }
 
@@ -210,7 +210,7 @@ TEST_F(SectionCorridor, KnowsAfterAnUpdateWhetherItsLineIsLocked) {
     const CxDbObjectId line = addLine(10);
     open<RvcDbSampleLine>(line, Access::write)->setLocked(true);
     const auto section = sectionOf(line, Access::write);
-    section->updateIfNeeded();
+    section->followSources();
     EXPECT_EQ(section->isSampleLineLocked(), true);
 }
 

@@ -157,38 +157,38 @@ TEST_F(Undo, ReactionsToARolledBackTransactionBelongToItsStep) {
     EXPECT_EQ(drawing.undo().undoCount(), 0u);
 }
 
-TEST_F(Undo, FindsTheDrawingAsItWasWhateverOthersDidWhenTheyHeardOfTheStepBefore) {
-    const auto watched = addSign("watched"), other = addSign("other");
-    const struct Maker : CxRxEventReactor {
-        CxDbObjectId watched;
-        explicit Maker(CxDbObjectId watched) : watched(watched) { CxRxEvent::host().add(this); }
-        ~Maker() override { CxRxEvent::host().remove(this); }
-        void objectModified(CxDbObject& object) override {
-            if (object.objectId() == watched && object.isUndoing())
-                object.database()->add(std::make_unique<TestSign>());
+TEST_F(Undo, LeavesUndoneWhatOthersDoWhenTheyHearOfIt) {
+    const auto watched = addSign("watched"), follower = addSign("follower");
+    const struct Follower : CxRxEventReactor {
+        CxDbObjectId watched, follower;
+        Follower(CxDbObjectId watched, CxDbObjectId follower) : watched(watched), follower(follower) {
+            CxRxEvent::host().add(this);
         }
-    } reactor(watched);
-    const auto edit = [&](CxDbObjectId sign, const char* text) {
-        const CommandScope command(drawing, "edit");
-        setText(sign, text);
-    };
+        ~Follower() override { CxRxEvent::host().remove(this); }
+        void changeEnded() override {
+            EXPECT_FALSE(open<TestSign>(watched, Access::read)->isUndoing()) << "it follows like after a command";
+            const std::string wanted = "as " + open<TestSign>(watched, Access::read)->text;
+            if (open<TestSign>(follower, Access::read)->text == wanted) return;
+            const Unrecorded derived(*watched.database());
+            open<TestSign>(follower, Access::write)->setText(wanted);
+        }
+    } reactor(watched, follower);
     drawing.undo().clear();
-    const auto before = everything();
-    edit(other, "changed");
-    const auto changed = everything();
-    edit(watched, "once");
-    edit(watched, "twice");
-
+    for (const char* text : {"first", "second"}) {
+        const CommandScope command(drawing, "edit");
+        setText(watched, text);
+    }
     EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
-    EXPECT_EQ(everything().size(), before.size() + 1) << "the maker has heard of it";
-    edit(other, "changed after that");
-    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
-    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
-    EXPECT_EQ(everything().size(), before.size() + 1);
-    EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
-    EXPECT_EQ(everything(), before);
+    EXPECT_EQ(textOf(follower), "as first");
+    EXPECT_EQ(drawing.undo().redoCount(), 1u);
+    {
+        const CommandScope command(drawing, "UNDO");
+        EXPECT_EQ(drawing.undo().undo(), Crvx::eOk);
+    }
+    EXPECT_EQ(textOf(follower), "as watched");
     EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
-    EXPECT_EQ(everything(), changed);
+    EXPECT_EQ(drawing.undo().redo(), Crvx::eOk);
+    EXPECT_EQ(textOf(follower), "as second");
 }
 
 TEST_F(Undo, TransactionsAreRolledBackWhileUndoPlays) {
@@ -219,7 +219,7 @@ TEST_F(Undo, TransactionsAreRolledBackWhileUndoPlays) {
     reactor.isOn = false;
     drawing.undo().redo();
     EXPECT_EQ(textOf(watched), "changed");
-    EXPECT_EQ(textOf(follower), "follower") << "the reaction belongs to the step";
+    EXPECT_EQ(textOf(follower), "follows") << "nobody has recorded it";
     CxRxEvent::host().remove(&reactor);
 }
 

@@ -67,8 +67,10 @@ TEST_F(AutomaticLine, FollowsTheCorridorWhileItIsLinked) {
     EXPECT_NEAR(line()->imp().elevationPoints()[0].parameter, 0.5, 1e-9);
 
     drawing.undo().undo();
-    EXPECT_EQ(offsetOf(lineId), 4);
+    EXPECT_TRUE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
+    EXPECT_EQ(offsetOf(lineId), 5) << "like the road";
     drawing.undo().redo();
+    EXPECT_FALSE(open<RvcDbCorridor>(id, Access::read)->isOutOfDate());
     EXPECT_EQ(offsetOf(lineId), 5);
 
     open<Line>(lineId, Access::write)->unlink();

@@ -1,0 +1,71 @@
+#include "platform/framework/derived.h"
+
+#include "platform/common/contain.h"
+#include "platform/common/reset.h"
+#include "platform/framework/relations.h"
+#include "platform/host/db/database.h"
+#include "platform/host/rx/events.h"
+
+#include <algorithm>
+#include <set>
+#include <unordered_map>
+
+namespace {
+
+struct Pass {
+    std::set<CxDbObjectId> waiting, busy;
+    std::unordered_map<CxDbObjectId, size_t> calls; // of one pass
+};
+
+Pass& pass() { return globalState<Pass>(); }
+
+/// Lets one object follow, those of its sources first that wait too.
+void follow(CxDbObjectId id) {
+    Pass& now = pass();
+    now.waiting.erase(id);
+    const struct Busy {
+        CxDbObjectId id;
+        explicit Busy(CxDbObjectId id) : id(id) { pass().busy.insert(id); }
+        ~Busy() { pass().busy.erase(id); }
+    } busy(id);
+    const auto isWaiting = [&](CxDbObjectId source) { return now.waiting.contains(source); };
+    CxDbObjectIdArray sources;
+    std::ranges::copy_if(namedBy(id), std::back_inserter(sources), isWaiting);
+    for (const CxDbObjectId source : sources)
+        if (isWaiting(source)) follow(source);
+    size_t& calls = now.calls[id];
+    if (calls >= now.calls.size()) return;
+    ++calls;
+    contain([&] {
+        const auto object = open<CxDbObject>(id, Access::read);
+        auto* derived = dynamic_cast<DerivedObject*>(object.get());
+        if (!derived) return;
+        const Unrecorded unrecorded(*id.database());
+        derived->followSources();
+    });
+}
+
+class PassReactor : public CxRxEventReactor {
+public:
+    PassReactor() { CxRxEvent::host().add(this); }
+    void changeEnded() override { followChanges(); }
+};
+
+[[maybe_unused]] PassReactor& reactor = *new PassReactor; // outlives every drawing
+
+} // namespace
+
+void followLater(CxDbObjectId id) {
+    if (dynamic_cast<DerivedObject*>(objectBehind(id)) && !pass().busy.contains(id)) pass().waiting.insert(id);
+}
+
+void followChanges() {
+    Pass& now = pass();
+    const bool isOutermost = now.busy.empty();
+    if (isOutermost)
+        for (const CxDbObjectId id : now.waiting)
+            now.calls.try_emplace(id);
+    while (!now.waiting.empty())
+        follow(*now.waiting.begin());
+    if (isOutermost) now.calls.clear();
+}

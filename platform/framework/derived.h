@@ -1,0 +1,24 @@
+// Derived data: whatever can be made again from other objects of the drawing.
+//
+// A derived object notes what it was made from and compares that with what is there now. It is not undone: for undo it
+// files only what users set on it.
+//
+// One pass goes through all derived objects that have changed themselves or depend on what has changed, sources first.
+// It comes when a change is over: a command, undo or redo, or what was changed outside of these. What it changes is not
+// recorded. Objects that are made from each other in a circle come as often as there are objects in the pass.
+#pragma once
+
+#include "platform/host/db/object_id.h"
+
+class DerivedObject {
+public:
+    virtual ~DerivedObject() = default;
+    /// Compares what the object was made from with what is there now, and makes it again where that differs. It is open
+    /// for read.
+    virtual void followSources() = 0;
+};
+
+/// Lets an object take part in the next pass, if it is derived. Those whose sources have changed do so by themselves.
+void followLater(CxDbObjectId object);
+/// Lets derived data follow now, for those who build on it before the change is over.
+void followChanges();
