@@ -11,7 +11,7 @@ Crvx::ErrorStatus checkReference(CxDbObjectId id, const CxRxClass* required) {
 
 void ReferenceAudit::check(CxDbObjectId id, const CxRxClass* required, const std::function<bool()>& repair) {
     const Crvx::ErrorStatus status = checkReference(id, required);
-    if (status == Crvx::eOk) return;
+    if (status == Crvx::eOk || info_.pass > 1) return; // the first pass has counted it
     ++found_;
     info_.errorsFound(1);
     info_.printError(displayName(required) + ": " + Crvx::errorStatusText(status));

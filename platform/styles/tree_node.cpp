@@ -11,10 +11,15 @@ static bool sameName(NameHandle a, NameHandle b) {
     return a == b || (!(isFixedName(a) && isFixedName(b)) && sameText(nameText(a), nameText(b)));
 }
 
-void RvcDbTreeNode::setNodeName(NameHandle name) {
-    if (name == name_) return;
+bool RvcDbTreeNode::setNodeName(NameHandle name) {
+    if (name == name_) return true;
+    if (const auto parent = open<RvcDbTreeNode>(ownerId(), Access::read)) {
+        const CxDbObjectId named = parent->child(name);
+        if (name == 0 || (!named.isNull() && named != objectId())) return false;
+    }
     assertWriteEnabled();
     name_ = name;
+    return true;
 }
 
 CxDbObjectIdArray RvcDbTreeNode::children() const { return livingOf(ownedObjects()); }
@@ -53,8 +58,7 @@ bool RvcDbTreeNode::getAttribute(RvcAttribute& attribute, const RvcAttributeCont
 
 bool RvcDbTreeNode::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
     if (attribute.id() == attr::name) {
-        setNodeName(attribute.get<NameHandle>().value_or(0));
-        return true;
+        return setNodeName(attribute.get<NameHandle>().value_or(0));
     }
     if (const RvcAttribute* own = attributes().find(attribute.id()); own && *own == attribute) return true;
     assertWriteEnabled();

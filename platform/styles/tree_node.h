@@ -10,7 +10,8 @@
 class RvcDbTreeNode : public CxDbObject, public RvcAttributeBin {
 public:
     NameHandle nodeName() const { return name_; }
-    void setNodeName(NameHandle name);
+    /// Renames the node. False and unchanged: it would have no name, or that of another child of its parent.
+    bool setNodeName(NameHandle name);
 
     /// The child of this name; null when absent. Letter case does not count; fixed names are equal only as numbers.
     CxDbObjectId child(NameHandle name) const;

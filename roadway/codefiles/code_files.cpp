@@ -63,7 +63,11 @@ bool GetInfoFromPKTFile(const RvcFilename& package, const CatalogueReader& read,
     if (!RvcWin32Utils::extractPackage(package, unpacked.folder)) return false;
     const auto catalogues = RvcWin32Utils::entries(unpacked.folder, "*.atc");
     XmlDocument catalogue;
-    if (catalogues.empty() || catalogues.front().isFolder || !catalogue.load(catalogues.front().path)) return false;
+    if (catalogues.empty() || catalogues.front().isFolder) return false;
+    constexpr uintmax_t largest = 16 << 20; // a document takes many times the room of its file
+    std::error_code missing;
+    if (std::filesystem::file_size(catalogues.front().path.local(), missing) > largest || missing) return false;
+    if (!catalogue.load(catalogues.front().path)) return false;
     try {
         read(unpacked.folder, catalogue);
         unpacked.isTemporary = removeFolder;

@@ -93,6 +93,9 @@ void RvcRoadwayStyleSetData::collectStyleReferences(ReferenceCollector& referenc
             references.add(entry.styleId);
             references.add(entry.labelStyleId);
             if (kind == ElementKind::point) references.add(entry.featureLineStyleId);
+            if (kind != ElementKind::link) return;
+            references.add(entry.areaStyleId);
+            references.add(entry.areaMaterialId);
         };
         add(of(kind).noCode);
         add(of(kind).unmatched);

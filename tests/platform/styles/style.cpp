@@ -63,6 +63,12 @@ TEST(Styles, NamesAreTakenOnceWhateverTheirCase) {
     EXPECT_EQ(copy->description(), "copied");
     EXPECT_EQ(copy->displayComponent(0, StyleView::plan)->colour, 153);
     EXPECT_EQ(copy->ownerId(), style->ownerId());
+    for (const char* refused : {"path", ""}) {
+        style->setName(refused);
+        EXPECT_EQ(style->name(), "Road") << refused;
+    }
+    style->setName("ROAD");
+    EXPECT_EQ(style->name(), "ROAD");
 }
 
 TEST(Styles, ChangeWithTheStylesTheyAreDrawnWith) {
