@@ -36,8 +36,12 @@ std::vector<double> breaksAlong(const AlignmentCurve& line, const RvcDbAlignment
     constexpr double step = 5, closest = 0.001;
     const double start = line.startStation(), end = line.endStation();
     std::vector<double> stations{start, end};
+    // On the inner side of a corner of the road the line skips a stretch of that, and with it what the road rises
+    // there.
+    constexpr double beyondCorner = 2 * closest;
     for (const auto& joint : line.geometryStations(start, end))
-        stations.push_back(joint.station);
+        for (const double offset : {-beyondCorner, 0.0, beyondCorner})
+            if (offset == 0 || joint.kind == GeometryStation::corner) stations.push_back(joint.station + offset);
     for (const double station : line.sampleStations(StationKind::increments, {.spiral = step}, start, end))
         stations.push_back(station);
     const double from = std::max({range.start, profile.startStation(), road.startStation()}),
@@ -46,6 +50,11 @@ std::vector<double> breaksAlong(const AlignmentCurve& line, const RvcDbAlignment
     ofRoad.insert(ofRoad.end(), {from, to});
     for (const CriticalStation& critical : alignment.superelevation().stations)
         if (critical.station > from && critical.station < to) ofRoad.push_back(critical.station);
+    // Outside a corner of the road a stretch of the line lies across from that alone.
+    constexpr double beside = 2e-4;
+    for (const auto& joint : road.geometryStations(from, to))
+        if (joint.kind == GeometryStation::corner)
+            ofRoad.insert(ofRoad.end(), {joint.station - beside, joint.station + beside});
     for (const double station : ofRoad)
         if (const auto across = road.stationOn(line, station)) stations.push_back(*across);
     std::ranges::sort(stations);

@@ -17,8 +17,8 @@ StationSpan spanOf(const RvcDbCorridor& corridor, uint32_t b, uint32_t r) {
     return {corridor.regionStartStation(b, r)->station, corridor.regionEndStation(b, r)->station};
 }
 
-/// Where the junction began and ended on its two roads, as the intersection notes it: for each end the station and the
-/// place.
+/// Where the curb returns of the junction began and ended on its two roads, as the intersection notes it: for each end
+/// the station and the place.
 class NotedEnds {
 public:
     explicit NotedEnds(const RvcDbIntersection& intersection) {
@@ -108,7 +108,7 @@ void moveAdjoiningRegions(RvcDbIntersection& intersection) {
     for (size_t i = 0; i < std::min<size_t>(roads.size(), 2); ++i) {
         const CxDbObjectId id = roads[i].alignmentId;
         const auto road = open<RvcDbAlignment>(id, Access::read);
-        const auto junction = intersection.getStationRange(id);
+        const auto junction = intersection.imp().rangeOfCurbReturns(id);
         if (!road || !junction) return;
         if (const auto noted = before.on(*road, i)) findTouches(id, *noted, *junction, touches);
         NotedEnds::add(now, *road, *junction);

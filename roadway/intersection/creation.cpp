@@ -428,7 +428,9 @@ Crvx::ErrorStatus RvcIntersectionCreator::createIntersection(Request& request, c
     const WorkingDatabase working(drawing);
     const CommandScope command(*drawing); // the corridor is built when all is there
     Transaction whole(*drawing);
-    if (!createAll(request, settings, *drawing, confirmContinue)) return Crvx::eInvalidInput;
+    Request made = request; // on failure the request names nothing that is gone again
+    if (!createAll(made, settings, *drawing, confirmContinue)) return Crvx::eInvalidInput;
+    request = std::move(made);
     whole.commit();
     return Crvx::eOk;
 }
@@ -491,7 +493,7 @@ RvcIntersectionCreationData RvcIntersectionCreationData::ofDrawing(const CxDbObj
     };
     form.incoming = lane(attr::ixWidensIncoming, attr::ixExtendsIncomingProfile, attr::ixIncomingExtension);
     form.outgoing = lane(attr::ixWidensOutgoing, attr::ixExtendsOutgoingProfile, attr::ixOutgoingExtension);
-    constexpr size_t mostCorners = 4;
+    const size_t mostCorners = 2 * alignments.size();
     request.curbReturns.assign(mostCorners, {.form = form});
     request.curbReturnProfiles.assign(mostCorners, {.profileOption = valueIn(*settings, attr::profileChoice, 0)});
     request.assemblySet.resetToDefaults();

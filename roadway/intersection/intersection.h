@@ -64,6 +64,8 @@ public:
     CxGePoint3d getLocationPoint() const;
     IntersectionType getIntersectionType() const { return model().type; }
     CrownMode getCrownMode() const { return model().crownMode; }
+    /// Sets whose crown goes on. The regions of a junction that has a corridor need other assemblies then: give these
+    /// to `assignCorridor`.
     void setCrownMode(CrownMode mode);
     const RvcIntersectionGradeRules& getGradeRules() const { return model().gradeRules; }
     void setGradeRules(const RvcIntersectionGradeRules& rules);

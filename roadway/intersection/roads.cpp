@@ -187,11 +187,18 @@ double IntersectionRoad::countedOn(const RvcDbAlignment& road, double along) con
 }
 
 std::optional<StationSpan> RvcImpIntersection::getStationRange(CxDbObjectId id) const {
+    const IntersectionRoad* road = roadAlong(id);
+    const auto range = rangeOfCurbReturns(id);
+    if (!road || !open<RvcDbAlignment>(id, Access::read)) return range;
+    return range ? StationSpan{std::min(range->start, road->station), std::max(range->end, road->station)}
+                 : StationSpan{road->station, road->station};
+}
+
+std::optional<StationSpan> RvcImpIntersection::rangeOfCurbReturns(CxDbObjectId id) const {
     const auto alignment = open<RvcDbAlignment>(id, Access::read);
     if (!alignment) return {};
     std::optional<StationSpan> range;
     const IntersectionRoad* road = roadAlong(id);
-    if (road) range = {road->station, road->station};
     for (const IntersectionQuadrant& quadrant : quadrants) {
         if (quadrant.curbReturnAlignmentId() == id)
             return StationSpan{alignment->startStation(), alignment->endStation()};

@@ -66,6 +66,19 @@ TEST_F(IntersectionCreation, EdgesLeanAsTheRoadDoes) {
     EXPECT_NEAR(riseOfLeftEdge(305), -0.08, 1e-6);
 }
 
+TEST_F(IntersectionCreation, EdgesFollowTheRoadAroundItsCorners) {
+    const CxDbObjectId main = addRoad(
+        "Main", AlignmentPath::through(std::vector<PlanVertex>{{{-300, 0}}, {{60, 0}}, {{200, 90}}, {{300, -60}}}), 50,
+        45);
+    auto wanted = request(main, addStraight("Side", 70));
+    wanted.offsetsWholeLength = true;
+    ASSERT_EQ(create(wanted), Crvx::eOk) << eventLog().back().message;
+    RvcIntersectionChecker checker(RvcIntersectionChecker::kCheckAll, 1e-3);
+    checker.object = intersectionId();
+    checker.run();
+    EXPECT_TRUE(checker.results().empty()) << checker.results().size() << checker.results().front().text;
+}
+
 TEST_F(IntersectionCreation, MakesTheRegionsOfACorridor) {
     const CxDbObjectId main = addStraight("Main", 0), side = addStraight("Side", 90);
     auto wanted = request(main, side);
@@ -297,6 +310,38 @@ TEST_F(IntersectionCreation, StaysBetweenTheRegionsThatUsersHaveLaidUpToIt) {
     place(side, {120, -300});
     EXPECT_NE(stretchesOf(ofUser).find("Main 100-313\nMain 313-400\nMain 400-500\n"), std::string::npos)
         << "it has moved past a region: " << stretchesOf(ofUser);
+}
+
+TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideTheCrossing) {
+    const CxDbObjectId main = addStraight("Main", 0);
+    const double direction = 160 * degree;
+    const CxDbObjectId side =
+        addRoad("Side", {{-200 * std::cos(direction), -200 * std::sin(direction)}, direction, 0, {{200}}}, 51, 50);
+    auto wanted = request(main, side);
+    wanted.roads[0].right.offset = 6;
+    wanted.roads[1].left.offset = wanted.roads[1].right.offset = 3;
+    for (auto& curbReturn : wanted.curbReturns)
+        curbReturn.form.radius = 5;
+    ASSERT_EQ(create(wanted), Crvx::eOk);
+    const CxDbObjectId ofUser = RvcIntersectionCreator::createCorridor(&drawing);
+    const auto startOfJunction = [&] {
+        const auto corridor = open<RvcDbCorridor>(wanted.corridorId, Access::read);
+        uint32_t line = 0;
+        while (corridor->baselineAlignmentId(line) != main)
+            ++line;
+        return corridor->regionStartStation(line, 0)->station;
+    };
+    {
+        const auto corridor = open<RvcDbCorridor>(ofUser, Access::write);
+        corridor->insertRegionWithRange(corridor->addBaseline(main), {}, {}, {100, startOfJunction()});
+    }
+    {
+        const CommandScope command(drawing, "MOVE");
+        AlignmentPath path = open<RvcDbAlignment>(side, Access::read)->path();
+        path.start.x += 20;
+        open<RvcDbAlignment>(side, Access::write)->setPath(path);
+    }
+    EXPECT_NEAR(open<RvcDbCorridor>(ofUser, Access::read)->regionEndStation(0, 0)->station, startOfJunction(), 1e-6);
 }
 
 TEST_F(IntersectionCreation, SaysThatAMainRoadEndsAtTheJunction) {
