@@ -70,7 +70,7 @@ public:
     AssemblyType type = AssemblyType::other;
     CodeSwitches codeSwitches; // for all its subassemblies
     bool drawable = true;
-    bool rotatedForDisplay = false; // these two are not filed
+    bool rotatedForDisplay = false; // not filed, nor is `drawable`
     bool insertionGripMovesBaseline = false;
     MarkerTables<AssemblyMarker> markers{0x5000000}; // not filed
 

@@ -11,7 +11,8 @@
 
 namespace {
 
-/// Where others hang from a subassembly, in its layout. Projected, one without points shows its default loop.
+/// The point of a layout at which other subassemblies hang. When projecting, a subassembly without points has them hang
+/// from its default loop.
 PlanVector attachmentPoint(CxDbObjectId parentId, int32_t pointIndex, bool projecting) {
     const auto parent = open<RvcDbSubassembly>(parentId, Access::read);
     if (!parent) return {};

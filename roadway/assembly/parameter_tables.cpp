@@ -47,7 +47,8 @@ RvcParameterData rowOf(const RvcDbSubassembly& subassembly) {
     return row;
 }
 
-/// Gives a number without choices those that it has in the subassembly, from a tool catalogue.
+/// Gives a parameter for which the code names no choices those that the subassembly's own one has from a tool
+/// catalogue.
 void addOwnChoices(RvcVantrelParamValue& value, const RvcVantrelParamValue* own) {
     if (!own || own->description().choices.empty() || !value.description().choices.empty()) return;
     ParamDescription description = value.description();

@@ -31,9 +31,9 @@ public:
     /// The hash of the code under a name, which tells two versions apart; empty when there is no code.
     std::string getHashForFile(const RvcFilename& name);
 
-    // Where the code of a stored name was found in the end
+    /// Notes where the code of a stored name was found.
     void cacheCallbackPath(const RvcFilename& name, const RvcFilename& path) { of(name).callback = path; }
-    /// Where the code of a name was found. Null: nobody has looked yet. Empty: nothing was found.
+    /// Tells where the code of a name was found. Null: nobody has looked yet. Empty: nothing was found.
     const RvcFilename* findCallbackPath(const RvcFilename& name);
 
     /// Notes that a file is missing; true at the first time, when the user has to be told.

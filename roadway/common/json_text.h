@@ -9,7 +9,8 @@
 
 /// Reads a text; null when it is no JSON.
 qjx::Dom parseJsonFromString(std::string_view text);
-/// Pretty: lines parted by "\r\n", one tab a level; else no white space.
+/// Writes a value as JSON text: a pretty one has lines that end with "\r\n" and a tab for each level, all others have
+/// no white space.
 std::string jsonToString(const qjx::Dom& value, bool pretty);
 
 /// Makes the value the GUID's text in braces.

@@ -1,4 +1,4 @@
-// From a cross-section into the drawing.
+// Placing points of cross-sections in the drawing.
 #pragma once
 
 #include "platform/alignments/alignment.h"
@@ -13,7 +13,8 @@ class RvcDbVAlignment;
 /// alignment and profile only once. Both may be missing and must outlive it.
 class StationEvaluation {
 public:
-    /// With `elevationOnly` evaluations ask the profile alone; the location then never comes from what is remembered.
+    /// Takes the lines along which points are placed. With `elevationOnly` evaluations ask the profile alone; the
+    /// location then never comes from what is remembered.
     explicit StationEvaluation(const RvcDbAlignment* alignment = nullptr, const RvcDbVAlignment* profile = nullptr,
                                bool elevationOnly = false)
         : alignment_(alignment),

@@ -76,7 +76,7 @@ void mergeStationRanges(std::vector<StationSpan>& spans);
 /// Both ends of a stretch, and whether each follows what the stretch lies in: a region its baseline's alignment, an
 /// offset baseline its region.
 ///
-/// An end that follows is kept where it belongs too, as long as whoever changes the outer range says so.
+/// An end that follows has its station stored as well; whoever changes the outer range has to set it anew.
 class StationRange {
 public:
     explicit StationRange(StationReferenceKind kind, CxDbObjectId alignment = {}, StationSpan span = {});
@@ -88,9 +88,9 @@ public:
     void set(RangeEnd which, double station, bool follows);
     bool followsStart = true, followsEnd = true;
 
-    /// Where a region really lies on its alignment; without an alignment, the span as it is stored.
+    /// The stretch of its alignment that a region really covers; without an alignment the span as it is stored.
     StationSpan on(const RvcDbAlignment* alignment) const;
-    /// Where an offset baseline really lies: never outside its region.
+    /// The stretch that an offset baseline really covers, which never reaches out of its region.
     StationSpan in(const StationSpan& region) const;
 
     /// Appends the keys by which the alignment knows the two places.

@@ -25,7 +25,8 @@ struct TargetPoint {
 /// is asked for. Alignments have elevation 0.
 TargetPoint closestPointOnTarget(const TesObjectReference& target, CxDbObjectId baseline, double station, double offset,
                                  AlignmentSide side = AlignmentSide::bothSides);
-/// Remembers the point while a RvcGlobalCacheScope lives, unless the target is not met.
+/// Finds the point as `closestPointOnTarget` does, and remembers it while a RvcGlobalCacheScope lives. A target that is
+/// not met is looked for again.
 TargetPoint closestPointOnTargetCached(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                        double offset, AlignmentSide side = AlignmentSide::bothSides);
 
@@ -39,7 +40,7 @@ template <class Question> auto onEitherSide(AlignmentSide side, Question questio
 TargetPoint closestPointOnEitherSide(const TesObjectReference& target, CxDbObjectId baseline, double station,
                                      AlignmentSide first);
 
-// Questions to many targets at once. Those that lie nowhere near the line across the baseline cost nothing.
+// Questions to many targets at once. Targets that lie nowhere near the line across the baseline cost nothing.
 /// The place in the list of the target that is met nearest to a place beside a baseline, or farthest from it; of
 /// equally near ones the first. None when none is met.
 std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline,

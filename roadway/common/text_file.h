@@ -35,7 +35,7 @@ public:
     void detectEncoding();
     /// The next line without its line feed, also the last one when that has none; none at the end of the file.
     std::optional<std::string> ReadString();
-    /// Reads at most `capacity` - 1 characters of the line, its line feed included; "" at the end of the file.
+    /// Reads at most `capacity` - 1 characters of the next line, its line feed included; "" at the end of the file.
     std::string ReadString(size_t capacity);
     bool Flush();
     bool Close();

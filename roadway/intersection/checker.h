@@ -35,7 +35,7 @@ public:
     const std::vector<CheckMessage>& results() const { return results_; }
     void reset();
 
-    // These do a single check each and append to the results. A line that does not open has none
+    // Functions that do a single check each, and append to the results. A line that does not open has no results
     void checkOffsetHA(CxDbObjectId alignment);
     void checkOffsetVA(CxDbObjectId profile);
     void checkCurbReturnVA(CxDbObjectId profile);

@@ -48,7 +48,7 @@ struct RvcIntersectionCreationData {
     CxDbObjectId styleId, labelStyleId;
     CrownMode crownMode = CrownMode::mainRoad;
     bool offsetsWholeLength = false;
-    // Each of these steps needs those before it
+    // The steps of making an intersection: each of them needs those before it
     bool withOffsetAlignments = true, withCurbReturnAlignments = true, withProfiles = true, withCorridorRegions = true;
     std::vector<ROAD> roads;
     std::vector<OFFSET_PROFILE> offsetProfiles;
@@ -87,7 +87,7 @@ public:
                                            const RvcIntersectionCreationData& request);
     static void createCurbReturnProfiles(const RvcDbSettings& settings, RvcDbIntersection& intersection,
                                          const RvcIntersectionCreationData& request);
-    // These make one line each, for repairs too. Null: there is no such line; why is not posted
+    // Functions that make one line each, for repairs as well. Null: there is no such line, and nobody is told why
     /// Makes an edge of a road, on the left for `side` -1: along the whole road, or only around the junction.
     static CxDbObjectId createOffsetAlignment(const RvcDbSettings& settings, const RvcDbIntersection& intersection,
                                               const IntersectionRoad& road,

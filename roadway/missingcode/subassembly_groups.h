@@ -15,7 +15,7 @@ namespace RvcZBRSubassemblyPathUtils {
 /// Subassemblies that run the same class of the same code file.
 struct SubassembliesAtCallback {
     std::string className;
-    std::string displayName;  // of the first one, else its class
+    std::string displayName;  // of the first subassembly, else the class
     RvcFilename assemblyFile; // the code file
     std::string packageFile;  // "Road.pkt", also for a code pair in the folder "Road"
     std::string displayText;

@@ -13,7 +13,7 @@ public:
     RvcDbQuantityTakeoffCriteria() : RvcRoadwayStyle(1416, 1003) {}
 
     const RvcDbQuantityTakeoffCriteriaData& data() const { return data_; }
-    /// The same data for a change; needs the style open for write.
+    /// The materials for a change; needs the style open for write.
     RvcDbQuantityTakeoffCriteriaData& editData();
 
     /// Answers for the style and its materials; a factor belongs to the material that the context names first.

@@ -106,7 +106,7 @@ public:
     };
     ExtremePoints getExtremePoints() const;
     void adjustVerticalLinks();
-    /// Whether the result was changed by hand, as a whole or in any record [hasStationEdits].
+    /// Whether the result was changed by hand, as a whole or in any record.
     bool isMarked() const { return isEdited() || hasMarkedElements(); }
     /// Whether points, links or shapes were changed by hand; subassemblies that were removed or inserted don't count.
     bool hasMarkedElements() const;

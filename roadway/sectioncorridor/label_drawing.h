@@ -22,7 +22,7 @@ public:
     void enterView(const RvcDbSectionView& view, const GraphFrame& frame);
     /// Notes a line of the view, in the drawing.
     void keepClearOf(std::span<const CxGePoint3d> line) { views_.back().room.addLine(line); }
-    // These say whose elements come next. The section stays open until the labels are drawn.
+    // Functions that say whose elements come next. The section stays open until the labels are drawn.
     void enterSection(RvcDbSectionCorridor& section, const GraphFrame& frame);
     void enterSubassembly(uint32_t baseline, const TesObjectReference& subassembly, const RvcRoadwayStateData& piece);
     /// Takes the label of an element, as ElementDrawing gives it.

@@ -17,8 +17,8 @@ Crvx::ErrorStatus sectionCorridorSourceQuery(CxDbObjectId section, CxDbObjectId&
 /// Tells whether a section is one of the corridor. eInvalidInput: it is a section of something else.
 Crvx::ErrorStatus isSectionOfCorridor(CxDbObjectId section, CxDbObjectId corridor);
 
-// These turn (along, offset, elevation) into what a section view shows of it in the drawing.
-/// Both ends of a segment as far as the view shows it; none when it lies outside.
+/// The ends of the part of a segment, given as (along, offset, elevation), that a section view shows, where they lie in
+/// the drawing. None: the segment lies outside.
 std::optional<std::pair<CxGePoint2d, CxGePoint2d>> clipSegmentToRange(const GraphFrame& frame, const CxGePoint3d& from,
                                                                       const CxGePoint3d& to);
 
@@ -28,7 +28,8 @@ std::string getSectionBaselineDisplayName(CxDbObjectId corridor, uint32_t baseli
 std::string getOffsetBaselineDisplayName(CxDbObjectId corridor, const RvcSectionCorridorDataKey& piece);
 
 // ---- What only other modules call
-/// Continues one chain: from where a line leaves the view it goes on to where the line comes back.
+/// Appends to a chain what a section view shows of a line: from where the line leaves the view the chain goes straight
+/// on to where it comes back.
 void appendClippedSectionSegments(const GraphFrame& frame, std::span<const CxGePoint3d> line, CxGePoint3dArray& chain);
 /// The side to which all points lie from the first one; none when they lie on both, or less than a centimetre away.
 std::optional<AlignmentSide> allPointsOnOneSide(const RvcSubassemblyData& section);

@@ -8,7 +8,7 @@
 
 namespace attr {
 
-constexpr uint32_t editsCorridor = 0x0304C056; // always
+constexpr uint32_t editsCorridor = 0x0304C056; // always true
 constexpr uint32_t editsMainBaseline = 0x0304C057;
 constexpr uint32_t editedBaseline = 0x0104A608;
 constexpr uint32_t editedOffsetBaseline = 0x0404A034;

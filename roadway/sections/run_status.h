@@ -7,24 +7,24 @@
 struct RvcSubassemblyRunStatus {
     enum Code : uint32_t {
         // Codes of the module, when code cannot be run
-        macroFailed = 0x80040007, // also for COM classes
+        macroFailed = 0x80040007, // a macro or a COM class has failed
         noMacroName = 0x80040008,
         noRoadwayState = 0x80040009,
-        macroRequestFailed = 0x8004000A, // for parameters
-        codeFound = 0x80040011,          // elsewhere than the drawing says: all is well
+        macroRequestFailed = 0x8004000A, // a macro does not tell its parameters
+        codeFound = 0x80040011,          // no failure: the code lies elsewhere than the drawing says
         noComClass = 0x80040021,
         codeFailed = 0x80040022,
         noMacros = 0x80040028,
         codeVerified = 0x80040000,
-        layoutScheme = 0x80040002, // of code: a scheme is to explain the layout
+        layoutScheme = 0x80040002, // no failure: the code asks for a scheme that explains the layout
 
-        // Codes of subassembly code. The higher a stop code, the more it stops.
-        stopGroup = 0x8004000B, // the rest of its group, and what hangs from it
-        stopGroupToo = 0x8004000C,
-        stopStation = 0x8004000D,  // the offset baselines at the station too
-        stopBaseline = 0x8004000E, // the regions that follow on the baseline too
-        stopBaselineToo = 0x8004000F,
-        stopDependents = 0x80040023, // only what hangs from it
+        // Codes of subassembly code. The higher a stop code, the more it stops
+        stopGroup = 0x8004000B,       // stops the rest of the group, and what hangs from the subassembly
+        stopGroupToo = 0x8004000C,    // does the same
+        stopStation = 0x8004000D,     // stops the offset baselines at the station as well
+        stopBaseline = 0x8004000E,    // stops the regions that follow on the baseline as well
+        stopBaselineToo = 0x8004000F, // does the same
+        stopDependents = 0x80040023,  // stops only what hangs from the subassembly
         repeatSubassembly = 0x80040024,
         repeatAssembly = 0x80040025,
         repeatRegion = 0x80040026,

@@ -141,8 +141,8 @@ public:
 
     /// Tilts each upright segment a little, so that its offset decreases from its first point to its second.
     void avoidVerticalSegments();
-    /// The first hit of a sloped ray with links that carry the code, or with all for an empty one. The ray runs in the
-    /// plane of offset and elevation, to the right with rising offsets; its start does not count.
+    /// The first hit of a sloped ray with links that carry the code, or with any links for an empty code. The ray runs
+    /// in the plane of offset and elevation, to the right with rising offsets; its start does not count.
     std::optional<CxGePoint3d> intersectRayWithLinks(const CxGePoint3d& start, bool toTheRight, double slope,
                                                      std::string_view code) const;
     /// Halves the first segment of a link; gives the new point between the halves.
@@ -171,7 +171,7 @@ public:
     enum class ParamSource { own = 1, run = 2, merged = 3 };
     const RvcVantrelRoadwayParams& params() const { return params_; }
     bool hasRunParams() const { return runParams_ && !runParams_->isEmpty(0); }
-    /// Gives the entry of that name and kind, made when it is missing; null for an unknown kind.
+    /// Gives the parameter with a name and kind, made when it is missing; null for an unknown kind.
     RvcVantrelParamValue* setRunParam(std::string_view name, ParamKind kind, bool forRun);
     struct FoundParam {
         const RvcVantrelParamValue* value = nullptr;
@@ -188,7 +188,7 @@ public:
     void clearDrivenParams();
     /// Takes driven run parameters for entered by a user: they stay whatever becomes of the transitions.
     void keepDrivenParams();
-    /// Clears what the first selector admits, then takes over what the second one admits.
+    /// Clears the parameters that the first selector admits, then takes over the given ones that the second one admits.
     void setParams(const RvcVantrelRoadwayParams& params, uint32_t clearSelector, uint32_t mergeSelector, bool forRun);
     /// Copies parameters. False, and the target stays as it was, when there are no run parameters to copy.
     bool copyParams(RvcVantrelRoadwayParams& target, ParamSource source) const;
@@ -205,7 +205,7 @@ public:
     uint32_t linkPointIndex(uint32_t link, uint32_t position) const;
     void clearLinks() { outline_.write().links.clear(); }
     void clearShapes() { outline_.write().shapes.clear(); }
-    /// Lists the elements that have any code at all, or that have none.
+    /// Lists the elements that have any code at all.
     std::vector<uint32_t> getPointsWithCodes() const;
     std::vector<uint32_t> getLinksWithCodes() const;
     std::vector<uint32_t> getShapesWithCodes() const;

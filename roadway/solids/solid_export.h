@@ -23,13 +23,12 @@ public:
     explicit RvcCorridorSolidExportRequest(CxDbObjectId corridor);
 
     void selectAll(const SolidFilter& filter = {});
-    // These answer false, and select nothing, when there is no such place or the filter leaves nothing.
+    // Functions that select a part answer false, and select nothing, when there is no such part or the filter leaves
+    // nothing of it
     bool selectBaseline(uint32_t baseline, const SolidFilter& filter = {});
     /// Selects a region, counted among those that have results. Whole it takes the place of what was selected of the
     /// region; with a filter it comes to that.
     bool selectGroup(uint32_t baseline, uint32_t group, const SolidFilter& filter = {});
-
-    // These hold for all that is selected. Without them layers are named as the drawing's settings say at the export.
 
     CxDbObjectId corridorId;
     RvcCorridorSolidSettings settings;
@@ -37,6 +36,7 @@ public:
     std::vector<RvcCorridorSolidRecord> results; // of the last export
 
     // ---- What only other modules call
+    // Layers for all that is selected. Without them layers are named as the drawing's settings say at the export
     void useNamedLayer(const std::string& layer);
     void useLayerTemplate(const std::string& layerTemplate);
 

@@ -73,6 +73,6 @@ private:
     ByElementKind<RvcCodeStyles> kinds_;
 };
 
-/// Reads past the style of their own that corridors and assemblies had before version 180, in place of one of the
-/// drawing.
+/// Reads past the styles that corridors and assemblies held themselves before version 180; since then they name a code
+/// set style of the drawing.
 void passOverOwnStyle(FieldList& file);

@@ -32,7 +32,8 @@ protected:
     ElementDrawing(TesStreamCxGi& out, const RvcRoadwayStyleSetData& codeStyles, int view,
                    std::optional<PlanBox> window = {});
 
-    // These draw each element under a marker of its own, once for each style of its codes. Without a style it has none.
+    // Functions that draw each element under a marker of its own, once for each style of its codes. An element without
+    // a style has no marker
     void drawShapes(const RvcSubassemblyData& section);
     void drawPoints(const RvcSubassemblyData& section);
     void drawLinks(const RvcSubassemblyData& section);

@@ -51,7 +51,7 @@ private:
 
 /// Gives the place of the point with an index; none when there is no such point.
 using PointLookup = std::function<std::optional<CxGePoint3d>(uint32_t)>;
-// Nothing is drawn with a style that hides such elements in the view
+// Drawing single elements. A style that hides them in the view draws nothing
 /// Draws a link; where there is a window, only what lies in it.
 void drawLinkWithStyle(TesStreamCxGi& out, const RvcSubassemblyLinkData& link, const PointLookup& pointAt,
                        const RvcDbRoadwayLinkStyle& style, int view, const PlanBox* window = nullptr);

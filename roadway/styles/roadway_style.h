@@ -18,7 +18,7 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
 
-    /// How one of the things looks that are drawn with the style.
+    /// How one component of the style looks.
     struct Component {
         std::string name;
         DisplayStyle display;
@@ -28,8 +28,7 @@ protected:
     /// Takes the numbers of the texts for the name of the class and for its automation id.
     RvcRoadwayStyle(int32_t typeText, int32_t classIdText) : typeText_(typeText), classIdText_(classIdText) {}
     void addComponents(std::initializer_list<ComponentLook> looks);
-    /// Tells how marker styles look that the style has for its components, in plans or in models; nothing for other
-    /// views.
+    /// Tells how components look for which the style has marker styles, in plans or in models. Other views have none.
     std::vector<Component> componentsOf(const CxDbObjectIdArray& markers, int view) const;
 
 private:

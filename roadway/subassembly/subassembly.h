@@ -88,7 +88,7 @@ public:
     bool useEmbeddedProject = false; // the macro lies in a project that is loaded already
     SubassemblyDefaultLoop defaultLoop;
     bool drawable = true;
-    bool rotatedForDisplay = false; // these two are not filed
+    bool rotatedForDisplay = false; // not filed, nor is `drawable`
     bool nameNumberingOff = false;
     RvcLabel labelSettings; // of all labels that have no settings of their own
     ByElementKind<OwnLabelSettings> elementLabelSettings;
@@ -233,8 +233,9 @@ public:
     // ---- Running the code
     /// Computes the cross-section anew. A code file that has changed may bring other parameters.
     virtual Crvx::ErrorStatus runInLayout();
-    /// What overrules parameters in a run at a station of a corridor. Its section goes to the roadway state.
+    /// The parameters that overrule those of subassemblies at a station of a corridor, by subassembly.
     using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
+    /// Runs the code at a station of a corridor. The cross-section goes to the roadway state.
     virtual Crvx::ErrorStatus runForRoadwayState(const std::string& baselineName, const ParamSets& paramSets) const;
 
     // ---- Layout geometry: the cross-section of the last layout run, see RvcSubassemblyData
@@ -305,7 +306,7 @@ public:
     bool getAttributeOfLabel(const ElementLabel& label, RvcAttribute& attribute) const;
     /// The place from which labels give offsets and elevations: its assembly's, or its own when it stands alone.
     CxGePoint3d labelOrigin() const;
-    /// Where the road has its middle for the side of links: the baseline that the subassembly hangs from.
+    /// The x of the baseline from which the subassembly hangs, where the road has its middle: links run away from it.
     double baselineX() const;
     bool hasElementLabelSettings(ElementKind kind) const;
     bool hasAnyElementLabelSettings() const;

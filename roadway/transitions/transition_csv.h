@@ -29,7 +29,7 @@ struct RvcTransitionCsvError {
         missingColumn = 13, // fatal, like the next two
         columnTwice = 14,
         noVersion = 15,
-        otherSide = 16, // than the first transition of the group
+        otherSide = 16, // the first transition of the group lies on the other side
         openQuotes = 17,
         tooManyRows = 18, // fatal
     };

@@ -13,8 +13,8 @@ bool isLess(double a, double b) { return RvcGeUtils::fuzzyLessThan(a, b, CxGeCon
 
 bool reachesLeft(const SectionLink& link) { return isLess(link.left.offset, 0); }
 
-/// Where a link stands in the order of its section. One that crosses the baseline of the assembly
-/// lies between those of both sides. An upright one on it counts to the right.
+/// The place of a link in the order of its section. A link that crosses the baseline of the assembly lies between the
+/// links of both sides; an upright one on the baseline counts to the right.
 auto placeInSection(const SectionLink& link) {
     const bool isLeft = reachesLeft(link) && !isLess(0, link.right.offset);
     const SectionLink::End& inner = isLeft ? link.right : link.left;

@@ -117,7 +117,8 @@ public:
     std::optional<std::vector<AddedStation>> regionAddedStations(uint32_t baseline, uint32_t region) const;
     /// The stations at which the region has results.
     std::vector<double> getRegionStations(uint32_t baseline, uint32_t region) const;
-    /// The stations with results in all regions; with the name of an assembly baseline those at which it was applied.
+    /// The stations of the baseline at which there are results; with the name of an assembly baseline those at which it
+    /// was applied.
     std::set<double> getBaselineSectionStations(uint32_t baseline, std::string_view assemblyBaseline = {}) const;
     /// Whether an intersection manages the region, see roadway/intersection: its next update lays
     /// the region out anew. Opens the intersections of the drawing.
@@ -147,8 +148,8 @@ public:
     /// The targets by their logical names. Null: the region says nothing about the subassembly.
     const RvcVantrelScriptParamMap* regionTargets(const TargetPlace& place) const;
     const RvcVantrelParamValue* regionTarget(const TargetPlace& place, std::string_view name) const;
-    /// Replaces all targets of that kind and forgets the layers of those that go. False: there is no such region,
-    /// or targets of that kind have another type.
+    /// Replaces all targets that a subassembly has of one kind, and forgets the layers of those that go. False: there
+    /// is no such region, or targets of this kind have another type.
     bool setRegionTargets(const TargetPlace& place, const RvcVantrelScriptParamMap& targets);
     /// Sets a single target. With `clearFirst` it replaces all others, unless it is there already.
     bool setRegionTarget(const TargetPlace& place, std::string_view name, const RvcVantrelParamValue& target,
@@ -182,7 +183,7 @@ public:
                                                             std::string_view name) const;
     std::optional<OffsetLine> getOffsetBaselineProfileRef(uint32_t baseline, uint32_t region,
                                                           std::string_view name) const;
-    /// Where the offset baseline begins inside the region.
+    /// The station at which the offset baseline begins inside the region.
     std::optional<double> getOffsetBaselineStartStation(uint32_t baseline, uint32_t region,
                                                         std::string_view name) const;
     std::optional<double> getOffsetBaselineEndStation(uint32_t baseline, uint32_t region, std::string_view name) const;
@@ -251,7 +252,8 @@ public:
                                                                                bool compute) const;
     /// Moves a result to the region that its station belongs to now.
     bool moveStateDataToRegion(uint32_t baseline, uint32_t from, uint32_t to, double station);
-    /// One result with its places in the drawing; none: there is no such region, or no result at the station.
+    /// Gives one result, and the places of its points in the drawing. None: there is no such region, or no result at
+    /// the station.
     std::optional<RvcRoadwayStateDataReader> makeStateDataReader(uint32_t baseline, uint32_t region, double station,
                                                                  bool tiltUprightLinks = false) const;
     std::optional<RvcRoadwayStateDataReader> makeStateDataReader(uint32_t baseline,
@@ -317,9 +319,9 @@ public:
     CxGePoint3dArray getFeatureLinePoints(const FeatureLineAddress& address) const;
     // The points of one piece of a line; empty when there is none
     CxGePoint3dArray getFeatureLinePoints(const FeatureLineAddress& address, uint32_t piece) const;
-    /// A piece of the line inside a region; a single point is no piece, and goes to the next one.
+    /// The points of one piece of the line inside a region. A single point is no piece: it belongs to the next one.
     CxGePoint3dArray getFeatureLinePoints(const FeatureLineAddress& address, uint32_t region, uint32_t piece) const;
-    /// The piece beside a place; in a gap the next one.
+    /// The points of the piece beside a place; in a gap those of the next piece.
     CxGePoint3dArray getFeatureLinePoints(const FeatureLineAddress& address, const CxGePoint3d& place) const;
     /// Stations of the baseline, each with that beside it on the alignment of an offset baseline.
     std::set<std::pair<double, double>> collectOffsetBaselineStationPairs(uint32_t baseline,
@@ -435,7 +437,8 @@ public:
     // Regions The assembly of a region as it was when it was last read
     std::optional<std::string> regionAssemblyName(uint32_t baseline, uint32_t region) const;
     std::optional<std::string> regionAssemblyDescription(uint32_t baseline, uint32_t region) const;
-    /// The section stations that are one with this station; without any itself, if wanted and in a region.
+    /// The stations with results that count as the same as this one. Without any, `orItself` gives the station itself
+    /// where it lies in a region.
     std::set<double> getBaselineSectionStations(uint32_t baseline, std::string_view assemblyBaseline, double station,
                                                 bool orItself) const;
     std::optional<BuildState> regionState(uint32_t baseline, uint32_t region) const;
@@ -492,7 +495,7 @@ public:
     enum class StationFlag { usesRunParams, keepsMarked }; // see RvcRoadwayStateData
     bool hasStationFlag(uint32_t baseline, double station, StationFlag flag) const;
     void setStationFlag(uint32_t baseline, double station, StationFlag flag, bool on);
-    Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station); // see rebuildStations there
+    Crvx::ErrorStatus rebuildStation(uint32_t baseline, double station); // see RvcImpCorridor::rebuildStations
     /// Inserts a subassembly between an existing one and what hangs from it, only at this station; then the station is
     /// built again, without points and links that were changed there by hand. eNothingThere, and nothing changes: there
     /// is no such place, or the subassembly is there already.

@@ -292,8 +292,8 @@ public:
     RvcSurfaceTin buildSurfaceIntoTin(const CorridorSurface& surface, const RvcSurfaceTin& like) const;
     /// Cuts a surface with its masks. One that crosses itself is left out, and the event log says so.
     void applySurfaceBoundaries(const CorridorSurface& definition, RvcSurfaceTin& surface) const;
-    // The triangles of a surface, built anew in place of what the other one holds; its clip and its
-    // limits stay. False: there is no such surface, or it is not kept.
+    // Functions that build the triangles of a corridor surface into another one, in place of those that it holds; its
+    // clip and its limits stay. False: there is no such surface, or it is not kept
     bool getSurfaceTinAt(uint32_t index, RvcSurfaceTin& surface) const;
     bool getSurfaceTinByGuid(const Guid& guid, RvcSurfaceTin& surface) const;
 
@@ -324,15 +324,13 @@ public:
     uint64_t computeSurfaceSourceSignature(const CorridorSurface& surface) const;
     std::optional<uint64_t> computeSurfaceSourceSignatureByGuid(const Guid& surface) const;
 
-    // ---- Fingerprints of what was built, see fingerprints.cpp
-
     // ---- Records of alignments, see alignment_records.cpp and rebuild/corner_sections.cpp
     /// The records that cover a station, at most one of each kind. Unless both bounds are 0 its own station must lie
     /// between them.
     std::vector<CorridorCorner> findAlignmentRanges(CxDbObjectId alignment, double station, double above = 0,
                                                     double below = 0) const;
-    /// Adds a record in place of those of the same alignment whose stations it has too. Without a geometry station in
-    /// its stretch it is not added.
+    /// Adds a corner that somebody has given, in place of those of the same alignment that have stations in common with
+    /// it. A stretch without a geometry station gets none.
     void addAlignmentStationRecord(GivenCorner record);
     void clearAlignmentStationRecords();
 
@@ -414,7 +412,8 @@ public:
                                CxDbObjectId profile);
     /// Removes the masks of surfaces that no longer exist; gives the number of those surfaces.
     uint32_t purgeOrphanMasks();
-    /// Sets what a region was built from, with undo. False: there is no such region.
+    /// Sets the fingerprints of what a region was built from, with undo; see fingerprints.cpp. False: there is no such
+    /// region.
     bool setRegionFingerprints(uint32_t baseline, uint32_t region, uint64_t alignment, uint64_t profile);
     /// Whether a subassembly of the main baseline that aims at something reaches to this side. Applies the assembly.
     bool hasAssemblyPointsOnSide(uint32_t baseline, double station, bool left) const;

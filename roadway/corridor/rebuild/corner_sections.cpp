@@ -200,7 +200,7 @@ public:
           profile_(open<RvcDbVAlignment>(baseline.profileId, Access::read)),
           sections_(regions, alignment) {}
 
-    /// Puts a result in the place of a stored one, see above.
+    /// Lets a result count in place of the stored one at its station.
     void put(uint32_t region, double station, const RvcRoadwayStateData& result) {
         sections_.put(region, station, result);
     }

@@ -12,7 +12,8 @@ SubassemblySide sideOf(const RvcSubassemblyData& record) {
     return *value == 1 ? SubassemblySide::left : SubassemblySide::right;
 }
 
-/// Gives parameters that refer to one of another subassembly what that has run with. Where it has not run they stay.
+/// Gives parameters that refer to a parameter of another subassembly the value with which that one has run. They stay
+/// where it has not run.
 void takeReferences(RvcSubassemblyData& record, const RvcVantrelRoadwayParams& own,
                     const RvcCurrentRoadwayState& context) {
     for (const ParamKind kind : {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text})

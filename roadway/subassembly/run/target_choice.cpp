@@ -22,7 +22,7 @@ TesObjectReference ownAlignment(const RvcDbVAlignment& profile, const TesObjectR
     return {profile.alignmentId(), target.insert()};
 }
 
-/// What a distance is measured to: of a profile the alignment that it belongs to.
+/// The line to which distances from a target are measured: the alignment of a profile, else the target itself.
 TesObjectReference planTarget(const TesObjectReference& target) {
     if (!isProfile(target.id())) return target;
     const auto profile = open<RvcDbVAlignment>(target.id(), Access::read);
