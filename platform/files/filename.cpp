@@ -5,6 +5,7 @@
 #include "platform/files/folder_names.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstdlib>
 #include <sys/stat.h>
 #include <sys/vfs.h>
@@ -152,6 +153,7 @@ bool RvcFilename::isOnNetwork() const {
 }
 
 fs::path RvcFilename::local() const {
+    if (text_.size() > PATH_MAX) return {}; // no file has such a name, and looking for it takes long
     auto path = parts(text_);
     if (path.empty()) return {};
     fs::path result = startOf(path);

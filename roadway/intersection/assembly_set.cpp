@@ -183,11 +183,12 @@ namespace {
 
 constexpr const char* setTypePath = "//AssemblySet/AssemblySetType";
 
-/// Makes the name of an assembly one that a file in a folder can have.
+/// Makes the name of an assembly one that a file in a folder can have, and in which nothing stands for a variable of
+/// the user's environment.
 std::string fileNameOf(std::string name) {
     for (char& character : name)
         if (static_cast<unsigned char>(character) < ' ' ||
-            std::string_view("\\/:*?\"<>|").find(character) != std::string_view::npos)
+            std::string_view("\\/:*?\"<>|%").find(character) != std::string_view::npos)
             character = '_';
     return (name == "." || name == ".." || name.empty() ? "_" + name : name) + ".dwg";
 }

@@ -97,16 +97,22 @@ RvcCorridorSolidSettings::RvcCorridorSolidSettings() {
 }
 
 void RvcCorridorSolidSettings::fields(FieldList& file) {
+    // Where a user keeps what the program tells of its work is nobody else's business: a file has no such paths, and
+    // those in old ones count for nothing.
+    const auto privatePath = [&](std::string& path) {
+        std::string none;
+        file.value(file.kind() == FilerKind::file ? none : path);
+    };
     file.value(relationFlag);
     file.value(addLoftedSolids);
     file.value(addSlicedSolids);
     file.value(reportComputationTime);
     file.value(spareFlag);
     file.value(recordDebugInfo);
-    file.value(debugOutputFilePath);
+    privatePath(debugOutputFilePath);
     file.value(recordJournalForLoft);
     file.value(recordJournalForSlice);
-    file.value(journalDir);
+    privatePath(journalDir);
     file.value(shapesAsSolids);
     file.value(plainLoft);
     file.value(selection);

@@ -234,7 +234,10 @@ CxDbObjectId CxDbDatabase::getCxDbObjectId(CxDbHandle handle) const {
 }
 
 const DrawingSettings& CxDbDatabase::root() const {
-    return static_cast<const DrawingSettings&>(*objects_.at(settingsHandle));
+    const CxDbObject* object = objects_.at(settingsHandle);
+    if (object && object->isA() == desc<DrawingSettings>()) return static_cast<const DrawingSettings&>(*object);
+    static const DrawingSettings none; // while a damaged drawing is read, another object may stand in that place
+    return none;
 }
 
 CxDbObjectId CxDbDatabase::settings() const { return root().objectId(); }

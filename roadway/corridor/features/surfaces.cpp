@@ -127,7 +127,10 @@ Crvx::ErrorStatus RvcDbCorridor::renameSurfaceAt(uint32_t index, const std::stri
     if (index >= surfaces().size()) return Crvx::eInvalidInput;
     CorridorSurface& surface = imp().surfaceDefinitions[index];
     if (surface.name == name) return Crvx::eOk;
-    if (surfaceIndexFromName(name)) return Crvx::eInvalidInput;
+    const bool isShown = surface.surfaceEntityId.isAlive();
+    if (surfaceIndexFromName(name) ||
+        (isShown && RvcDbSurfaceTin::isNameTaken(*database(), name, surface.surfaceEntityId)))
+        return Crvx::eInvalidInput;
     recordChange(ChangeCode::surfaceName);
     imp().renameSurface(surface, name);
     if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write)) shown->setName(name);
