@@ -71,7 +71,7 @@ struct RvcCorridorSolidRegionGroup {
 
 struct RvcCorridorSolidBaselineEntry {
     uint32_t baselineIndex = 0;
-    Guid baselineGuid; // null as long as that of a region
+    Guid baselineGuid; // null as long as the GUID of a region
     std::vector<RvcCorridorSolidRegionGroup> groups;
     SolidChoice state = SolidChoice::full;
 
@@ -83,7 +83,7 @@ struct RvcCorridorSolidSelection {
     RvcCorridorSolidStyle defaultStyle; // what new entries begin with
     uint32_t refreshFlag = 1;           // 0: a corridor whose entries are all full is selected anew when it changes
     std::vector<CxDbObjectId> extraIds; // kept for others
-    bool takesShapes = true, takesLinks = true; // also of what comes new
+    bool takesShapes = true, takesLinks = true; // also from parts of the corridor that come later
 
     /// Removes the styles of kinds that the corridor's solids do not take.
     void dropOtherKinds(std::vector<RvcCorridorSolidSubassemblyEntry>& entries) const;

@@ -21,7 +21,7 @@ struct RvcTransitionCsvError {
         noSubassembly = 5,
         unknownSubassembly = 6,
         unknownParameter = 7,
-        noNumber = 8, // also: no whole number for a parameter that is one
+        noNumber = 8, // or no whole number, where the parameter is one
         textInFurtherRow = 9,
         endsBeforeStart = 10,
         unknownType = 11,

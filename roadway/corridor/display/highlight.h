@@ -32,9 +32,10 @@ struct RvcHighlightGraphics {
 class RvcCorridorHighlightDrawable : public RvcGlyph {
 public:
     enum HighlightKind : uint32_t {
-        kBaseline = 0,    // its alignment, or a stretch of it
-        kRegion = 1,      // outlines, cross-sections, and what its subassemblies aim at
-        kFeatureLine = 2, // these three in the traits of the picture
+        kBaseline = 0, // its alignment, or a stretch of it
+        kRegion = 1,   // outlines, cross-sections, and what its subassemblies aim at
+        // These three have the traits of the picture
+        kFeatureLine = 2,
         kObject = 3,
         kPointList = 4,
         kTargetMapping = 5, // a region with one of its subassemblies and what that aims at

@@ -53,7 +53,7 @@ public:
 private:
     struct Section {
         double station = 0;
-        CxDbObjectId assembly; // that of its first point
+        CxDbObjectId assembly; // the one of the first point
         std::vector<CodedPoint> points;
     };
     struct Line {

@@ -37,6 +37,6 @@ private:
     size_t segment_ = 0;                // of the upper line
     double intoSegment_ = 0;
     size_t lowerSegment_ = 0; // in which the last line ended
-    CxGePoint3d from_, to_;   // the same: there is no line here
+    CxGePoint3d from_, to_;   // where the present line runs; two equal points: there is no line
     bool isDone_ = true;
 };

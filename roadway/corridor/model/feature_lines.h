@@ -71,7 +71,7 @@ struct RvcFeatureLineReference {
     FeatureLineAddress address;
     bool isReversed = false; // walked from its last point to its first
     StationSpan span;
-    bool fromStart = false, toEnd = false; // then that station of the span does not count
+    bool fromStart = false, toEnd = false; // an end that is set is that of the line, whatever the span says
     std::string offsetName;                // of an offset baseline without an alignment
 
     /// Moves the stretch along with the alignment of the line, which may run the other way from now on.

@@ -61,7 +61,7 @@ struct SlopePattern {
     RvcFeatureLineReference upper, lower;
     CxDbObjectId styleId;
     StationSpan span;
-    bool fromStart = true, toEnd = true; // then that station of the span does not count
+    bool fromStart = true, toEnd = true; // an end that is set lies where the lines begin or end, whatever the span says
 
     void moveStations(const StationMove& move) {
         move(span.start, span.end);
