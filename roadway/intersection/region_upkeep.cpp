@@ -174,6 +174,22 @@ private:
     RvcRegionFrequency frequency_;
 };
 
+/// Says which other intersections have regions where this one has some: two that lie too close together, or one that
+/// was made anew while the old one is still there.
+void reportOverlaps(const RvcDbIntersection& intersection) {
+    for (const IntersectionRoad& road : intersection.getRoads())
+        for (const CxDbObjectId id : dependentsOf(road.alignmentId, desc<RvcDbIntersection>())) {
+            const auto other = open<RvcDbIntersection>(id, Access::read);
+            if (id == intersection.objectId() || !other || !other->corridorId().isAlive()) continue;
+            const auto here = intersection.imp().rangeOfCurbReturns(road.alignmentId),
+                       there = other->imp().rangeOfCurbReturns(road.alignmentId);
+            if (here && there && std::min(here->end, there->end) - std::max(here->start, there->start) > 0.01)
+                postEvent({RvcEvent::warning, intersection.name(),
+                           formatText(roadwayText(2092), intersection.name(), other->name(), nameOf(road.alignmentId))},
+                          intersection.database());
+        }
+}
+
 /// Raises the marker and the labels of an intersection above a corridor that was made later.
 void keepInSight(const RvcDbIntersection& intersection, CxDbObjectId corridor) {
     const auto space = open<CxDbBlockTableRecord>(intersection.ownerId(), Access::write);
@@ -224,6 +240,7 @@ Crvx::ErrorStatus RvcDbIntersection::layOutCorridorRegions(RvcDbCorridor& corrid
     assertWriteEnabled();
     imp().corridorRegions = std::move(layout);
     moveAdjoiningRegions(*this);
+    reportOverlaps(*this);
     setRegionUpdateInProgress(false);
     if (isFirst || corridor.isAutoRebuildEnabled()) corridor.markForRebuild();
     return Crvx::eOk;

@@ -344,6 +344,21 @@ TEST_F(IntersectionCreation, MovesAdjoiningRegionsWhereBothCurbReturnsLieBesideT
     EXPECT_NEAR(open<RvcDbCorridor>(ofUser, Access::read)->regionEndStation(0, 0)->station, startOfJunction(), 1e-6);
 }
 
+TEST_F(IntersectionCreation, SaysThatAnotherJunctionLiesThere) {
+    const CxDbObjectId main = addStraight("Main", 0);
+    const auto addAt = [&](double x) {
+        auto wanted = request(main, addRoad("Side", {{x, -200}, std::numbers::pi / 2, 0, {{400}}}, 50, 50));
+        eventLog().clear();
+        EXPECT_EQ(create(wanted), Crvx::eOk);
+        return std::ranges::any_of(eventLog(), [](const RvcEvent& event) {
+            return event.message.find("both build a stretch of \"Main\"") != std::string::npos;
+        });
+    };
+    EXPECT_FALSE(addAt(0));
+    EXPECT_FALSE(addAt(40));
+    EXPECT_TRUE(addAt(60));
+}
+
 TEST_F(IntersectionCreation, SaysThatAMainRoadEndsAtTheJunction) {
     auto wanted = request(addRoad("Stem", {{-200, 0}, 0, 0, {{200}}}, 50, 50), addStraight("Side", 90));
     ASSERT_EQ(create(wanted), Crvx::eOk);
