@@ -23,40 +23,8 @@ constexpr double laneWidth = 3.5, radius = 8;
 /// The slopes by which the lanes of the main road and those of the stock streets fall.
 constexpr double laneSlopes[]{-0.025, -0.02};
 
-/// Makes a side road that crosses the main road at an angle, this far to both sides of it; 0: it ends there.
-CxDbObjectId addSideRoad(CxDbDatabase& drawing, CxDbObjectId main, double station, double degrees, double before,
-                         double after, std::string_view name) {
-    const auto frame = *open<RvcDbAlignment>(main, Access::read)->frameAt(station);
-    const double direction = std::atan2(frame.direction.y, frame.direction.x) + degrees * std::numbers::pi / 180;
-    const CxGePoint2d start{frame.point.x - before * std::cos(direction), frame.point.y - before * std::sin(direction)};
-    const auto road =
-        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{start, direction, 0, {{before + after}}}));
-    road->setName(name);
-    return road->objectId();
-}
-
 void addProfile(CxDbDatabase& drawing, CxDbObjectId road, std::vector<ProfilePoint> points, std::string_view name) {
     drawing.add(std::make_unique<RvcDbVAlignment>(road, std::move(points)))->setName(name);
-}
-
-CxDbObjectId addJunction(CxDbDatabase& drawing, const SampleCorridor& sample, CxDbObjectId side,
-                         RvcIntersectionAssemblySet& assemblies, CxDbObjectId& corridor) {
-    const CxGePoint3d place = RvcDbAlignment::crossings({sample.road.alignment, side}).front();
-    auto request = RvcIntersectionCreationData::ofDrawing({sample.road.alignment, side}, place);
-    for (auto& road : request.roads)
-        road.left.offset = road.right.offset = laneWidth;
-    for (size_t i = 0; i < request.offsetProfiles.size(); ++i)
-        request.offsetProfiles[i].left.slope = request.offsetProfiles[i].right.slope = laneSlopes[i];
-    for (auto& curbReturn : request.curbReturns)
-        curbReturn.form.radius = radius;
-    request.assemblySet = assemblies;
-    request.regionOption = sample.road.ground;
-    request.newCorridor = corridor.isNull();
-    request.corridorId = corridor;
-    const auto settings = open<RvcDbSettings>(commandSettings(&drawing, createIntersectionSettings), Access::read);
-    if (RvcIntersectionCreator::createIntersection(request, *settings, &drawing)) return {};
-    corridor = request.corridorId;
-    return RvcDbIntersection::getIntersectionIds(&drawing).back();
 }
 
 /// Moves assemblies that came into the drawing, and their captions, from its corner to those of the sample.
@@ -128,6 +96,47 @@ void continueCyclePath(RvcDbCorridor& corridor, const SampleCorridor& sample, co
 
 } // namespace
 
+CxDbObjectId addSideRoad(CxDbDatabase& drawing, CxDbObjectId main, double station, double degrees, double before,
+                         double after, std::string_view name) {
+    const auto frame = *open<RvcDbAlignment>(main, Access::read)->frameAt(station);
+    const double direction = std::atan2(frame.direction.y, frame.direction.x) + degrees * std::numbers::pi / 180;
+    const CxGePoint2d start{frame.point.x - before * std::cos(direction), frame.point.y - before * std::sin(direction)};
+    const auto road =
+        drawing.add(std::make_unique<RvcDbAlignment>(AlignmentPath{start, direction, 0, {{before + after}}}));
+    road->setName(name);
+    return road->objectId();
+}
+
+CxDbObjectId addJunction(CxDbDatabase& drawing, const SampleRoad& road, CxDbObjectId side,
+                         const RvcIntersectionAssemblySet& assemblies, CxDbObjectId& corridor) {
+    const CxGePoint3d place = RvcDbAlignment::crossings({road.alignment, side}).front();
+    auto request = RvcIntersectionCreationData::ofDrawing({road.alignment, side}, place);
+    for (auto& each : request.roads)
+        each.left.offset = each.right.offset = laneWidth;
+    for (size_t i = 0; i < request.offsetProfiles.size(); ++i)
+        request.offsetProfiles[i].left.slope = request.offsetProfiles[i].right.slope = laneSlopes[i];
+    for (auto& curbReturn : request.curbReturns)
+        curbReturn.form.radius = radius;
+    request.assemblySet = assemblies;
+    request.regionOption = road.ground;
+    request.newCorridor = corridor.isNull();
+    request.corridorId = corridor;
+    const auto settings = open<RvcDbSettings>(commandSettings(&drawing, createIntersectionSettings), Access::read);
+    if (RvcIntersectionCreator::createIntersection(request, *settings, &drawing)) return {};
+    corridor = request.corridorId;
+    return RvcDbIntersection::getIntersectionIds(&drawing).back();
+}
+
+RvcIntersectionAssemblySet stockJunctionAssemblies() {
+    RvcIntersectionAssemblySet assemblies;
+    assemblies.resetToDefaults();
+    if (const auto stock = RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles(); !stock.empty()) {
+        assemblies.filePath = stock.front();
+        assemblies.loadFromXml(false);
+    }
+    return assemblies;
+}
+
 SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& sample) {
     SampleJunctions made;
     made.crossingRoad = addSideRoad(drawing, sample.road.alignment, 500, 75, 90, 90, "Mill Lane");
@@ -135,14 +144,9 @@ SampleJunctions addSampleJunctions(CxDbDatabase& drawing, const SampleCorridor& 
     addProfile(drawing, made.crossingRoad, {{0, 106}, {90, 105}, {180, 104.5}}, "Mill Lane");
     addProfile(drawing, made.teeRoad, {{0, 104.5}, {80, 103.8}}, "Station Street");
     const CxDbObjectIdArray known = objectsOf<RvcDbAssembly>(&drawing);
-    RvcIntersectionAssemblySet assemblies;
-    assemblies.resetToDefaults();
-    if (const auto stock = RvcIntersectionAssemblySet::FindDefaultAssemblySetFiles(); !stock.empty()) {
-        assemblies.filePath = stock.front();
-        assemblies.loadFromXml(false);
-    }
-    made.crossing = addJunction(drawing, sample, made.crossingRoad, assemblies, made.junctionCorridor);
-    made.tee = addJunction(drawing, sample, made.teeRoad, assemblies, made.junctionCorridor);
+    const RvcIntersectionAssemblySet assemblies = stockJunctionAssemblies();
+    made.crossing = addJunction(drawing, sample.road, made.crossingRoad, assemblies, made.junctionCorridor);
+    made.tee = addJunction(drawing, sample.road, made.teeRoad, assemblies, made.junctionCorridor);
     bringNear(drawing, known);
 
     const auto main = open<RvcDbCorridor>(sample.corridor, Access::write);

@@ -3,6 +3,19 @@
 
 #include "sample/corridor.h"
 
+class RvcIntersectionAssemblySet;
+
+/// Makes a straight side road that crosses the main road at an angle, this far to both sides of it; 0: it ends there.
+CxDbObjectId addSideRoad(CxDbDatabase& drawing, CxDbObjectId main, double station, double degrees, double before,
+                         double after, std::string_view name);
+
+/// Makes the junction of a road with a side road, in the given corridor; where that is null it makes one.
+CxDbObjectId addJunction(CxDbDatabase& drawing, const SampleRoad& road, CxDbObjectId side,
+                         const RvcIntersectionAssemblySet& assemblies, CxDbObjectId& corridor);
+
+/// The assemblies that come with the product for regions of junctions.
+RvcIntersectionAssemblySet stockJunctionAssemblies();
+
 struct SampleJunctions {
     CxDbObjectId crossingRoad, teeRoad; // alignments
     CxDbObjectId crossing, tee;         // intersections

@@ -1,0 +1,129 @@
+// What single edits of a large project cost, on a road of 50 km unless another length is given.
+#include "bench/project/project.h"
+#include "platform/alignments/alignment.h"
+#include "platform/host/db/polyline.h"
+#include "platform/host/db/undo.h"
+#include "platform/profiles/profile.h"
+#include "platform/sections/sample_line.h"
+#include "platform/surfaces/surface_entity.h"
+#include "roadway/corridor/model/corridor.h"
+#include "roadway/subassembly/subassembly.h"
+
+#include <benchmark/benchmark.h>
+
+#include <cstdlib>
+#include <functional>
+#include <malloc.h>
+
+namespace {
+
+double secondsOf(const std::function<void()>& work) {
+    const double start = secondsNow();
+    work();
+    return secondsNow() - start;
+}
+
+/// Something that a user changes; each time a little further.
+struct Edit {
+    const char* name;
+    void (*apply)(Project& project, double step);
+};
+
+auto corridorOf(Project& project) { return open<RvcDbCorridor>(project.corridor, Access::write); }
+uint32_t middleRegion(Project& project) { return 20 * project.kilometres; }
+
+const Edit edits[] = {
+    {"region/distance",
+     [](Project& project, double step) {
+         corridorOf(project)->setRegionTangentFrequency(0, middleRegion(project), 10 + step);
+     }},
+    {"region/end",
+     [](Project& project, double step) {
+         const auto corridor = corridorOf(project);
+         const uint32_t region = middleRegion(project);
+         const double end = corridor->regionEndStation(0, region)->station;
+         corridor->setRegionEndStation(0, region, end - 0.01 * step, false);
+     }},
+    {"region/target line",
+     [](Project& project, double step) {
+         const auto line = open<CxDb3dPolyline>(project.targetLines[30 * project.kilometres], Access::write);
+         line->subTransformBy(CxGeMatrix3d::translation({0.001 * step, 0, 0}));
+     }},
+    {"region/sample line",
+     [](Project& project, double step) {
+         const auto group = open<RvcDbSampleLineGroup>(project.sampleLineGroup, Access::read);
+         const auto line = open<RvcDbSampleLine>(group->sampleLines()[25 * project.kilometres], Access::write);
+         line->setPlace(line->station() + 0.01 * step, 25, 20);
+     }},
+    {"region/side road",
+     [](Project& project, double step) {
+         const auto profile = open<RvcDbVAlignment>(project.sideProfiles[2 * project.kilometres], Access::write);
+         std::vector<ProfilePoint> points = profile->points();
+         points.front().elevation += 0.01 * step;
+         profile->setPoints(points);
+     }},
+    {"road/name", [](Project& project, double step) { corridorOf(project)->setName("Road " + std::to_string(step)); }},
+    {"road/lane slope",
+     [](Project& project, double step) {
+         open<RvcDbSubassembly>(project.lane, Access::write)->setDoubleParam("DefaultSlope", -0.025 - 0.0001 * step);
+     }},
+    {"road/alignment",
+     [](Project& project, double step) {
+         const auto alignment = open<RvcDbAlignment>(project.road.alignment, Access::write);
+         AlignmentPath path = alignment->path();
+         path.start.y += 0.01 * step;
+         alignment->setPath(path);
+     }},
+    {"road/profile",
+     [](Project& project, double step) {
+         const auto profile = open<RvcDbVAlignment>(project.road.profile, Access::write);
+         std::vector<ProfilePoint> points = profile->points();
+         for (ProfilePoint& point : points)
+             point.elevation += 0.01 * step;
+         profile->setPoints(points);
+     }},
+    {"road/ground",
+     [](Project& project, double step) {
+         open<RvcDbSurfaceTin>(project.road.ground, Access::write)
+             ->editSurface()
+             .addPointArray(CxGePoint3dArray{{500.0 + step, 15, 103}});
+     }},
+};
+
+/// Applies an edit as a command of its own, has rebuilt what follows from it, and takes both back.
+void measure(benchmark::State& bench, Project& project, const Edit& edit) {
+    double step = 0, change = 0, rebuild = 0, undo = 0, kept = 0;
+    for (auto _ : bench) {
+        const size_t steps = project.drawing.undo().undoCount(), before = mallinfo2().uordblks;
+        change += secondsOf([&] {
+            const CommandScope command(project.drawing, "EDIT");
+            edit.apply(project, ++step);
+        });
+        rebuild += secondsOf([&] { project.rebuild(); });
+        kept += (static_cast<double>(mallinfo2().uordblks) - static_cast<double>(before)) / 1e6;
+        undo += secondsOf([&] {
+            while (project.drawing.undo().undoCount() > steps)
+                project.drawing.undo().undo();
+        });
+        bench.PauseTiming();
+        project.rebuild();
+        bench.ResumeTiming();
+    }
+    const auto average = [](double seconds) { return benchmark::Counter(seconds, benchmark::Counter::kAvgIterations); };
+    bench.counters["edit"] = average(change);
+    bench.counters["rebuild"] = average(rebuild);
+    bench.counters["undo"] = average(undo);
+    bench.counters["MB"] = average(kept);
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    benchmark::Initialize(&argc, argv);
+    Project project(argc > 1 ? std::atoi(argv[1]) : 50);
+    for (const Edit& edit : edits)
+        benchmark::RegisterBenchmark(edit.name, [&](benchmark::State& bench) { measure(bench, project, edit); })
+            ->Iterations(1)
+            ->Unit(benchmark::kMillisecond);
+    benchmark::RunSpecifiedBenchmarks();
+}
