@@ -101,9 +101,11 @@ TEST_F(SectionTest, LinesShareTheSurfaceOfACorridor) {
     open<RvcDbSampleLineGroup>(group, Access::write)->addSource({.object = {road}, .surfaceKey = Guid::create()});
     EXPECT_EQ(made, 1);
     EXPECT_NEAR(open<RvcDbSection>(onlySection(first), Access::read)->elevationAt(10).value_or(-1), 4, 1e-9);
+    open<RvcDbSampleLineGroup>(group, Access::write)->addSource({.object = {road}, .surfaceKey = Guid::create()});
+    EXPECT_EQ(made, 2);
     built = 2;
     open<RvcDbAlignment>(road, Access::write)->setPath({{0, 60}, 0, 0, {{100}}});
-    EXPECT_EQ(made, 2);
+    EXPECT_EQ(made, 4) << "each line asks for both surfaces in turn";
 }
 
 TEST_F(SectionTest, ALineHasItsCornersBySide) {
