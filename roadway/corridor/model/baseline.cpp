@@ -28,7 +28,7 @@ std::set<double> CorridorBaseline::stations() const {
 }
 
 bool CorridorBaseline::showsResultsOf(const CorridorRegion& region) const {
-    return !region.stationData().empty() && (buildState() != BuildState::upToDate || (enabled && region.shown));
+    return !region.stationData().empty() && ((enabled && region.shown) || buildState() != BuildState::upToDate);
 }
 
 BuildState CorridorBaseline::buildState() const {
