@@ -35,12 +35,15 @@ void CxDbObject::assertWriteEnabled(bool autoUndo, bool recordModified) {
     if (id_.isNull()) return;
     if (!writers_) abortUnopened("write");
     if (autoUndo) ObjectKeeper::fileForUndo(*this);
-    if (recordModified) modified_ = true;
+    if (!recordModified) return;
+    modified_ = true;
+    ObjectKeeper::countChange(*this);
 }
 
 void CxDbObject::setModified() {
     if (id_.isNull()) return;
     modified_ = true;
+    ObjectKeeper::countChange(*this);
     if (!readers_) ObjectKeeper::tell(*this);
 }
 

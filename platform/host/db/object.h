@@ -52,6 +52,8 @@ public:
     void setModified();
     /// Whether the object has changed and nobody has been told yet.
     bool isModified() const { return modified_; }
+    /// Whether somebody has the object open for write, and may be in the middle of a change.
+    bool isOpenForWrite() const { return writers_ != 0; }
     /// Tells of the change now, also between other events that are being told; the object stays open.
     void tellModified();
     /// Erases the object and tells at once. It keeps id and content; undo or `erase(false)` brings it back, with the

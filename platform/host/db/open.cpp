@@ -115,6 +115,7 @@ void ObjectKeeper::tellNow(CxDbObject& object) {
 
 void ObjectKeeper::tellErased(CxDbObject& object) {
     Hold whileTold(object, false);
+    countChange(object);
     CxRxEvent::host().tell([&](CxRxEventReactor& reactor) { reactor.objectErased(object, object.erased_); });
     if (object.readers_ == 1 && std::exchange(object.closeWaits_, false)) contain([&] { object.subClose(); });
 }

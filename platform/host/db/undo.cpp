@@ -137,6 +137,7 @@ Crvx::ErrorStatus UndoStack::play(const UndoEntry& entry) {
     CxDbObject* object = objectBehind(entry.object);
     if (entry.kind == UndoEntry::Kind::forgotten) return Crvx::eOk;
     if (!object) return Crvx::eNoDrawing;
+    ObjectKeeper::countChange(*object);
     if (entry.kind == UndoEntry::Kind::state) {
         record(ObjectKeeper::stateEntry(*object));
         ObjectKeeper::setState(*object, entry);

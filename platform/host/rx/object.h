@@ -69,6 +69,8 @@ public:
     }
     /// Makes an object of the class; null without a factory.
     std::unique_ptr<CxRxObject> create() const { return record_.create ? record_.create() : nullptr; }
+    /// Counts the changes of its objects in drawings: while the number stays, all of them are as they were.
+    uint64_t changeCount() const { return changeCount_; }
 
     /// Adds a protocol extension: one for each protocol; a second one is dropped.
     void addX(const CxRxClass* protocol, std::unique_ptr<CxRxObject> extension);
@@ -78,12 +80,14 @@ public:
 
 private:
     friend class ClassRegistry;
+    friend class ObjectKeeper;
     explicit CxRxClass(std::string name) : name_(std::move(name)) { record_.name = name_; }
 
     std::string name_, parentName_, dxfName_;
     ClassRecord record_;
     CxRxClass* parent_ = nullptr;
     bool registered_ = false, permanent_ = false;
+    uint64_t changeCount_ = 0;
     std::map<const CxRxClass*, std::unique_ptr<CxRxObject>> extensions_;
 };
 

@@ -4,6 +4,7 @@
 #include "platform/framework/drawing_data.h"
 #include "platform/geometry/polygon.h"
 #include "platform/profiles/profile.h"
+#include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
@@ -112,13 +113,20 @@ uint64_t RvcImpCorridor::computeSurfaceSourceSignature(const CorridorSurface& su
 
 namespace {
 
-/// The latest signatures of surfaces. Each sample line asks for them.
+/// The latest signatures of surfaces. Each of thousands of sample lines asks for them.
 struct KnownSignatures {
     struct Signature {
+        std::optional<uint64_t> changes; // none: the corridor was in the middle of a change
         uint64_t basis = 0, value = 0;
     };
     std::map<std::pair<CxDbObjectId, Guid>, Signature> bySurface;
 };
+
+/// Counts the changes of all objects that signatures are computed from.
+uint64_t changesOfSources() {
+    return desc<RvcDbCorridor>()->changeCount() + desc<RvcDbAlignment>()->changeCount() +
+           desc<RvcDbVAlignment>()->changeCount();
+}
 
 /// A number that stands for all that a signature is computed from; it looks at no cross-section.
 uint64_t basisOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {
@@ -159,10 +167,14 @@ uint64_t basisOf(const RvcImpCorridor& corridor, const CorridorSurface& surface)
 
 std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(const Guid& guid) const {
     const auto index = surfaceIndexFromGuid(guid);
-    if (!index || !database() || !std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return {};
-    const CorridorSurface& surface = surfaceDefinitions[*index];
+    if (!index || !database()) return {};
     auto& known = drawingData<KnownSignatures>(*database()).bySurface[{entity()->objectId(), guid}];
+    const uint64_t changes = changesOfSources();
+    if (known.changes == changes && !entity()->isOpenForWrite()) return known.value;
+    if (!std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return {};
+    const CorridorSurface& surface = surfaceDefinitions[*index];
     const uint64_t basis = basisOf(*this, surface);
-    if (known.basis != basis) known = {basis, computeSurfaceSourceSignature(surface)};
+    if (known.basis != basis) known = {.basis = basis, .value = computeSurfaceSourceSignature(surface)};
+    known.changes = entity()->isOpenForWrite() ? std::nullopt : std::optional(changes);
     return known.value;
 }
