@@ -73,6 +73,7 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
     std::string wrong = judge.judge(*drawing);
     for (const Step& step : day) {
         if (!wrong.empty()) break;
+        tell("\n  " + nameOf(step));
         Dice dice(step.choices + 1);
         const size_t edits = allEdits().size();
         std::string what;
@@ -96,8 +97,9 @@ std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const st
             judge.forget();
             what = "once";
         }
-        tell(what);
-        if (!what.empty()) wrong = judge.judge(*drawing);
+        if (what.empty()) continue;
+        tell(": " + what);
+        wrong = judge.judge(*drawing);
     }
     return wrong;
 }

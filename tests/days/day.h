@@ -22,5 +22,6 @@ Day randomDay(uint32_t number, size_t length, bool onlyGreen);
 /// What a person would call the step.
 std::string nameOf(const Step& step);
 
-/// Plays a day and tells each step. Gives what is wrong after the last one that was played; "" after a good day.
+/// Plays a day and tells it as it goes on, a line for each step. Gives what is wrong after the last one that was
+/// played; "" after a good day.
 std::string play(const Day& day, std::unique_ptr<CxDbDatabase> drawing, const std::function<void(std::string)>& tell);

@@ -14,7 +14,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 #include <fcntl.h>
 #include <map>
 #include <sys/time.h>
@@ -73,8 +72,9 @@ void write(int pipe, const std::string& text) {
 }
 
 struct Outcome {
-    std::string story, fault;
-    size_t steps = 0; // that were begun
+    std::string story; // a line for each step
+    std::string fault; // after the last one; empty: it was a good day
+    size_t steps = 0;
 };
 
 /// Plays a day in a process of its own, with a copy of the drawing: it may crash or hang.
@@ -84,14 +84,7 @@ Outcome playAside(const Day& day, std::unique_ptr<CxDbDatabase>& drawing) {
         const itimerval limit{{}, {longestSeconds, 0}};
         setitimer(ITIMER_PROF, &limit, nullptr);
         dup2(open("/dev/null", O_WRONLY), STDOUT_FILENO);
-        size_t next = 0;
-        const auto begin = [&] { write(pipe, next < day.size() ? "\n" + nameOf(day[next]) : ""); };
-        begin();
-        const std::string fault = play(day, std::move(drawing), [&](const std::string& what) {
-            write(pipe, ": " + what);
-            ++next;
-            begin();
-        });
+        const std::string fault = play(day, std::move(drawing), [&](const std::string& text) { write(pipe, text); });
         write(pipe, "\f" + fault);
         return 0;
     });
@@ -107,14 +100,7 @@ Outcome playAside(const Day& day, std::unique_ptr<CxDbDatabase>& drawing) {
         outcome.fault = "It hangs.\n";
     else
         outcome.fault = "The program ends.\n";
-    // The step after the last one that was told has only its name.
-    const bool isComplete = end != std::string::npos;
     outcome.steps = std::ranges::count(outcome.story, '\n');
-    if (isComplete && outcome.steps > 0 &&
-        outcome.story.substr(outcome.story.rfind('\n')).find(": ") == std::string::npos) {
-        outcome.story.resize(outcome.story.rfind('\n'));
-        --outcome.steps;
-    }
     return outcome;
 }
 
@@ -153,10 +139,7 @@ int playDay(uint32_t number, const Options& options, std::unique_ptr<CxDbDatabas
     std::string names;
     for (const Step& step : day)
         names += (names.empty() ? "" : ", ") + nameOf(step);
-    std::string story;
-    for (const char character : outcome.story)
-        story += character == '\n' ? "\n  " : std::string(1, character);
-    write(pipe, names + "\nDay " + std::to_string(number) + " fails. In short:" + story + "\n" + outcome.fault);
+    write(pipe, names + "\nDay " + std::to_string(number) + " fails. In short:" + outcome.story + "\n" + outcome.fault);
     return 1;
 }
 

@@ -12,11 +12,17 @@ class CxDbDatabase;
 
 /// A cross-section, a line, a surface, a setting.
 struct SeenThing {
-    std::vector<double> numbers; // its places and sizes
-    size_t rest = 0;             // stands for all that is no measure: codes, names, which points a link joins
-    CxDbHandle corridor = {};    // that it belongs to; null: to none, or to several
-    bool isEntered = false;      // by a user; the others can be made again
-    bool isOfEditor = false;     // of the section editor, which files don't have
+    /// Stands for what is no measure: codes, names, which points a link joins.
+    struct Part {
+        const char* what;
+        size_t digest = 0;
+    };
+
+    std::vector<double> numbers; // places and sizes
+    std::vector<Part> parts{{"codes, names or links"}};
+    CxDbHandle corridor = {}; // that it belongs to; null: to none, or to several
+    bool isEntered = false;   // by a user; the others can be made again
+    bool isOfEditor = false;  // of the section editor, which files don't have
 };
 
 /// Everything in a drawing, by what a person would call it.
