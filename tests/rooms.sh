@@ -7,13 +7,14 @@ tests bench
 roadhost
 sample subassemblies
 roadway/module
-roadway/quantities roadway/intersection roadway/sectioneditor roadway/missingcode roadway/exchange roadway/measures
+roadway/quantities roadway/intersection roadway/sectioneditor roadway/exchange roadway/measures
 roadway/rehab
 roadway/sectioncorridor
 roadway/solids
 roadway/corridor/display
 roadway/corridor/attributes
 roadway/corridor/rebuild
+roadway/missingcode
 roadway/corridor/features
 roadway/corridor/editing
 roadway/corridor/model

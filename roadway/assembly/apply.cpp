@@ -70,11 +70,11 @@ private:
             describe(member);
             const CxDbObjectId id = member.id();
             if (isSkipped(member)) return results_.getSubassemblyData(id)->clear(); // of the pass before
-            if (member.subassembly->runForRoadwayState(request_.baselineName, request_.targets) == Crvx::eOk)
-                finish(member, axis);
+            const auto outcome = member.subassembly->runForRoadwayState(request_.baselineName, request_.targets);
+            if (outcome == Crvx::eOk) finish(member, axis);
             const RvcSubassemblyRunStatus status = state_.getRunStatus(id).value_or(RvcSubassemblyRunStatus());
 
-            if (status.stopsDependents()) failed_.push_back(id);
+            if (outcome != Crvx::eOk || status.stopsDependents()) failed_.push_back(id);
             if (status.stops(RvcSubassemblyRunStatus::stopGroup)) skippedGroups_.push_back(member.groupName);
             const bool asksForItself = status.code == RvcSubassemblyRunStatus::repeatSubassembly;
             const bool asksForAll = status.code == RvcSubassemblyRunStatus::repeatAssembly;

@@ -2,9 +2,11 @@
 #include "platform/host/db/database.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/assembly/assembly_changes.h"
+#include "roadway/codefiles/change_tracker.h"
 #include "roadway/codefiles/file_info_cache.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/drawing_inputs.h"
+#include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/subassembly.h"
 
 #include <algorithm>
@@ -106,7 +108,11 @@ bool RvcDbAssembly::refreshSubassemblies() {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
         if (!subassembly) continue;
         noteDrawingInputs(subassembly->imp()); // what is built now is built with these
-        isOtherCode |= subassembly->getCodeFileState() == RvcDbSubassembly::CodeFileState::changed;
+        using State = RvcDbSubassembly::CodeFileState;
+        const State state = subassembly->getCodeFileState();
+        if (state == State::missing) RvcSAChangeTracker::Instance().addMissingSA(id);
+        // Other code than at the last run may also be that of the stock library, which stands in for missing code.
+        isOtherCode |= state == State::changed || (hasStandIn(*subassembly) && subassembly->isCodeFileChanged());
     }
     if (!isLayoutOutOfDate() && !isOtherCode) return false;
     if (const WriteAccess access(*this); access) {

@@ -84,9 +84,9 @@ void RvcSAFileInfoCache::clearCacheToSyncManualChanges() {
 }
 
 void RvcSAFileInfoCache::clearCache(std::string_view fileName) {
-    const std::string key = RvcFilename(RvcFilename(std::string(fileName)).name()).key();
+    const std::string key = RvcFilename(RvcFilename(std::string(fileName)).title()).key();
     for (Record& record : records_) {
-        if (RvcFilename(record.name.name()).key() != key) continue;
+        if (RvcFilename(record.name.title()).key() != key) continue;
         record.callback.reset();
         record.actual.reset();
         record.isGenerated.reset();

@@ -51,7 +51,7 @@ public:
     void clearAllCache(bool force);
     /// Looks at the disk again, for users who have copied, changed or removed files by hand.
     void clearCacheToSyncManualChanges();
-    /// Forgets the files of this name in any folder.
+    /// Forgets the files of this name in any folder, and those beside it that belong to the same code.
     void clearCache(std::string_view fileName);
 
     void OnFileChangeLastWrite(uint64_t cookie) override;

@@ -23,6 +23,14 @@ std::string namesOf(const std::set<CxDbObjectId>& ids) {
     return join(names);
 }
 
+std::string subassemblyNames(const CxDbObjectIdArray& ids) {
+    std::set<std::string> names;
+    for (const CxDbObjectId id : ids)
+        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::read))
+            names.insert(subassembly->subassemblyName());
+    return join({names.begin(), names.end()});
+}
+
 void print(int32_t text) { cxutPrintf("%s\n", roadwayText(text).c_str()); }
 
 /// Tells the user which of the subassemblies have code in this state, and who uses them.
@@ -37,12 +45,16 @@ void report(const std::set<CxDbObjectId>& ids, CodeFileState state, RvcEvent::Ki
     for (const SubassembliesAtCallback& group : GroupSubassembliesByCallback(concerned)) {
         const auto users = group.consumingAssembliesAndCorridors();
         postEvent(rebuildEvent(kind, formatText(roadwayText(item), group.displayText, namesOf(users.assemblies),
-                                                namesOf(users.corridors))),
+                                                namesOf(users.corridors), subassemblyNames(group.subassemblies),
+                                                group.assemblyFile.text())),
                   group.subassemblies.front().database());
     }
 }
 
 } // namespace
+
+CodeWarningScope::CodeWarningScope() { RvcSAChangeTracker::Instance().startTracking(); }
+CodeWarningScope::~CodeWarningScope() { RvcSAChangeTracker::Instance().stopTracking(issueWarnings); }
 
 void issueWarnings(const RvcSAChangeTracker& tracker) {
     constexpr int32_t missingItem = 1804, missing = 1805, upgradedItem = 1806, upgraded = 1807, onNetwork = 1808;

@@ -7,3 +7,12 @@ class RvcSAChangeTracker;
 /// where it is used. Says nothing of code that was found again meanwhile. Hand it to RvcSAChangeTracker::stopTracking
 /// at the end of the operation.
 void issueWarnings(const RvcSAChangeTracker& tracker);
+
+/// Tells the user once, at the end of the outermost scope, what all the work in it has found out about code.
+class CodeWarningScope {
+public:
+    CodeWarningScope();
+    ~CodeWarningScope();
+    CodeWarningScope(const CodeWarningScope&) = delete;
+    CodeWarningScope& operator=(const CodeWarningScope&) = delete;
+};

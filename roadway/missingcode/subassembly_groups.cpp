@@ -54,7 +54,8 @@ std::vector<SubassembliesAtCallback> GroupSubassembliesByCallback(const CxDbObje
     for (const CxDbObjectId id : subassemblies) {
         const auto subassembly = open<RvcDbSubassembly>(id, Access::read);
         if (!subassembly) continue;
-        const RvcFilename& file = resolveCodeFile(*subassembly);
+        const RvcFilename& stored = subassembly->imp().code.assemblyPath;
+        const RvcFilename& file = hasStandIn(*subassembly) ? stored : resolveCodeFile(*subassembly);
         const std::string& className = subassembly->imp().code.className;
         Group& group = groups[{file.key(), className}];
         if (group.subassemblies.empty()) {

@@ -65,11 +65,17 @@ CxDbObjectIdArray getPlaceholderSubassemblies(CxDbDatabase& drawing, size_t coun
     if (count == 0) return {};
     const auto blocks = open<ObjectDictionary>(drawing.blocks(), Access::write);
     if (!blocks) return {};
-    CxDbObjectId block = blocks->find(name);
-    if (block.isNull()) block = blocks->set(name, std::make_unique<CxDbBlockTableRecord>())->objectId();
-    CxDbObjectIdArray ids = open<CxDbBlockTableRecord>(block, Access::read)->entities();
-    while (ids.size() < count)
-        ids.push_back(drawing.add(std::make_unique<RvcDbSubassembly>(), block)->objectId());
+    if (blocks->find(name).isNull()) blocks->set(name, std::make_unique<CxDbBlockTableRecord>());
+    const CxDbObjectId block = blocks->find(name);
+    auto known = open<CxDbBlockTableRecord>(block, Access::read);
+    if (!known) return {};
+    CxDbObjectIdArray ids = known->entities();
+    known.close();
+    while (ids.size() < count) {
+        const auto added = drawing.add(std::make_unique<RvcDbSubassembly>(), block);
+        if (!added) return {};
+        ids.push_back(added->objectId());
+    }
     ids.resize(count);
     return ids;
 }

@@ -11,5 +11,5 @@ class CxDbDatabase;
 RvcSubassemblyData mergeCrossSections(std::span<const RvcSubassemblyData* const> sections);
 
 /// Gives subassemblies that run no code, so that results can be kept under their ids. The drawing
-/// has them in a block of their own and gives the same ones every time.
+/// has them in a block of their own and gives the same ones every time. None: the drawing cannot take them in.
 CxDbObjectIdArray getPlaceholderSubassemblies(CxDbDatabase& drawing, size_t count);

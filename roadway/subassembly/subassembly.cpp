@@ -57,7 +57,6 @@ CxDbObjectId RvcDbSubassembly::createInDatabase(const std::string& className, co
     if (!made) return {};
     made->setDatabaseDefaults(database);
     made->setAssemblyAndClassName({assemblyPath, className});
-    made->setSubassemblyName(className.substr(className.rfind('.') + 1));
     made->setResourceModule(resourceModule);
     const auto fill = [&] {
         if (!RvcWin32Utils::fileExists(toolFile)) {
@@ -71,9 +70,13 @@ CxDbObjectId RvcDbSubassembly::createInDatabase(const std::string& className, co
             return false;
         }
     };
-    if (fill() && made->runInLayout() == Crvx::eOk) return made->objectId();
-    made->erase();
-    return {};
+    if (!fill() || made->runInLayout() != Crvx::eOk) {
+        made->erase();
+        return {};
+    }
+    const auto settings = open<RvcDbSettings>(featureSettingsId(database), Access::read);
+    made->setSubassemblyName(settings ? valueOf(*settings, attr::subassemblyNameTemplate, "") : "");
+    return made->objectId();
 }
 
 // ---- The subassemblies of a drawing

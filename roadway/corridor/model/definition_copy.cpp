@@ -13,8 +13,10 @@ RvcAssemblyBaseline simplified(RvcAssemblyBaseline baseline, CxDbObjectId subass
     return baseline;
 }
 
-RvcAssemblyData simplified(RvcAssemblyData assembly, CxDbDatabase& drawing) {
+/// The assembly with a single subassembly on each baseline. None: the drawing has no room for these.
+std::optional<RvcAssemblyData> simplified(RvcAssemblyData assembly, CxDbDatabase& drawing) {
     const CxDbObjectIdArray placeholders = getPlaceholderSubassemblies(drawing, assembly.offsetBaselineCount());
+    if (placeholders.size() != assembly.offsetBaselineCount()) return {};
     assembly.setMainBaseline(simplified(assembly.getMainBaseline(), {}));
     for (uint32_t i = 0; i < placeholders.size(); ++i)
         assembly.setOffsetBaselineAt(i, simplified(*assembly.offsetBaselineAt(i), placeholders[i]));
@@ -63,8 +65,8 @@ public:
 private:
     bool copyRegion(uint32_t from, uint32_t to, uint32_t index, CxDbDatabase& drawing) {
         const CorridorRegion& region = source_.imp().baselines[from].regions[index];
-        const RvcAssemblyData assembly = simplified(region.assemblyData, drawing);
-        if (target_.insertRegionFromAssemblyData(to, region.stations, assembly) != index) return false;
+        const auto assembly = simplified(region.assemblyData, drawing);
+        if (!assembly || target_.insertRegionFromAssemblyData(to, region.stations, *assembly) != index) return false;
         target_.setRegionName(to, index, region.name);
         const StationRange& range = region.stations.range;
         target_.setRegionStartStation(to, index, range.start(), range.followsStart);
@@ -72,7 +74,7 @@ private:
         for (const OffsetBaseline& offset : region.offsetBaselines)
             if (!copyOffsetBaseline(offset, region, to, index)) return false;
         for (const auto& [station, result] : region.stationData())
-            if (!target_.storeStateDataAtStation(to, station, simplified(result, assembly), index)) return false;
+            if (!target_.storeStateDataAtStation(to, station, simplified(result, *assembly), index)) return false;
         return true;
     }
 

@@ -8,6 +8,7 @@
 #include "platform/profiles/profile.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/missingcode/change_warnings.h"
 
 #include <algorithm>
 #include <optional>
@@ -77,6 +78,7 @@ bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const 
     const auto corridors = graph.inOrder({desc<RvcDbCorridor>()});
     if (!corridors) return false;
 
+    const CodeWarningScope warnings;
     const CommandScope command(drawing); // no other rebuild begins meanwhile
     std::optional<RvcProgress> progress;
     if (corridors->size() > 1 && !observer.progressLabel.empty())

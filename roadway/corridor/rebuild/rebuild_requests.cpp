@@ -8,12 +8,14 @@
 #include "roadway/corridor/model/intersection_hooks.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/erased_inputs.h"
+#include "roadway/missingcode/change_warnings.h"
 
 #include <utility>
 
 /// Runs a rebuild that writes results in place: they are too large for undo, which makes the corridor out of date.
 template <class Work> auto RvcDbCorridor::rebuilding(Work work) {
     assertWriteEnabled(false);
+    const CodeWarningScope warnings;
     const ValueScope rebuilding(isRebuilding_, true);
     imp().changed(Change::geometry);
     recordGraphicsModified();

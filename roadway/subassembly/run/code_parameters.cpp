@@ -44,8 +44,9 @@ const Parameter* find(const std::vector<Parameter>& parameters, std::string_view
     return found == parameters.end() ? nullptr : &*found;
 }
 
-/// The parameters that the code asks the user for; none when it does not answer.
+/// The parameters that the code asks the user for; none when it does not answer, or others would answer in its place.
 std::optional<std::vector<Parameter>> declaredInputs(const RvcDbSubassembly& subassembly) {
+    if (hasStandIn(subassembly)) return {};
     const auto declared = declaredParams(subassembly, RvcSubassemblyMetadataRequest::inputParameters);
     return declared ? std::optional(inputsOf(*declared)) : std::nullopt;
 }
@@ -54,7 +55,7 @@ std::optional<std::vector<Parameter>> declaredInputs(const RvcDbSubassembly& sub
 /// product's own.
 RvcFilename textModuleOf(const RvcDbSubassembly& subassembly) {
     const RvcFilename& code = resolveCodeFile(subassembly);
-    RvcFilename module = subassembly.getResourceModule();
+    RvcFilename module = hasStandIn(subassembly) ? "" : subassembly.getResourceModule();
     if (module.empty()) module = IsVTRStockSubassemblyFilePattern(code) ? RvcFilename(std::string(stockTexts)) : code;
     if (!TesResMgr::isLoaded(module.title())) TesResMgr::load(module.title(), code.folder().local());
     return module;

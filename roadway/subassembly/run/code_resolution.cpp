@@ -12,6 +12,8 @@
 #include "roadway/codefiles/code_files.h"
 #include "roadway/codefiles/file_info_cache.h"
 #include "roadway/codefiles/folder_variables.h"
+#include "roadway/common/events.h"
+#include "roadway/common/texts.h"
 #include "roadway/roadwaystate/roadway_state.h"
 #include "roadway/subassembly/attribute_ids.h"
 #include "roadway/subassembly/run/call_code.h"
@@ -96,6 +98,16 @@ void search(const RvcDbSubassembly& subassembly, const RvcFilename& start) {
     if (const auto copy = inContentFolder(subassembly, start.name())) takeCopy(subassembly, start, *copy);
 }
 
+/// Warns the user that the stock library stands in for the code, unless whoever tracks a whole operation does.
+void warnOfStandIn(const RvcDbSubassembly& subassembly) {
+    constexpr int32_t text = 1809;
+    const auto& [file, className] = subassembly.imp().code;
+    if (!RvcSAChangeTracker::Instance().isTracking())
+        postEvent(rebuildEvent(RvcEvent::warning,
+                               formatText(roadwayText(text), file.text(), subassembly.subassemblyName(), className)),
+                  subassembly.database());
+}
+
 /// The name under which the stock library stands in for one class, when neither the file nor a copy of it can run that
 /// class. The other classes of the file are not concerned.
 std::optional<RvcFilename> stockInstead(const RvcDbSubassembly& subassembly, const RvcFilename& file) {
@@ -107,7 +119,8 @@ std::optional<RvcFilename> stockInstead(const RvcDbSubassembly& subassembly, con
     if (!cache().findCallbackPath(name)) {
         const auto stock = inContentFolder(subassembly, stockLibrary);
         if (!stock) return std::nullopt;
-        takeCopy(subassembly, name, *stock);
+        recordResolvedCodeFile(cache(), name, *stock);
+        if (cache().noteFound(name, *stock)) warnOfStandIn(subassembly);
     }
     return name;
 }
@@ -135,12 +148,6 @@ std::string moved(const std::string& file, const RvcFilename& code) {
     if (const RvcFilename beside = code.folder() / name; RvcWin32Utils::fileExists(beside)) return beside.text();
     const auto installed = RvcWin32Utils::findFiles(RvcWin32Utils::environment("INSTALL_DIR").value_or(""), name);
     return installed.empty() ? file : installed.front().text();
-}
-
-/// The help of the stock library, of the same kind as the old help; the old one when the library has none.
-std::string stockHelp(const std::string& file) {
-    const RvcFilename old = file;
-    return old.hasExtension(".chm") || old.hasExtension(".pdf") ? "VTRStockSubassemblyHelp" + old.extension() : file;
 }
 
 } // namespace
@@ -187,17 +194,19 @@ bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve) 
     return false;
 }
 
+bool hasStandIn(const RvcDbSubassembly& subassembly) {
+    return IsVTRStockSubassemblyFilePattern(resolveCodeFile(subassembly)) &&
+           !IsVTRStockSubassemblyFilePattern(subassembly.imp().code.assemblyPath);
+}
+
 void adoptCodeFile(RvcDbSubassembly& subassembly) {
     const RvcFilename file = resolveCodeFile(subassembly);
     const SubassemblyCodeName code = subassembly.getAssemblyAndClassName();
-    if (file == code.assemblyPath) return;
-    const bool isStockInstead =
-        IsVTRStockSubassemblyFilePattern(file) && !IsVTRStockSubassemblyFilePattern(code.assemblyPath);
+    if (file == code.assemblyPath || hasStandIn(subassembly)) return;
     subassembly.setAssemblyAndClassName({file, code.className});
-    subassembly.setResourceModule(
-        moved(isStockInstead ? std::string(stockTexts) : subassembly.getResourceModule(), file));
+    subassembly.setResourceModule(moved(subassembly.getResourceModule(), file));
     SubassemblyHelp help = subassembly.getHelpInfo();
-    help.file = moved(isStockInstead ? stockHelp(help.file) : help.file, file);
+    help.file = moved(help.file, file);
     subassembly.setHelpInfo(help);
 }
 

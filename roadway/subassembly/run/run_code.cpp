@@ -76,6 +76,10 @@ Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly) {
     if (subassembly.hasNoCode()) return Crvx::eInvalidInput;
     RvcDbRoadwayState* state = roadwayStateOf(subassembly);
     if (state && state->imp().isTaken()) return Crvx::eCodeFailed;
+    if (hasStandIn(subassembly)) {
+        subassembly.recordCodeFileHash(); // what corridors are built with: their own code will differ from it
+        return Crvx::eInvalidInput;
+    }
     adoptCodeFile(subassembly);
     const bool isOtherCode = subassembly.isCodeFileChanged();
     const bool isFollowed = isOtherCode && readSubassemblyToolParams(subassembly) != ParamUpdate::unknown;
@@ -96,6 +100,7 @@ Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly) {
         }
     } else {
         subassembly.imp().layoutData.setRunStatus(section.getRunStatus());
+        if (!verifyCode(subassembly, false)) subassembly.recordCodeFileHash();
     }
     state->reset();
     return status;

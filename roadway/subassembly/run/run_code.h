@@ -19,7 +19,8 @@
 Crvx::ErrorStatus runScript(const RvcDbSubassembly& subassembly, const std::string& baselineName,
                             const RvcDbSubassembly::ParamSets& targets);
 /// Runs the code by itself: the cross-section becomes the layout of the subassembly, which is open
-/// for write. The code file that is there now counts as run, once it has also told its parameters.
+/// for write. The code file that is there now counts as run, once it has also told its parameters. A layout stays as it
+/// is while the stock library stands in for the code.
 Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly);
 
 // ---- Finding the code
@@ -29,6 +30,9 @@ const RvcFilename& resolveCodeFile(const RvcDbSubassembly& subassembly);
 /// Whether the code could be run; nothing is drawn. Without `resolve` it must lie where the drawing says. A file that
 /// was missing is looked for anew.
 bool verifyCode(const RvcDbSubassembly& subassembly, bool report, bool resolve = true);
+/// Whether the stock library draws in place of the subassembly's own code, which is missing or must not run. It serves
+/// corridors only: the subassembly keeps nothing of it, so that all is as it was once its own code is back.
+bool hasStandIn(const RvcDbSubassembly& subassembly);
 /// Stores where the code was found, and the help and the texts beside it.
 void adoptCodeFile(RvcDbSubassembly& subassembly);
 /// Replaces a macro of the stock library by the class that does the same.

@@ -13,11 +13,14 @@ bool RvcDbSubassembly::isCodeFileChanged() const {
 }
 
 void RvcDbSubassembly::recordCodeFileHash() {
-    setValue(*this, attr::subassemblyCodeHash, RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*this)));
+    // Code that is put back or trusted later differs from what stands for none.
+    const bool canRun = verifyCode(false, true);
+    setValue(*this, attr::subassemblyCodeHash,
+             canRun ? RvcSAFileInfoCache::Instance().getHashForFile(resolveCodeFile(*this)) : "missing");
 }
 
 RvcDbSubassembly::CodeFileState RvcDbSubassembly::getCodeFileState() const {
-    if (!verifyCode(false, true)) return CodeFileState::missing;
+    if (!verifyCode(false, true) || hasStandIn(*this)) return CodeFileState::missing;
     return !storedCodeFileHash().empty() && isCodeFileChanged() ? CodeFileState::changed : CodeFileState::asStored;
 }
 

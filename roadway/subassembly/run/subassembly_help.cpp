@@ -8,6 +8,9 @@
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/subassembly.h"
 
+#include <filesystem>
+#include <utility>
+
 SubassemblyHelp RvcDbSubassembly::getHelpInfo() const {
     assertReadEnabled();
     return imp().help;
@@ -15,20 +18,40 @@ SubassemblyHelp RvcDbSubassembly::getHelpInfo() const {
 
 void RvcDbSubassembly::setHelpInfo(const SubassemblyHelp& help) { storeField(*this, imp().help, help); }
 
+namespace {
+
+/// The package whose help was asked for last. Whoever shows the help needs the file longer than the call.
+struct UnpackedHelp {
+    RvcFilename folder;
+
+    void remove() {
+        if (!folder.empty()) RvcWin32Utils::removeFolder(std::exchange(folder, {}));
+    }
+    ~UnpackedHelp() { remove(); }
+};
+
+/// The file that the catalogue of a package names. It may name any path; only what lies in the package is meant.
+RvcFilename packagedFile(const RvcFilename& folder, const std::string& name) {
+    const RvcFilename file = folder / name;
+    const auto inside = file.local().lexically_normal().lexically_relative(folder.local());
+    const bool isInside = !inside.empty() && *inside.begin() != "..";
+    return isInside && RvcWin32Utils::fileExists(file) ? file : folder / RvcFilename(name).name();
+}
+
+} // namespace
+
 SubassemblyHelp RvcDbSubassembly::getHelpInfoFromPktFile(SubassemblyHelp otherwise) const {
-    // Whoever shows the help needs the file longer than this call.
-    static RvcFilename unpacked;
+    static UnpackedHelp unpacked;
     const RvcFilename package = resolveCodeFile(*this);
     if (!RvcZBRSubassemblyPathUtils::IsPKTFile(package)) return otherwise;
-    if (!unpacked.empty()) RvcWin32Utils::removeFolder(std::exchange(unpacked, {}));
+    unpacked.remove();
 
     const auto read = [&](const RvcFilename& folder, const XmlDocument& catalogue) {
-        unpacked = folder;
+        unpacked.folder = folder;
         const XmlNode help = catalogue.root().find("./Tools/Tool/Properties/Help");
         if (!help) return;
-        // A package may name any path; only a file beside its catalogue is meant.
         if (const XmlNode file = help.find("./HelpFile"))
-            otherwise.file = file.text().empty() ? "" : (folder / RvcFilename(file.text()).name()).text();
+            otherwise.file = file.text().empty() ? "" : packagedFile(folder, file.text()).text();
         if (const XmlNode command = help.find("./HelpCommand")) otherwise.command = command.text();
         if (const XmlNode data = help.find("./HelpData")) otherwise.data = data.text();
     };

@@ -186,7 +186,7 @@ TEST_F(CodeParameters, AreListedByTheAssembly) {
     for (const RvcDbAssembly::SubObject& row : assembly->listSubObjects())
         rows += std::to_string(row.number) + " " + row.parameter + "=" +
                 textOf(*assembly, row.attribute, row.context()) + "\n";
-    EXPECT_EQ(rows, "1 =Lane\n1 =\n2 =\n2 =\n2 Old=True\n2 Count=3\n2 Kind=1\n2 Version=1\n"
+    EXPECT_EQ(rows, "1 =Lane\n1 =\n2 =\n2 =\n2 Old=True\n2 Count=3\n2 Kind=Thick\n2 Version=1\n"
                     "2 DaylightSlopeWidth=4.000\n2 Length=-2.700\n2 Area=\n")
         << "name and description come first; before a run there is no area";
 

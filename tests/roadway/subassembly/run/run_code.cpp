@@ -101,7 +101,7 @@ TEST_F(RunCode, NewSubassembliesRunOnce) {
         RvcDbSubassembly::createInDatabase("Lane", code, "Texts.dll", "", &drawing), Access::read);
     ASSERT_TRUE(made);
     EXPECT_EQ(made->getPointOffset(0), 3);
-    EXPECT_EQ(made->subassemblyName(), "Lane") << "transitions find it by its name";
+    EXPECT_EQ(made->subassemblyName(), "Lane (Right) - (1)") << "as the drawing names subassemblies";
     EXPECT_EQ(RvcDbSubassembly::createInDatabase("Unknown", code, "", "", &drawing), CxDbObjectId());
     EXPECT_EQ(RvcDbSubassembly::createInDatabase("Lane", code, "", "", nullptr), CxDbObjectId());
     EXPECT_EQ(count(), before + 1);
@@ -316,16 +316,15 @@ TEST_F(RunCode, NetworkLocationsAreThoseOfTheCodeThatRuns) {
     EXPECT_TRUE(isNoted());
 }
 
-TEST_F(RunCode, TheStockLibraryBringsItsTextsAndHelp) {
-    const RvcFilename library = folder.write("content/VTRStockSubassemblies.dll", "stands for the classes below");
-    RvcDotNetUtils::offer(library, {{"Kerb", makeCode<Lane>}});
+TEST_F(RunCode, MissingCodeIsToldByFileAndSubassembly) {
+    RvcDotNetUtils::offer(folder.write("content/VTRStockSubassemblies.dll", "stands for the class below"),
+                          {{"Kerb", makeCode<Lane>}});
+    lane->setSubassemblyName("Low kerb");
     lane->setAssemblyAndClassName({"C:\\old\\Mine.dll", "Kerb"});
-    lane->setResourceModule("MineRC.dll");
-    lane->setHelpInfo({"C:\\old\\Mine.pdf", "HELP_HHWND_TOPIC", "Kerb"});
-    ASSERT_EQ(lane->runInLayout(), Crvx::eOk);
-    EXPECT_EQ(lane->getAssemblyAndClassName().assemblyPath.name(), library.name());
-    EXPECT_EQ(lane->getResourceModule(), "RvcStockSubassemblyScriptsRC.dll");
-    EXPECT_EQ(lane->getHelpInfo().file, "VTRStockSubassemblyHelp.pdf");
+    EXPECT_NE(lane->runInLayout(), Crvx::eOk) << "the stock library draws in corridors only";
+    ASSERT_EQ(events().size(), 1u);
+    EXPECT_NE(events()[0].message.find("C:\\old\\Mine.dll"), std::string::npos) << events()[0].message;
+    EXPECT_NE(events()[0].message.find("Low kerb"), std::string::npos) << events()[0].message;
 }
 
 TEST_F(RunCode, ComClassesMustBeRegistered) {
