@@ -10,6 +10,9 @@
 
 /// Records of what was drawn under markers. Numbers rise over all views and never repeat before `clear`. Each class
 /// begins at a number of its own, so that a marker tells what drew it; all stay below 2^31.
+///
+/// A piece whose records can tell it from others (`isSamePiece`) keeps its marker when its view is drawn again: a user
+/// may drag it meanwhile. The search for it makes that fit for some hundred pieces, not for thousands.
 template <class Record> class MarkerTables {
 public:
     /// Makes empty tables; the first marker is start + 1.
@@ -19,8 +22,11 @@ public:
     using Table = std::deque<std::pair<int64_t, Record>>;
 
     int64_t add(int64_t viewKey, Record record) {
-        tables_[viewKey].emplace_back(++last_, std::move(record));
-        return last_;
+        Table& records = tables_[viewKey];
+        const int64_t marker = markerOf(held_[viewKey], records, record);
+        const auto place = std::ranges::upper_bound(records, marker, {}, &Table::value_type::first);
+        records.emplace(place, marker, std::move(record));
+        return marker;
     }
     /// The record of a marker, from any view; null when absent.
     const Record* find(int64_t marker) const {
@@ -39,24 +45,28 @@ public:
         const auto found = tables_.find(viewKey);
         return found == tables_.end() ? nullptr : &found->second;
     }
-    /// The record of a marker among those of the view, or of the lowest one when the view has nothing.
-    const Record* findInView(int64_t viewKey, int64_t marker) const {
-        const Table* records = table(viewKey);
-        if (!records && !tables_.empty()) records = &tables_.begin()->second;
-        return records ? findIn(*records, marker) : nullptr;
-    }
     void drop(int64_t viewKey) { tables_.erase(viewKey); }
     void clear() {
         tables_.clear();
+        held_.clear();
         last_ = start_;
     }
 
 private:
+    /// The marker that the piece has had in the view, else a new one.
+    int64_t markerOf(Table& held, const Table& drawn, const Record& record) {
+        if constexpr (requires { record.isSamePiece(record); }) {
+            for (const auto& [marker, known] : held)
+                if (record.isSamePiece(known) && !findIn(drawn, marker)) return marker;
+            held.emplace_back(last_ + 1, record);
+        }
+        return ++last_;
+    }
     static const Record* findIn(const Table& records, int64_t marker) {
         const auto found = std::ranges::lower_bound(records, marker, {}, &Table::value_type::first);
         return found != records.end() && found->first == marker ? &found->second : nullptr;
     }
 
     int64_t start_, last_;
-    std::map<int64_t, Table> tables_;
+    std::map<int64_t, Table> tables_, held_; // what is drawn, and all that was
 };

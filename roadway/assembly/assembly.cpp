@@ -121,7 +121,7 @@ void RvcDbAssembly::setInsertionGripMovesBaseline(bool on) {
 
 const AssemblyMarker* RvcDbAssembly::baselineAtGsMarker(int64_t marker) const {
     assertReadEnabled();
-    return imp().markers.findInView(imp().viewKey(), marker);
+    return imp().markers.find(marker);
 }
 
 Crvx::ErrorStatus RvcImpAssembly::objectsAt(int64_t marker, const CxRxClass* ofClass, CxDbObjectIdArray& found) const {
@@ -183,12 +183,10 @@ void RvcDbAssembly::onRelated(const RelatedChange& change) {
     const bool idsAreInFlux = isCxDbObjectIdsInFlux() || change.source.isCxDbObjectIdsInFlux();
     if (!subassembly || isUndoing() || change.source.isUndoing() || idsAreInFlux) return;
 
-    const CxDbObjectId id = subassembly->objectId();
     if (change.kind == RelatedChange::Kind::erased) {
-        const WriteAccess access(*this);
-        RvcAssemblyData structure = getAssemblyData();
-        if (!access || !structure.removeSubassembly(id, &subassembly->subassemblyData())) return;
-        setAssemblyData(structure);
+        // A command that was given both may erase the assembly next, which is to come back as it was.
+        const bool mayGoToo = CommandScope::worksOn(objectId()) && CommandScope::defer(objectId());
+        if (mayGoToo || !dropErasedSubassemblies()) return;
     } else if (!drawsOtherwise || hasChange(change.what, Change::drawnAnew)) {
         return;
     }
@@ -197,7 +195,29 @@ void RvcDbAssembly::onRelated(const RelatedChange& change) {
     CommandScope::defer(objectId());
 }
 
+bool RvcDbAssembly::dropErasedSubassemblies() {
+    RvcAssemblyData structure = getAssemblyData();
+    for (const CxDbObjectId id : structure.getSubassemblyIds())
+        if (const auto erased = open<RvcDbSubassembly>(id, Access::read, {.acceptErased = true});
+            erased && erased->isErased())
+            structure.removeSubassembly(id, &erased->subassemblyData());
+    const WriteAccess access(*this);
+    if (!access || structure == getAssemblyData()) return false;
+    setAssemblyData(structure);
+    return true;
+}
+
+Crvx::ErrorStatus RvcImpAssembly::erased(bool erasing) {
+    // Its subassemblies went with it. Undo brings back each of them by itself.
+    if (!erasing && !entity()->isUndoing())
+        for (const CxDbObjectId id : structure.getSubassemblyIds())
+            if (const auto subassembly = open<RvcDbSubassembly>(id, Access::write, {.acceptErased = true}))
+                subassembly->erase(false);
+    return RvcImpGeo::erased(erasing);
+}
+
 bool RvcDbAssembly::commandEnded(std::string_view) {
+    dropErasedSubassemblies();
     if (!isLayoutOutOfDate()) return true;
     const WriteAccess access(*this);
     if (!access) return false;

@@ -86,6 +86,8 @@ public:
     void collectReferences(ReferenceCollector& references) const override;
     void fields(FieldList& file) override;
     void setDatabaseDefaults() override;
+    /// Brings back the subassemblies that were erased with the assembly.
+    Crvx::ErrorStatus erased(bool erasing) override;
     Crvx::ErrorStatus audit(CxDbAuditInfo& info) override;
     void list() const override;
     void dropMarkers(int64_t viewKey) override { markers.drop(viewKey); }
@@ -220,6 +222,8 @@ public:
     void listProperties(std::vector<ObjectProperty>& properties) const override;
     std::optional<AttributeDefinition> getAttributeDefinition(uint32_t id,
                                                               const RvcAttributeContext& context = {}) const override;
+    /// Results of code can only be read.
+    bool isReadOnly(uint32_t id, const RvcAttributeContext& context = {}) const override;
     void onRelated(const RelatedChange& change) override;
     bool commandEnded(std::string_view command) override;
     Crvx::ErrorStatus applyPartialUndo(FieldList& file, CxRxClass* addressee) override;
@@ -302,6 +306,9 @@ private:
     std::string acceptedName(std::string_view name) const;
     /// Copies the subassemblies that a copied assembly shares with its source, unless they are being copied with it.
     void copySharedSubassemblies(IdMap& copies);
+
+    /// Takes subassemblies that were erased by themselves out of the structure. False: there are none.
+    bool dropErasedSubassemblies();
 
     bool isLayoutOutOfDate_ = false;
 };

@@ -29,9 +29,29 @@ template <class Edit> bool takeIn(RvcDbAssembly& assembly, CxDbObjectId newId, E
     return isTaken;
 }
 
+/// Notes where subassemblies stand, for the time when no assembly places them any more.
+void keepPlaces(const CxDbObjectIdArray& ids) {
+    for (const CxDbObjectId id : ids)
+        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::write))
+            subassembly->setLocation(subassembly->location());
+}
+
 void eraseAll(const CxDbObjectIdArray& ids) {
     for (const CxDbObjectId id : ids) {
         if (const auto subassembly = open<RvcDbSubassembly>(id, Access::write)) subassembly->erase();
+    }
+}
+
+/// Lets parameters that refer to those of one subassembly refer to those of another one.
+void redirectParameters(const CxDbObjectIdArray& ids, CxDbObjectId from, CxDbObjectId to) {
+    for (const CxDbObjectId id : ids) {
+        const auto subassembly = open<RvcDbSubassembly>(id, Access::write);
+        if (!subassembly) continue;
+        const RvcVantrelRoadwayParams before = subassembly->subassemblyData().params();
+        for (const ParamKind kind : {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text})
+            for (const auto& [name, value] : before.map(kind).values())
+                if (const ParamReference* reference = value.reference(); reference && reference->subassembly == from)
+                    subassembly->imp().changeParam(name, kind)->setReference({to, reference->name});
     }
 }
 
@@ -53,6 +73,8 @@ void RvcDbAssembly::setAssemblyData(const RvcAssemblyData& structure) {
     assertWriteEnabled();
     changed(Change::settings, Change::assemblyStructure);
     imp().structure = structure;
+    // Code looks at what it hangs from. Callers without a command update the layouts when they are done.
+    if (CommandScope::defer(objectId())) isLayoutOutOfDate_ = true;
 }
 
 // ---- Subassemblies
@@ -78,12 +100,18 @@ bool RvcDbAssembly::insertSubassembly(CxDbObjectId existingId, CxDbObjectId newI
 bool RvcDbAssembly::replaceSubassembly(CxDbObjectId oldId, CxDbObjectId newId) {
     if (!takeIn(*this, newId, [&](auto& structure) { return structure.replaceSubassembly(oldId, newId); }))
         return false;
+    redirectParameters(getSubassemblyIdsByGroup(), oldId, newId);
+    const auto replaced = open<RvcDbSubassembly>(oldId, Access::write);
+    const auto now = open<RvcDbSubassembly>(newId, Access::read);
+    if (replaced && now) replaced->setLocation(now->location()); // it may come back by itself
     eraseAll({oldId});
     return true;
 }
 
 bool RvcDbAssembly::removeSubassembly(CxDbObjectId subassembly) {
-    if (!editStructure(*this, [&](auto& structure) { return takeOut(structure, subassembly); })) return false;
+    if (!getSubassemblyEntry(subassembly)) return false;
+    keepPlaces({subassembly});
+    editStructure(*this, [&](auto& structure) { return takeOut(structure, subassembly); });
     eraseAll({subassembly});
     return true;
 }
@@ -129,6 +157,7 @@ bool RvcDbAssembly::removeGroupWithSubassemblies(std::string_view group, std::st
     const RvcAssemblyBaseline* found = getAssemblyData().findBaseline(baseline);
     if (!found || !found->findGroup(group)) return false;
     const CxDbObjectIdArray ids = getGroupSubassemblyIds(group, baseline);
+    keepPlaces(ids);
     editStructure(*this, [&](auto& structure) {
         for (const CxDbObjectId id : ids)
             if (!id.isNull()) takeOut(structure, id);
@@ -161,27 +190,15 @@ bool RvcDbAssembly::removeOffsetBaseline(std::string_view name, bool eraseSubass
     const RvcAssemblyBaseline* baseline = getOffsetBaseline(name);
     if (!baseline) return false;
 
-    struct Released {
-        Opened<RvcDbSubassembly> subassembly;
-        CxGePoint3d location;
-    };
-    std::vector<Released> released;
-    for (const CxDbObjectId id : baseline->getSubassemblyIds()) {
-        auto subassembly = open<RvcDbSubassembly>(id, Access::write);
-        if (!subassembly) continue;
-        const CxGePoint3d location = subassembly->location();
-        released.push_back({std::move(subassembly), location});
-    }
+    const CxDbObjectIdArray ids = baseline->getSubassemblyIds();
+    keepPlaces(ids);
     editStructure(*this, [&](auto& structure) { return structure.removeOffsetBaseline(name); });
-    for (Released& each : released) {
-        if (eraseSubassemblies) {
-            each.subassembly->erase();
-            continue;
+    if (eraseSubassemblies) eraseAll(ids);
+    for (const CxDbObjectId id : ids)
+        if (const auto subassembly = open<RvcDbSubassembly>(id, Access::write)) {
+            subassembly->detachFromAssembly();
+            subassembly->setSubassemblyName(subassembly->subassemblyName());
         }
-        each.subassembly->detachFromAssembly();
-        each.subassembly->setLocation(each.location);
-        each.subassembly->setSubassemblyName(each.subassembly->subassemblyName());
-    }
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "roadway/common/texts.h"
 
 #include <cmath>
+#include <set>
 
 namespace {
 
@@ -70,22 +71,23 @@ Crvx::ErrorStatus RvcDbAssembly::subGetGripPoints(const GripRequest& request, st
 
 Crvx::ErrorStatus RvcDbAssembly::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {
     if (offset.isZero()) return Crvx::eOk;
+    std::set<int> held;
+    for (const Grip& grip : grips)
+        if (const auto* data = dynamic_cast<const RvcDbGripData*>(grip.data.get())) held.insert(data->index);
+
+    // The insertion point carries the main baseline, and that the others.
     RvcAssemblyData structure = getAssemblyData();
-    for (const Grip& grip : grips) {
-        const auto* data = dynamic_cast<const RvcDbGripData*>(grip.data.get());
-        if (!data || data->index == toggle) continue;
-        if (data->index == insertionPoint) {
-            setLocation(location() + offset);
-        } else if (data->index == mainBaseline) {
-            RvcAssemblyBaseline main = moved(structure.getMainBaseline(), offset);
-            main.offset = snapped(main.offset);
-            main.elevation = snapped(main.elevation);
-            structure.setMainBaseline(main);
-        } else {
-            const auto place = static_cast<uint32_t>(data->index - firstOffsetBaseline);
-            if (const RvcAssemblyBaseline* further = structure.offsetBaselineAt(place))
-                structure.setOffsetBaselineAt(place, moved(*further, offset));
-        }
+    if (held.contains(insertionPoint)) {
+        setLocation(location() + offset);
+    } else if (held.contains(mainBaseline)) {
+        RvcAssemblyBaseline main = moved(structure.getMainBaseline(), offset);
+        main.offset = snapped(main.offset);
+        main.elevation = snapped(main.elevation);
+        structure.setMainBaseline(main);
+    } else {
+        for (uint32_t place = 0; place < structure.offsetBaselineCount(); ++place)
+            if (held.contains(firstOffsetBaseline + static_cast<int>(place)))
+                structure.setOffsetBaselineAt(place, moved(*structure.offsetBaselineAt(place), offset));
     }
     setAssemblyData(structure);
     return Crvx::eOk;

@@ -138,16 +138,37 @@ Crvx::ErrorStatus RvcDbAssembly::subGetGeomExtents(CxDbExtents& extents) const {
 
 namespace {
 
-/// The attribute by which a parameter of this type is listed. Nothing: people don't see parameters of this type.
-std::optional<uint32_t> attributeOf(ParamType type) {
-    switch (type) {
+/// The attribute by which a parameter is listed, one with choices by the text of its choice. Nothing: people don't see
+/// parameters of this type.
+std::optional<uint32_t> attributeOf(const RvcVantrelParamValue& parameter) {
+    switch (parameter.type()) {
     case ParamType::boolean: return attr::listedBool;
-    case ParamType::integer: return attr::listedInteger;
+    case ParamType::integer: return parameter.description().choices.empty() ? attr::listedInteger : attr::listedText;
     case ParamType::real: return attr::listedDouble;
     case ParamType::text: return attr::listedText;
     case ParamType::point: return attr::listedPoint;
     default: return {};
     }
+}
+
+/// The parameter that a subassembly has under a name; null: none that people see.
+const RvcVantrelParamValue* listedParam(const RvcDbSubassembly& subassembly, const RvcAttributeContext& context) {
+    for (const ParamKind kind :
+         {ParamKind::boolean, ParamKind::integer, ParamKind::real, ParamKind::text, ParamKind::point})
+        if (const auto* found =
+                context.parameter ? subassembly.imp().findParam(context.parameter->name, kind) : nullptr)
+            return found;
+    return nullptr;
+}
+
+/// The choice that a parameter stands at, or the one with a text; null: it has no such choice.
+const ParamChoice* choiceOf(const RvcVantrelParamValue* parameter, const std::string* text = nullptr) {
+    if (!parameter) return nullptr;
+    const auto& choices = parameter->description().choices;
+    const auto found = std::ranges::find_if(choices, [&](const ParamChoice& choice) {
+        return text ? choice.text == *text || choice.name == *text : parameter->get<int32_t>() == choice.value;
+    });
+    return found == choices.end() ? nullptr : &*found;
 }
 
 } // namespace
@@ -169,7 +190,7 @@ std::vector<RvcDbAssembly::SubObject> RvcDbAssembly::listSubObjects() const {
         RvcParameterTable parameters;
         collectParamTableForId(parameters, Usage::both, id);
         for (const RvcParameterData& parameter : parameters)
-            if (const auto attribute = attributeOf(parameter.value.type()))
+            if (const auto attribute = attributeOf(parameter.value))
                 rows.push_back({id, number, *attribute, parameter.name});
     }
     return rows;
@@ -185,10 +206,19 @@ std::optional<AttributeDefinition> RvcDbAssembly::getAttributeDefinition(uint32_
                                                                          const RvcAttributeContext& context) const {
     auto definition = RvcDbBridgeImpl::getAttributeDefinition(id, context);
     const auto subassembly = open<RvcDbSubassembly>(context.object, Access::read);
-    if (definition && subassembly)
-        definition->displayText = subassembly->subassemblyName() + ": " +
-                                  (context.parameter ? context.parameter->name : displayTextOf(*definition));
+    if (!definition || !subassembly) return definition;
+    const RvcVantrelParamValue* parameter = listedParam(*subassembly, context);
+    std::string what = parameter ? parameter->description().displayName : displayTextOf(*definition);
+    if (what.empty()) what = context.parameter->name;
+    definition->displayText = subassembly->subassemblyName() + ": " + what;
     return definition;
+}
+
+bool RvcDbAssembly::isReadOnly(uint32_t id, const RvcAttributeContext& context) const {
+    const auto subassembly = open<RvcDbSubassembly>(context.object, Access::read);
+    if (!subassembly) return RvcDbBridgeImpl::isReadOnly(id, context);
+    const RvcVantrelParamValue* parameter = listedParam(*subassembly, context);
+    return parameter && (parameter->description().readOnly || !Usage::admits(Usage::input, parameter->usage));
 }
 
 bool RvcDbAssembly::getSubassemblyAttribute(RvcAttribute& attribute, const RvcAttributeContext& context) const {
@@ -200,7 +230,10 @@ bool RvcDbAssembly::getSubassemblyAttribute(RvcAttribute& attribute, const RvcAt
     case attr::listedBool: return is(subassembly->getBoolParam(name));
     case attr::listedInteger: return is(subassembly->getIntParam(name));
     case attr::listedDouble: return is(subassembly->getDoubleParam(name));
-    case attr::listedText: return is(subassembly->getStringParam(name));
+    case attr::listedText:
+        if (const ParamChoice* choice = choiceOf(listedParam(*subassembly, context)))
+            return attribute.set(choice->text.empty() ? choice->name : choice->text) == Crvx::eOk;
+        return is(subassembly->getStringParam(name));
     case attr::listedPoint: return is(subassembly->getPointParam(name));
     }
     return subassembly->getAttribute(attribute, {.parameter = context.parameter});
@@ -208,7 +241,7 @@ bool RvcDbAssembly::getSubassemblyAttribute(RvcAttribute& attribute, const RvcAt
 
 bool RvcDbAssembly::setSubassemblyAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
     const auto subassembly = open<RvcDbSubassembly>(context.object, Access::write);
-    if (!subassembly) return false;
+    if (!subassembly || isReadOnly(attribute.id(), context)) return false;
     const std::string name = context.parameter ? context.parameter->name : "";
     const auto store = [&]<class V>(bool (RvcDbSubassembly::*set)(std::string_view, V)) {
         const auto value = attribute.get<std::remove_cvref_t<V>>();
@@ -218,7 +251,11 @@ bool RvcDbAssembly::setSubassemblyAttribute(const RvcAttribute& attribute, const
     case attr::listedBool: return store(&RvcDbSubassembly::setBoolParam);
     case attr::listedInteger: return store(&RvcDbSubassembly::setIntParam);
     case attr::listedDouble: return store(&RvcDbSubassembly::setDoubleParam);
-    case attr::listedText: return store(&RvcDbSubassembly::setStringParam);
+    case attr::listedText:
+        if (const auto text = attribute.get<std::string>())
+            if (const ParamChoice* choice = choiceOf(listedParam(*subassembly, context), &*text))
+                return subassembly->setIntParam(name, choice->value);
+        return store(&RvcDbSubassembly::setStringParam);
     case attr::listedPoint: return store(&RvcDbSubassembly::setPointParam);
     }
     return subassembly->setAttribute(attribute, {.parameter = context.parameter});

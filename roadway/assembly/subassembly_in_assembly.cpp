@@ -2,10 +2,13 @@
 #include "platform/framework/reference_audit.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/audit.h"
+#include "platform/host/db/undo.h"
 #include "platform/styles/style.h"
 #include "roadway/assembly/assembly.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/subassembly.h"
+
+#include <algorithm>
 
 void RvcImpSubassembly::moveBy(const CxGeVector3d& offset, bool keepAttachment) {
     if (offset.isZero()) return;
@@ -23,6 +26,12 @@ void RvcImpSubassembly::moveBy(const CxGeVector3d& offset, bool keepAttachment) 
     }
     entity()->assertWriteEnabled();
     storedLocation = target;
+}
+
+bool RvcDbSubassembly::movesAlong() const {
+    const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read);
+    return assembly && (CommandScope::worksOn(assemblyId()) ||
+                        std::ranges::any_of(assembly->getParentChain(objectId()), CommandScope::worksOn));
 }
 
 bool RvcDbSubassembly::hasAttachmentShift() const {
@@ -51,6 +60,8 @@ bool RvcDbSubassembly::attachToAssembly(const RvcDbAssembly& assembly) {
 }
 
 Crvx::ErrorStatus RvcImpSubassembly::erased(bool erasing) {
+    if (erasing && !entity()->isUndoing())
+        subassembly()->setLocation(location()); // it may come back without its assembly
     const auto assembly = open<RvcDbAssembly>(erasing ? CxDbObjectId() : assemblyId, Access::read);
     if (assembly && !assembly->getSubassemblyEntry(entity()->objectId())) {
         subassembly()->detachFromAssembly();
@@ -71,6 +82,22 @@ std::optional<CxGeMatrix3d> RvcImpSubassembly::getPlacement(bool projecting) con
 CxGePoint3d RvcDbSubassembly::labelOrigin() const {
     const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read);
     return assembly ? assembly->location() : location();
+}
+
+bool RvcDbSubassembly::isLabelledBefore(const ElementLabel& label) const {
+    const auto assembly = open<RvcDbAssembly>(assemblyId(), Access::read);
+    if (!assembly || label.kind != ElementKind::point) return false;
+    constexpr double samePlace = 1e-6;
+    for (const CxDbObjectId id : assembly->getSubassemblyIdsByGroup()) {
+        if (id == objectId()) break;
+        const auto earlier = open<RvcDbSubassembly>(id, Access::read);
+        if (!earlier || !earlier->isDrawable()) continue;
+        const CxGeMatrix3d placement = sectionPlacement(earlier->location(), true);
+        for (const Point& point : earlier->subassemblyData().points())
+            if (point.codes.contains(label.code) && (placement * point.position()).distanceTo(label.start) < samePlace)
+                return true;
+    }
+    return false;
 }
 
 double RvcDbSubassembly::baselineX() const {

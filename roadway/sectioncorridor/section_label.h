@@ -14,4 +14,6 @@ struct SectionLabel {
     // Both ends of the whole element
     LabelContents::Place start, end;
     std::optional<double> area;
+
+    bool isSamePiece(const SectionLabel& other) const { return drawn.isSamePiece(other.drawn) && group == other.group; }
 };

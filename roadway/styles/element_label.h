@@ -38,6 +38,7 @@ struct ElementLabel {
     CxGePoint3dArray outline;                       // for a shape
 
     ElementLabelKey key() const { return {index, segment, code}; }
+    bool isSamePiece(const ElementLabel& other) const { return kind == other.kind && key() == other.key(); }
     LabelPlace place() const {
         return kind == ElementKind::link ? LabelPlace::along(start, end) : LabelPlace::at(start);
     }

@@ -58,6 +58,10 @@ struct SubassemblyMarker {
     uint32_t index = noIndex;   // of the element
     bool flag = false;          // of a point: the circle of the default loop
     ElementLabel labelled = {}; // by a label
+
+    bool isSamePiece(const SubassemblyMarker& other) const {
+        return kind == other.kind && index == other.index && flag == other.flag && labelled.isSamePiece(other.labelled);
+    }
 };
 
 /// The data of a subassembly, and the work on it. The code runs in run/run_code.h.
@@ -209,7 +213,7 @@ public:
     /// Whether the code file differs from the one that was run last. False while the file cannot be read.
     bool isCodeFileChanged() const;
     std::string storedCodeFileHash() const;
-    /// Notes the code file that is there as the one that was run.
+    /// Notes the code file that is there as the one that was run, or that there is none.
     void recordCodeFileHash();
     enum class CodeFileState { asStored = 0, changed = 1, missing = 2 };
     CodeFileState getCodeFileState() const;
@@ -277,6 +281,8 @@ public:
     bool hasAttachmentShift() const;
     CxGePoint3d location() const override;
     std::optional<CxGeMatrix3d> getPlacement(bool projecting) const;
+    /// Whether the command or drag that runs moves something from which the subassembly hangs.
+    bool movesAlong() const;
     /// The side from the parameter "Side"; without one from the geometry, unless `onlyParameter` is set.
     SubassemblySide side(bool onlyParameter = false) const;
     /// Sets the parameter "Side". False: the subassembly has no such parameter.
@@ -306,6 +312,8 @@ public:
     bool getAttributeOfLabel(const ElementLabel& label, RvcAttribute& attribute) const;
     /// The place from which labels give offsets and elevations: its assembly's, or its own when it stands alone.
     CxGePoint3d labelOrigin() const;
+    /// Whether the label is that of a point which an earlier subassembly of the assembly has too, with the same code.
+    bool isLabelledBefore(const ElementLabel& label) const;
     /// The x of the baseline from which the subassembly hangs, where the road has its middle: links run away from it.
     double baselineX() const;
     bool hasElementLabelSettings(ElementKind kind) const;
@@ -317,6 +325,8 @@ public:
     bool getAttribute(RvcAttribute& attribute, const RvcAttributeContext& context = {}) const override;
     /// Changes an attribute. Names and styles are refused when they do not exist; what else is known here is taken.
     bool setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context = {}) override;
+    /// The names that come from its code can only be read.
+    bool isReadOnly(uint32_t id, const RvcAttributeContext& context = {}) const override;
     void listAttributeIds(std::vector<uint32_t>& ids) const override;
     void listLabelFields(uint32_t labelKind, std::vector<uint32_t>& fields) const override;
     void listTemplateFields(uint32_t nameTemplate, std::vector<uint32_t>& fields,
@@ -325,7 +335,7 @@ public:
     Crvx::ErrorStatus subGetOsnapPoints(const SnapRequest& request, CxGePoint3dArray& points) const override;
     Crvx::ErrorStatus subGetClassID(Guid& id) const override;
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
-    /// Moves the subassembly, and does no more: turning and scaling have no meaning for a cross-section.
+    /// Moves the subassembly to where its place goes: turning and scaling have no meaning for a cross-section.
     Crvx::ErrorStatus subTransformBy(const CxGeMatrix3d& transform) override;
     Crvx::ErrorStatus subGetGripPoints(const GripRequest& request, std::vector<Grip>& grips) const override;
     Crvx::ErrorStatus subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) override;

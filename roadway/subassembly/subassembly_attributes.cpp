@@ -161,7 +161,13 @@ bool RvcDbSubassembly::getAttribute(RvcAttribute& attribute, const RvcAttributeC
     return RvcDbBridgeImpl::getAttribute(attribute, context);
 }
 
+bool RvcDbSubassembly::isReadOnly(uint32_t id, const RvcAttributeContext& context) const {
+    return id == attr::subassemblyLocalName || id == attr::subassemblyShortClassName ||
+           RvcDbBridgeImpl::isReadOnly(id, context);
+}
+
 bool RvcDbSubassembly::setAttribute(const RvcAttribute& attribute, const RvcAttributeContext& context) {
+    if (isReadOnly(attribute.id(), context)) return false;
     if (!attribute.hasValue()) return RvcDbBridgeImpl::setAttribute(attribute, context);
     const std::string text = attribute.get<std::string>().value_or("");
     const bool on = attribute.get<bool>().value_or(false);

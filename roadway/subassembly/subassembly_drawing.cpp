@@ -44,6 +44,7 @@ protected:
     /// Draws a label and its marker. Without a label style there is nothing that could be picked.
     void drawLabel(ElementLabel label, CxDbObjectId ofCode) override {
         RvcDbSubassembly& subassembly = *data_.subassembly;
+        if (subassembly.isLabelledBefore(label)) return;
         const RvcAttribute* chosen = subassembly.imp().settingsOf(label).find(attr::labelStyle);
         const CxDbObjectId own = chosen ? chosen->get<CxDbObjectId>().value_or(CxDbObjectId()) : CxDbObjectId();
         const auto style = open<RvcDbLabelStyle>(own.isNull() ? ofCode : own, Access::read);

@@ -25,15 +25,20 @@ const ElementLabel* RvcImpSubassembly::labelAt(int64_t marker) const {
 
 bool RvcDbSubassembly::getAttributeOfLabel(const ElementLabel& label, RvcAttribute& attribute) const {
     assertReadEnabled();
-    const CxGeVector3d start = label.start - labelOrigin(), end = label.end - labelOrigin();
+    const CxGePoint3d origin = labelOrigin();
+    const auto placeOf = [&](const CxGePoint3d& point) -> LabelContents::Place {
+        // Free of what the place in the drawing adds: an elevation reads the same in every assembly.
+        const auto exact = [](double difference) { return std::round(difference * 1e8) / 1e8; };
+        return {exact(point.x - origin.x), exact(point.y - origin.y)};
+    };
     const LabelContents contents{.kind = label.kind,
                                  .code = label.code,
                                  .codeSetStyle = codeSetStyleId(),
                                  .drawing = database(),
-                                 .start = {start.x, start.y},
-                                 .end = {end.x, end.y},
+                                 .start = placeOf(label.start),
+                                 .end = placeOf(label.end),
                                  .slopeLength = label.start.distanceTo(label.end),
-                                 .distance = start.length(),
+                                 .distance = label.start.distanceTo(origin),
                                  .area = RvcGeUtils::polygonArea(label.outline, true)};
     return contents.getAttribute(attribute) || label.place().getAttribute(attribute, imp().settingsOf(label));
 }

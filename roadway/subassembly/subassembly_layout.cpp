@@ -99,8 +99,8 @@ void RvcDbSubassembly::setLayoutKind(uint32_t kind) {
 bool RvcDbSubassembly::moveLayoutOrigin(const CxGePoint3d& origin) {
     if (!hasNoCode()) return false;
     RvcSubassemblyData& layout = changeLayout();
-    const CxGeVector3d moved = imp().storedLocation - origin;
-    imp().storedLocation = origin;
+    const CxGeVector3d moved = location() - origin;
+    imp().moveBy(origin - location(), false);
     for (uint32_t i = 0; i < layout.pointCount(); ++i) {
         layout.point(i)->y += moved.x;
         layout.point(i)->z += moved.y;

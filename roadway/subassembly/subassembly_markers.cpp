@@ -12,9 +12,7 @@ int64_t RvcImpSubassembly::addGsMarker(int64_t viewKey, SubassemblyMarker::Kind 
     return markers.add(viewKey, {.kind = kind, .index = index, .flag = flag});
 }
 
-const SubassemblyMarker* RvcImpSubassembly::markerInfo(int64_t marker) const {
-    return markers.findInView(viewKey(), marker);
-}
+const SubassemblyMarker* RvcImpSubassembly::markerInfo(int64_t marker) const { return markers.find(marker); }
 
 Crvx::ErrorStatus RvcImpSubassembly::objectsAt(int64_t marker, const CxRxClass* ofClass,
                                                CxDbObjectIdArray& styles) const {

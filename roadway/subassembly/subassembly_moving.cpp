@@ -1,7 +1,7 @@
 // Moving and copying subassemblies.
 //
-// One that hangs from an assembly moves within it: its entry there has a shift. What a copying command does with the
-// new copies concerns their own location only.
+// One that hangs from an assembly moves within it: its entry there has a shift. Where a command or a drag also moves
+// what it hangs from, it moves along with that and not by itself, so that everything moves once.
 #include "platform/framework/subentity_services.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/rx/services.h"
@@ -10,13 +10,6 @@
 #include <algorithm>
 
 namespace {
-
-/// Whether a command places copies; so it is without a command.
-bool placesCopies(std::string_view command) {
-    constexpr std::string_view commands[] = {
-        "", "INSERT", "COPY", "BLOCK", "EXPLODE", "RVCCREATEASSEMBLYTOOL", "PASTECLIP", "PASTEBLOCK", "PASTEORIG"};
-    return std::ranges::count(commands, command);
-}
 
 /// Whether parts of the assembly are selected and move by themselves.
 bool hasSelectedParts(CxDbObjectId assembly) {
@@ -27,13 +20,11 @@ bool hasSelectedParts(CxDbObjectId assembly) {
 } // namespace
 
 Crvx::ErrorStatus RvcDbSubassembly::subTransformBy(const CxGeMatrix3d& transform) {
-    if (!assemblyId().isNull() && CommandScope::worksOn(assemblyId())) return Crvx::eOk; // it moves along
+    if (movesAlong()) return Crvx::eOk;
     assertWriteEnabled();
-    const CxGeVector3d offset = transform.getCoordSystem().origin - CxGePoint3d();
-    if (placesCopies(CommandScope::name()))
-        imp().storedLocation = location() + offset;
-    else
-        imp().moveBy(offset, hasSelectedParts(assemblyId()));
+    // Without a command nobody says what else moves: then the place within the assembly stays.
+    const bool keepsAttachment = CommandScope::name().empty() || hasSelectedParts(assemblyId());
+    imp().moveBy(transform * location() - location(), keepsAttachment);
     return Crvx::eOk;
 }
 
@@ -43,7 +34,7 @@ Crvx::ErrorStatus RvcDbSubassembly::subGetGripPoints(const GripRequest&, std::ve
 }
 
 Crvx::ErrorStatus RvcDbSubassembly::subMoveGripPointsAt(std::span<const Grip> grips, const CxGeVector3d& offset) {
-    if (grips.empty() || offset.isZero()) return Crvx::eOk;
+    if (grips.empty() || offset.isZero() || movesAlong()) return Crvx::eOk;
     if (!dragLabels(grips, offset)) {
         assertWriteEnabled();
         imp().moveBy(offset, false);

@@ -449,7 +449,7 @@ TEST_F(SampleRoadTest, LabelsOfItsAssembliesStayWithWhatTheyName) {
     };
     const CxDbObjectId lane = sample.countryLane;
     const Drawn before = edgeOf(lane);
-    EXPECT_EQ(before.words, "3.500\n-0.087");
+    EXPECT_EQ(before.words, "3.500\n-0.088");
     {
         const CommandScope command(drawing, "DRAG");
         open<RvcDbSubassembly>(lane, Access::write)->dragLabel(before.marker, {0, -3, 0});

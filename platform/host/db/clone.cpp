@@ -35,6 +35,7 @@ public:
         }
         const CxDbObjectId copyId = copy->objectId();
         ids_.clones_[sourceId] = copyId;
+        workOnCopy(copyId);
         if (primary)
             if (auto dictionary = open<ObjectDictionary>(owner, Access::write))
                 dictionary->adopt(*copy, nameOf(*source));

@@ -19,6 +19,7 @@ struct Commands {
     uint64_t number = 0; // 0 while none runs
     std::string name;
     std::vector<CxDbObjectIdArray> objects; // of the outermost command and those inside it
+    std::unordered_set<CxDbObjectId> copies;
     std::deque<CxDbObjectId> queue;
     std::unordered_set<CxDbObjectId> queued; // what stands in it
     CxDbObjectIdArray postponed;             // to the next command in their drawing
@@ -94,6 +95,10 @@ void tellChangeEnded() {
         CxRxEvent::host().tell([](CxRxEventReactor& reactor) { reactor.changeEnded(); });
 }
 
+void workOnCopy(CxDbObjectId copy) {
+    if (CommandScope::isRunning()) commands().copies.insert(copy);
+}
+
 CommandScope::CommandScope(CxDbDatabase& drawing, std::string name, CxDbObjectIdArray objects) : drawing_(drawing) {
     Commands& now = commands();
     if (now.objects.empty()) {
@@ -113,6 +118,7 @@ CommandScope::~CommandScope() {
         });
         now.number = 0;
         now.name.clear();
+        now.copies.clear();
     }
     now.objects.pop_back();
 }
@@ -122,8 +128,9 @@ std::string CommandScope::name() { return commands().name; }
 bool CommandScope::isRunning() { return commands().number != 0; }
 
 bool CommandScope::worksOn(CxDbObjectId object) {
-    return std::ranges::any_of(commands().objects,
-                               [&](const auto& given) { return std::ranges::count(given, object); });
+    const Commands& now = commands();
+    return now.copies.contains(object) ||
+           std::ranges::any_of(now.objects, [&](const auto& given) { return std::ranges::count(given, object); });
 }
 
 bool CommandScope::defer(CxDbObjectId object) {

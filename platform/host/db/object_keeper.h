@@ -111,6 +111,8 @@ public:
 
 /// Number of the command that runs, never 0 and never used again; 0 while none runs.
 uint64_t& runningCommand();
+/// Lets the command that runs work on a copy too, see CommandScope::worksOn.
+void workOnCopy(CxDbObjectId copy);
 
 /// Lives while steps or transactions are played back: what others hear meanwhile is a part of the change.
 class PartialChange {

@@ -159,7 +159,7 @@ private:
 /// come as often as there are objects in the queue, then again after the next command in their drawing.
 class CommandScope {
 public:
-    /// `objects` are those that the command was given. Without a name: the updates of a caller that is no command.
+    /// `objects` are what the command was given, or what a drag holds by its grips. No name: updates of no command.
     explicit CommandScope(CxDbDatabase& drawing, std::string name = {}, CxDbObjectIdArray objects = {});
     ~CommandScope();
     CommandScope(const CommandScope&) = delete;
@@ -168,7 +168,7 @@ public:
     /// The name of the outermost command, in upper case; empty when none runs.
     static std::string name();
     static bool isRunning();
-    /// Whether the object was given to the command that runs.
+    /// Whether the command that runs was given the object, or has made it as a copy of another one.
     static bool worksOn(CxDbObjectId object);
     /// Puts off work. True: one call of `commandEnded` will come for all until then. False: no command runs, do it now.
     static bool defer(CxDbObjectId object);

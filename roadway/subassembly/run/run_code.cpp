@@ -95,8 +95,9 @@ Crvx::ErrorStatus runLayoutScript(RvcDbSubassembly& subassembly) {
         if (!version.empty()) setValue(subassembly, attr::subassemblyCodeVersion, version);
         subassembly.resetRunData(section, {.outputs = true, .status = true}, true);
         if (isFollowed) {
+            const bool hasRunBefore = !subassembly.storedCodeFileHash().empty();
             subassembly.recordCodeFileHash();
-            RvcSAChangeTracker::Instance().addAutoUpgradedSA(subassembly.objectId());
+            if (hasRunBefore) RvcSAChangeTracker::Instance().addAutoUpgradedSA(subassembly.objectId());
         }
     } else {
         subassembly.imp().layoutData.setRunStatus(section.getRunStatus());

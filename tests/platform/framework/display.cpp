@@ -79,7 +79,7 @@ TEST_F(DisplayTest, MarkersFollowTheirView) {
 
     first.dragging = true;
     EXPECT_EQ(drawDrawing(drawing, first).at(0).traits.marker, 0);
-    EXPECT_TRUE(markers().findInView(1, other)); // the first one has nothing now
+    EXPECT_TRUE(markers().find(other)) << "of the other view";
 }
 
 TEST_F(DisplayTest, DisplayStylesHoldUntilTheirScopeEnds) {

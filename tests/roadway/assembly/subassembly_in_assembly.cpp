@@ -5,6 +5,8 @@
 #include "tests/support/property_values.h"
 #include "tests/support/reopened.h"
 
+#include <numbers>
+
 namespace {
 
 struct SubassemblyInAssembly : SubassemblyTest {
@@ -97,6 +99,85 @@ TEST_F(SubassemblyInAssembly, MovesWithinIt) {
     EXPECT_EQ(placeOf(lane), (CxGePoint3d{104, 55, 0}));
     opened->resetAttachmentShift();
     EXPECT_EQ(placeOf(lane), (CxGePoint3d{100, 50, 0}));
+}
+
+TEST_F(SubassemblyInAssembly, MovesOnceWithWhatItHangsFrom) {
+    const CxDbObjectId shoulder = addLane("Shoulder")->objectId();
+    open<RvcDbSubassembly>(lane, Access::write)->setAttachPoint(true, 1);
+    open<RvcDbAssembly>(road, Access::write)->attachSubassembly(shoulder, lane, RvcDbAssembly::AttachTo::lastPoint);
+    const auto width = [&](CxDbObjectId inner, CxDbObjectId outer) { return placeOf(outer).x - placeOf(inner).x; };
+    const std::vector<Grip> grips(1);
+    std::vector<Grip> insertion;
+    open<RvcDbAssembly>(road, Access::read)->subGetGripPoints({}, insertion);
+    std::erase_if(insertion, [&](const Grip& grip) { return grip.point != CxGePoint3d(100, 50, 0); });
+    for (const CxDbObjectIdArray& objects : {CxDbObjectIdArray{shoulder, lane, road}, {road, lane}, {shoulder, lane}})
+        for (const bool isDrag : {false, true}) {
+            const CxGePoint3d before = placeOf(lane);
+            {
+                const CommandScope command(drawing, isDrag ? "GRIP_STRETCH" : "MOVE", objects);
+                for (const CxDbObjectId id : objects) {
+                    const auto object = open<CxDbEntity>(id, Access::write);
+                    if (isDrag)
+                        object->subMoveGripPointsAt(id == road ? insertion : grips, {10, 0, 0});
+                    else
+                        object->subTransformBy(CxGeMatrix3d::translation({10, 0, 0}));
+                }
+            }
+            EXPECT_NEAR(placeOf(lane).x, before.x + 10, 1e-9) << objects.size() << isDrag;
+            EXPECT_NEAR(width(lane, shoulder), 3.5, 1e-9) << objects.size() << isDrag;
+            EXPECT_FALSE(open<RvcDbSubassembly>(shoulder, Access::read)->hasAttachmentShift());
+        }
+
+    const CommandScope command(drawing, "MIRROR", {road, lane, shoulder});
+    const IdMap copies = cloneObjects({road, lane, shoulder});
+    const CxGePoint3d source = open<RvcDbAssembly>(road, Access::read)->location(), hung = placeOf(lane);
+    for (const auto& [from, copy] : copies.all())
+        open<CxDbEntity>(copy, Access::write)->subTransformBy(CxGeMatrix3d::mirroring({{0, 0, 0}, {0, 1, 0}}));
+    const auto copy = open<RvcDbAssembly>(copies.find(road), Access::read);
+    EXPECT_TRUE(placeOf(copies.find(lane)).isEqualTo(copy->location() + (hung - source)));
+    EXPECT_NEAR(width(copies.find(lane), copies.find(shoulder)), 3.5, 1e-9);
+}
+
+TEST_F(SubassemblyInAssembly, GoesWhereATurnTakesItsPlace) {
+    const CxGePoint3d place = placeOf(lane);
+    for (const auto& [centre, expected] :
+         {std::pair(place, place), {place - CxGeVector3d{1, 0, 0}, place + CxGeVector3d{-1, 1, 0}}}) {
+        const CommandScope command(drawing, "ROTATE", {lane});
+        open<RvcDbSubassembly>(lane, Access::write)
+            ->subTransformBy(CxGeMatrix3d::rotation(std::numbers::pi / 2, {0, 0, 1}, centre));
+        EXPECT_TRUE(placeOf(lane).isEqualTo(expected)) << placeOf(lane).x;
+    }
+}
+
+TEST_F(SubassemblyInAssembly, KnowsItsPlaceAfterItsAssemblyHasMoved) {
+    move(road, {100, 0, 0}, "MOVE", {road});
+    const auto edge = [&] {
+        const auto opened = open<RvcDbSubassembly>(lane, Access::read);
+        return opened->location().x + *opened->getPointOffset(1);
+    };
+    const double before = edge();
+    open<RvcDbSubassembly>(lane, Access::write)->moveLayoutOrigin({201, 50, 0});
+    EXPECT_NEAR(edge(), before, 1e-9);
+    EXPECT_NEAR(placeOf(lane).x, 201, 1e-9);
+    open<RvcDbAssembly>(road, Access::write)->removeSubassembly(lane);
+    open<CxDbObject>(lane, Access::write, {.acceptErased = true})->erase(false);
+    EXPECT_NEAR(edge(), before, 1e-9);
+}
+
+TEST_F(SubassemblyInAssembly, ComesBackWithAnAssemblyThatWasErasedWithIt) {
+    for (const CxDbObjectIdArray& objects : {CxDbObjectIdArray{road}, {lane, road}, {road, lane}}) {
+        const auto eachIn = [&](const char* name, bool erasing) {
+            const CommandScope command(drawing, name, objects);
+            for (const CxDbObjectId id : objects)
+                open<CxDbObject>(id, Access::write, {.acceptErased = true})->erase(erasing);
+        };
+        eachIn("ERASE", true);
+        EXPECT_TRUE(lane.isErased());
+        eachIn("OOPS", false);
+        EXPECT_TRUE(lane.isAlive());
+        EXPECT_EQ(placeOf(lane), (CxGePoint3d{100, 50, 0}));
+        EXPECT_TRUE(open<RvcDbAssembly>(road, Access::read)->getSubassemblyEntry(lane)) << objects.size();
+    }
 }
 
 TEST_F(SubassemblyInAssembly, StaysInPlaceWhenTheDrawingIsReopened) {

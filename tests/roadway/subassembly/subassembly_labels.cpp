@@ -135,6 +135,11 @@ TEST_F(SubassemblyLabels, AreDraggedByTheirGrips) {
         opened->subGetGripPoints({}, grips);
         ASSERT_EQ(grips.size(), 1u);
         EXPECT_TRUE(grips[0].point.isEqualTo({103.5, 49.93, 0}));
+        View window;
+        for (const bool isDragging : {true, false}) { // the picture follows the mouse
+            window.dragging = isDragging;
+            drawDrawing(drawing, window);
+        }
         opened->subMoveGripPointsAt(grips, {1, 2, 0});
         EXPECT_EQ(opened->location(), (CxGePoint3d{100, 50, 0}));
     }

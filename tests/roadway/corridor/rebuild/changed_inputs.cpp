@@ -121,6 +121,7 @@ TEST_F(ChangedInputs, MarkWhatIsBuiltFromThem) {
         const testing::ScopedTrace trace(__FILE__, __LINE__, each.what);
         const bool isMarked = each.runs != 0;
         each.change();
+        Lane::runs = 0; // the layout of an assembly follows at once
         EXPECT_EQ(marks(), each.marks);
         EXPECT_EQ(model.buildState() != BuildState::upToDate, isMarked);
         drawing.undo().undo();

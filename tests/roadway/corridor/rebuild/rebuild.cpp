@@ -163,11 +163,11 @@ TEST_F(Rebuild, KeepsOldResultsAndSaysWhatFailed) {
     addRoad({addAssembly()});
     corridor->rebuildAll(false);
     const CxDbObjectId assembly = region(0, 0).assemblyId;
-    const auto fails = [&](const char* what) {
+    const auto fails = [&](const char* what, size_t messages = 1) {
         eventLog(&drawing).clear();
         EXPECT_NE(corridor->rebuildAll(true), Crvx::eOk) << what;
         EXPECT_EQ(region(0, 0).stationData().size(), 3u) << what;
-        EXPECT_EQ(eventLog(&drawing).size(), 1u) << what;
+        EXPECT_EQ(eventLog(&drawing).size(), messages) << what;
     };
     const auto erase = [&](CxDbObjectId object, bool erasing) {
         open<CxDbObject>(object, Access::write, {.acceptErased = true})->erase(erasing);
@@ -179,7 +179,7 @@ TEST_F(Rebuild, KeepsOldResultsAndSaysWhatFailed) {
         erase(gone, false);
     }
     RvcDotNetUtils::offer(code, {});
-    fails("code");
+    fails("code", 2); // one names the region, one the code
     EXPECT_TRUE(corridor->isOutOfDate());
 
     RvcDotNetUtils::offer(code, {{"Lane", Subassembly::makeCode<Lane>}});
