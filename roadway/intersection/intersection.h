@@ -164,6 +164,8 @@ CxDbObjectId findIntersectionOfRegion(CxDbObjectId corridor, const Guid& baselin
 void updateRegionsOfIntersections(CxDbObjectId corridor);
 /// Whether there are such regions.
 bool hasWaitingRegions(CxDbObjectId corridor);
+/// Lets the intersection that manages a region forget it.
+void releaseRegionOfIntersection(CxDbObjectId corridor, const Guid& baseline, const Guid& region);
 bool IsIntersectionOfCorridor(CxDbObjectId intersection, CxDbObjectId corridor);
 /// Whether a region is managed, and follows every change of its intersection.
 bool IsRegionUpdateOnForCorridorRegion(const Guid& baseline, const Guid& region, CxDbObjectId corridor);

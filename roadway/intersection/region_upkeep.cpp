@@ -274,6 +274,16 @@ Crvx::ErrorStatus RvcDbIntersection::assignCorridor(CxDbObjectId corridorId, CxD
     return status;
 }
 
+void releaseRegionOfIntersection(CxDbObjectId corridor, const Guid& baseline, const Guid& region) {
+    const auto intersection =
+        open<RvcDbIntersection>(findIntersectionOfRegion(corridor, baseline, region), Access::write);
+    if (!intersection) return;
+    intersection->assertWriteEnabled();
+    for (Baseline& each : intersection->imp().corridorRegions.baselines)
+        for (Region& managed : each.regions)
+            if (managed.guid == region) managed.guid = {};
+}
+
 /// The intersections whose regions in a corridor did not follow their latest changes.
 static CxDbObjectIdArray intersectionsAheadOf(CxDbObjectId corridor) {
     CxDbObjectIdArray ahead = dependentsOf(corridor, desc<RvcDbIntersection>());

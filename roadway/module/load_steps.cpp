@@ -93,6 +93,7 @@ std::vector<HookEntry>& answersToCorridors() {
 }
 void answerCorridors() {
     answersToCorridors().push_back(intersectionHooks().ofRegion.set(findIntersectionOfRegion));
+    answersToCorridors().push_back(intersectionHooks().releaseRegion.set(releaseRegionOfIntersection));
     answersToCorridors().push_back(intersectionHooks().updateRegions.set(updateRegionsOfIntersections));
     answersToCorridors().push_back(intersectionHooks().hasWaitingRegions.set(hasWaitingRegions));
 }
@@ -137,10 +138,12 @@ void followAttachedDrawings(CxDbDatabase& drawing, CxDbObjectIdArray&) {
         if (const auto corridor = open<RvcDbCorridor>(id, Access::write)) corridor->followAttachedTargets();
 }
 
-void findRegionsOfSolids(CxDbDatabase& drawing, CxDbObjectIdArray&) {
+void findRegionsOfFollowers(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     const UndoPause unrecorded(drawing);
     const CxDbObjectId manager = RvcDbCorridorSolidMgr::getManagerId(drawing, false);
     if (const auto solids = open<RvcDbCorridorSolidMgr>(manager, Access::write)) solids->resolveGuids();
+    for (const CxDbObjectId id : objectsOf<RvcDbAutoCorridorFeatureLine>(&drawing))
+        if (const auto line = open<RvcDbAutoCorridorFeatureLine>(id, Access::write)) line->findRegions();
 }
 
 void completeOldIntersections(CxDbDatabase& drawing, CxDbObjectIdArray&) {
@@ -165,7 +168,7 @@ constexpr DrawingStep drawingSteps[] = {
     {"give old assembly styles their class", convertOldStyles},
     {"rebuild the corridor surfaces that are gone", restoreCorridorSurfaces},
     {"tell how the legs of old intersections run", completeOldIntersections},
-    {"find the regions that exported solids belong to", findRegionsOfSolids},
+    {"find the regions that exported solids belong to", findRegionsOfFollowers},
     {"let corridors follow attached drawings", followAttachedDrawings},
     {"erase what section editors left behind", closeOldSectionEditor},
     {"bring section corridors up to date", updateLoadedSections},

@@ -180,6 +180,38 @@ void RvcDbCorridorSolidMgr::solidErased(CxDbObjectId solid) {
     }
 }
 
+void RvcDbCorridorSolidMgr::moveStations(CxDbObjectId corridor, const Guid& baseline, const StationMove& move) {
+    const auto settings = settingsByCorridor_.find(corridor);
+    if (settings == settingsByCorridor_.end()) return;
+    assertWriteEnabled();
+    for (RvcCorridorSolidBaselineEntry& entry : settings->second.selection.baselines)
+        if (entry.baselineGuid == baseline)
+            for (RvcCorridorSolidRegionGroup& group : entry.groups) {
+                move(group.span.start, group.span.end);
+                for (RvcCorridorSolidRegionEntry& region : group.regions)
+                    move(region.span.start, region.span.end);
+            }
+}
+
+void RvcDbCorridorSolidMgr::renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) {
+    const auto rename = [&](Guid& guid) {
+        if (guid == old) guid = now;
+    };
+    assertWriteEnabled();
+    if (const auto settings = settingsByCorridor_.find(corridor); settings != settingsByCorridor_.end())
+        for (RvcCorridorSolidBaselineEntry& entry : settings->second.selection.baselines) {
+            rename(entry.baselineGuid);
+            for (RvcCorridorSolidRegionGroup& group : entry.groups)
+                for (RvcCorridorSolidRegionEntry& region : group.regions)
+                    rename(region.regionGuid);
+        }
+    if (const auto solids = solidsByCorridor_.find(corridor); solids != solidsByCorridor_.end())
+        for (RvcCorridorSolidRecord& record : solids->second) {
+            rename(record.baselineGuid);
+            rename(record.regionGuid);
+        }
+}
+
 void RvcDbCorridorSolidMgr::resolveGuids() {
     for (auto& [id, settings] : settingsByCorridor_)
         if (const auto corridor = open<RvcDbCorridor>(id.id(), Access::read))

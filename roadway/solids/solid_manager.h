@@ -4,6 +4,7 @@
 #include "platform/framework/derived.h"
 #include "platform/framework/object_reference.h"
 #include "platform/framework/relations.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/solids/solid_generation.h"
 
 #include <map>
@@ -11,7 +12,7 @@
 /// Keeps the solids of a drawing, which has one manager at most. When a corridor has been rebuilt its solids get their
 /// new shape and stay the same entities, with their layers and property sets; those that it gives no more are erased,
 /// new ones are added. What could not be made this time stays as it is.
-class RvcDbCorridorSolidMgr : public CxDbObject, public DerivedObject {
+class RvcDbCorridorSolidMgr : public CxDbObject, public DerivedObject, public CorridorPlaceKeeper {
 public:
     /// Finds the manager of a drawing; null when there is none and `create` is false.
     static CxDbObjectId getManagerId(CxDbDatabase& drawing, bool create);
@@ -31,6 +32,9 @@ public:
     void solidErased(CxDbObjectId solid);
     /// Finds baselines and regions after reading, before anything changes: files name them by their places only.
     void resolveGuids();
+
+    void moveStations(CxDbObjectId corridor, const Guid& baseline, const StationMove& move) override;
+    void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) override;
 
     void collectReferences(ReferenceCollector& references) const;
     void fields(FieldList& file) override;

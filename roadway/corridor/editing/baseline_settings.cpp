@@ -128,7 +128,7 @@ bool RvcDbCorridor::setBaselineGuid(uint32_t baseline, const Guid& guid) {
     if (!old) return false;
     store(*this, ChangeCode::baselineGuid, {baseline}, imp().baselineAt(baseline), &CorridorBaseline::guid, guid,
           Effect::none);
-    imp().renameInTransitionGroups(*old, guid);
+    imp().renamePlace(*old, guid);
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/baseline_transitions.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/transitions/evaluation.h"
 #include "roadway/transitions/region_binding.h"
 #include "roadway/transitions/transition_json.h"
@@ -96,8 +97,11 @@ void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
     if (changed) setTransitionGroupsForBaseline(guid, std::move(groups));
 }
 
-void RvcImpCorridor::renameInTransitionGroups(const Guid& old, const Guid& now) {
-    if (old == now || transitionGroups_.empty()) return;
+void RvcImpCorridor::renamePlace(const Guid& old, const Guid& now) {
+    if (old == now) return;
+    const CxDbObjectId corridor = entity() ? entity()->objectId() : CxDbObjectId();
+    tellPlaceKeepers(corridor, [&](CorridorPlaceKeeper& keeper) { keeper.renamePlace(corridor, old, now); });
+    if (transitionGroups_.empty()) return;
     const auto rename = [&](RegionBindings& bindings) {
         while (auto binding = bindings.extract(old)) {
             binding.key() = now;

@@ -48,7 +48,7 @@ bool RvcDbCorridor::setRegionGuid(uint32_t baseline, uint32_t region, const Guid
     const auto old = getRegionGuid(baseline, region);
     if (!old) return false;
     storeInStations(*this, ChangeCode::regionGuid, baseline, region, &RegionStations::guid, guid, Effect::none);
-    imp().renameInTransitionGroups(*old, guid);
+    imp().renamePlace(*old, guid);
     return true;
 }
 

@@ -26,6 +26,15 @@ void FollowedStretch::fields(FieldList& file) {
     file.value(station);
     file.value(offset);
     file.value(line.owner.isMain);
+    file.valueSince(1214, regionGuid, Guid());
+}
+
+void FollowedStretch::noteRegion(const RvcDbCorridor& corridor) {
+    if (region && regionGuid.isNull()) regionGuid = corridor.getRegionGuid(line.baseline, *region).value_or(Guid());
+}
+
+std::optional<uint32_t> FollowedStretch::regionIn(const RvcDbCorridor& corridor) const {
+    return regionGuid.isNull() ? region : corridor.regionIndexFromGuid(line.baseline, regionGuid);
 }
 
 void RvcDbJoinedFeatureLine::fields(FieldList& file) {
@@ -74,6 +83,7 @@ RvcDbAutoCorridorFeatureLine::RvcDbAutoCorridorFeatureLine(const std::vector<CxG
     imp().isLinked = true;
     imp().smoothing = smoothing;
     imp().setSource(source);
+    findRegions();
     replaceVertices({points.begin(), points.end()});
 }
 
@@ -82,6 +92,40 @@ void RvcDbAutoCorridorFeatureLine::join(const std::vector<FollowedStretch>& memb
     const auto joined = database()->add(std::make_unique<RvcDbJoinedFeatureLine>(), objectId());
     joined->members = members;
     imp().setAttributeValue({attr::joinedLine, joined->objectId()});
+    findRegions();
+}
+
+void RvcDbAutoCorridorFeatureLine::editStretches(const std::function<void(FollowedStretch&)>& edit) {
+    assertWriteEnabled();
+    FollowedStretch whole = imp().wholeSource();
+    edit(whole);
+    imp().source.regionGuid = whole.regionGuid;
+    imp().source.station = whole.station;
+    const auto joined = open<RvcDbJoinedFeatureLine>(imp().joinedLineId(), Access::write);
+    if (!joined) return;
+    joined->assertWriteEnabled();
+    std::ranges::for_each(joined->members, edit);
+}
+
+void RvcDbAutoCorridorFeatureLine::findRegions() {
+    if (const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read))
+        editStretches([&](FollowedStretch& stretch) { stretch.noteRegion(*corridor); });
+}
+
+void RvcDbAutoCorridorFeatureLine::moveStations(CxDbObjectId id, const Guid& baseline, const StationMove& move) {
+    const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    const auto index = corridor && id == getCorridorId() ? corridor->baselineIndexFromGuid(baseline) : std::nullopt;
+    if (index)
+        editStretches([&](FollowedStretch& stretch) {
+            if (stretch.line.baseline == *index) stretch.station = move(stretch.station);
+        });
+}
+
+void RvcDbAutoCorridorFeatureLine::renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) {
+    if (corridor == getCorridorId())
+        editStretches([&](FollowedStretch& stretch) {
+            if (stretch.regionGuid == old) stretch.regionGuid = now;
+        });
 }
 
 void RvcDbAutoCorridorFeatureLine::setPolygon(CxDbObjectId curve) {
@@ -176,6 +220,7 @@ void RvcImpAutoCorridorFeatureLine::fields(FieldList& file) {
         file.valueSince(666, *value, 0);
     for (double* value : {&source.station, &source.offset})
         file.valueSince(678, *value, 0);
+    file.valueSince(1214, source.regionGuid, Guid());
 }
 
 void RvcImpAutoCorridorFeatureLine::fileSource(FieldList& file) {
@@ -243,7 +288,8 @@ bool RvcDbAutoCorridorFeatureLine::getAttribute(RvcAttribute& attribute, const R
         const FollowedStretch stretch = imp().wholeSource();
         if (!stretch.region) return "All";
         const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read);
-        return corridor ? corridor->regionName(stretch.line.baseline, *stretch.region).value_or("") : "";
+        const auto region = corridor ? stretch.regionIn(*corridor) : std::nullopt;
+        return region ? corridor->regionName(stretch.line.baseline, *region).value_or("") : "";
     };
     switch (attribute.id()) {
     case attr::lineLinked: return attribute.set(isLinked()) == Crvx::eOk;

@@ -19,9 +19,14 @@ struct FollowedStretch {
     FeatureLineAddress line;
     Pick pick = directly;
     uint32_t piece = 0;             // of the line; with a region of what lies in there, with a polygon of both
-    std::optional<uint32_t> region; // none: all
+    std::optional<uint32_t> region; // none: all. Its place when the line was made; now it is known by its GUID
+    Guid regionGuid;
     double station = 0, offset = 0; // picked directly: where, from the alignment of the baseline
 
+    /// Notes which region is meant, unless that is known.
+    void noteRegion(const RvcDbCorridor& corridor);
+    /// The place that the region has now. None: it is gone, or no single one is meant.
+    std::optional<uint32_t> regionIn(const RvcDbCorridor& corridor) const;
     /// Files all but the code.
     void fields(FieldList& file);
 };
@@ -59,6 +64,7 @@ private:
 
 class RvcDbAutoCorridorFeatureLine : public RvcDbBridgeImpl<RvcDbFeatureLine, RvcImpAutoCorridorFeatureLine>,
                                      public CorridorFollower,
+                                     public CorridorPlaceKeeper,
                                      public DerivedObject {
 public:
     RvcDbAutoCorridorFeatureLine() = default;
@@ -73,6 +79,11 @@ public:
     CxDbObjectId getBaselineAlignmentId() const;
     bool isLinked() const;
     void setLinked(bool linked);
+
+    /// Notes by their GUIDs which regions the line follows: old drawings name them by their places only.
+    void findRegions();
+    void moveStations(CxDbObjectId corridor, const Guid& baseline, const StationMove& move) override;
+    void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) override;
 
     /// Takes over the points of the corridor. Open for write, linked. Elevation points stay where they are in plan.
     /// What cannot be found is reported on the command line.
@@ -100,6 +111,8 @@ public:
     void setSmoothing(const LineSmoothing& smoothing);
 
 private:
+    /// Edits all stretches that the line follows.
+    void editStretches(const std::function<void(FollowedStretch&)>& edit);
     /// The points that the line takes from the corridor; empty: the corridor has no such line now.
     CxGePoint3dArray followedPoints(const RvcDbCorridor& corridor) const;
     void replaceVertices(std::vector<FeatureVertex> vertices);

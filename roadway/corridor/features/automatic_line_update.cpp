@@ -36,9 +36,10 @@ CxGePoint3dArray stretchInside(CxDbObjectId polygon, const CxGePoint3dArray& lin
 CxGePoint3dArray pointsOfStretch(const RvcDbCorridor& corridor, const FollowedStretch& stretch, CxDbObjectId polygon) {
     switch (stretch.pick) {
     case FollowedStretch::directly: return corridor.getFeatureLinePoints(stretch.line, pickedPlace(corridor, stretch));
-    case FollowedStretch::byRegion:
-        return stretch.region ? corridor.getFeatureLinePoints(stretch.line, *stretch.region, stretch.piece)
-                              : CxGePoint3dArray();
+    case FollowedStretch::byRegion: {
+        const auto region = stretch.regionIn(corridor);
+        return region ? corridor.getFeatureLinePoints(stretch.line, *region, stretch.piece) : CxGePoint3dArray();
+    }
     case FollowedStretch::withinPolygon:
         return stretchInside(polygon, corridor.getFeatureLinePoints(stretch.line, stretch.piece), stretch.piece);
     case FollowedStretch::all: return corridor.getFeatureLinePoints(stretch.line, stretch.piece);

@@ -4,9 +4,11 @@
 // is too short for a while, and comes back with undo.
 
 #include "platform/alignments/alignment.h"
+#include "platform/framework/relations.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/corridor_follower.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
 #include <algorithm>
@@ -48,6 +50,15 @@ void CorridorBaseline::settlePlaces() {
         ofLine.settle();
 }
 
+void tellPlaceKeepers(CxDbObjectId corridor, const std::function<void(CorridorPlaceKeeper&)>& tell) {
+    for (const CxDbObjectId id : dependentsOf(corridor))
+        if (const auto object = open<CxDbObject>(id, Access::read))
+            if (auto* keeper = dynamic_cast<CorridorPlaceKeeper*>(object.get()))
+                if (const WriteAccess access(*object); access) tell(*keeper);
+}
+
+bool RvcImpCorridor::isUndone() const { return entity() && entity()->isUndoing(); }
+
 void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const StationMove& move) {
     baselines[index].moveStations(along, move);
     const auto moveLine = [&](RvcFeatureLineReference& line) {
@@ -63,10 +74,14 @@ void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const Stat
     }
     if (along != baselines[index].alignmentId) return;
     const auto groups = transitionGroups_.find(baselines[index].guid);
-    if (groups != transitionGroups_.end() && !owningCorridor()->isUndoing()) // their text is undone by itself
+    if (!isUndone() && groups != transitionGroups_.end()) // their text is undone by itself
         for (RvcCorridorTransitionGroup& group : groups->second)
             for (RvcCorridorTransition& transition : group.transitions)
                 transition.moveStations(move);
+    if (!isUndone())
+        tellPlaceKeepers(entity()->objectId(), [&](CorridorPlaceKeeper& keeper) {
+            keeper.moveStations(entity()->objectId(), baselines[index].guid, move);
+        });
     const auto isSame = [&](const CorridorBaseline& each) { return each.alignmentId == along; };
     if (std::ranges::find_if(baselines, isSame) - baselines.begin() == index) // they belong to the alignment
         for (GivenCorner& record : pointRecords)
@@ -78,7 +93,7 @@ void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const Alignm
     StationPlaces& places = baseline.places[along];
     if (stationReferenceKind == StationReferenceKind::geometryLocations) {
         places.follow(line, [&](const StationMove& move) { moveStations(index, along, move); });
-        if (transitionGroups_.contains(baseline.guid) && !owningCorridor()->isUndoing()) saveTransitionGroups();
+        if (!isUndone() && transitionGroups_.contains(baseline.guid)) saveTransitionGroups();
     } else
         places.countAlong(line);
     if (along == baseline.alignmentId)

@@ -346,8 +346,8 @@ public:
     std::set<double> regionTransitionStations(uint32_t baseline, uint32_t region) const;
     /// Binds the transitions of a baseline to the subassemblies that its regions have now.
     void refreshBaselineTransitionGroups(uint32_t baseline);
-    /// Keeps the transitions of a baseline or a region that has another GUID now.
-    void renameInTransitionGroups(const Guid& old, const Guid& now);
+    /// Keeps the transitions of a baseline or a region that has another GUID now, and what others have there.
+    void renamePlace(const Guid& old, const Guid& now);
     /// Reads the transitions from the attribute that drawings keep.
     void loadTransitionGroups();
     /// Marks the parameters in the results of a baseline that its transitions drive: drawings do not tell them from
@@ -451,6 +451,7 @@ private:
     /// Marks baselines out of date that have other stations than the file says. Call it after reading.
     void checkBaselineStationFingerprints();
 
+    bool isUndone() const;
     void moveStations(uint32_t baseline, CxDbObjectId along, const StationMove& move);
     void followLine(uint32_t baseline, CxDbObjectId along, const AlignmentCurve& line);
     void filePlaces(FieldList& file, uint32_t baseline);

@@ -6,6 +6,7 @@
 #include "platform/settings/name_templates.h"
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/intersection_hooks.h"
 
 using Settings = RvcRegionSettingsRecord;
 
@@ -115,8 +116,8 @@ std::optional<uint32_t> splitRegionAtStation(const RvcStationRangeRecord& range,
         edited.insert(each);
 
     corridor->setRegionEndStation(b, old, station, false);
-    // What users have split is their own: the intersection will not find it again.
-    if (corridor->isRegionFromIntersection(b, old)) corridor->setRegionGuid(b, old, Guid::create());
+    // What users have split is their own.
+    intersectionHooks().releaseRegion(id, *corridor->getBaselineGuid(b), *corridor->getRegionGuid(b, old));
     const std::string name = *corridor->regionName(b, old) + " " + roadwayText(1508);
     const auto made = insertRegion(id, b, *settings, name, {station, range.span.end});
     if (*made <= old) ++old;

@@ -321,6 +321,20 @@ TEST_F(SolidExport, SolidsOfAPartGoWithTheRoadThere) {
     EXPECT_NEAR(volumeAfterSplit(1, 16), 4 * 0.5 * 6, 1e-6) << "split again";
 }
 
+TEST_F(SolidExport, SolidsOfAStretchStayThereWhenTheRoadGetsOtherStations) {
+    RvcCorridorSolidExportRequest request(id);
+    request.selectAll({.span = StationSpan{5, 15}});
+    keep(request);
+    {
+        const auto alignment = open<RvcDbAlignment>(road.alignment, Access::write);
+        AlignmentPath path = alignment->path();
+        path.startStation = 1000;
+        alignment->setPath(path);
+    }
+    rebuildWith(0.5, true);
+    EXPECT_NEAR(keptVolume(), 4 * 0.5 * 10, 1e-6);
+}
+
 TEST_F(SolidExport, SolidsStayTheSameEntitiesInADrawingThatTheyAreInsertedInto) {
     exportAndKeep();
     CxDbDatabase other;

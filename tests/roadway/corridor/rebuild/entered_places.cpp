@@ -1,4 +1,6 @@
 // What users enter stays where it belongs, whatever happens to the road.
+#include "platform/services/event_log.h"
+#include "roadway/corridor/features/automatic_feature_line.h"
 #include "roadway/corridor/model/region_services.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "tests/roadway/corridor/rebuild/rebuild_fixture.h"
@@ -9,7 +11,7 @@ namespace {
 /// A road of 600 in two regions with everything that users enter at stations: straight up to 200 and from 300 on.
 struct EnteredRoad : RebuildTest {
     const AlignmentPath course{{0, 0}, 0, 0, {{200}, {100, -0.002, -0.002}, {300}}};
-    CxDbObjectId assembly, lane;
+    CxDbObjectId assembly, lane, line;
 
     explicit EnteredRoad(StationReferenceKind lock) {
         open<RvcDbAlignment>(road.alignment, Access::write)->setPath(course);
@@ -21,13 +23,12 @@ struct EnteredRoad : RebuildTest {
         addBaseline();
         RvcRegionFrequency frequency;
         frequency.tangentFrequency = frequency.curveFrequency = 25;
-        for (const StationSpan& span : {StationSpan{20, 300}, {300, 580}}) {
-            const uint32_t region = corridor->insertRegionWithRange(1, assembly, frequency, span);
-            corridor->setRegionName(1, region, region == 0 ? "West" : "East");
-        }
+        for (const auto& [name, span] : std::map<std::string, StationSpan>{
+                 {"East", {300, 580}}, {"Lead", {5, 20}}, {"West", {20, 300}}}) // not in the order of their stations
+            corridor->setRegionName(1, corridor->insertRegionWithRange(1, assembly, frequency, span), name);
         RvcCorridorTransitionGroup widening;
         widening.baseline = model.baselines[1].guid;
-        widening.saByRegion = {{region(1, 1).stations.guid, lane}};
+        widening.saByRegion = {{region(1, 0).stations.guid, lane}};
         widening.transitions = {{.param = "Width",
                                  .startStation = 410,
                                  .endStation = 460,
@@ -45,6 +46,10 @@ struct EnteredRoad : RebuildTest {
         corridor->imp().slopePatterns.push_back({.upper = edge, .lower = edge, .span = {320, 480}});
         corridor->imp().slopePatterns[0].fromStart = corridor->imp().slopePatterns[0].toEnd = false;
         rebuild(drawing);
+        const FollowedStretch east{
+            .line = {.baseline = 1, .code = "Edge"}, .pick = FollowedStretch::byRegion, .region = 0};
+        line = drawing.add(std::make_unique<RvcDbAutoCorridorFeatureLine>(CxGePoint3dArray(), id, east))->objectId();
+        open<RvcDbAutoCorridorFeatureLine>(line, Access::write)->updateFromCorridor();
         corridor.close();
         drawing.undo().clear();
     }
@@ -83,6 +88,13 @@ struct EnteredRoad : RebuildTest {
         for (const auto& group : built->getTransitionGroups(baseline.guid))
             for (const RvcCorridorTransition& each : group.transitions)
                 note("transition", *each.startStation, *each.endStation);
+        const auto followed = open<RvcDbAutoCorridorFeatureLine>(file.getCxDbObjectId(line.handle()), Access::read);
+        const auto alignment = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
+        const auto& vertices = followed->imp().vertices();
+        const auto stationOf = [&](const FeatureVertex& vertex) {
+            return std::round(alignment->stationOffsetOf(vertex.point)->station * 1000) / 1000;
+        };
+        if (!vertices.empty()) note("followed line", stationOf(vertices.front()), stationOf(vertices.back()));
         const StationSpan mask = built->surfaceMaskAt("Top", 0)->references[0].span;
         note("mask", mask.start, mask.end);
         note("pattern", built->slopePatterns()[0].span.start, built->slopePatterns()[0].span.end);
@@ -93,7 +105,7 @@ struct EnteredRoad : RebuildTest {
 struct RoadChange {
     const char* what;
     AlignmentPath (*course)(AlignmentPath); // null: the alignment stays
-    std::function<void(RvcDbCorridor&)> structure = {};
+    void (*structure)(EnteredRoad&) = nullptr;
     CxGeVector3d shift = {}; // of the ground behind the first tangent
 };
 
@@ -136,6 +148,28 @@ const RoadChange changes[] = {
          return path;
      }},
     {"reversed", turned},
+    {"region split",
+     {},
+     [](EnteredRoad& road) {
+         for (const auto& range : collectBaselineRegionStationRanges(road.id, 1, false))
+             if (range.span.start == 20) splitRegionAtStation(range, 250);
+     }},
+    {"region inserted",
+     {},
+     [](EnteredRoad& road) {
+         road.in(road.drawing, Access::write)->insertRegionWithRange(1, road.assembly, {}, {0, 5}, 0);
+     }},
+    {"region deleted", {}, [](EnteredRoad& road) { road.in(road.drawing, Access::write)->deleteRegion(1, 1); }},
+    {"baseline deleted", {}, [](EnteredRoad& road) { road.in(road.drawing, Access::write)->deleteBaseline(0); }},
+    {"other distances and back",
+     {},
+     [](EnteredRoad& road) {
+         for (const double distance : {40, 25})
+             for (uint32_t region = 0; region < 3; ++region) {
+                 road.in(road.drawing, Access::write)->setRegionTangentFrequency(1, region, distance);
+                 road.rebuild(road.drawing);
+             }
+     }},
 };
 
 TEST(EnteredPlaces, StayWhenTheRoadChanges) {
@@ -151,7 +185,7 @@ TEST(EnteredPlaces, StayWhenTheRoadChanges) {
                 const CommandScope command(road.drawing, "EDIT");
                 if (change.course)
                     open<RvcDbAlignment>(road.road.alignment, Access::write)->setPath(change.course(road.course));
-                if (change.structure) change.structure(*open<RvcDbCorridor>(road.id, Access::write));
+                if (change.structure) change.structure(road);
             }
             const auto saved = reopened(road.drawing);
             EXPECT_EQ(road.stations(*saved), road.stations(road.drawing)) << "saved before it was built";
@@ -169,12 +203,16 @@ TEST(EnteredPlaces, StayWhenTheRoadChanges) {
             const AlignmentCurve now(open<RvcDbAlignment>(road.road.alignment, Access::read)->curve());
             for (const auto& [name, station] : before) {
                 const std::string what = nameNow(name);
+                if (name.ends_with("Lead") || (name == "end of West" && change.what == std::string("region split")))
+                    continue;
                 if (!after.contains(what)) {
                     EXPECT_TRUE(keepsNumbers && !now.pointAt(station)) << what << " is gone";
                     continue;
                 }
                 if (keepsNumbers) {
-                    EXPECT_EQ(after.at(what), station) << what;
+                    const bool isKept =
+                        name.ends_with("followed line") && !now.pointAt(station); // as there is no other
+                    EXPECT_TRUE(isKept || after.at(what) == station) << what << " is at " << after.at(what);
                     continue;
                 }
                 CxGePoint3d place = *old.pointAt(station);
@@ -187,6 +225,33 @@ TEST(EnteredPlaces, StayWhenTheRoadChanges) {
             road.rebuild(road.drawing);
             EXPECT_EQ(road.stations(road.drawing), before) << "undone";
         }
+}
+
+// The last stretch is drawn anew in two steps, and the drawing saved in between.
+TEST(EnteredPlaces, WaitWhileTheRoadIsShorter) {
+    EnteredRoad road(StationReferenceKind::geometryLocations);
+    const auto before = road.stations(road.drawing);
+    const auto draw = [&](CxDbDatabase& file, size_t elements) {
+        AlignmentPath path = road.course;
+        path.elements.resize(elements);
+        open<RvcDbAlignment>(file.getCxDbObjectId(road.road.alignment.handle()), Access::write)->setPath(path);
+    };
+    draw(road.drawing, 1);
+    const auto saved = reopened(road.drawing);
+    for (CxDbDatabase* file : {&road.drawing, saved.get()}) {
+        draw(*file, 3);
+        road.rebuild(*file);
+        EXPECT_EQ(road.stations(*file), before);
+    }
+    draw(road.drawing, 1);
+    road.rebuild(road.drawing);
+    EXPECT_EQ(road.stations(road.drawing).at("end of West"), 200);
+    EXPECT_FALSE(road.stations(road.drawing).contains("added code")) << "its place is gone";
+    EXPECT_FALSE(eventLog(&road.drawing).empty()) << "and the user was told";
+    while (road.drawing.undo().undoCount() > 0)
+        road.drawing.undo().undo();
+    road.rebuild(road.drawing);
+    EXPECT_EQ(road.stations(road.drawing), before) << "undone";
 }
 
 } // namespace
