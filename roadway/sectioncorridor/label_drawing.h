@@ -55,6 +55,7 @@ private:
     RvcDbSectionCorridor* section_ = nullptr;
     GraphFrame frame_;
     LabelGroupIdentity group_;
+    std::vector<Guid> baselines_; // of the corridor of the section
     bool labelsPoints_ = true, labelsInterpolated_ = false, isOfReference_ = false, isInterpolated_ = false;
 };
 

@@ -11,7 +11,13 @@ struct LabelGroupIdentity {
     uint32_t baselineIndex = 0;
     CxDbObjectId sectionView;
     TesObjectReference subassembly;
-    bool operator==(const LabelGroupIdentity&) const = default;
+    Guid baseline; // by which the baseline is known; null in groups of old drawings
+
+    bool operator==(const LabelGroupIdentity& other) const {
+        const bool isKnown = !baseline.isNull() && !other.baseline.isNull();
+        return sectionView == other.sectionView && subassembly == other.subassembly &&
+               (isKnown ? baseline == other.baseline : baselineIndex == other.baselineIndex);
+    }
 };
 
 /// The settings that single labels of one kind of elements have of their own, by subassembly and section view. Drawings

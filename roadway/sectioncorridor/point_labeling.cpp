@@ -26,7 +26,11 @@ static const RvcDynamicPropertiesManagerT<RvcDbSectionCorridorPointLabeling, Rvc
 Crvx::ErrorStatus RvcImpSectionCorridorPointLabeling::anchors(std::vector<RvcFeatureAnchorDefinition>& all) const {
     const auto labelled = open<RvcDbSectionCorridor>(section.id(), Access::read);
     if (!labelled) return section.id().isNull() && !section.isEmpty() ? Crvx::eLostReference : labelled.status();
-    std::ranges::move(collectPointReferences(*labelled, view, lowOffset, highOffset), std::back_inserter(all));
+    for (RvcFeatureAnchorDefinition& anchor : collectPointReferences(*labelled, view, lowOffset, highOffset)) {
+        const auto known =
+            std::ranges::find_if(edited, [&](const Edited& each) { return namesSamePoint(each.anchor, anchor); });
+        all.push_back(known == edited.end() ? std::move(anchor) : known->anchor);
+    }
     return Crvx::eOk;
 }
 

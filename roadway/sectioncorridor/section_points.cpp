@@ -2,6 +2,7 @@
 
 #include "platform/attributes/attribute_ids.h"
 #include "platform/sections/section_view.h"
+#include "roadway/corridor/model/corridor.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/styles/code_set_style.h"
 #include "roadway/subassembly/attribute_ids.h"
@@ -12,7 +13,7 @@ namespace {
 
 // Attributes of an anchor beside attr::pointNumber, pointView, pointCode and storedLabelFlag
 constexpr uint32_t baselineIndex = 0x0104A608, regionIndex = 0x0104A609, pieceIndex = 0x0104A61D;
-constexpr uint32_t subassemblyOfPoint = 0x0F04D215;
+constexpr uint32_t subassemblyOfPoint = 0x0F04D215, regionGuid = 0x0404A61E;
 
 /// Whether a code has a label style where the view shows the section.
 bool isLabelled(const RvcDbSectionCorridor& section, const RvcDbSectionView& view, const std::string& code) {
@@ -33,8 +34,19 @@ void buildSectionPointAnchors(std::vector<RvcFeatureAnchorDefinition>& anchors, 
               RvcAttribute(pieceIndex, address.piece), RvcAttribute(subassemblyOfPoint, address.subassembly),
               RvcAttribute(attr::pointCode, code), RvcAttribute(attr::storedLabelFlag, address.isInterpolated)})
             anchor.attributes().set(value);
+        if (!address.regionGuid.isNull()) anchor.attributes().set({regionGuid, address.regionGuid.text()});
         anchors.push_back(std::move(anchor));
     }
+}
+
+bool namesSamePoint(const RvcFeatureAnchorDefinition& kept, RvcFeatureAnchorDefinition present) {
+    const RvcAttribute* region = kept.attributes().find(regionGuid);
+    if (!region)
+        present.attributes().remove(regionGuid); // kept by an old drawing
+    else
+        for (const uint32_t place : {baselineIndex, regionIndex})
+            if (const RvcAttribute* number = kept.attributes().find(place)) present.attributes().set(*number);
+    return kept == present;
 }
 
 std::vector<RvcFeatureAnchorDefinition> collectPointReferences(const RvcDbSectionCorridor& section,
@@ -45,8 +57,10 @@ std::vector<RvcFeatureAnchorDefinition> collectPointReferences(const RvcDbSectio
     const double low = lowOffset.value_or(line ? -line->width(AlignmentSide::left) : 0);
     const double high = highOffset.value_or(line ? line->width(AlignmentSide::right) : 0);
     const bool isReferenced = section.isOfReference();
+    const auto corridor = open<RvcDbCorridor>(section.sourceId(), Access::read);
     std::vector<RvcFeatureAnchorDefinition> anchors;
-    for (const auto& [key, pieces] : section.dataMap())
+    for (const auto& [key, pieces] : section.dataMap()) {
+        const auto region = corridor ? corridor->getRegionGuid(key.baselineIndex, key.regionIndex) : std::nullopt;
         for (uint32_t piece = 0; piece < pieces.size(); ++piece)
             for (const auto& [subassembly, data] : pieces[piece].records()) {
                 const bool takesOnce = pieces[piece].has(RvcRoadwayStateData::sectionCut);
@@ -58,10 +72,12 @@ std::vector<RvcFeatureAnchorDefinition> collectPointReferences(const RvcDbSectio
                         continue;
                     buildSectionPointAnchors(anchors,
                                              {view, key.baselineIndex, key.regionIndex, piece, subassembly.id(), i,
-                                              isReferenced && pieces[piece].has(RvcRoadwayStateData::sectionSolid)},
+                                              isReferenced && pieces[piece].has(RvcRoadwayStateData::sectionSolid),
+                                              region.value_or(Guid())},
                                              point, section.objectId());
                 }
             }
+    }
     return anchors;
 }
 
@@ -77,9 +93,16 @@ std::optional<ResolvedSectionPoint> resolvePointReference(const RvcDbSectionCorr
         open<RvcDbSectionView>(valueOf(reference, attr::pointView, TesObjectReference()).id(), Access::read);
     if (!view || !isLabelled(section, *view, code)) return {};
 
+    const std::string guid = valueOf(reference, regionGuid, "");
+    const auto corridor = open<RvcDbCorridor>(guid.empty() ? CxDbObjectId() : section.sourceId(), Access::read);
+    const auto isMeant = [&](const RvcSectionCorridorDataKey& key) {
+        if (corridor)
+            return corridor->getRegionGuid(key.baselineIndex, key.regionIndex).value_or(Guid()).text() == guid;
+        return key.baselineIndex == baseline && (region < 0 || key.regionIndex == uint32_t(region));
+    };
     const bool isReferenced = section.isOfReference();
     for (const auto& [key, pieces] : section.dataMap()) {
-        if (key.baselineIndex != baseline || (region >= 0 && key.regionIndex != uint32_t(region))) continue;
+        if (!isMeant(key)) continue;
         const RvcSubassemblyData* data =
             piece < pieces.size() ? std::as_const(pieces[piece]).getSubassemblyData(subassembly) : nullptr;
         if (!data) continue;

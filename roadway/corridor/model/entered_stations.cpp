@@ -57,8 +57,6 @@ void tellPlaceKeepers(CxDbObjectId corridor, const std::function<void(CorridorPl
                 if (const WriteAccess access(*object); access) tell(*keeper);
 }
 
-bool RvcImpCorridor::isUndone() const { return entity() && entity()->isUndoing(); }
-
 void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const StationMove& move) {
     baselines[index].moveStations(along, move);
     const auto moveLine = [&](RvcFeatureLineReference& line) {
@@ -72,28 +70,32 @@ void RvcImpCorridor::moveStations(uint32_t index, CxDbObjectId along, const Stat
         const FeatureLineAddress& upper = pattern.upper.address;
         if (upper.baseline == index && alignmentOfLines(index, upper.owner) == along) pattern.moveStations(move);
     }
-    if (along != baselines[index].alignmentId) return;
-    const auto groups = transitionGroups_.find(baselines[index].guid);
-    if (!isUndone() && groups != transitionGroups_.end()) // their text is undone by itself
-        for (RvcCorridorTransitionGroup& group : groups->second)
-            for (RvcCorridorTransition& transition : group.transitions)
-                transition.moveStations(move);
-    if (!isUndone())
-        tellPlaceKeepers(entity()->objectId(), [&](CorridorPlaceKeeper& keeper) {
-            keeper.moveStations(entity()->objectId(), baselines[index].guid, move);
-        });
     const auto isSame = [&](const CorridorBaseline& each) { return each.alignmentId == along; };
     if (std::ranges::find_if(baselines, isSame) - baselines.begin() == index) // they belong to the alignment
         for (GivenCorner& record : pointRecords)
             if (record.alignmentId == along) move(record.start, record.end);
 }
 
-void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const AlignmentCurve& line) {
+/// Moves what undo brings back by itself: transitions, and what others keep.
+void RvcImpCorridor::moveStationsElsewhere(const Guid& baseline, const StationMove& move) {
+    if (const auto groups = transitionGroups_.find(baseline); groups != transitionGroups_.end())
+        for (RvcCorridorTransitionGroup& group : groups->second)
+            for (RvcCorridorTransition& transition : group.transitions)
+                transition.moveStations(move);
+    const CxDbObjectId corridor = entity() ? entity()->objectId() : CxDbObjectId();
+    tellPlaceKeepers(corridor, [&](CorridorPlaceKeeper& keeper) { keeper.moveStations(corridor, baseline, move); });
+}
+
+void RvcImpCorridor::followLine(uint32_t index, CxDbObjectId along, const AlignmentCurve& line, bool isUndone) {
     CorridorBaseline& baseline = baselines[index];
     StationPlaces& places = baseline.places[along];
+    const bool isElsewhereToo = !isUndone && along == baseline.alignmentId;
     if (stationReferenceKind == StationReferenceKind::geometryLocations) {
-        places.follow(line, [&](const StationMove& move) { moveStations(index, along, move); });
-        if (!isUndone() && transitionGroups_.contains(baseline.guid)) saveTransitionGroups();
+        places.follow(line, [&](const StationMove& move) {
+            moveStations(index, along, move);
+            if (isElsewhereToo) moveStationsElsewhere(baseline.guid, move);
+        });
+        if (isElsewhereToo && transitionGroups_.contains(baseline.guid)) saveTransitionGroups();
     } else
         places.countAlong(line);
     if (along == baseline.alignmentId)
@@ -107,7 +109,7 @@ Crvx::ErrorStatus RvcImpCorridor::relocateBaselineStationReferences(uint32_t ind
     const auto places = baseline->places.find(alignment.objectId());
     if (places == baseline->places.end() || places->second.line().path() == alignment.path()) return Crvx::eOk;
     record(ChangeCode::stationsFollowedAlignment, {.baseline = index});
-    followLine(index, alignment.objectId(), alignment.curve());
+    followLine(index, alignment.objectId(), alignment.curve(), false);
     return Crvx::eOk;
 }
 
@@ -128,7 +130,7 @@ void RvcImpCorridor::filePlaces(FieldList& file, uint32_t index) {
     for (auto& [id, places] : then) {
         const auto now = baselines[index].places.find(id);
         if (now == baselines[index].places.end()) continue;
-        if (now->second.line().path() != places.line().path()) followLine(index, id, places.line());
+        if (now->second.line().path() != places.line().path()) followLine(index, id, places.line(), true);
         now->second = std::move(places);
     }
 }

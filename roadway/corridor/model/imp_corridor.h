@@ -451,9 +451,9 @@ private:
     /// Marks baselines out of date that have other stations than the file says. Call it after reading.
     void checkBaselineStationFingerprints();
 
-    bool isUndone() const;
     void moveStations(uint32_t baseline, CxDbObjectId along, const StationMove& move);
-    void followLine(uint32_t baseline, CxDbObjectId along, const AlignmentCurve& line);
+    void moveStationsElsewhere(const Guid& baseline, const StationMove& move);
+    void followLine(uint32_t baseline, CxDbObjectId along, const AlignmentCurve& line, bool isUndone);
     void filePlaces(FieldList& file, uint32_t baseline);
 
     void fileBuildState(FieldList& file, bool wasOutOfDate);

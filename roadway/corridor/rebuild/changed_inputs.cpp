@@ -153,6 +153,7 @@ void RvcImpCorridor::followInputs() {
         const bool alongOwnLine = followedBaseline(index).has_value(); // that comes with the rebuild
         if (!alongOwnLine && !baseline.sourceId.isNull() && refreshBaselineFromFeatureLine(index))
             markBaselineOutOfDate(index);
+        followLines(index);
         const auto isOther = [&](const CorridorRegion& region) {
             return !region.build.isOutOfDate() && region.alignmentFingerprint != 0 &&
                    (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline));

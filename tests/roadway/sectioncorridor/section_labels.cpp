@@ -249,6 +249,19 @@ TEST_F(SectionLabels, StandInGroupsAtThePointsOfAView) {
     EXPECT_TRUE(id.isErased());
 }
 
+TEST_F(SectionLabels, KeepTheirEditsWhenTheirRegionGetsAnotherPlace) {
+    const CxDbObjectId style = defaultStyle(styles::label(attr::sectionPointLabel), &drawing, true);
+    const CxDbObjectId group = createSectionCorridorPointLabeling(nullptr, style, section, view);
+    constexpr int64_t edge = 2;
+    open<RvcDbSectionCorridorPointLabeling>(group, Access::write)
+        ->setLabelAttribute(edge, {attr::dragOffset, CxGeVector3d{0, 3, 0}});
+    const CxDbObjectId assembly = region(baseline, 0).assemblyId;
+    open<RvcDbCorridor>(id, Access::write)->insertRegionWithRange(baseline, assembly, {}, {40, 60}, 0);
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(false);
+    EXPECT_TRUE(open<RvcDbSectionCorridorPointLabeling>(group, Access::read)->hasLabelOverride(edge));
+    ASSERT_EQ(sectionOf(line)->dataMap().begin()->first.regionIndex, 1u);
+}
+
 TEST_F(SectionLabels, LetPanelsChangeTheStyleOfAGroup) {
     const CxDbObjectId style = defaultStyle(styles::label(attr::sectionPointLabel), &drawing, true);
     const CxDbObjectId group = createSectionCorridorPointLabeling(nullptr, style, section, view);
