@@ -2,10 +2,6 @@
 
 #include "platform/alignments/alignment.h"
 
-std::unique_ptr<RvcHAStationReference> RvcHAGeometryLocation::clone() const {
-    return std::make_unique<RvcHAGeometryLocation>(station_, alignment_);
-}
-
 void RvcHAGeometryLocation::fields(FieldList& file) {
     file.value(station_);
     file.value(key_);

@@ -2,10 +2,7 @@
 // when the alignment changes, see station_places.h.
 #pragma once
 
-#include "platform/alignments/alignment_path.h"
 #include "platform/host/db/field_list.h"
-
-#include <memory>
 
 /// A station that somebody keeps and owns. The two kinds file different things: the owner remembers which one it has.
 class RvcHAStationReference {
@@ -16,7 +13,6 @@ public:
     virtual void setStation(double station) = 0;
     /// The key by which an alignment releases the reference; null when none holds it.
     virtual Guid locationKey() const { return {}; }
-    virtual std::unique_ptr<RvcHAStationReference> clone() const = 0;
     virtual void fields(FieldList& file) = 0;
 };
 
@@ -27,7 +23,6 @@ public:
 
     double station() const override { return station_; }
     void setStation(double station) override { station_ = station; }
-    std::unique_ptr<RvcHAStationReference> clone() const override { return std::make_unique<RvcHAStation>(*this); }
     void fields(FieldList& file) override { file.value(station_); }
 
 private:
@@ -45,8 +40,6 @@ public:
     double station() const override { return station_; }
     void setStation(double station) override { station_ = station; }
     Guid locationKey() const override { return key_; }
-    /// Makes a location of its own: releasing one does not release the other.
-    std::unique_ptr<RvcHAStationReference> clone() const override;
     void fields(FieldList& file) override;
 
 private:

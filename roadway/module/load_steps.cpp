@@ -3,6 +3,7 @@
 #include "platform/attributes/attribute_definitions.h"
 #include "platform/files/environment.h"
 #include "platform/framework/registry.h"
+#include "platform/host/db/database.h"
 #include "platform/host/rx/linker.h"
 #include "platform/services/application_parts.h"
 #include "platform/services/protocols.h"
