@@ -59,12 +59,13 @@ const CodeList top{"Top", "Overlay"}, crownCodes{"Crown", "Crown_Overlay"}, edge
 using Column = std::array<CrossSection::Point, 4>;
 enum Level { surface, bottom, old, milled };
 
-/// Draws what lies between two levels from one edge to the other.
-void fill(CrossSection& section, const Column& inner, const Column& outer, Level above, Level below,
-          const CodeList& material) {
-    section.shape({section.link(inner[above], outer[above]), section.link(outer[above], outer[below]),
-                   section.link(inner[below], outer[below]), section.link(inner[above], inner[below])},
-                  material);
+/// Draws what lies between two levels from one edge to the other. Gives the link along the lower one.
+uint32_t fill(CrossSection& section, const Column& inner, const Column& outer, Level above, Level below,
+              const CodeList& material) {
+    const uint32_t upper = section.link(inner[above], outer[above]), outside = section.link(outer[above], outer[below]),
+                   lower = section.link(inner[below], outer[below]), inside = section.link(inner[above], inner[below]);
+    section.shape({upper, outside, lower, inside}, material);
+    return lower;
 }
 
 template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
@@ -137,6 +138,7 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
                     section.point(edge.offset, edge.oldHeight - cut)};
         };
         const Column middle = column({0, oldCrown, 0}, crownCodes);
+        constexpr Level lowest = levels ? milled : bottom; // on which the road is built
         for (size_t i = 0; i < lanes.size(); ++i) {
             const Column outer = column(edges[i], edgeCodes);
             const double atCrown = oldCrown - cut + least;
@@ -144,13 +146,12 @@ template <bool isCrown, bool mills, bool levels> struct Overlay : Code {
                                                    : cut + std::min(edges[i].wanted, atCrown) - base);
             if (levels) section.set(lanes[i].least, least);
             section.link(middle[surface], outer[surface], top);
-            fill(section, middle, outer, surface, bottom, overlay);
-            if (levels) fill(section, middle, outer, bottom, milled, level);
-            if (mills) fill(section, middle, outer, old, levels ? milled : bottom, mill);
-            constexpr Level lowest = levels ? milled : bottom;
-            section.link(middle[lowest], outer[lowest], {formation});
+            uint32_t built = fill(section, middle, outer, surface, bottom, overlay);
+            if (levels) built = fill(section, middle, outer, bottom, milled, level);
+            section.addCode(built, formation);
+            if (mills) fill(section, middle, outer, old, lowest, mill);
         }
-        if (!isCrown) section.join(middle[levels ? milled : bottom], formation);
+        if (!isCrown) section.join(middle[lowest], formation);
     }
 
 private:

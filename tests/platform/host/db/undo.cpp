@@ -43,6 +43,15 @@ protected:
     CxDbDatabase drawing;
 };
 
+/// Hears what happens to a sign, and writes on another one.
+struct SignReactor : CxRxEventReactor {
+    CxDbObjectId watched, follower;
+    SignReactor(CxDbObjectId watched, CxDbObjectId follower) : watched(watched), follower(follower) {
+        CxRxEvent::host().add(this);
+    }
+    ~SignReactor() override { CxRxEvent::host().remove(this); }
+};
+
 } // namespace
 
 TEST_F(Undo, StepsBackAndForthRestoreEveryByte) {
@@ -131,12 +140,8 @@ TEST_F(Undo, AnUncommittedTransactionLeavesNoTrace) {
 
 TEST_F(Undo, ReactionsToARolledBackTransactionBelongToItsStep) {
     const auto watched = addSign("watched"), follower = addSign("follower");
-    const struct Follower : CxRxEventReactor {
-        CxDbObjectId watched, follower;
-        Follower(CxDbObjectId watched, CxDbObjectId follower) : watched(watched), follower(follower) {
-            CxRxEvent::host().add(this);
-        }
-        ~Follower() override { CxRxEvent::host().remove(this); }
+    const struct Follower : SignReactor {
+        using SignReactor::SignReactor;
         void objectModified(CxDbObject& object) override {
             if (object.objectId() == watched) open<TestSign>(follower, Access::write)->setText("heard of it");
         }
@@ -159,12 +164,8 @@ TEST_F(Undo, ReactionsToARolledBackTransactionBelongToItsStep) {
 
 TEST_F(Undo, LeavesUndoneWhatOthersDoWhenTheyHearOfIt) {
     const auto watched = addSign("watched"), follower = addSign("follower");
-    const struct Follower : CxRxEventReactor {
-        CxDbObjectId watched, follower;
-        Follower(CxDbObjectId watched, CxDbObjectId follower) : watched(watched), follower(follower) {
-            CxRxEvent::host().add(this);
-        }
-        ~Follower() override { CxRxEvent::host().remove(this); }
+    const struct Follower : SignReactor {
+        using SignReactor::SignReactor;
         void changeEnded() override {
             EXPECT_FALSE(open<TestSign>(watched, Access::read)->isUndoing()) << "it follows like after a command";
             const std::string wanted = "as " + open<TestSign>(watched, Access::read)->text;
