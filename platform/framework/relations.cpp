@@ -108,9 +108,10 @@ public:
             return;
         }
         const BusyScope busy{*this, *busy_.insert(call.receiver).first};
+        if (busy_.size() == 1) late_ = 0;
         contain([&] { deliver(call); });
         while (const auto next = takeFor(call.receiver))
-            contain([&] { deliver(*next); });
+            if (++late_ <= mostLate) contain([&] { deliver(*next); });
     }
 
 private:
@@ -128,8 +129,12 @@ private:
         return call;
     }
 
+    /// Objects that answer each other in a circle, as in damaged drawings, would do so for ever.
+    static constexpr int mostLate = 10000;
+
     std::set<CxDbObjectId> busy_;
     std::deque<Call> waiting_;
+    int late_ = 0; // calls that had to wait since nobody was busy
 };
 
 /// Hears of all changes in all drawings and passes them on to those who depend on what has changed.
@@ -162,6 +167,9 @@ private:
     void tellDependents(CxDbObject& source, RelatedChange::Kind kind) {
         Call call{{}, source.objectId(), kind, changesOf(source)};
         followLater(source.objectId());
+        if (const auto* entity = dynamic_cast<const CxDbEntity*>(&source))
+            for (const CxDbObjectId user : relations(source).dependentsOf(entity->layerId()))
+                followLater(user);
         for (const CxDbObjectId receiver : relations(source).dependentsOf(source.objectId())) {
             if (receiver == source.objectId()) continue;
             followLater(receiver);

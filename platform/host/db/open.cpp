@@ -59,9 +59,26 @@ void ObjectKeeper::revert(CxDbObject& object, uint64_t undoMark) {
 namespace {
 
 /// Objects that were added or modified and have closed, in that order.
-struct News {
-    std::deque<CxDbObjectId> waiting;
+class News {
+public:
+    struct Item {
+        CxDbObjectId object;
+        int depth; // how many others have led to this one
+    };
+    std::deque<Item> waiting;
     bool isTold = false;
+    int depth = 0; // of the news that is told now
+
+    /// Whether others still hear of a change. Objects that answer each other in a circle, as in damaged drawings, would
+    /// do so for ever: of what comes after many others only so much is passed on.
+    bool isWorthTelling() {
+        constexpr int usualDepth = 10, mostBeyond = 1000;
+        if (!isTold) beyond_ = 0;
+        return depth < usualDepth || ++beyond_ <= mostBeyond;
+    }
+
+private:
+    int beyond_ = 0;
 };
 
 News& news() {
@@ -76,8 +93,12 @@ void ObjectKeeper::tell(CxDbObject& object) {
         object.modified_ = false;
         return;
     }
+    if (!object.newsWaits_ && !news().isWorthTelling()) {
+        object.modified_ = false;
+        return;
+    }
     if (!object.newsWaits_) {
-        news().waiting.push_back(object.id_);
+        news().waiting.push_back({object.id_, news().depth + 1});
         object.newsWaits_ = true;
     }
     if (!news().isTold) tellWaiting();
@@ -85,15 +106,20 @@ void ObjectKeeper::tell(CxDbObject& object) {
 
 void ObjectKeeper::tellAtOnce(CxDbObject& object) {
     const bool isBetweenOthers = news().isTold && !drawingOf(object).reader_;
-    isBetweenOthers ? tellNow(object) : tell(object);
+    if (!isBetweenOthers) return tell(object);
+    if (!news().isWorthTelling()) return;
+    const ValueScope depth(news().depth, news().depth + 1);
+    tellNow(object);
 }
 
 void ObjectKeeper::tellWaiting() {
     {
         const ValueScope telling(news().isTold, true);
         while (!news().waiting.empty()) {
-            CxDbObject* object = find(news().waiting.front()); // null: its drawing has closed
+            const auto [id, depth] = news().waiting.front();
             news().waiting.pop_front();
+            const ValueScope depthNow(news().depth, int(depth));
+            CxDbObject* object = find(id); // null: its drawing has closed
             if (object && object->newsWaits_) tellNow(*object);
         }
     }

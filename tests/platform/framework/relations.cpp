@@ -89,6 +89,24 @@ TEST_F(RelationsTest, ABusyReceiverGetsItsNextCallAfterItHasReturned) {
               (std::vector<Heard>{{receiver, source, Kind::modified, {}}, {receiver, erased, Kind::erased, {}}}));
 }
 
+TEST_F(RelationsTest, ObjectsThatAnswerEachOtherComeToAnEnd) {
+    const auto first = note(), second = note({first});
+    open<Note>(first, Access::write)->follow(second);
+    for (const bool atOnce : {false, true}) {
+        heard.clear();
+        answer = [&](Note& receiver, const RelatedChange&) {
+            receiver.changed();
+            if (atOnce) receiver.tellRelated();
+        };
+        change(first);
+        EXPECT_GT(heard.size(), 10u);
+    }
+    answer = nullptr;
+    heard.clear();
+    change(first);
+    EXPECT_EQ(heard.size(), 1u);
+}
+
 TEST_F(RelationsTest, ErasingIsToldAtOnceAndErasedObjectsHearNothing) {
     const auto source = note(), first = note({source}), second = note({source});
     open<Note>(first, Access::write)->erase();
