@@ -4,6 +4,7 @@
 // files only what users set on it.
 //
 // One pass goes through all derived objects that have changed themselves or depend on what has changed, sources first.
+// Who depends on a layer takes part when an entity on it changes.
 // It comes when a change is over: a command, undo or redo, or what was changed outside of these. What it changes is not
 // recorded. Objects that are made from each other in a circle come as often as there are objects in the pass.
 #pragma once
@@ -16,6 +17,9 @@ public:
     /// Compares what the object was made from with what is there now, and makes it again where that differs. It is open
     /// for read.
     virtual void followSources() = 0;
+    /// A number that stands for what others build on: the same for the same content, also in a drawing that was opened
+    /// again. 0: nothing is built on the object, or it is not derived now.
+    virtual uint64_t contentSignature() const { return 0; }
 };
 
 /// Lets an object take part in the next pass, if it is derived. Those whose sources have changed do so by themselves.

@@ -85,6 +85,7 @@ public:
 
     void onRelated(const RelatedChange& change) override;
     void followSources() override;
+    uint64_t contentSignature() const override { return isCorridorSurface() ? sourceSignature_ : 0; }
     Crvx::ErrorStatus subGetGeomExtents(CxDbExtents& extents) const override;
     void fields(FieldList& file) override;
 

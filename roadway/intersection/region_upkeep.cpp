@@ -286,7 +286,7 @@ void releaseRegionOfIntersection(CxDbObjectId corridor, const Guid& baseline, co
 
 /// The intersections whose regions in a corridor did not follow their latest changes.
 static CxDbObjectIdArray intersectionsAheadOf(CxDbObjectId corridor) {
-    CxDbObjectIdArray ahead = dependentsOf(corridor, desc<RvcDbIntersection>());
+    CxDbObjectIdArray ahead = RvcDbIntersection::getIntersectionIds(corridor.database());
     std::erase_if(ahead, [&](CxDbObjectId id) {
         const auto intersection = open<RvcDbIntersection>(id, Access::read);
         return !intersection || intersection->corridorId() != corridor || !intersection->isRegionUpdateInProgress();

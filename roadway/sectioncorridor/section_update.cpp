@@ -77,7 +77,7 @@ Crvx::ErrorStatus RvcImpSectionCorridor::update(RvcDbSampleLine* line) {
         basis_.reset();
         return corridor.status();
     }
-    const bool isOld = corridor->isOutOfDate();
+    const bool isOld = corridor->imp().buildState() != BuildState::upToDate;
     if (isOld && basis_ && basis_->corridor == corridor->objectId() && basis_->line == cutLineOf(*line))
         return Crvx::eOk; // the rebuild will tell
     if (isOld) warnOfOldResults(*corridor, database());

@@ -230,8 +230,12 @@ private:
         common.assemblyId = corridor_.regionAssembly(baselineIndex, entry.regionIndex).value_or(CxDbObjectId());
         common.corridorId = corridor_.objectId();
         common.resolveGuids(corridor_);
-        const StationSpan whole = corridor_.imp().baselines[baselineIndex].regionRanges()[entry.regionIndex];
-        if (!intersectRanges(entry.span, whole)) { // what was selected of the region does not belong to it any more
+        const CorridorBaseline& baseline = corridor_.imp().baselines[baselineIndex];
+        const StationSpan whole = baseline.regionRanges()[entry.regionIndex];
+        const CorridorRegion& region = baseline.regions[entry.regionIndex];
+        const bool hasNoRoad = region.stationData().empty() && !region.build.isOutOfDate();
+        // What was selected of the region may not belong to it any more, or have no road.
+        if (!intersectRanges(entry.span, whole) || whole.end - whole.start <= corridorTolerance || hasNoRoad) {
             result_.regions.insert(common.regionGuid);
             return;
         }

@@ -58,6 +58,20 @@ void RvcCorridorSolidBaselineEntry::fields(FieldList& file) {
     if (file.kind() != FilerKind::file) file.value(baselineGuid);
 }
 
+/// Whether an entry has styles of a kind. In old drawings that is all that tells whether solids of it are wanted.
+static bool hasStyles(const SolidBaselines& baselines,
+                      std::vector<RvcCorridorSolidStyle> RvcCorridorSolidSubassemblyEntry::*styles) {
+    bool isAnyKnown = false;
+    for (const RvcCorridorSolidBaselineEntry& baseline : baselines)
+        for (const RvcCorridorSolidRegionGroup& group : baseline.groups)
+            for (const RvcCorridorSolidRegionEntry& region : group.regions)
+                for (const RvcCorridorSolidSubassemblyEntry& entry : region.subassemblies) {
+                    if (!(entry.*styles).empty()) return true;
+                    isAnyKnown = true;
+                }
+    return !isAnyKnown;
+}
+
 void RvcCorridorSolidSelection::fields(FieldList& file) {
     file.value(defaultStyle);
     file.list(baselines);
@@ -66,6 +80,9 @@ void RvcCorridorSolidSelection::fields(FieldList& file) {
     if (file.version() >= 1212) {
         file.value(takesShapes);
         file.value(takesLinks);
+    } else if (file.reading()) {
+        takesShapes = hasStyles(baselines, &RvcCorridorSolidSubassemblyEntry::shapeStyles);
+        takesLinks = hasStyles(baselines, &RvcCorridorSolidSubassemblyEntry::linkStyles);
     }
 }
 

@@ -24,6 +24,7 @@ uint64_t signatureOf(const RvcImpSubassembly& subassembly) {
     file.value(subassembly.classId);
     file.value(subassembly.useEmbeddedProject);
     file.value(subassembly.localName);
+    file.value(subassembly.subassemblyName); // by which transitions find it
     file.value(subassembly.auxiliaryString);
     file.value(subassembly.extraOption);
     const RvcAttribute* hash = subassembly.attributes().find(attr::subassemblyCodeHash);

@@ -1,6 +1,9 @@
 // What the subassemblies of a region aim at.
 
+#include "platform/common/command_line.h"
+#include "platform/settings/name_templates.h"
 #include "roadway/corridor/model/accessors.h"
+#include "roadway/corridor/model/corridor_follower.h"
 
 using TargetPlace = RvcImpCorridor::TargetPlace;
 using Targets = RvcVantrelScriptParamMap;
@@ -20,6 +23,15 @@ ChangeCode codeOf(ParamKind kind) {
 bool aimsAtNothing(const RvcVantrelParamValue& target) {
     const auto* objects = target.getIf<std::vector<TesObjectReference>>();
     return objects ? objects->empty() : !target.get<CxDbObjectId>();
+}
+
+/// A feature line among the targets that follows the corridor itself; null: there is none.
+CxDbObjectId ownLineAmong(const Targets& targets, CxDbObjectId corridor) {
+    for (const auto& [name, target] : targets.values())
+        if (const auto* objects = target.getIf<std::vector<TesObjectReference>>())
+            for (const TesObjectReference& object : *objects)
+                if (baselineFollowedBy(object.id(), corridor)) return object.id();
+    return {};
 }
 
 } // namespace
@@ -57,6 +69,11 @@ bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& ta
     if (!imp().regionAt(place.baseline, place.region) || targets.paramType() != typeOf(place.kind)) return false;
     const Targets* old = regionTargets(place);
     if (old ? *old == targets : targets.isEmpty()) return true;
+    if (const CxDbObjectId own = ownLineAmong(targets, objectId()); !own.isNull() && !(old && old->refersTo(own))) {
+        cxutPrintf("\n\"%s\" follows the corridor \"%s\", whose subassemblies cannot aim at it.\n", nameOf(own).c_str(),
+                   name().c_str());
+        return false;
+    }
     imp().recordSettings(codeOf(place.kind), {place.baseline, place.region});
     return imp().setRegionTargets(place, targets);
 }

@@ -2,6 +2,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
+#include "platform/common/signature.h"
 #include "platform/common/text.h"
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
@@ -192,6 +193,16 @@ void RvcDbAutoCorridorFeatureLine::onRelated(const RelatedChange& change) {
 
 void RvcDbAutoCorridorFeatureLine::followSources() {
     if (const WriteAccess access(*this); access) updateFromCorridor();
+}
+
+uint64_t RvcDbAutoCorridorFeatureLine::contentSignature() const {
+    if (!isLinked()) return 0;
+    RvcSignature signature;
+    for (const FeatureVertex& vertex : imp().vertices()) {
+        signature.add(vertex.point);
+        signature.add(vertex.bulge);
+    }
+    return signature.value();
 }
 
 const LineSmoothing& RvcDbAutoCorridorFeatureLine::getSmoothing() const {

@@ -97,6 +97,7 @@ public:
     /// Loses its link with the corridor, and has it again when that comes back.
     void onRelated(const RelatedChange& change) override;
     void followSources() override;
+    uint64_t contentSignature() const override;
 
     // ---- What only other modules call
     /// Lets the line follow these stretches from now on, joined end to end; their codes are that of the line. Open for

@@ -54,7 +54,9 @@ bool RvcImpCorridor::showSurface(uint32_t index) {
     CorridorSurface& surface = surfaceDefinitions[index];
     if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::write, {.acceptErased = true})) {
         if (shown->erase(false) != Crvx::eOk) return false;
-        shown->setName(freeName(*database(), shown->name(), shown->objectId())); // another one may have it by now
+        shown->setName(freeName(*database(), surface.name, shown->objectId())); // another one may have it by now
+        shown->setDescription(surface.description);
+        shown->setStyleId(surface.styleId);
         return true;
     }
     if (!database()) return false;
@@ -105,8 +107,12 @@ bool RvcImpCorridor::removeSurface(uint32_t index) {
 }
 
 void RvcImpCorridor::restoreSurfaces() {
-    for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i)
-        if (surfaceDefinitions[i].keepsSurface && surfaceDefinitions[i].surfaceEntityId.isNull()) showSurface(i);
+    for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i) {
+        CorridorSurface& surface = surfaceDefinitions[i];
+        if (surface.keepsSurface && surface.surfaceEntityId.isNull()) showSurface(i);
+        if (const auto shown = open<RvcDbSurfaceTin>(surface.surfaceEntityId, Access::read))
+            surface.description = shown->description(); // files have it there alone
+    }
 }
 
 // ---- With undo

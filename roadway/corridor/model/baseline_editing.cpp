@@ -123,6 +123,9 @@ Crvx::ErrorStatus RvcImpCorridor::erased(bool erasing) {
             else // the alignment has let go of the old places
                 baseline.convertStationReferences(stationReferenceKind);
     }
+    for (uint32_t i = 0; i < baselineCount() && !erasing; ++i)
+        if (const auto alignment = open<RvcDbAlignment>(baselines[i].alignmentId, Access::read))
+            relocateBaselineStationReferences(i, *alignment);
     if (erasing) eraseFollowingAlignments(true);
     return Crvx::eOk;
 }

@@ -138,6 +138,8 @@ void RvcImpCorridor::fileStationRecords(FieldList& file) {
         CxDbObjectId alignment;
         file.value(std::array<double, 6>{});
         file.softPointer(alignment);
+        for (CorridorBaseline& baseline : baselines)
+            if (file.reading() && baseline.alignmentId == alignment) baseline.build.inputChanged();
     }
     if (file.reading()) stationRecords.clear();
 }

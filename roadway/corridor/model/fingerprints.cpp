@@ -2,10 +2,12 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/common/signature.h"
+#include "platform/framework/derived.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/attribute_ids.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/corridor_follower.h"
 
 #include <algorithm>
 #include <bit>
@@ -36,7 +38,35 @@ std::optional<uint64_t> profileFingerprintNow(const CorridorRegion& region, cons
     return profile->fingerprint(span.start, span.end);
 }
 
+std::map<CxDbObjectId, uint64_t> derivedTargetsNow(const CorridorRegion& region) {
+    std::map<CxDbObjectId, uint64_t> targets;
+    const auto add = [&](CxDbObjectId id) {
+        const auto target = open<CxDbObject>(id, Access::read);
+        if (const auto* derived = dynamic_cast<const DerivedObject*>(target.get()))
+            targets.emplace(id, derived->contentSignature());
+    };
+    for (const auto& [subassembly, params] : region.subassemblyParams)
+        for (const ParamKind kind : targetKinds)
+            for (const auto& [name, value] : params.map(kind).values()) {
+                if (const auto* object = value.getIf<CxDbObjectId>()) add(*object);
+                if (const auto* objects = value.getIf<std::vector<TesObjectReference>>())
+                    for (const TesObjectReference& object : *objects)
+                        add(object.id());
+            }
+    return targets;
+}
+
 } // namespace
+
+bool CorridorRegion::haveDerivedTargetsChanged(const RvcDbCorridor& corridor) const {
+    if (!derivedTargets) return false;
+    const auto isOther = [&](const auto& target) {
+        const auto known = derivedTargets->find(target.first);
+        return (known == derivedTargets->end() || known->second != target.second) &&
+               !corridor.surfaceIndexFromEntity(target.first) && !baselineFollowedBy(target.first, corridor.objectId());
+    };
+    return std::ranges::any_of(derivedTargetsNow(*this), isOther);
+}
 
 bool CorridorRegion::hasAlignmentChanged(const CorridorBaseline& baseline) const {
     return alignmentFingerprintNow(*this, baseline) != alignmentFingerprint;
@@ -48,6 +78,7 @@ bool CorridorRegion::hasProfileChanged(const CorridorBaseline& baseline) const {
 
 bool CorridorRegion::updateFingerprints(const CorridorBaseline& baseline) {
     const auto alignment = alignmentFingerprintNow(*this, baseline), profile = profileFingerprintNow(*this, baseline);
+    derivedTargets = derivedTargetsNow(*this);
     if (!alignment || !profile) return false;
     alignmentFingerprint = *alignment;
     profileFingerprint = *profile;

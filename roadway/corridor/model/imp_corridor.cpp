@@ -68,6 +68,7 @@ void RvcImpCorridor::setBaselineStateWithUndo(uint32_t index, BuildState newStat
 }
 
 BuildState RvcImpCorridor::buildState() const {
+    if (isCorridorStatic()) return BuildState::upToDate; // it stays as it was built
     const auto isOutOfDate = [](const CorridorBaseline& baseline) {
         return baseline.buildState() != BuildState::upToDate || baseline.areCornersOutOfDate() ||
                baseline.areLinesOutOfDate();
@@ -165,8 +166,12 @@ void RvcImpCorridor::collectReferences(ReferenceCollector& references) const {
     for (const CorridorBaseline& baseline : baselines) {
         for (const CxDbObjectId id : {baseline.sourceId, baseline.alignmentId, baseline.profileId})
             references.add(id);
-        for (const CorridorRegion& region : baseline.regions)
+        for (const CorridorRegion& region : baseline.regions) {
             collect(region, references);
+            for (const TargetLayers& each : region.targetLayers)
+                for (const CxDbObjectId layer : each.layers)
+                    references.add(layer); // what lies there counts too, see derived.h
+        }
     }
 }
 

@@ -8,6 +8,7 @@
 #include "roadway/corridor/model/station_map.h"
 #include "roadway/sections/roadway_params.h"
 
+class RvcDbCorridor;
 class RvcTargetStationCollector;
 
 /// Where a region lies, and at how many stations it applies its assembly.
@@ -60,6 +61,9 @@ struct CorridorRegion : StationMap {
 
     std::string name;
     uint64_t alignmentFingerprint = 0, profileFingerprint = 0; // of what the region was built from
+    /// The derived objects that the region aims at, with the signatures that they had when it was built; noted anew
+    /// when a drawing is read. None: nobody knows.
+    std::optional<std::map<CxDbObjectId, uint64_t>> derivedTargets;
     RegionStations stations;
     BuildRecord build;                                                 // of its results
     std::vector<OffsetBaseline> offsetBaselines;                       // one for each that the assembly has
@@ -111,6 +115,9 @@ struct CorridorRegion : StationMap {
 
     /// Whether the alignment that the region was built from is another one now, or missing.
     bool hasAlignmentChanged(const CorridorBaseline& baseline) const;
+    /// Whether derived objects among its targets have changed: nobody records that for undo. Those that are made from
+    /// this corridor do not count.
+    bool haveDerivedTargetsChanged(const RvcDbCorridor& corridor) const;
     bool hasProfileChanged(const CorridorBaseline& baseline) const;
     /// Notes alignment and profile as the region was built from them. False and unchanged: one of them is missing.
     bool updateFingerprints(const CorridorBaseline& baseline);

@@ -3,6 +3,7 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/host/db/database.h"
 #include "platform/styles/style.h"
+#include "roadway/common/json_text.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/sections/code_names.h"
 #include "roadway/sections/filed_by_code.h"
@@ -139,6 +140,9 @@ void SlopePattern::fields(FieldList& file) {
 
 void RvcImpCorridor::fileSurfaces(FieldList& file, bool partial) {
     file.list(surfaceDefinitions);
+    if (file.reading() && file.version() < 436 && database()) // the same ones each time that the drawing is read
+        for (uint32_t i = 0; i < surfaceDefinitions.size(); ++i)
+            surfaceDefinitions[i].guid = makeNameBasedGuid(*database(), {entity()->objectId()}, {i});
     if (file.reading() && file.version() < 236) removeRepeated(surfaceDefinitions);
     if (!partial) file.valueSince(168, surfaceSettingValue, 0);
     if (file.version() < 201) return;

@@ -97,6 +97,7 @@ void RvcImpCorridor::warnOfTargets(int32_t text) const {
 }
 
 bool RvcImpCorridor::followAttachedTargets() {
+    if (isCorridorStatic()) return false;
     const auto targets = attachedTargets(*this);
     const RvcAttribute* stored = attributes().find(attr::targetChecksums);
     const auto known = (stored ? stored->get<std::vector<double>>() : std::nullopt).value_or(std::vector<double>());

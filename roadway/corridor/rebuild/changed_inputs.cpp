@@ -150,13 +150,15 @@ void RvcImpCorridor::followInputs() {
     followAttachedTargets();
     for (uint32_t index = 0; index < baselineCount(); ++index) {
         CorridorBaseline& baseline = baselines[index];
+        if (baseline.sourceId.isAlive() && baseline.alignmentId.isErased()) baseline.eraseMadeAlignment(false);
         const bool alongOwnLine = followedBaseline(index).has_value(); // that comes with the rebuild
         if (!alongOwnLine && !baseline.sourceId.isNull() && refreshBaselineFromFeatureLine(index))
             markBaselineOutOfDate(index);
         followLines(index);
         const auto isOther = [&](const CorridorRegion& region) {
             return !region.build.isOutOfDate() && region.alignmentFingerprint != 0 &&
-                   (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline));
+                   (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline) ||
+                    region.haveDerivedTargetsChanged(*owningCorridor()) || hasOtherLayerTargets(index, region));
         };
         std::vector<CorridorRegion*> others;
         for (CorridorRegion& region : baseline.regions)

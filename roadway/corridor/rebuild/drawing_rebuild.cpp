@@ -87,8 +87,10 @@ bool rebuildCorridorsInDependencyOrder(CxDbDatabase& drawing, bool force, const 
     for (const CxDbObjectId id : *corridors) {
         if (progress) RvcProgress::setProgressStatus(++done);
         const auto isWanted = [&] {
-            const auto corridor = open<RvcDbCorridor>(id, Access::read);
-            return corridor && (force || corridor->isOutOfDate());
+            const auto corridor = open<RvcDbCorridor>(id, Access::write);
+            if (!corridor || force) return static_cast<bool>(corridor);
+            corridor->imp().refreshRegionAssemblies(); // their code may have been replaced
+            return corridor->isOutOfDate();
         };
         if (!isWanted()) continue;
         // Others open the corridor in the hooks.

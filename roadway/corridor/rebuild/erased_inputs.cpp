@@ -1,6 +1,7 @@
 #include "roadway/corridor/rebuild/erased_inputs.h"
 
 #include "platform/framework/relations.h"
+#include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 
@@ -51,9 +52,19 @@ bool releaseOffsets(RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
     return released;
 }
 
+/// Whether the object is the surface of a corridor that hides it for the time being.
+bool isHiddenSurface(CxDbObjectId id) {
+    const auto surface = open<RvcDbSurfaceTin>(id, Access::read, {.acceptErased = true});
+    if (!surface || !surface->isCorridorSurface()) return false;
+    const auto& source = std::get<RvcSurfaceOpCreatedFromCorridor>(surface->operations().front());
+    const auto corridor = open<RvcDbCorridor>(source.corridor, Access::read);
+    return corridor && corridor->surfaceIndexFromEntity(id);
+}
+
 } // namespace
 
 bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
+    if (corridor.isCorridorStatic() || isHiddenSurface(id)) return false;
     const auto& baselines = corridor.imp().baselines;
     bool released = false;
     corridor.imp().changeTogether([&] {
@@ -65,7 +76,10 @@ bool releaseErasedInput(RvcDbCorridor& corridor, CxDbObjectId id) {
     });
     for (auto b = static_cast<uint32_t>(baselines.size()); b-- > 0;) {
         if (baselines[b].sourceId == id) baselines[b].eraseMadeAlignment(true);
-        if (baselines[b].sourceId == id || baselines[b].alignmentId == id) released |= corridor.deleteBaseline(b);
+        // An alignment that was made from a feature line is made again, or goes with the corridor.
+        const bool isMade = baselines[b].sourceId.isAlive();
+        if (baselines[b].sourceId == id || (baselines[b].alignmentId == id && !isMade))
+            released |= corridor.deleteBaseline(b);
     }
     return released;
 }
@@ -79,10 +93,11 @@ void releaseErasedInputs(RvcDbCorridor& corridor) {
 }
 
 void releaseErasedTargets(RvcDbCorridor& corridor) {
+    if (corridor.isCorridorStatic()) return;
     ReferenceCollector references;
     corridor.collectReferences(references);
     corridor.imp().changeTogether([&] {
         for (const CxDbObjectId id : references.ids())
-            if (id.isErased()) releaseTarget(corridor, id);
+            if (id.isErased() && !isHiddenSurface(id)) releaseTarget(corridor, id);
     });
 }

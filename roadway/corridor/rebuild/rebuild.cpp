@@ -171,7 +171,7 @@ Crvx::ErrorStatus RvcImpCorridor::rebuildRegions(std::span<const RegionPlace> re
     if (!settles || failure != Crvx::eOk) return failure;
     for (const uint32_t baseline : prepared)
         baselines[baseline].settle();
-    formFeatureLines(false);
+    updateCodeSetStylesAndFeatureLines(false);
     if (getBaselineDependencyLevels().empty())
         settle();
     else

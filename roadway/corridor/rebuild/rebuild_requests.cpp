@@ -10,6 +10,7 @@
 #include "roadway/corridor/rebuild/erased_inputs.h"
 #include "roadway/missingcode/change_warnings.h"
 
+#include <array>
 #include <utility>
 
 /// Runs a rebuild that writes results in place: they are too large for undo, which makes the corridor out of date.
@@ -45,7 +46,7 @@ Crvx::ErrorStatus RvcDbCorridor::rebuildBaseline(uint32_t baseline) {
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildRegion(uint32_t baseline, uint32_t region, bool settle) {
-    return rebuilding([&](RvcImpCorridor& model) { return model.rebuildRegion(baseline, region, settle); });
+    return rebuildRegions(std::array{RvcImpCorridor::RegionPlace(baseline, region)}, settle);
 }
 
 Crvx::ErrorStatus RvcDbCorridor::rebuildRegions(std::span<const RvcImpCorridor::RegionPlace> regions, bool settle) {

@@ -258,6 +258,13 @@ RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span
     return wentWell;
 }
 
+bool RvcImpCorridor::hasOtherLayerTargets(uint32_t baseline, const CorridorRegion& region) const {
+    const RvcDbCorridor* corridor = owningCorridor();
+    if (!corridor || region.targetLayers.empty()) return false;
+    const auto index = static_cast<uint32_t>(&region - baselines[baseline].regions.data());
+    return !::refreshLayerTargets(collectTargetParameters(*corridor, baseline, index), *corridor).empty();
+}
+
 void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
     auto* corridor = owningCorridor();
     if (!corridor || !corridor->database()) return;

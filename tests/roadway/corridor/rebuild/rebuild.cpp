@@ -70,8 +70,9 @@ TEST_F(Rebuild, LeavesAStaticCorridorAsItWasBuilt) {
     corridor->rebuildAll(true);
     corridor->rebuildRegion(0, 0, true);
     EXPECT_EQ(region(0, 0).stationSet, (std::set<double>{0, 10, 20}));
-    EXPECT_TRUE(corridor->isOutOfDate());
+    EXPECT_FALSE(corridor->isOutOfDate()) << "no rebuild would change it";
     corridor->setCorridorStatic(false);
+    EXPECT_TRUE(corridor->isOutOfDate());
     corridor->rebuildAll(false);
     EXPECT_EQ(region(0, 0).stationSet.size(), 5u);
 }
