@@ -4,6 +4,7 @@
 #include "roadway/roadwaystate/sections_in_assembly.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace {
@@ -12,17 +13,25 @@ struct Reach {
     double right = 0, left = 0;
 };
 
-Reach reachOf(const RvcRoadwayStateData& section, std::string_view assemblyBaseline) {
+Reach reachOf(const RvcRoadwayStateData& section, std::string_view assemblyBaseline, bool onlyCoded) {
     Reach reach;
     for (const auto& [subassembly, data, shift] : sectionsInAssembly(section, assemblyBaseline))
         for (const RvcSubassemblyPointData& point : data->points()) {
+            if (onlyCoded && point.codes.empty()) continue;
             reach.right = std::max(reach.right, point.y + shift.y);
             reach.left = std::min(reach.left, point.y + shift.y);
         }
     return reach;
 }
 
-RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view name) {
+bool hasCodedPoint(const RvcRoadwayStateData& section) {
+    const auto isCoded = [](const RvcSubassemblyPointData& point) { return !point.codes.empty(); };
+    return std::ranges::any_of(
+        section.records(), [&](const auto& record) { return std::ranges::any_of(record.second.points(), isCoded); });
+}
+
+RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegion& region, std::string_view name,
+                            bool onlyCoded) {
     const auto* offset = name.empty() ? nullptr : region.findOffsetBaseline(name);
     SectionPlacement placement(baseline, offset ? offset->offsetAlignmentId : CxDbObjectId());
     const bool isBeside = !name.empty() && !placement.hasOwnAlignment();
@@ -35,7 +44,7 @@ RegionBoundary makeBoundary(const CorridorBaseline& baseline, const CorridorRegi
                      : 0;
         const auto* bends = placement.hasOwnAlignment() ? nullptr : section.sectionPlacement();
         const auto pointAt = [&](double reach) { return placement.at(reach + beside, 0, bends).inPlan(); };
-        const Reach reach = reachOf(section, name);
+        const Reach reach = reachOf(section, name, onlyCoded);
         boundary.emplace_hint(boundary.end(), station, BoundaryPoints{pointAt(reach.right), pointAt(reach.left)});
     }
     return boundary;
@@ -48,7 +57,13 @@ const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const Cor
     auto& known = region.findings().inPlan.boundaries;
     const auto found = known.find(assemblyBaseline);
     if (found != known.end()) return found->second;
-    return known.emplace(assemblyBaseline, makeBoundary(baseline, region, assemblyBaseline)).first->second;
+    const bool isCoded = std::ranges::any_of(region.stationData() | std::views::values, hasCodedPoint);
+    return known.emplace(assemblyBaseline, makeBoundary(baseline, region, assemblyBaseline, isCoded)).first->second;
+}
+
+RegionBoundary reachOfAllPoints(const CorridorBaseline& baseline, const CorridorRegion& region,
+                                std::string_view assemblyBaseline) {
+    return makeBoundary(baseline, region, assemblyBaseline, false);
 }
 
 void BoundaryStrip::add(const RegionBoundary& boundary, const StationSpan& span) {

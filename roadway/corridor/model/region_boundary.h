@@ -5,10 +5,15 @@
 #include "roadway/corridor/model/baseline.h"
 
 /// The boundary of a region by station, for one baseline of the assembly; the empty name means the
-/// main one. Stations without a place are left out; all are when the alignment does not open. Looks
-/// at every result, at the first request after a change; good until the next one.
+/// main one. Points without a code do not widen it, unless the region has no others. Stations without
+/// a place are left out; all are when the alignment does not open. Looks at every result, at the first
+/// request after a change; good until the next one.
 const RegionBoundary& regionBoundary(const CorridorBaseline& baseline, const CorridorRegion& region,
                                      std::string_view assemblyBaseline = {});
+
+/// How far a region reaches with all of its points, by station. Looks at every result each time.
+RegionBoundary reachOfAllPoints(const CorridorBaseline& baseline, const CorridorRegion& region,
+                                std::string_view assemblyBaseline);
 
 /// Makes outlines: along the right side of the sections and back along the left one.
 class BoundaryStrip {

@@ -10,7 +10,7 @@ const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselin
     auto& tree = region->findings().inPlan.searchTrees[info ? info->key : Guid()];
     if (tree.root) return &tree;
 
-    const RegionBoundary& boundary = regionBoundary(baselines[baselineIndex], *region, offset);
+    const RegionBoundary boundary = reachOfAllPoints(baselines[baselineIndex], *region, offset);
     std::vector<CxDbExtents> stations;
     const auto add = [&](double station) {
         CxDbExtents& box = stations.emplace_back();

@@ -2,6 +2,7 @@
 #include "platform/host/db/polyline.h"
 #include "platform/host/db/tables.h"
 #include "platform/profiles/profile.h"
+#include "roadway/corridor/model/region_boundary.h"
 #include "roadway/corridor/model/station_ranges.h"
 #include "roadway/roadwaystate/state_data_reader.h"
 #include "tests/roadway/corridor/model/corridor_fixture.h"
@@ -93,6 +94,16 @@ TEST_F(Outlines, CoverTheRoadAndWhatLiesBesideIt) {
     model.baselines[0].regions[1].shown = false;
     settle();
     EXPECT_EQ(areas(), (std::vector<double>{320, 80, 80, 20}));
+}
+
+TEST_F(Outlines, AreNotWidenedByPointsWithoutACode) {
+    addRoad({{0, 40}});
+    auto& region = model.baselines[0].regions[0];
+    for (const double station : region.stationSet)
+        region.dataAtStationForWrite(station)->getSubassemblyData(lane)->addPointCode(1, "Edge");
+    EXPECT_EQ(regionBoundary(model.baselines[0], region).at(0).left, CxGePoint2d(0, 0));
+    EXPECT_EQ(regionBoundary(model.baselines[0], region).at(0).right, CxGePoint2d(0, -5));
+    EXPECT_EQ(corridor->imp().searchTree(0, 0, "")->root->box.maxPoint().y, 3) << "but they are found";
 }
 
 TEST_F(Outlines, HaveAGapWhereThereAreNoResults) {
