@@ -25,13 +25,20 @@ StationSpan spanOf(const SlopePattern& pattern, const RvcCorridorFeatureLine& up
     return span;
 }
 
+/// Counts the stations of a line along another alignment.
+RvcCorridorFeatureLine measuredAlong(const RvcDbAlignment& alignment, RvcCorridorFeatureLine line) {
+    for (RvcCorridorFeatureLine::Point& point : line.points)
+        if (const auto place = alignment.stationOffsetOf(point.location)) point.station = place->station;
+    return line;
+}
+
 } // namespace
 
 void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
     const RvcImpCorridor& corridor = data.corridor->imp();
     for (const SlopePattern& pattern : corridor.slopePatterns) {
-        const FeatureLineAddress& address = pattern.upper.address;
-        const auto *upper = corridor.getFeatureLine(address), *lower = corridor.getFeatureLine(pattern.lower.address);
+        const FeatureLineAddress &address = pattern.upper.address, &below = pattern.lower.address;
+        const auto *upper = corridor.getFeatureLine(address), *lower = corridor.getFeatureLine(below);
         const auto style = open<RvcDbSlopePatternStyle>(pattern.styleId, Access::read);
         if (!upper || !lower || !style) continue;
         const auto alignment =
@@ -39,10 +46,13 @@ void drawSlopePatterns(const RvcDispRepTDataCorridor& data) {
         if (!alignment) continue;
         const auto main = open<RvcDbAlignment>(corridor.baselines[address.baseline].alignmentId, Access::read);
         const StationSpan span = spanOf(pattern, *upper, main ? &*main : nullptr, *alignment);
+        RvcCorridorFeatureLine measured;
+        if (corridor.alignmentOfLines(below.baseline, below.owner) != alignment->objectId())
+            lower = &(measured = measuredAlong(*alignment, *lower));
         for (const ShownRegion& region : shownRegions(corridor, address.baseline, address.owner)) {
             const auto shown = intersectRanges(region.span, span);
             if (!shown) continue;
-            RvcCorridorSlopePatternIterator lines(*upper, *lower, *shown, *alignment);
+            RvcCorridorSlopePatternIterator lines(*upper, *lower, *shown);
             style->draw(*data.stream, lines);
         }
     }

@@ -6,48 +6,41 @@
 
 namespace {
 
-constexpr double sameStation = 0.001;
+using Point = RvcCorridorFeatureLine::Point;
 
-/// Where a segment meets an upright plane.
-std::optional<CxGePoint3d> crossing(const CxGePoint3d& a, const CxGePoint3d& b, const CxGePoint3d& origin,
-                                    const PlanVector& normal) {
-    constexpr double atEnds = 0.0001;
-    const double before = (a.inPlan() - origin.inPlan()).dot(normal),
-                 after = (b.inPlan() - origin.inPlan()).dot(normal);
-    const double length = a.planDistanceTo(b);
-    if (length <= CxGeContext::gTol.equalPoint || before == after) return {};
-    const double share = before / (before - after), tolerance = atEnds / length;
-    if (share < -tolerance || share > 1 + tolerance) return {};
-    return a + (b - a) * share;
+/// The place of a segment at a station; none when the segment does not reach it.
+std::optional<CxGePoint3d> placeAt(const Point& a, const Point& b, double station) {
+    const auto [first, last] =
+        std::minmax(a.station, b.station); // along an alignment that runs the other way they fall
+    if (!StationSpan{first, last}.covers(station)) return {};
+    const double length = b.station - a.station;
+    const double share = length != 0 ? std::clamp((station - a.station) / length, 0.0, 1.0) : 0;
+    return a.location + (b.location - a.location) * share;
 }
 
 } // namespace
 
 RvcCorridorSlopePatternIterator::RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper,
                                                                  const RvcCorridorFeatureLine& lower,
-                                                                 const StationSpan& span,
-                                                                 const RvcDbAlignment& alignment)
+                                                                 const StationSpan& span)
     : upper_(upper.points),
       lower_(lower.points),
-      span_(span),
-      alignment_(alignment) {
+      span_(span) {
     for (size_t i = 1; i < upper_.size(); ++i)
         length_ += upper_[i - 1].location.planDistanceTo(upper_[i].location);
 }
 
 bool RvcCorridorSlopePatternIterator::isSegmentInRange() const {
-    return span_.covers({upper_[segment_].station, upper_[segment_ + 1].station}, CxGeContext::gTol.equalPoint);
+    return span_.covers({upper_[segment_].station, upper_[segment_ + 1].station});
 }
 
 void RvcCorridorSlopePatternIterator::start() {
-    isDone_ = true;
     travelled_ = intoSegment_ = 0;
-    lowerSegment_ = 0;
-    for (segment_ = 0; isDone_ && segment_ + 1 < upper_.size(); ++segment_)
-        if (isSegmentInRange() && findLine()) {
-            isDone_ = false;
-            return;
-        }
+    segment_ = lowerSegment_ = 0;
+    while (segment_ + 1 < upper_.size() && !isSegmentInRange())
+        ++segment_;
+    isDone_ = segment_ + 1 >= upper_.size();
+    if (!isDone_) findLine();
 }
 
 void RvcCorridorSlopePatternIterator::next(double spacing) {
@@ -65,30 +58,21 @@ void RvcCorridorSlopePatternIterator::next(double spacing) {
     if (!isDone_) findLine();
 }
 
-bool RvcCorridorSlopePatternIterator::findLine() {
-    const auto &start = upper_[segment_], &end = upper_[segment_ + 1];
-    const double length = segmentLength();
-    from_ = to_ =
-        length > 0 ? start.location + (end.location - start.location) * (intoSegment_ / length) : start.location;
-    const auto place = alignment_.stationOffsetOf(from_);
-    const auto axis = place ? alignment_.frameAt(place->station) : std::nullopt;
-    if (!axis) return false;
-    if (start.endsPiece) return true;
-    // At a corner the cross-section goes through the corner, whatever the directions beside it.
-    const PlanVector toAxis = axis->point.inPlan() - from_.inPlan();
-    const PlanVector normal =
-        toAxis.length() > CxGeContext::gTol.equalPoint ? toAxis.normalized().perpendicular() : axis->direction.inPlan();
-    for (size_t i = lowerSegment_; i + 1 < lower_.size(); ++i) {
-        const auto found = crossing(lower_[i].location, lower_[i + 1].location, from_, normal);
-        if (!found) continue;
-        if (lower_[i].endsPiece) break;
-        const auto beside = alignment_.stationOffsetOf(*found);
-        if (!beside || !RvcGeUtils::fuzzyEqual(beside->station, place->station, sameStation)) continue;
-        to_ = *found;
-        lowerSegment_ = i;
-        break;
+void RvcCorridorSlopePatternIterator::findLine() {
+    const Point &start = upper_[segment_], &end = upper_[segment_ + 1];
+    const double length = segmentLength(), share = length > 0 ? intoSegment_ / length : 0;
+    from_ = to_ = start.location + (end.location - start.location) * share;
+    if (start.endsPiece) return;
+    const double station = start.station + (end.station - start.station) * share;
+    for (size_t tried = 0; tried + 1 < lower_.size(); ++tried) {
+        const size_t segment = (lowerSegment_ + tried) % (lower_.size() - 1);
+        if (lower_[segment].endsPiece) continue;
+        const auto place = placeAt(lower_[segment], lower_[segment + 1], station);
+        if (!place) continue;
+        to_ = *place;
+        lowerSegment_ = segment;
+        return;
     }
-    return true;
 }
 
 bool RvcCorridorSlopePatternIterator::getCurrentLine(CxGePoint3d& upper, CxGePoint3d& lower) const {

@@ -1,18 +1,16 @@
 // The lines of a slope pattern between two feature lines of a corridor.
 #pragma once
 
-#include "platform/alignments/alignment.h"
 #include "platform/styles/slope_pattern.h"
 #include "roadway/corridor/model/feature_lines.h"
 
-/// Walks the upper feature line and finds the place on the lower one that belongs to the same cross-section: that of
-/// the alignment along which both run. Gaps of either line have no pattern lines. Both lines and the alignment must
-/// outlive it.
+/// Walks the upper feature line and finds the place on the lower one that has the same station. Gaps of either line
+/// have no pattern lines. Both lines must outlive it, and count their stations along the same alignment.
 class RvcCorridorSlopePatternIterator : public RvcSlopePatternIterator {
 public:
     /// Makes the pattern between two stations: only segments of the upper line that lie wholly between them count.
     RvcCorridorSlopePatternIterator(const RvcCorridorFeatureLine& upper, const RvcCorridorFeatureLine& lower,
-                                    const StationSpan& span, const RvcDbAlignment& alignment);
+                                    const StationSpan& span);
 
     void start() override;
     void next(double spacing) override;
@@ -27,16 +25,15 @@ private:
 
     double segmentLength() const { return upper_[segment_].location.planDistanceTo(upper_[segment_ + 1].location); }
     bool isSegmentInRange() const;
-    /// Finds the pattern line at the present place. False: the alignment does not say where the cross-section lies.
-    bool findLine();
+    /// Finds the pattern line at the present place.
+    void findLine();
 
     const Points &upper_, &lower_;
     const StationSpan span_;
-    const RvcDbAlignment& alignment_;
     double length_ = 0, travelled_ = 0; // along the upper line, in plan
     size_t segment_ = 0;                // of the upper line
     double intoSegment_ = 0;
-    size_t lowerSegment_ = 0; // in which the last line ended
+    size_t lowerSegment_ = 0; // in which the last line ended: the next one does so there or soon behind
     CxGePoint3d from_, to_;   // where the present line runs; two equal points: there is no line
     bool isDone_ = true;
 };

@@ -69,11 +69,10 @@ TEST_F(FeatureLineExtraction, FindsLinesThatRunWhereThePickedOneDoes) {
 }
 
 TEST_F(FeatureLineExtraction, PatternLinesRunDownTheSlope) {
-    const auto alignment = open<RvcDbAlignment>(model.baselines[0].alignmentId, Access::read);
     const Line &upper = *corridor->getFeatureLine(edge), &lower = *corridor->getFeatureLine(ditch);
     const auto walk = [&](const StationSpan& span) {
         std::vector<std::pair<double, bool>> lines; // where, and whether the ditch is there
-        RvcCorridorSlopePatternIterator pattern(upper, lower, span, *alignment);
+        RvcCorridorSlopePatternIterator pattern(upper, lower, span);
         CxGePoint3d from, to;
         for (pattern.start(); !pattern.isPastEnd() && pattern.getCurrentLine(from, to); pattern.next(15)) {
             EXPECT_EQ(from.y, -2);
@@ -88,7 +87,7 @@ TEST_F(FeatureLineExtraction, PatternLinesRunDownTheSlope) {
     EXPECT_EQ(walk({40, 100}), (Lines{{40, false}, {55, true}, {70, true}, {85, true}, {100, true}}));
     EXPECT_TRUE(walk({50, 90}).empty());
 
-    RvcCorridorSlopePatternIterator pattern(upper, lower, everywhere, *alignment);
+    RvcCorridorSlopePatternIterator pattern(upper, lower, everywhere);
     CxGePoint3dArray glyph;
     EXPECT_FALSE(pattern.getPatternGlyph(glyph, {}, 1, 1)) << "not started";
     pattern.start();
