@@ -1,6 +1,7 @@
 #include "roadway/corridor/features/line_former.h"
 
 #include <algorithm>
+#include <tuple>
 
 namespace {
 
@@ -99,7 +100,7 @@ bool LineFormer::isOnOneSide(const CodedPoint& a, const CodedPoint& b) const {
 }
 
 void LineFormer::connect() {
-    if (to_.points.empty()) return endAllLines();
+    if (to_.points.empty()) return endLinesAt(from_.points);
     sameAssembly_ = from_.assembly == to_.assembly;
     sort(from_.points);
     sort(to_.points);
@@ -112,7 +113,7 @@ void LineFormer::connect() {
     Points rest = to_.points;
     forRuns(Points(from_.points), group, [&](Points from) {
         const Points to = having(rest, group, group(from[0]));
-        if (to.empty()) return endAllLines();
+        if (to.empty()) return endLinesAt(from);
         rest = rest.subspan(to.data() + to.size() - rest.data());
         connectGroup(from, to);
     });
@@ -200,12 +201,12 @@ void LineFormer::append(Line& line, const Section& section, uint32_t number, con
     line.isOpen = true;
 }
 
-/// Sorts points by group, then by subassembly where lines stay with that, else by side and from the
+/// Sorts points by group, then by subassembly where lines stay with that and as it has them, else by side and from the
 /// inside out, or the other way round. Few points, nearly always in order already.
 void LineFormer::sort(std::vector<CodedPoint>& points) const {
     const auto isBefore = [&](const CodedPoint& a, const CodedPoint& b) {
         if (groupOf(a) != groupOf(b)) return groupOf(a) < groupOf(b);
-        if (bySubassembly()) return a.subassembly < b.subassembly;
+        if (bySubassembly()) return std::tie(a.subassembly, a.number) < std::tie(b.subassembly, b.number);
         if (a.isLeft != b.isLeft) return b.isLeft;
         if (a.rank != b.rank) return a.rank < b.rank;
         return isLess(outwards(a.offset, a.isLeft), outwards(b.offset, b.isLeft));
@@ -233,7 +234,13 @@ void LineFormer::end(Line& line) {
     line.isOpen = false;
 }
 
-void LineFormer::endAllLines() { std::ranges::for_each(lines_, end); }
+/// Ends the lines that have come to these points of the last section.
+void LineFormer::endLinesAt(Points from) {
+    for (Line& line : lines_)
+        if (line.lastSection + 1 == sectionNumber_ &&
+            std::ranges::find(from, line.lastPoint, &CodedPoint::number) != from.end())
+            end(line);
+}
 
 std::vector<RvcCorridorFeatureLine> LineFormer::takeLines() {
     std::vector<RvcCorridorFeatureLine> lines;

@@ -79,7 +79,7 @@ private:
     void append(Line& line, const Section& section, uint32_t number, const CodedPoint& point) const;
     void sort(std::vector<CodedPoint>& points) const;
     static void end(Line& line);
-    void endAllLines();
+    void endLinesAt(Points from);
 
     double outwards(double offset, bool isLeft) const { return isLeft != rules_.fromOutside ? -offset : offset; }
     uint32_t groupOf(const CodedPoint& point) const { return sameAssembly_ ? point.group : anyGroup; }
