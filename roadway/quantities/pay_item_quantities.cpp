@@ -11,6 +11,32 @@
 
 namespace {
 
+/// Makes gaps where another line of the same code has run already: both lanes may report the centre line of a road.
+class WithoutRepeated {
+public:
+    RvcCorridorFeatureLine operator()(RvcCorridorFeatureLine line) {
+        for (size_t i = 0; i + 1 < line.points.size(); ++i)
+            line.points[i].endsPiece = line.points[i].endsPiece || !isNew(line.points[i], line.points[i + 1]);
+        return line;
+    }
+
+private:
+    using Point = RvcCorridorFeatureLine::Point;
+
+    bool isNew(const Point& from, const Point& to) {
+        constexpr double tolerance = 1e-6;
+        const auto [first, last] = segments_.equal_range(from.station);
+        const bool isKnown = std::any_of(first, last, [&](const auto& entry) {
+            const auto& [start, end] = entry.second;
+            return start.isEqualTo(from.location, tolerance) && end.isEqualTo(to.location, tolerance);
+        });
+        if (!isKnown) segments_.emplace(from.station, std::pair(from.location, to.location));
+        return !isKnown;
+    }
+
+    std::multimap<double, std::pair<CxGePoint3d, CxGePoint3d>> segments_; // by the station at which they begin
+};
+
 /// Measures a pay item on one baseline after the other.
 class Takeoff {
 public:
@@ -52,8 +78,9 @@ private:
         for (const std::string& code : codes_) {
             const auto ofCode = lines->linesByCode.find(code);
             if (ofCode == lines->linesByCode.end()) continue;
+            WithoutRepeated withoutRepeated;
             for (const RvcCorridorFeatureLine& line : ofCode->second)
-                for (const auto& stretch : line.stretches(query_.inPlan, span_, query_.boundary)) {
+                for (const auto& stretch : withoutRepeated(line).stretches(query_.inPlan, span_, query_.boundary)) {
                     RvcPayItemQuantity& record = add(code, stretch.length);
                     record.start = placeOf(stretch.first);
                     record.end = placeOf(stretch.last);

@@ -83,6 +83,17 @@ TEST_F(Quantities, AreThoseOfOneAlignmentOrOfAll) {
     EXPECT_EQ(getPayItemQuantityTotal(*corridor, {.item = {"none"}}), 0);
 }
 
+TEST_F(Quantities, CountALineOnceThatTwoSubassembliesReport) {
+    build({addAssembly(), addAssembly()});
+    const PayItemQuery query{.item = kerb, .inPlan = true};
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 40, 1e-9);
+    auto& edges = model.baselines[0].featureLines[0].linesByCode["Edge"];
+    RvcCorridorFeatureLine again = edges[0];
+    again.points.pop_back();
+    edges.insert(edges.begin(), again);
+    EXPECT_NEAR(getPayItemQuantityTotal(*corridor, query), 40, 1e-9);
+}
+
 TEST_F(Quantities, OfAreasSayWhatTheirSubassemblyIsLike) {
     static const AttributeDefinition rows[] = {{.id = 0x02FFF001, .name = "Width"}, {.id = 0x02FFF002, .name = "Crop"}};
     static const RvcAttributeInitializer initializer("QuantityTest", rows);
