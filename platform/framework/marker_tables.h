@@ -45,6 +45,11 @@ public:
         const auto found = tables_.find(viewKey);
         return found == tables_.end() ? nullptr : &found->second;
     }
+    /// Lets `revise` change each record, and drops those for which it answers false.
+    template <class Revise> void revise(Revise revise) {
+        for (auto& [view, records] : tables_)
+            std::erase_if(records, [&](auto& entry) { return !revise(entry.second); });
+    }
     void drop(int64_t viewKey) { tables_.erase(viewKey); }
     void clear() {
         tables_.clear();

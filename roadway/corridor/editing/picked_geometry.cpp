@@ -7,6 +7,7 @@
 #include "roadway/corridor/model/feature_lines.h"
 #include "roadway/roadwaystate/state_data_reader.h"
 
+#include <algorithm>
 #include <tuple>
 
 using Element = CorridorMarker::Element;
@@ -38,12 +39,19 @@ public:
                 points.insert(points.end(), piece.begin(), piece.end());
         const auto* element = drawn.as<Element>();
         if (const RvcSubassemblyData* section = element ? sectionOf(*element) : nullptr)
-            for (const RvcSubassemblyPointData& point : section->points())
-                if (!point.isHidden()) points.push_back(point.position());
+            for (uint32_t i = 0; i < section->pointCount(); ++i)
+                if (isSeen(*section, i)) points.push_back(section->point(i)->position());
         return points;
     }
 
 private:
+    /// Whether a point or a link that ends there is drawn.
+    static bool isSeen(const RvcSubassemblyData& section, uint32_t point) {
+        return !section.point(point)->isHidden() || std::ranges::any_of(section.links(), [&](const auto& link) {
+            return !link.isHidden() && std::ranges::find(link.pointIndices, point) != link.pointIndices.end();
+        });
+    }
+
     Lines linesOf(const CorridorMarker::Line& drawn) const {
         const RvcCorridorFeatureLine* line = corridor_.getFeatureLine(*drawn.address);
         Lines lines;

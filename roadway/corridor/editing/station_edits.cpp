@@ -52,6 +52,38 @@ RvcSubassemblyElementData* elementOf(Result& result, ElementKind kind, uint32_t 
     return nullptr;
 }
 
+/// Removes elements of a section, and lets the markers of all others name them by their new places.
+template <class Remove>
+Crvx::ErrorStatus removeElement(RvcDbCorridor& corridor, ChangeCode code, const StationElement& at, Remove remove) {
+    using Element = CorridorMarker::Element;
+    const auto place = placeOf(corridor, at);
+    std::map<std::pair<ElementKind, uint32_t>, uint32_t> newPlaces;
+    const Crvx::ErrorStatus status = edit(corridor, code, at, [&](Result& result) {
+        Result numbered = result; // its elements say where they stood
+        const auto forAll = [&](auto see) {
+            for (const ElementKind kind : {ElementKind::point, ElementKind::link, ElementKind::shape})
+                for (uint32_t i = 0; auto* element = elementOf(numbered, kind, i); ++i)
+                    see(*element, kind, i);
+        };
+        forAll([](auto& element, ElementKind, uint32_t i) { element.flags = i; });
+        remove(numbered);
+        forAll([&](auto& element, ElementKind kind, uint32_t i) { newPlaces[{kind, element.flags}] = i; });
+        result.setMarked(true);
+        return remove(result);
+    });
+    if (status != Crvx::eOk) return status;
+    corridor.imp().markers.revise([&](CorridorMarker& drawn) {
+        auto* element = std::get_if<Element>(&drawn.piece);
+        if (!element || element->subassembly != at.subassembly || element->station != at.station ||
+            element->baseline != place->baseline || element->region != place->region)
+            return true;
+        const auto found = newPlaces.find({element->kind, element->index});
+        if (found != newPlaces.end()) element->index = found->second;
+        return found != newPlaces.end();
+    });
+    return status;
+}
+
 ChangeCode byKind(ElementKind kind, ChangeCode ofPoint, ChangeCode ofLink, ChangeCode ofShape) {
     return kind == ElementKind::point ? ofPoint : kind == ElementKind::link ? ofLink : ofShape;
 }
@@ -88,17 +120,13 @@ Crvx::ErrorStatus RvcDbCorridor::clearCodesAtStation(ElementKind kind, const Sta
 // ---- Points and links
 
 Crvx::ErrorStatus RvcDbCorridor::removeLinkAtStation(const StationElement& link) {
-    return edit(*this, ChangeCode::linkRemoved, link, [&](Result& result) {
-        result.setMarked(true);
-        return result.removeLink(link.index, true);
-    });
+    return removeElement(*this, ChangeCode::linkRemoved, link,
+                         [&](Result& result) { return result.removeLink(link.index, true); });
 }
 
 Crvx::ErrorStatus RvcDbCorridor::removePointAtStation(const StationElement& point) {
-    return edit(*this, ChangeCode::pointRemoved, point, [&](Result& result) {
-        result.setMarked(true);
-        return result.removePoint(point.index, true);
-    });
+    return removeElement(*this, ChangeCode::pointRemoved, point,
+                         [&](Result& result) { return result.removePoint(point.index, true); });
 }
 
 Crvx::ErrorStatus RvcDbCorridor::movePointsAtStation(const StationElement& at, std::optional<uint32_t> only,

@@ -45,6 +45,9 @@ TEST_F(PickedGeometry, OffersPlacesToSnapTo) {
     for (const int mode : {0, 5, 9, 11, int(Mode::centre), int(Mode::node)})
         EXPECT_TRUE(snaps(mode, top).empty()) << mode;
     EXPECT_TRUE(snaps(Mode::end, 12).empty()) << "nothing was drawn there";
+    const CxDbObjectId lane = region(0, 0).assemblyData.getSubassemblyIds()[0];
+    region(0, 0).dataAtStationForWrite(10)->getSubassemblyData(lane)->point(1)->setHidden(true);
+    EXPECT_EQ(snaps(Mode::end, top).size(), 2u) << "a link that is drawn ends there";
 }
 
 TEST_F(PickedGeometry, CrossesOtherObjects) {

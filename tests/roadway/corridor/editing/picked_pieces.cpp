@@ -47,6 +47,17 @@ TEST_F(PickedPieces, AreEditedInTheRegionThatTheyWereDrawnFor) {
     EXPECT_EQ(at(0).linkCount(), 1u);
 }
 
+TEST_F(PickedPieces, KeepTheirMarkersWhenOthersAreRemoved) {
+    using enum ElementKind;
+    const int64_t crown = draw(point, 0), middle = draw(point, 1), edge = draw(point, 2), top = draw(link, 0);
+    EXPECT_EQ(corridor->removePickedElement(crown), Crvx::eOk);
+    EXPECT_EQ(corridor->removePickedElement(crown), Crvx::eNothingThere);
+    EXPECT_EQ(corridor->removePickedElement(middle), Crvx::eOk);
+    EXPECT_FALSE(corridor->elementAtMarker(top)) << "it had no other points";
+    EXPECT_EQ(corridor->elementAtMarker(edge)->at.index, 0u);
+    EXPECT_EQ(at(1).point(0)->y, 5);
+}
+
 TEST_F(PickedPieces, TellTheStylesOfTheirCodes) {
     const auto add = [&](auto object) { return drawing.add(std::move(object))->objectId(); };
     const CxDbObjectId codeSet = add(std::make_unique<RvcDbRoadwayStyleSet>());
