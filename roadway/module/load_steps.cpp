@@ -144,7 +144,7 @@ void findRegionsOfFollowers(CxDbDatabase& drawing, CxDbObjectIdArray&) {
     const CxDbObjectId manager = RvcDbCorridorSolidMgr::getManagerId(drawing, false);
     if (const auto solids = open<RvcDbCorridorSolidMgr>(manager, Access::write)) solids->resolveGuids();
     for (const CxDbObjectId id : objectsOf<RvcDbAutoCorridorFeatureLine>(&drawing))
-        if (const auto line = open<RvcDbAutoCorridorFeatureLine>(id, Access::write)) line->findRegions();
+        if (const auto line = open<RvcDbAutoCorridorFeatureLine>(id, Access::write)) line->noteSource();
 }
 
 void completeOldIntersections(CxDbDatabase& drawing, CxDbObjectIdArray&) {

@@ -84,7 +84,7 @@ RvcDbAutoCorridorFeatureLine::RvcDbAutoCorridorFeatureLine(const std::vector<CxG
     imp().isLinked = true;
     imp().smoothing = smoothing;
     imp().setSource(source);
-    findRegions();
+    noteSource();
     replaceVertices({points.begin(), points.end()});
 }
 
@@ -93,7 +93,7 @@ void RvcDbAutoCorridorFeatureLine::join(const std::vector<FollowedStretch>& memb
     const auto joined = database()->add(std::make_unique<RvcDbJoinedFeatureLine>(), objectId());
     joined->members = members;
     imp().setAttributeValue({attr::joinedLine, joined->objectId()});
-    findRegions();
+    noteSource();
 }
 
 void RvcDbAutoCorridorFeatureLine::editStretches(const std::function<void(FollowedStretch&)>& edit) {
@@ -108,9 +108,11 @@ void RvcDbAutoCorridorFeatureLine::editStretches(const std::function<void(Follow
     std::ranges::for_each(joined->members, edit);
 }
 
-void RvcDbAutoCorridorFeatureLine::findRegions() {
+void RvcDbAutoCorridorFeatureLine::noteSource() {
     if (const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read))
         editStretches([&](FollowedStretch& stretch) { stretch.noteRegion(*corridor); });
+    const auto alignment = open<RvcDbAlignment>(getBaselineAlignmentId(), Access::read);
+    if (alignment && imp().road.elements.empty()) imp().road = alignment->path();
 }
 
 void RvcDbAutoCorridorFeatureLine::moveStations(CxDbObjectId id, const Guid& baseline, const StationMove& move) {
@@ -232,6 +234,7 @@ void RvcImpAutoCorridorFeatureLine::fields(FieldList& file) {
     for (double* value : {&source.station, &source.offset})
         file.valueSince(678, *value, 0);
     file.valueSince(1214, source.regionGuid, Guid());
+    file.valueSince(1214, road, AlignmentPath());
 }
 
 void RvcImpAutoCorridorFeatureLine::fileSource(FieldList& file) {

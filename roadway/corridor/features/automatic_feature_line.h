@@ -5,6 +5,7 @@
 // remembers where it came from and can be linked again. Baselines of the same corridor may run along it.
 #pragma once
 
+#include "platform/alignments/alignment_path.h"
 #include "platform/featurelines/feature_line.h"
 #include "platform/framework/derived.h"
 #include "roadway/corridor/model/corridor_follower.h"
@@ -43,6 +44,7 @@ public:
     CxDbObjectId corridorId;
     bool isLinked = false;
     LineSmoothing smoothing;
+    AlignmentPath road; // of the baseline, as it ran when the line took over its vertices
 
     /// What the line follows, without what the attributes keep: piece and region.
     FollowedStretch source;
@@ -80,13 +82,13 @@ public:
     bool isLinked() const;
     void setLinked(bool linked);
 
-    /// Notes by their GUIDs which regions the line follows: old drawings name them by their places only.
-    void findRegions();
+    /// Notes what old drawings do not say: the GUIDs of the regions that the line follows, and how the road runs.
+    void noteSource();
     void moveStations(CxDbObjectId corridor, const Guid& baseline, const StationMove& move) override;
     void renamePlace(CxDbObjectId corridor, const Guid& old, const Guid& now) override;
 
-    /// Takes over the points of the corridor. Open for write, linked. Elevation points stay where they are in plan.
-    /// What cannot be found is reported on the command line.
+    /// Takes over the points of the corridor. Open for write, linked. Elevation points stay where they are beside the
+    /// road. What cannot be found is reported on the command line.
     void updateFromCorridor();
     /// Keeps the line at its baseline after one was removed from the corridor; without its own it follows none.
     void baselineRemoved(uint32_t baseline);
@@ -117,6 +119,8 @@ private:
     /// The points that the line takes from the corridor; empty: the corridor has no such line now.
     CxGePoint3dArray followedPoints(const RvcDbCorridor& corridor) const;
     void replaceVertices(std::vector<FeatureVertex> vertices);
+    /// Moves places beside the road as it was to where they lie beside this one.
+    void followRoad(CxGePoint3dArray& places, const AlignmentCurve& road) const;
     void reportMissing() const;
 };
 

@@ -1,5 +1,6 @@
 // How automatic feature lines find their points in a corridor again.
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/station_places.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/command_line.h"
 #include "platform/geometry/polygon.h"
@@ -101,6 +102,10 @@ void RvcDbAutoCorridorFeatureLine::replaceVertices(std::vector<FeatureVertex> ve
     CxGePoint3dArray places;
     for (const ElevationPoint& point : imp().elevationPoints())
         places.push_back(*pointAt(point.parameter));
+    if (const auto alignment = open<RvcDbAlignment>(getBaselineAlignmentId(), Access::read)) {
+        followRoad(places, alignment->curve());
+        imp().road = alignment->path();
+    }
 
     FeatureLineEdit edit(*this);
     while (!imp().elevationPoints().empty())
@@ -111,6 +116,20 @@ void RvcDbAutoCorridorFeatureLine::replaceVertices(std::vector<FeatureVertex> ve
         if (const auto parameter = parameterOf(place)) moved.push_back({*parameter, pointAt(*parameter)->z});
     for (const ElevationPoint& point : moved)
         edit.addElevationPoint(point);
+}
+
+void RvcDbAutoCorridorFeatureLine::followRoad(CxGePoint3dArray& places, const AlignmentCurve& road) const {
+    if (imp().road == road.path()) return;
+    const AlignmentCurve old(imp().road);
+    const auto corridor = open<RvcDbCorridor>(getCorridorId(), Access::read);
+    const bool areOnGround =
+        corridor && corridor->imp().stationReferenceKind == StationReferenceKind::geometryLocations;
+    const bool isReversed = stationAlong(road, old, old.startStation()) > stationAlong(road, old, old.endStation());
+    for (CxGePoint3d& place : places)
+        if (const auto beside = old.stationOffsetOf(place)) {
+            const double station = areOnGround ? stationAlong(road, old, beside->station) : beside->station;
+            place = road.pointAt(station, isReversed ? -beside->offset : beside->offset).value_or(place);
+        }
 }
 
 void RvcDbAutoCorridorFeatureLine::reportMissing() const {

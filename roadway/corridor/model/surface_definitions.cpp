@@ -60,7 +60,7 @@ void filePatternOwner(FieldList& file, FeatureLineOwner& owner) {
     fileOwnerFlag(file, owner);
     if (owner.isMain) return;
     file.hardPointer(owner.alignmentId);
-    if (file.kind() == FilerKind::undo) file.value(owner.guid);
+    if (file.kind() != FilerKind::file) file.value(owner.guid); // completeSlopePatterns finds it again
 }
 
 /// Removes surfaces whose name another one has: old versions allowed that.
