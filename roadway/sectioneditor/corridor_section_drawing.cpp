@@ -269,13 +269,19 @@ int RvcDbViewCorridorSection::prepare(RvcDispRepTDataCorridor& base, RvcDbCorrid
     return status;
 }
 
-void RvcDbViewCorridorSection::drawPrepared(RvcDispRepTDataCorridor& base, RvcDbCorridor& corridor) {
+void RvcDbViewCorridorSection::drawPieces(RvcDispRepTDataCorridor& base) {
     const auto& data = static_cast<Data&>(base);
-    if (!data.section) return RvcDbViewCorridor::drawPrepared(base, corridor);
-    const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(corridor.database()), Access::read);
+    if (!data.section) return RvcDbViewCorridor::drawPieces(base);
+    const auto editor = open<RvcCSVEditorData>(RvcCSVEditorData::find(data.corridor->database()), Access::read);
     const CxDbObjectId watched = editor ? editor->state().watchedObjectId : CxDbObjectId();
     watched.isAlive() ? drawWatchedAssembly(data, watched) : drawCut(data);
     drawSlopePatterns(data);
+}
+
+void RvcDbViewCorridorSection::drawPrepared(RvcDispRepTDataCorridor& base, RvcDbCorridor& corridor) {
+    const auto& data = static_cast<Data&>(base);
+    if (!data.section) return RvcDbViewCorridor::drawPrepared(base, corridor);
+    drawPieces(base);
     drawFeatureLineMarkers(data);
     corridorDrawHooks().call(corridor, *data.stream);
 }

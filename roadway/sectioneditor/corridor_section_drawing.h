@@ -24,4 +24,5 @@ public:
 protected:
     int prepare(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) override;
     void drawPrepared(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) override;
+    void drawPieces(RvcDispRepTDataCorridor& data) override;
 };

@@ -24,7 +24,7 @@ int RvcDbViewCorridor::prepare(RvcDispRepTDataCorridor& data, RvcDbCorridor& cor
     return ready;
 }
 
-void RvcDbViewCorridor::drawPrepared(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) {
+void RvcDbViewCorridor::drawPieces(RvcDispRepTDataCorridor& data) {
     if (data.stream->omitDetail()) return;
     drawLinkAreas(data);
     drawCrossSections(data);
@@ -32,5 +32,17 @@ void RvcDbViewCorridor::drawPrepared(RvcDispRepTDataCorridor& data, RvcDbCorrido
     drawSlopePatterns(data);
     drawRegions(data);
     if (data.lacksHatch) cxutPrintf("%s\n", roadwayText(hatchFailed).c_str());
-    corridorDrawHooks().call(corridor, *data.stream);
+}
+
+void RvcDbViewCorridor::drawPrepared(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) {
+    drawPieces(data);
+    if (!data.stream->omitDetail()) corridorDrawHooks().call(corridor, *data.stream);
+}
+
+bool RvcDbViewCorridor::drawParts(TesStreamCxGi& stream, bool isPlanView, RvcDispRepTDataCorridor& data) {
+    if (!data.corridor) return false;
+    data.stream = &stream;
+    data.view = isPlanView ? StyleView::plan : StyleView::model;
+    drawPieces(data);
+    return true;
 }

@@ -32,9 +32,16 @@ struct RvcDispRepTDataCorridor : TesDispRepTData {
 /// the style of the corridor shows of its regions. Each piece lies under a marker of its own (see model/markers.h),
 /// except for areas and patterns.
 class RvcDbViewCorridor : public RvcDbDispRepOf<RvcDbCorridor, RvcDispRepTDataCorridor> {
+public:
+    // ---- What only other modules call
+    /// Draws the pieces of a corridor for which the data was prepared, in the look that styles give them in plans or in
+    /// models, and nothing that others add. False: the data names no corridor.
+    bool drawParts(TesStreamCxGi& stream, bool isPlanView, RvcDispRepTDataCorridor& data);
+
 protected:
     int prepare(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) override;
     void drawPrepared(RvcDispRepTDataCorridor& data, RvcDbCorridor& corridor) override;
+    virtual void drawPieces(RvcDispRepTDataCorridor& data);
 };
 
 struct ShownRegion {

@@ -128,7 +128,7 @@ bool RvcCorridorHighlightDrawable::setStationRange(const CxGePoint3d& start, con
 void RvcCorridorHighlightDrawable::draw(CxGiWorldDraw& out) {
     if (kind_ == kObject) return drawObject(out, object_);
     const auto corridor = open<RvcDbCorridor>(corridor_, Access::read);
-    if (!corridor) return;
+    if (!corridor && kind_ != kPointList) return;
     switch (kind_) {
     case kBaseline: return drawBaseline(out, *corridor);
     case kFeatureLine:
@@ -261,9 +261,14 @@ void RvcCorridorHighlightDrawable::drawAlignment(CxGiWorldDraw& out, CxDbObjectI
     const StationSpan span =
         alignment ? range_.value_or(StationSpan{alignment->startStation(), alignment->endStation()}) : StationSpan();
     const auto line = alignment ? alignment->polyline(span.start, span.end) : nullptr;
-    if (!line || line->vertices.size() < 2) return;
-    if (drawsWide()) line->constantWidth = lineWidth(out.traits.lineweight, pixelSize(out));
-    out.polyline(*line);
+    if (line && line->vertices.size() > 1) drawPolyline(out, *line, drawsWide());
+}
+
+void RvcCorridorHighlightDrawable::drawPolyline(CxGiWorldDraw& out, CxDbPolyline& line, bool wide) {
+    if (wide) line.constantWidth = lineWidth(out.traits.lineweight, pixelSize(out));
+    for (CxDbPolyline::Vertex& vertex : line.vertices)
+        if (wide) vertex.startWidth = vertex.endWidth = -1;
+    out.polyline(line);
 }
 
 void RvcCorridorHighlightDrawable::drawEntityGraphics(CxGiWorldDraw& out, const CxDbEntity& entity) const {
@@ -283,6 +288,19 @@ void RvcCorridorHighlightDrawable::drawObject(CxGiWorldDraw& out, CxDbObjectId i
     if (!type) return;
     const auto isA = [&](const CxRxClass* other) { return other && type->derivesFrom(other); };
     if (isA(desc<RvcDbAlignment>())) return drawAlignment(out, id);
+    if (isA(desc<CxDbPolyline>())) { // with its own widths, unless lineweights have to be shown by widths
+        const auto line = open<CxDbPolyline>(id, Access::read);
+        const std::unique_ptr<CxDbObject> copy = line ? line->clone() : nullptr;
+        if (copy) drawPolyline(out, static_cast<CxDbPolyline&>(*copy), !showsLineweights(database()));
+        return;
+    }
+    if (isA(desc<CxDb2dPolyline>())) {
+        const PartScope look(out, horTargets);
+        const auto line = open<CxDb2dPolyline>(id, Access::read);
+        const std::unique_ptr<CxDbPolyline> copy = line ? line->toPolyline() : nullptr;
+        if (copy) drawPolyline(out, *copy, drawsWide());
+        return;
+    }
     if (isA(desc<RvcDbSurfaceTin>())) {
         const auto surface = open<RvcDbSurfaceTin>(id, Access::read);
         for (const auto& border : surface ? surface->surface().borders() : std::vector<CxGePoint3dArray>())
@@ -295,8 +313,8 @@ void RvcCorridorHighlightDrawable::drawObject(CxGiWorldDraw& out, CxDbObjectId i
             if (const auto pipe = open<CxDbEntity>(part, Access::read)) drawEntityGraphics(out, *pipe);
         return;
     }
-    for (const CxRxClass* lines : {desc<RvcDbFeatureLine>(), desc<CxDbPolyline>(), desc<CxDb2dPolyline>(),
-                                   desc<CxDb3dPolyline>(), desc<RvcDbVAlignment>(), cxrxFindCxRxClass("RvcDbPipe")})
+    for (const CxRxClass* lines :
+         {desc<RvcDbFeatureLine>(), desc<CxDb3dPolyline>(), desc<RvcDbVAlignment>(), cxrxFindCxRxClass("RvcDbPipe")})
         if (isA(lines)) {
             if (const auto entity = open<CxDbEntity>(id, Access::read)) drawEntityGraphics(out, *entity);
             return;

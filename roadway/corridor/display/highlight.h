@@ -15,6 +15,7 @@
 #include <string>
 
 class CxDbEntity;
+class CxDbPolyline;
 class RvcDbAlignment;
 class RvcDbCorridor;
 class RvcSubassemblyData;
@@ -98,6 +99,8 @@ private:
     Opened<RvcDbAlignment> highlightedAlignment() const;
     bool drawsWide() const { return forceWidth_ || !showsLineweights(database()); }
     void drawAlignment(CxGiWorldDraw& out, CxDbObjectId alignment) const;
+    /// Draws a polyline with its widths, or `wide`: as wide as the lineweight in force says.
+    static void drawPolyline(CxGiWorldDraw& out, CxDbPolyline& line, bool wide);
     /// Draws the lines and arcs that an entity draws itself.
     void drawEntityGraphics(CxGiWorldDraw& out, const CxDbEntity& entity) const;
     void drawPoints(CxGiWorldDraw& out, const RvcDbCorridor& corridor, const PlacedSection& section) const;

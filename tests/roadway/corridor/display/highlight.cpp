@@ -96,8 +96,17 @@ TEST_F(CorridorHighlight, IsAsWideAsItsLineweightWhereDrawingsDoNotShowThat) {
     Highlight forced(id, {{0, 0, 0}, {9, 0, 0}}, true), plain(id, {{0, 0, 0}, {9, 0, 0}}, false);
     EXPECT_GT(drawOne(forced).at(0).width, 0);
     EXPECT_EQ(drawOne(plain).at(0).width, 0);
+    Highlight alone({}, {{0, 0, 0}, {9, 0, 0}}, false);
+    EXPECT_EQ(drawOne(alone).size(), 1u) << "no corridor is needed";
+    const auto kerb = drawing.add(std::make_unique<CxDbPolyline>());
+    kerb->vertices = {{{0, 0}}, {{9, 0}}};
+    kerb->constantWidth = 0.3;
+    const WorkingDatabase working(&drawing);
+    Highlight ownWidth(kerb->objectId(), true);
+    EXPECT_EQ(drawOne(ownWidth).at(0).width, 0.3);
     drawing.setShowsLineweights(false);
     EXPECT_GT(drawOne(plain).at(0).width, 0);
+    EXPECT_NE(drawOne(ownWidth).at(0).width, 0.3);
 }
 
 TEST_F(CorridorHighlight, KeepsAFeatureLineThatARebuildReplaces) {
