@@ -34,3 +34,10 @@ std::string numberedName(std::string_view name, const std::function<bool(const s
 std::string numberedName(std::string_view name, const NameIndex& taken) {
     return numberedName(name, [&](const std::string& candidate) { return !taken.find(candidate).isNull(); });
 }
+
+std::string nameOfCopy(const std::string& name, const NameIndex& taken) {
+    std::string candidate = name;
+    for (int number = 1; !taken.find(candidate).isNull(); ++number)
+        candidate = name + " (" + std::to_string(number) + ")";
+    return candidate;
+}

@@ -9,6 +9,7 @@
 #include "platform/services/user_interface.h"
 #include "platform/settings/name_templates.h"
 #include "platform/settings/settings.h"
+#include "roadway/common/numbered_name.h"
 #include "roadway/common/texts.h"
 #include "roadway/intersection/intersection_style.h"
 #include "roadway/intersection/quadrants.h"
@@ -104,12 +105,8 @@ Opened<CxDbObject> RvcDbIntersection::subDeepClone(CxDbObjectId owner, IdMap& id
     Opened<CxDbObject> made = RvcDbBridgeImpl::subDeepClone(owner, ids, primary);
     auto* clone = dynamic_cast<RvcDbIntersection*>(made.get());
     if (!clone) return made;
-    const NameIndex others = namesOf(desc<RvcDbIntersection>(), clone->database(), clone->objectId());
-    const std::string wanted = clone->name();
-    std::string name = wanted;
-    for (int number = 1; !wanted.empty() && !others.find(name).isNull(); ++number)
-        name = wanted + " (" + std::to_string(number) + ")";
-    clone->setName(name);
+    if (const std::string name = clone->name(); !name.empty())
+        clone->setName(nameOfCopy(name, namesOf(desc<RvcDbIntersection>(), clone->database(), clone->objectId())));
     if (ids.from == ids.to) leaveToOriginal(clone->imp(), ids);
     return made;
 }

@@ -107,9 +107,12 @@ public:
     Error read(std::string_view text, RvcCorridorTransitionGroupVector& groups) {
         constexpr int32_t mostRows = 100'000; // more than any road has; a corridor of so many stations is never built
         Rows rows(text);
-        if (const Error error = checkVersion(rows.next())) return error;
+        const auto first = rows.next();
+        if (const Error error = checkVersion(first))
+            return isOneColumn(first) ? Error{1, 1, Error::otherSeparator} : error;
         const auto header = rows.next();
-        if (const Error error = readHeader(header, rows.line())) return error;
+        if (const Error error = readHeader(header, rows.line()))
+            return isOneColumn(header) ? Error{rows.line(), 1, Error::otherSeparator} : error;
         int32_t count = 0;
         while (const auto row = rows.next()) {
             if (++count > mostRows) return {row->line, 1, Error::tooManyRows};
@@ -122,6 +125,11 @@ public:
 private:
     static constexpr size_t noPlace = std::numeric_limits<size_t>::max();
     using Row = Rows::Row;
+
+    /// Whether what should be columns stands in one: something else than commas is between them.
+    static bool isOneColumn(const std::optional<Row>& row) {
+        return row && row->fields.size() == 1 && row->fields[0].find_first_of(";\t") != std::string::npos;
+    }
 
     static Error checkVersion(const std::optional<Row>& row) {
         if (!row || row->isBroken) return {1, 1, Error::noVersion};

@@ -31,7 +31,8 @@ struct RvcTransitionCsvError {
         noVersion = 15,
         otherSide = 16, // the first transition of the group lies on the other side
         openQuotes = 17,
-        tooManyRows = 18, // fatal
+        tooManyRows = 18, // fatal, like the next one
+        otherSeparator = 19,
     };
     int32_t line = 0, column = 0; // from 1; as they stand in the file
     int32_t code = none;

@@ -149,6 +149,8 @@ TEST_F(TransitionCsv, RefusesFilesOfStrangersAndChangesNothing) {
         {"\n,Version 2.0\n", {2, 2, Error::noVersion}},
         {"Release 1.0\n", {1, 1, Error::noVersion}},
         {"Version 1.0\n", {1, 1, Error::missingColumn}},
+        {"Version 1.0;;;\nTransition Set Name;Comment;Subassembly;Lock\n", {1, 1, Error::otherSeparator}},
+        {"Version 1.0\nTransition Set Name\tComment\tSubassembly\tLock\n", {2, 1, Error::otherSeparator}},
         {"Version 1.0\na,b,c,d,e,f,g,h,i,j,k\n", {2, 1, Error::missingColumn}},
         {header.substr(0, header.size() - 1) + ",Side\n", {2, 13, Error::columnTwice}},
         {many, {100'003, 1, Error::tooManyRows}},
