@@ -1,5 +1,6 @@
 // How a corridor draws the patterns on its slopes.
 
+#include "platform/alignments/alignment.h"
 #include "roadway/corridor/display/corridor_drawing.h"
 #include "roadway/corridor/features/slope_pattern_iterator.h"
 #include "roadway/corridor/model/baseline.h"
