@@ -25,8 +25,14 @@ bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
 
 CxDbObjectId idIn(const CxDbDatabase& drawing, uint64_t handle) { return drawing.getCxDbObjectId(CxDbHandle{handle}); }
 
-/// Finds the file of the source, also when both drawings have moved together since.
-RvcFilename fileOf(const SourceLink& link) { return findNamedFile(*link.database(), link.file); }
+/// Finds the file of the source, also when both drawings have moved together since. Another drawing of the same name
+/// does not count: a private road would come into a drawing that was made elsewhere.
+RvcFilename fileOf(const SourceLink& link) {
+    return findNamedFile(*link.database(), link.file, [&](const RvcFilename& place) {
+        const CxDbDatabase* drawing = sourceDrawing(place);
+        return drawing && drawing->getFingerprintGuid() == link.fingerprint;
+    });
+}
 
 /// The source that a link names; null: the file or the object is gone.
 CxDbObjectId sourceOf(const SourceLink& link) {
@@ -105,6 +111,7 @@ CxDbObjectId link(CxDbObject& reference, CxDbObjectId source, const RvcFilename&
     if (!link) link = reference.database()->add(std::make_unique<SourceLink>(), reference.objectId());
     link->assertWriteEnabled();
     link->file = file;
+    link->fingerprint = source.database()->getFingerprintGuid();
     link->handle = source.handle().value;
     link->signature = signatureOf(source);
     return link->objectId();
@@ -212,8 +219,7 @@ CxDbDatabase* sourceDrawing(const RvcFilename& file) {
     if (written == 0) return nullptr;
     Source& source = globalState<Sources>().byFile[file.key()];
     if (source.written != written) {
-        constexpr CxDbObjectId nobody(1); // no block, but it is not to be changed either
-        source = {written, CxDbDatabase::readAttached(file.text(), nobody)};
+        source = {written, CxDbDatabase::readAttached(file.text(), nullptr)};
     }
     return source.drawing.get();
 }
@@ -238,4 +244,5 @@ void SourceLink::fields(FieldList& fields) {
     fields.value(file);
     fields.value(handle);
     fields.value(signature);
+    fields.valueSince(1215, fingerprint, {});
 }

@@ -74,6 +74,7 @@ std::vector<RelatedDrawing> relatedDrawings(CxDbDatabase& drawing);
 class SourceLink : public CxDbObject {
 public:
     RvcFilename file;
+    std::string fingerprint; // of the drawing that the file holds
     uint64_t handle = 0, signature = 0;
 
     void fields(FieldList& file) override;

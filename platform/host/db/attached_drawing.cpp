@@ -4,7 +4,27 @@
 #include "platform/host/db/block_reference.h"
 #include "platform/host/db/database.h"
 
+#include <map>
+#include <set>
+
 namespace {
+
+/// The path by which a file is known, whatever links lead to it, and when it was written. Empty: there is no file.
+using FileState = std::pair<std::filesystem::path, uint64_t>;
+/// The files that a drawing shows; null: one that is missing or damaged.
+using ShownFiles = std::map<FileState, std::unique_ptr<CxDbDatabase>>;
+
+ShownFiles& shownFiles(CxDbDatabase& drawing) {
+    std::shared_ptr<void>& kept = drawing.outermost().dataOf(typeid(ShownFiles));
+    if (!kept) kept = std::make_shared<ShownFiles>();
+    return *static_cast<ShownFiles*>(kept.get());
+}
+
+FileState stateOf(const RvcFilename& file) {
+    std::error_code missing;
+    if (file.empty()) return {};
+    return {std::filesystem::canonical(file.local(), missing), RvcWin32Utils::lastWriteTime(file)};
+}
 
 bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
     std::error_code missing;
@@ -16,32 +36,40 @@ bool isSameFile(const RvcFilename& a, const RvcFilename& b) {
 AttachedDrawing::AttachedDrawing(RvcFilename path) : path_(std::move(path)) {}
 AttachedDrawing::~AttachedDrawing() = default;
 
-RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path) {
+RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path,
+                          const std::function<bool(const RvcFilename&)>& isMeant) {
+    if (RvcWin32Utils::fileExists(path)) return path;
+    const auto isThere = [&](const RvcFilename& place) {
+        return RvcWin32Utils::fileExists(place) && (!isMeant || isMeant(place));
+    };
     const RvcFilename folder = RvcFilename(drawing.fileName()).folder();
-    for (const RvcFilename& place : {path, folder / path.text(), folder / path.name()})
-        if (RvcWin32Utils::fileExists(place)) return place;
+    for (const RvcFilename& place : {folder / path.text(), folder / path.name()})
+        if (isThere(place)) return place;
 
     constexpr std::string_view separators = "\\/";
     const std::string& text = path.text();
     for (RvcFilename above = folder.folder(); above != above.folder(); above = above.folder())
         for (size_t cut = text.find_first_of(separators); cut < text.find_last_of(separators);
              cut = text.find_first_of(separators, cut + 1))
-            if (const RvcFilename place = above / text.substr(cut); RvcWin32Utils::fileExists(place)) return place;
+            if (const RvcFilename place = above / text.substr(cut); isThere(place)) return place;
     return {};
 }
 
-std::unique_ptr<CxDbDatabase> AttachedDrawing::read() const {
-    const RvcFilename place = findNamedFile(*database(), path_);
-    if (place.empty()) return nullptr;
-    for (const CxDbDatabase* holder = database(); holder; holder = holder->attachedBy().database())
-        if (isSameFile(holder->fileName(), place)) return nullptr;
-    return CxDbDatabase::readAttached(place.text(), objectId());
+RvcFilename AttachedDrawing::find() const {
+    const RvcFilename file = findNamedFile(*database(), path_);
+    return isSameFile(database()->outermost().fileName(), file) ? RvcFilename() : file;
 }
 
 CxDbDatabase* AttachedDrawing::xrefDatabase() const {
     if (isUnloaded_ || isErased() || !database()) return nullptr;
-    if (!std::exchange(isRead_, true)) drawing_ = read();
-    return drawing_.get();
+    ShownFiles& files = shownFiles(*database());
+    if (!shown_ || !files.contains(*shown_)) {
+        const RvcFilename file = find();
+        shown_ = stateOf(file);
+        if (const auto [known, isNew] = files.try_emplace(*shown_); isNew)
+            known->second = CxDbDatabase::readAttached(file.text(), &database()->outermost());
+    }
+    return files[*shown_].get();
 }
 
 XrefStatus AttachedDrawing::xrefStatus() const {
@@ -63,15 +91,28 @@ CxDbObjectIdArray AttachedDrawing::drawOrder() const {
     return space ? space->drawOrder() : CxDbObjectIdArray();
 }
 
-void AttachedDrawing::forget() {
-    drawing_.reset();
-    isRead_ = false;
+void AttachedDrawing::closeUnshown(CxDbDatabase& drawing) {
+    ShownFiles& files = shownFiles(drawing);
+    std::set<FileState> shown;
+    std::vector<CxDbDatabase*> next{&drawing};
+    while (!next.empty()) {
+        CxDbDatabase& each = *next.back();
+        next.pop_back();
+        for (const CxDbObjectId id : objectsOf<AttachedDrawing>(&each)) {
+            const auto& state = static_cast<const AttachedDrawing*>(objectBehind(id))->shown_;
+            const auto file = state ? files.find(*state) : files.end();
+            if (file != files.end() && shown.insert(*state).second && file->second) next.push_back(file->second.get());
+        }
+    }
+    std::erase_if(files, [&](const auto& file) { return !shown.contains(file.first); });
 }
 
 void AttachedDrawing::setUnloaded(bool unloaded) {
     if (unloaded != isUnloaded_) assertWriteEnabled();
     isUnloaded_ = unloaded;
-    forget();
+    shown_.reset();
+    if (!unloaded) shownFiles(*database()).erase(stateOf(find())); // files written within a tick of the clock look alike
+    closeUnshown(*database());
     setModified();
     for (const CxDbObjectId id : references())
         if (const auto reference = open<BlockReference>(id, Access::read)) {
@@ -81,7 +122,7 @@ void AttachedDrawing::setUnloaded(bool unloaded) {
 }
 
 Crvx::ErrorStatus AttachedDrawing::subErase(bool erasing) {
-    if (erasing) forget();
+    if (erasing && std::exchange(shown_, std::nullopt)) closeUnshown(*database());
     return CxDbBlockTableRecord::subErase(erasing);
 }
 

@@ -3,14 +3,18 @@
 // A drawing that is attached stays a file of its own, which is only read: the other drawing keeps its path and shows
 // its model space wherever it has a block reference to it. The objects in there can be opened for read like all others.
 //
-// The file is read when somebody first asks for the content. One that is missing or damaged is no failure: the block is
-// empty and says so. A drawing that is attached to itself, over others too, is empty at the place where it comes again.
+// The file is read when somebody first asks for the content, and once for all blocks that show it as it was then, also
+// in other attached drawings. One that is missing or damaged is no failure: the block is empty and says so. A drawing
+// that is attached to itself, over others too, is not shown again inside itself.
 //
 // Who names a block reference hears of all changes behind it, see relations.h: of the place, of loading and unloading.
 #pragma once
 
 #include "platform/files/filename.h"
 #include "platform/host/db/tables.h"
+
+#include <functional>
+#include <optional>
 
 /// The block that stands for an attached drawing.
 class AttachedDrawing : public CxDbBlockTableRecord {
@@ -33,22 +37,24 @@ private:
     friend Crvx::ErrorStatus unloadDrawing(CxDbObjectId);
     friend Crvx::ErrorStatus reloadDrawing(CxDbObjectId);
 
-    std::unique_ptr<CxDbDatabase> read() const;
     /// The model space of the attached drawing; not open while there is none.
     Opened<CxDbBlockTableRecord> content() const;
-    /// Forgets what was read, because it is not valid any more.
-    void forget();
+    /// The file as it is found now; empty: it is missing, or the drawing that would show it.
+    RvcFilename find() const;
+    /// Closes the files that no block shows any more.
+    static void closeUnshown(CxDbDatabase& drawing);
     void setUnloaded(bool unloaded);
 
     RvcFilename path_;
     bool isUnloaded_ = false;
-    mutable bool isRead_ = false; // or was found missing
-    mutable std::unique_ptr<CxDbDatabase> drawing_;
+    mutable std::optional<std::pair<std::filesystem::path, uint64_t>> shown_; // file and time; none: nobody has asked
 };
 
 /// Where a file is that a drawing names: as the path says, else the same path from the folder of the drawing, else
-/// beside the drawing, else in its old place below a folder that has moved with both. Empty: nowhere.
-RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path);
+/// beside the drawing, else in its old place below a folder that has moved with both. Empty: nowhere. A file that is not
+/// where the path says may be another one of the same name: `isMeant` can refuse it.
+RvcFilename findNamedFile(const CxDbDatabase& drawing, const RvcFilename& path,
+                          const std::function<bool(const RvcFilename&)>& isMeant = {});
 
 /// Attaches a drawing and gives its block, named after the file. Block references have yet to show it.
 CxDbObjectId attachDrawing(CxDbDatabase& drawing, const RvcFilename& path);

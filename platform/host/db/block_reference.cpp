@@ -1,5 +1,6 @@
 #include "platform/host/db/block_reference.h"
 
+#include "platform/host/db/database.h"
 #include "platform/host/db/tables.h"
 #include "platform/host/gi/draw_context.h"
 
@@ -14,7 +15,7 @@ constexpr size_t mostShown = 5000000; // entities, those of nested blocks includ
 /// What is gone through for one block reference of the drawing and for those inside it. Damaged drawings have blocks
 /// that show themselves, over others too, or others so many times that there is no end.
 struct Showing {
-    CxDbObjectIdArray blocks; // from the outermost inwards
+    CxDbObjectIdArray spaces; // from the outermost inwards: blocks, and the model spaces of attached drawings
     size_t entities = 0;
     std::unordered_map<CxDbObjectId, CxDbExtents> extents; // of nested references, in the coordinates around them
 };
@@ -24,14 +25,16 @@ Showing showing;
 
 template <class Work> void BlockReference::forEachEntity(Work work) const {
     const auto shown = open<CxDbBlockTableRecord>(block, Access::read);
-    if (!shown || showing.blocks.size() >= deepest || std::ranges::count(showing.blocks, block)) return;
+    const CxDbDatabase* attached = shown ? shown->xrefDatabase() : nullptr;
+    const CxDbObjectId space = attached ? attached->modelSpace() : block;
+    if (!shown || showing.spaces.size() >= deepest || std::ranges::count(showing.spaces, space)) return;
     struct Scope {
-        explicit Scope(CxDbObjectId block) { showing.blocks.push_back(block); }
+        explicit Scope(CxDbObjectId space) { showing.spaces.push_back(space); }
         ~Scope() {
-            showing.blocks.pop_back();
-            if (showing.blocks.empty()) showing = {};
+            showing.spaces.pop_back();
+            if (showing.spaces.empty()) showing = {};
         }
-    } const scope(block);
+    } const scope(space);
     for (const CxDbObjectId id : shown->drawOrder()) {
         if (++showing.entities > mostShown) return;
         if (const auto entity = open<CxDbEntity>(id, Access::read)) work(*entity);
@@ -45,7 +48,7 @@ bool BlockReference::subWorldDraw(CxGiWorldDraw& out) {
 }
 
 Crvx::ErrorStatus BlockReference::subGetGeomExtents(CxDbExtents& extents) const {
-    const bool isNested = !showing.blocks.empty();
+    const bool isNested = !showing.spaces.empty();
     if (const auto known = showing.extents.find(objectId()); isNested && known != showing.extents.end())
         extents = known->second;
     else

@@ -91,7 +91,7 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
             status = reader.readHead();
             if (!status) status = trial.fillFrom(reader);
         }
-        trial.attachedBy_ = settings(); // nobody hears that it closes
+        trial.isExternalReference_ = true; // nobody hears that it closes
         if (status) return status;
     }
 
@@ -113,7 +113,7 @@ Crvx::ErrorStatus CxDbDatabase::replaceBy(std::string bytes, const std::string& 
     return Crvx::eOk;
 }
 
-std::unique_ptr<CxDbDatabase> CxDbDatabase::readAttached(const std::string& path, CxDbObjectId block) {
+std::unique_ptr<CxDbDatabase> CxDbDatabase::readAttached(const std::string& path, CxDbDatabase* holder) {
     auto bytes = RvcWin32Utils::readFile(path);
     if (!bytes) return nullptr;
     auto drawing = std::make_unique<CxDbDatabase>();
@@ -121,7 +121,8 @@ std::unique_ptr<CxDbDatabase> CxDbDatabase::readAttached(const std::string& path
     DrawingReader reader(*drawing, std::move(*bytes));
     auto status = reader.readHead();
     if (!status) status = drawing->fillFrom(reader);
-    drawing->attachedBy_ = block; // not before: what is read may still complete itself
+    drawing->holder_ = holder;
+    drawing->isExternalReference_ = true; // not before: what is read may still complete itself
     return status ? nullptr : std::move(drawing);
 }
 

@@ -37,9 +37,10 @@ public:
     Crvx::ErrorStatus read(const std::string& path);
     /// Reads the content of a file in place of all that was there; the drawing has no name afterwards.
     Crvx::ErrorStatus readBytes(std::string bytes);
-    /// Reads a drawing for the block that it is attached by: nobody can change it, and neither reactors nor modules
-    /// hear of it. Null: the file cannot be read.
-    static std::unique_ptr<CxDbDatabase> readAttached(const std::string& path, CxDbObjectId block);
+    /// Reads a drawing that only shows what is in its file: nobody can change it, and neither reactors nor modules hear
+    /// of it. The holder is the drawing that shows it, over others too; null: it is read for itself. Gives null when
+    /// the file cannot be read.
+    static std::unique_ptr<CxDbDatabase> readAttached(const std::string& path, CxDbDatabase* holder);
     /// Appends the drawing to the bytes, as the content of a file.
     Crvx::ErrorStatus writeBytes(std::string& bytes) const;
     /// Saves the drawing, under its own name when no path is given. The file is written aside and renamed: a failure
@@ -68,9 +69,9 @@ public:
     /// Whether lines are drawn as wide as their lineweight says.
     bool showsLineweights() const;
     void setShowsLineweights(bool shown);
-    /// The block by which the drawing is attached to another one, see attached_drawing.h; null: it stands by itself.
-    CxDbObjectId attachedBy() const { return attachedBy_; }
-    bool isExternalReference() const { return !attachedBy_.isNull(); }
+    /// The drawing that shows this one, over others too, see attached_drawing.h; this one if none does.
+    CxDbDatabase& outermost() { return holder_ ? *holder_ : *this; }
+    bool isExternalReference() const { return isExternalReference_; }
     /// The extents of what lies in model space; of an empty drawing the origin.
     CxDbExtents extents() const;
 
@@ -112,7 +113,8 @@ private:
     Guid fingerprint_ = Guid::create();
     VersionReport versions_;
     std::unordered_map<std::type_index, std::shared_ptr<void>> data_;
-    CxDbObjectId attachedBy_;
+    CxDbDatabase* holder_ = nullptr;
+    bool isExternalReference_ = false;
     int idsInFlux_ = 0;
     DrawingReader* reader_ = nullptr; // while a file is read
 };

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-constinit const uint16_t oldestObjectVersion = 127, currentObjectVersion = 1214;
+constinit const uint16_t oldestObjectVersion = 127, currentObjectVersion = 1215;
 
 namespace {
 

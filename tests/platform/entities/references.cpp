@@ -53,6 +53,20 @@ TEST_F(References, FollowTheirSource) {
     EXPECT_EQ(length(), 150);
 }
 
+TEST_F(References, FollowOnlyTheirOwnSourceWhenFilesHaveMoved) {
+    const ScratchFolder elsewhere;
+    const auto moved = elsewhere.path() / "Source.dwg";
+    ASSERT_EQ(drawing.save((elsewhere / "Site.dwg").text()), Crvx::eOk);
+    std::filesystem::rename(file.local(), moved);
+    EXPECT_EQ(state(), SourceState::current);
+
+    CxDbDatabase other; // of the same name, with an alignment under the same handle
+    open<RvcDbAlignment>(other.add(std::make_unique<RvcDbAlignment>())->objectId(), Access::write)->setName("Private");
+    ASSERT_EQ(other.save((elsewhere / "Source.dwg").text()), Crvx::eOk);
+    std::filesystem::last_write_time(moved, std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_EQ(state(), SourceState::missing);
+}
+
 TEST_F(References, KnowTheirCounterparts) {
     EXPECT_EQ(counterpart(road, drawing), reference);
     EXPECT_EQ(counterpart(reference, source), road);

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <set>
 
 namespace {
 
@@ -108,6 +109,41 @@ TEST_F(Attached, ARingEnds) {
     EXPECT_EQ(open<CxDbBlockTableRecord>(itself, Access::read)->xrefStatus(), XrefStatus::fileMissing);
     open<BlockReference>(insert, Access::write)->block = drawing.modelSpace();
     EXPECT_TRUE(drawDrawing(drawing, {}).empty());
+}
+
+TEST_F(Attached, EachFileIsReadOnceHoweverOftenItIsShown) {
+    const RvcFilename other = folder / "Other.dwg";
+    CxDbDatabase second;
+    second.add(std::make_unique<CxDbLine>(CxGePoint3d{0, 20, 0}, CxGePoint3d{10, 20, 0}));
+    second.save(other.text());
+    const auto attachOften = [](CxDbDatabase& drawing, const RvcFilename& file) {
+        for (int i = 0; i < 40; ++i)
+            drawing.add(std::make_unique<BlockReference>(attachDrawing(drawing, file), CxGeMatrix3d()));
+        drawing.save();
+    };
+    attachOften(source, other);
+    attachOften(second, plan);
+    attachOften(drawing, plan);
+    attachOften(drawing, other);
+    EXPECT_EQ(drawDrawing(drawing, {}).size(), (1u + 40 + 40) * (1 + 40));
+    const CxDbObjectIdArray blocks = attachedDrawings(drawing);
+    EXPECT_EQ(blocks.size(), 81u);
+    std::set<const CxDbDatabase*> read;
+    for (const CxDbObjectId id : blocks) {
+        CxDbDatabase& shown = *open<AttachedDrawing>(id, Access::read)->xrefDatabase();
+        read.insert(&shown);
+        for (const CxDbObjectId inner : attachedDrawings(shown))
+            read.insert(open<AttachedDrawing>(inner, Access::read)->xrefDatabase());
+    }
+    EXPECT_EQ(read.size(), 2u);
+
+    const CxDbObjectId shownLine = TesObjectReference(line, insert).id();
+    unloadDrawing(block);
+    EXPECT_TRUE(shownLine.isAlive()) << "others show it too";
+    moveEnd({30, 0, 0});
+    EXPECT_EQ(farCorner(drawing).x, 10) << "not yet";
+    reloadDrawing(blocks[1]);
+    EXPECT_EQ(farCorner(drawing).x, 30);
 }
 
 TEST_F(Attached, ObjectsAreFoundByHandleAfterReloading) {
