@@ -46,7 +46,7 @@ std::vector<double> AlignmentCurve::sampleStations(uint32_t kinds, const Station
         if (kinds & StationKind::midOrdinate && StationList::isFrequency(frequencies.midOrdinate)) {
             const double curvature = element.startCurvature / (1 + element.parallel * element.startCurvature);
             const double parts = partsOfArc(end - start, curvature, frequencies.midOrdinate);
-            for (double part = 0; part <= parts && parts <= StationList::most; ++part)
+            for (double part = 0; part <= std::min(parts, double(StationList::most)); ++part)
                 stations.add(std::lerp(start, end, part / parts));
         }
     }

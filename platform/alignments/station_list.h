@@ -10,8 +10,8 @@ class StationList {
 public:
     StationList(double from, double to) : from_(from), to_(to) {}
 
-    /// No stretch has more stations at even distances: where it would, the line is damaged, and has none.
-    static constexpr double most = 1e6;
+    /// A list that has more is full, and takes no others: no road of so many cross-sections can be built.
+    static constexpr size_t most = 100'000;
     /// Whether a value can be an increment: those below 0.0001 and what is no number give no stations.
     static bool isFrequency(double value);
 

@@ -1,5 +1,6 @@
 #include "roadway/transitions/transition_csv.h"
 
+#include "platform/alignments/station_list.h"
 #include "platform/attributes/attribute.h"
 #include "platform/common/text.h"
 #include "platform/common/text_reading.h"
@@ -105,7 +106,7 @@ public:
 
     /// Reads the table into groups; gives the error that stopped it.
     Error read(std::string_view text, RvcCorridorTransitionGroupVector& groups) {
-        constexpr int32_t mostRows = 100'000; // more than any road has; a corridor of so many stations is never built
+        constexpr size_t mostRows = StationList::most; // a corridor of so many stations is never built
         Rows rows(text);
         const auto first = rows.next();
         if (const Error error = checkVersion(first))
@@ -113,7 +114,7 @@ public:
         const auto header = rows.next();
         if (const Error error = readHeader(header, rows.line()))
             return isOneColumn(header) ? Error{rows.line(), 1, Error::otherSeparator} : error;
-        int32_t count = 0;
+        size_t count = 0;
         while (const auto row = rows.next()) {
             if (++count > mostRows) return {row->line, 1, Error::tooManyRows};
             readRow(*row, groups);

@@ -1,6 +1,7 @@
 // Building one region: where it has cross-sections, and what they are.
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/station_list.h"
 #include "platform/common/progress.h"
 #include "platform/common/text.h"
 #include "platform/profiles/profile.h"
@@ -182,6 +183,15 @@ private:
     std::set<double> transitionStations_;
 };
 
+/// How many cross-sections a corridor has outside of one of its regions.
+size_t countStationsBeside(const RvcImpCorridor& corridor, const CorridorRegion& region) {
+    size_t count = 0;
+    for (const CorridorBaseline& baseline : corridor.baselines)
+        for (const CorridorRegion& other : baseline.regions)
+            if (&other != &region) count += other.stationSet.size();
+    return count;
+}
+
 } // namespace
 
 Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t regionIndex,
@@ -218,6 +228,8 @@ Crvx::ErrorStatus RvcImpCorridor::buildRegion(uint32_t baselineIndex, uint32_t r
     region.alignEnds(alignment->curve(), stationReferenceKind == StationReferenceKind::geometryLocations);
     RegionBuild build(*this, baselineIndex, regionIndex, *alignment);
     const std::set<double> stations = build.stations();
+    if (isApplied && stations.size() + countStationsBeside(*this, region) > StationList::most)
+        return fail(Crvx::eInvalidInput, 1834);
     if (isApplied && stations.empty()) report(1828);
     build.begin(stations);
     if (!isApplied) region.clearComputed();

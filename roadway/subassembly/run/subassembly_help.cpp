@@ -1,13 +1,16 @@
 // The help of a subassembly: a document, or a topic in the help of the product.
+#include "platform/common/command_line.h"
 #include "platform/common/text.h"
 #include "platform/entities/land_entity.h"
 #include "platform/files/files.h"
 #include "platform/services/user_interface.h"
+#include "platform/subassemblycode/loader.h"
 #include "platform/xml/document.h"
 #include "roadway/codefiles/code_files.h"
 #include "roadway/subassembly/run/run_code.h"
 #include "roadway/subassembly/subassembly.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <utility>
 
@@ -38,6 +41,16 @@ RvcFilename packagedFile(const RvcFilename& folder, const std::string& name) {
     return isInside && RvcWin32Utils::fileExists(file) ? file : folder / RvcFilename(name).name();
 }
 
+/// Whether a document may be shown that a drawing or a package names. Some kinds of documents run code: those only come
+/// from folders that are trusted to run some. The source is the document itself or its package.
+bool mayBeShown(const RvcFilename& document, const RvcFilename& source) {
+    constexpr const char* kindsWithCode[] = {".chm", ".doc", ".docx"};
+    const bool hasCode = std::ranges::any_of(kindsWithCode, [&](auto kind) { return document.hasExtension(kind); });
+    if (!hasCode || RvcDotNetUtils::isTrusted(source)) return true;
+    cxutPrintf("\n\"%s\" is not shown: it does not lie in a folder that is trusted to run code.\n", source.text().c_str());
+    return false;
+}
+
 } // namespace
 
 SubassemblyHelp RvcDbSubassembly::getHelpInfoFromPktFile(SubassemblyHelp otherwise) const {
@@ -61,13 +74,14 @@ SubassemblyHelp RvcDbSubassembly::getHelpInfoFromPktFile(SubassemblyHelp otherwi
 
 void RvcDbSubassembly::showHelp() const {
     const SubassemblyHelp help = getHelpInfoFromPktFile(getHelpInfo());
-    if (RvcZBRSubassemblyPathUtils::IsPKTFile(getAssemblyAndClassName().assemblyPath) &&
-        RvcWin32Utils::openDocument(help.file))
-        return;
+    if (RvcZBRSubassemblyPathUtils::IsPKTFile(getAssemblyAndClassName().assemblyPath)) {
+        if (!mayBeShown(help.file, resolveCodeFile(*this)) || RvcWin32Utils::openDocument(help.file)) return;
+    }
     const auto* services = service<RvcBaseServices>();
     if (!services || !services->help) return;
     constexpr int topicCommand = 1, otherCommand = 3;
     const bool isProductHelp = help.file == "WBH" || help.file.find("VTRStockSubassemblyHelp.chm") != std::string::npos;
+    if (!isProductHelp && !mayBeShown(help.file, help.file)) return;
     services->help(isProductHelp ? "" : help.file, help.data + ".htm",
                    sameText(help.command, "HELP_HHWND_TOPIC") ? topicCommand : otherCommand);
 }

@@ -62,6 +62,18 @@ TEST_F(Rebuild, BuildsAListOfRegions) {
     EXPECT_EQ(Lane::runs, 3) << "the one that is there";
 }
 
+TEST_F(Rebuild, RefusesMoreCrossSectionsThanMemoryHolds) {
+    addRoad({addAssembly()});
+    corridor->rebuildAll(false);
+    eventLog(&drawing).clear();
+    corridor->setRegionTangentFrequency(0, 0, 0.00015);
+    EXPECT_EQ(corridor->rebuildAll(false), Crvx::eInvalidInput);
+    EXPECT_EQ(region(0, 0).stationSet.size(), 3u);
+    EXPECT_TRUE(corridor->isOutOfDate());
+    ASSERT_EQ(eventLog(&drawing).size(), 1u);
+    EXPECT_NE(eventLog(&drawing)[0].message.find("100,000"), std::string::npos);
+}
+
 TEST_F(Rebuild, LeavesAStaticCorridorAsItWasBuilt) {
     addRoad({addAssembly()});
     corridor->rebuildAll(false);

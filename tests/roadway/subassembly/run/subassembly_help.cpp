@@ -1,5 +1,7 @@
+#include "platform/common/command_line.h"
 #include "platform/files/files.h"
 #include "platform/services/user_interface.h"
+#include "platform/subassemblycode/loader.h"
 #include "tests/roadway/subassembly/subassembly_fixture.h"
 #include "tests/support/package.h"
 
@@ -30,9 +32,18 @@ TEST_F(SubassemblyHelpTest, IsATopicOfTheProduct) {
     auto lane = addLane();
     lane->setHelpInfo({"WBH", "help_hhwnd_topic", "Lane"});
     lane->showHelp();
-    lane->setHelpInfo({"C:\\Own.chm", "HELP_OTHER", "Lane"});
+    const std::string own = (folder / "Own.chm").text();
+    folder.write("Own.chm", "");
+    lane->setHelpInfo({own, "HELP_OTHER", "Lane"});
+    {
+        const PrintCapture printed;
+        lane->showHelp();
+        EXPECT_EQ(shown.size(), 1u) << "such a file can run code";
+        EXPECT_NE(printed.text().find("trusted"), std::string::npos);
+    }
+    RvcDotNetUtils::trust(folder.path().string());
     lane->showHelp();
-    EXPECT_EQ(shown, (std::vector<std::string>{"|Lane.htm|1", "C:\\Own.chm|Lane.htm|3"}));
+    EXPECT_EQ(shown, (std::vector<std::string>{"|Lane.htm|1", own + "|Lane.htm|3"}));
 }
 
 TEST_F(SubassemblyHelpTest, IsADocumentInThePackage) {
