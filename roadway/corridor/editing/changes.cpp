@@ -83,16 +83,17 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     const StationReferenceKind kind = stationReferenceKind;
     CorridorBaseline* baseline = baselineAt(at.baseline);
     CorridorRegion* region = regionAt(at.baseline, at.region);
+    Outdated outdated;
     using enum ChangeCode;
     switch (code) {
+    case optionFlagA:
+    case optionWord:
+    case featureLineCodeFormed: outdated.areLinesFormedAnew = true; [[fallthrough]];
     case rebuildAutomatic:
     case corridorStyle:
     case codeSetStyle:
     case codeOn:
-    case optionFlagA:
-    case optionWord:
     case featureLineCodeShown:
-    case featureLineCodeFormed:
     case featureLineCodeStyle:
     case codePayItems: fileSettings(file); break;
 
@@ -153,8 +154,14 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case baselineProfile:
     case addedStations:
     case baselineName:
-    case baselineGuid: baseline->fileSettings(file, kind); break;
-    case stationsFollowedAlignment: filePlaces(file, at.baseline); break;
+    case baselineGuid:
+        baseline->fileSettings(file, kind);
+        outdated.baseline = baseline;
+        break;
+    case stationsFollowedAlignment:
+        filePlaces(file, at.baseline);
+        outdated.baseline = baseline;
+        break;
 
     case regionAdded:
         if (file.reading()) baseline->regions.erase(baseline->regions.begin() + at.region);
@@ -193,11 +200,15 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case profileTarget:
     case surfaceTarget:
     case offsetTargets:
-    case elevationTargets: region->fields(file, kind, false, false); break;
+    case elevationTargets:
+        region->fields(file, kind, false, false);
+        outdated.region = region;
+        break;
 
     case regionFingerprints:
         file.value(region->alignmentFingerprint);
         file.value(region->profileFingerprint);
+        outdated.region = region;
         break;
 
     case overridesCleared:
@@ -222,18 +233,23 @@ void RvcImpCorridor::filePart(FieldList& file, ChangeCode code, const ChangeKeys
     case linkCodeAdded:
     case linkCodesCleared:
     case shapeCodeAdded:
-    case shapeCodesCleared: region->fileStation(file, at.station); return fileBuildStates(file, region);
+    case shapeCodesCleared:
+        region->fileStation(file, at.station);
+        outdated.region = region;
+        outdated.isResultBack = true;
+        break;
 
-    case baselineBuildState: fileEntries(file, *baseline); break;
+    case baselineBuildState:
+        fileEntries(file, *baseline);
+        outdated.baseline = baseline;
+        break;
 
     case wholeObject:
     case graphics: break;
     }
-    fileBuildStates(file);
+    fileBuildStates(file, outdated);
     if (file.reading()) std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
-    const bool formsLines =
-        code == optionFlagA || code == optionWord || code == featureLineCodeFormed || code == surfacesRefreshed;
-    if (file.reading() && formsLines) formFeatureLines(false);
+    if (file.reading() && (outdated.areLinesFormedAnew || code == surfacesRefreshed)) formFeatureLines(false);
 }
 
 void RvcImpCorridor::fileSettings(FieldList& file) {
@@ -284,20 +300,23 @@ void RvcImpCorridor::fileStationReferences(FieldList& file) {
 
 /// When a result comes back with the change, its region is as up to date as before: everything is undone in reverse
 /// order, so the results around it were built from the same inputs, even if that was done anew meanwhile.
-void RvcImpCorridor::fileBuildStates(FieldList& file, CorridorRegion* withResult) {
+void RvcImpCorridor::fileBuildStates(FieldList& file, const Outdated& outdated) {
     const auto isBuilt = [](const CorridorBaseline& each) { return each.buildState() == BuildState::upToDate; };
-    const bool areBuilt = !build.isOutOfDate() && std::ranges::all_of(baselines, isBuilt);
+    const bool areBuilt = outdated.isResultBack && !build.isOutOfDate() && std::ranges::all_of(baselines, isBuilt);
     bool wereBuilt = areBuilt;
     file.value(wereBuilt);
     build.fileForUndo(file);
-    for (CorridorBaseline& baseline : baselines) {
-        baseline.build.fileForUndo(file);
-        baseline.lineRules.fields(file);
-        for (CorridorRegion& region : baseline.regions)
+    if (outdated.baseline) {
+        outdated.baseline->build.fileForUndo(file);
+        for (CorridorRegion& region : outdated.baseline->regions)
             region.build.fileForUndo(file);
+    }
+    if (outdated.region) outdated.region->build.fileForUndo(file);
+    for (CorridorBaseline& baseline : baselines) {
+        if (outdated.areLinesFormedAnew) baseline.lineRules.fields(file);
         if (file.reading()) baseline.forgetPlaces();
     }
-    if (file.reading() && withResult && areBuilt && wereBuilt) withResult->build.settle();
+    if (file.reading() && areBuilt && wereBuilt) outdated.region->build.settle();
 }
 
 void CorridorBaseline::fileSettings(FieldList& file, StationReferenceKind kind) {

@@ -77,6 +77,14 @@ std::set<double> RvcImpCorridor::regionTransitionStations(uint32_t baseline, uin
     return stations;
 }
 
+/// Adds the regions in which some bindings drive a subassembly that the others do not.
+static void addMissing(const RegionBindings& some, const RegionBindings& others, std::set<Guid>& regions) {
+    for (const auto& binding : some) {
+        const auto [first, last] = others.equal_range(binding.first);
+        if (std::find(first, last, binding) == last) regions.insert(binding.first);
+    }
+}
+
 void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
     const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor || !baselineAt(baseline)) return;
@@ -92,8 +100,16 @@ void RvcImpCorridor::refreshBaselineTransitionGroups(uint32_t baseline) {
     const RvcCorridorTransitionEvaluator evaluator(table, optionWord ? Order::fromOutside : Order::fromInside,
                                                    optionFlagA, std::move(resting));
     bool changed = false;
-    for (RvcCorridorTransitionGroup& group : groups)
-        changed |= evaluator.rebindGroup(group);
+    std::set<Guid> driven;
+    for (RvcCorridorTransitionGroup& group : groups) {
+        const RegionBindings old = group.saByRegion;
+        if (!evaluator.rebindGroup(group)) continue;
+        changed = true;
+        addMissing(old, group.saByRegion, driven);
+        addMissing(group.saByRegion, old, driven);
+    }
+    for (CorridorRegion& region : baselines[baseline].regions)
+        if (driven.contains(region.stations.guid)) region.build.inputChanged();
     if (changed) setTransitionGroupsForBaseline(guid, std::move(groups));
 }
 

@@ -13,7 +13,7 @@ bool change(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_
     if (!offset) return false;
     corridor.imp().recordSettings(code, {baseline, region});
     change(*offset);
-    corridor.imp().structureChanged(baseline);
+    corridor.imp().regionChanged(baseline, region);
     return true;
 }
 
@@ -68,14 +68,16 @@ bool RvcDbCorridor::setOffsetBaselineStartFollows(uint32_t baseline, uint32_t re
                                                   bool follows) {
     return store(
         *this, ChangeCode::offsetFollowsStart, {baseline, region}, imp().findOffsetBaselineInfo(baseline, region, name),
-        [](OffsetBaseline& offset) -> bool& { return offset.range.followsStart; }, follows);
+        [](OffsetBaseline& offset) -> bool& { return offset.range.followsStart; }, follows,
+        Effect::outdatesRegion);
 }
 
 bool RvcDbCorridor::setOffsetBaselineEndFollows(uint32_t baseline, uint32_t region, std::string_view name,
                                                 bool follows) {
     return store(
         *this, ChangeCode::offsetFollowsEnd, {baseline, region}, imp().findOffsetBaselineInfo(baseline, region, name),
-        [](OffsetBaseline& offset) -> bool& { return offset.range.followsEnd; }, follows);
+        [](OffsetBaseline& offset) -> bool& { return offset.range.followsEnd; }, follows,
+        Effect::outdatesRegion);
 }
 
 bool RvcDbCorridor::setOffsetBaselineStationMap(uint32_t baseline, uint32_t region, std::string_view name,

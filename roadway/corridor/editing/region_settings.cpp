@@ -8,7 +8,7 @@ namespace {
 /// Stores a setting of where the region lies and how densely it has sections.
 template <class Member, class V>
 bool storeInStations(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_t region, Member member,
-                     const V& value, Effect effect = Effect::outdatesBaseline) {
+                     const V& value, Effect effect = Effect::outdatesRegion) {
     const auto field = [member](CorridorRegion& record) -> V& { return record.stations.*member; };
     return store(corridor, code, {baseline, region}, corridor.imp().regionAt(baseline, region), field, value, effect);
 }
@@ -30,7 +30,7 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
     imp().recordSettings(ChangeCode::regionAssembly, {baseline, index});
     region->assemblyId = assembly;
     region->rebuildOffsetBaselines(imp().stationReferenceKind, imp().baselines[baseline].alignmentId);
-    imp().structureChanged(baseline);
+    imp().regionChanged(baseline, index);
     return true;
 }
 
@@ -41,7 +41,7 @@ bool RvcDbCorridor::setRegionName(uint32_t baseline, uint32_t region, const std:
 
 bool RvcDbCorridor::setRegionVisible(uint32_t baseline, uint32_t region, bool visible) {
     return store(*this, ChangeCode::regionShown, {baseline, region}, imp().regionAt(baseline, region),
-                 &CorridorRegion::shown, visible);
+                 &CorridorRegion::shown, visible, Effect::outdatesRegion);
 }
 
 bool RvcDbCorridor::setRegionGuid(uint32_t baseline, uint32_t region, const Guid& guid) {

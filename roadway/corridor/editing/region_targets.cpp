@@ -52,7 +52,7 @@ bool RvcImpCorridor::setRegionTargets(const TargetPlace& place, const Targets& t
     params.clear(place.kind, Usage::both);
     for (const auto& [name, target] : targets.values())
         *params.addParam(name, place.kind) = target;
-    structureChanged(place.baseline);
+    regionChanged(place.baseline, place.region);
     return true;
 }
 
@@ -93,6 +93,6 @@ bool RvcDbCorridor::setRegionTargetLayers(const TargetPlace& place, const std::s
     if (!region || region->layersOf(place.subassembly, name) == layers) return region;
     imp().recordSettings(codeOf(place.kind), {place.baseline, place.region});
     region->setLayersOf(place.subassembly, name, layers);
-    imp().structureChanged(place.baseline);
+    imp().regionChanged(place.baseline, place.region);
     return true;
 }

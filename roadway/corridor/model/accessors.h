@@ -18,8 +18,8 @@ template <class Maybe, class Question> auto of(const Maybe& record, Question que
     return record ? std::optional<Answer>(std::invoke(question, *record)) : std::nullopt;
 }
 
-/// What a new value does to the baseline that it belongs to.
-enum class Effect { none, outdatesBaseline };
+/// What a new value does to the baseline or the region that it belongs to.
+enum class Effect { none, outdatesBaseline, outdatesRegion };
 
 /// Stores a value where it differs and records the change before. False: there is no such record.
 template <class Record, class Field, class V>
@@ -29,9 +29,10 @@ bool store(RvcDbCorridor& corridor, ChangeCode code, const ChangeKeys& at, Recor
     if (!record) return false;
     auto& stored = std::invoke(field, *record);
     if (stored == value) return true;
-    const bool outdates = effect == Effect::outdatesBaseline;
+    const bool outdates = effect != Effect::none;
     outdates ? corridor.imp().recordSettings(code, at) : corridor.recordChange(code, at);
     stored = value;
-    if (outdates) corridor.imp().structureChanged(at.baseline);
+    if (effect == Effect::outdatesBaseline) corridor.imp().structureChanged(at.baseline);
+    if (effect == Effect::outdatesRegion) corridor.imp().regionChanged(at.baseline, at.region);
     return true;
 }

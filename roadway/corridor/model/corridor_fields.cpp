@@ -18,7 +18,11 @@ void passOverFlag(FieldList& file, uint16_t firstVersion, uint16_t lastVersion) 
 } // namespace
 
 void RvcImpCorridor::fields(FieldList& file) {
-    if (!file.reading() && file.kind() == FilerKind::file) noteBaselineStationFingerprints();
+    if (file.writing()) {
+        noteRegionCurveSettings();
+        noteTargetLayers();
+    }
+    if (file.writing() && file.kind() == FilerKind::file) noteBaselineStationFingerprints();
     RvcImpEnt::fields(file);
     const uint16_t version = file.version();
     const bool partial = isAttributeOptionSet();
@@ -51,7 +55,6 @@ void RvcImpCorridor::fields(FieldList& file) {
             completeSlopePatterns();
         }
     }
-    if (file.kind() == FilerKind::idTranslation) storeTargetLayers(); // its text has handles of the drawing
     fileStationRecords(file);
     fileTransitionGroups(file);
 }

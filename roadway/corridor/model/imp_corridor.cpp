@@ -96,7 +96,7 @@ void RvcImpCorridor::changeTogether(const std::function<void()>& work) {
     }
     for (const uint32_t baseline : changes.changed)
         markBaselineOutOfDate(baseline);
-    if (!changes.changed.empty()) structureChanged();
+    if (!changes.changed.empty() || changes.areRegionsChanged) structureChanged();
 }
 
 void RvcImpCorridor::recordSettings(ChangeCode code, const ChangeKeys& at) {
@@ -115,9 +115,15 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
     if (baseline) markBaselineOutOfDate(*baseline);
     build.inputChanged();
     std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
-    storeRegionCurveSettings();
-    storeTargetLayers();
     storeTargetChecksums();
+}
+
+void RvcImpCorridor::regionChanged(uint32_t baseline, uint32_t region) {
+    baselines[baseline].regions[region].build.inputChanged();
+    if (together_)
+        together_->areRegionsChanged = true;
+    else
+        structureChanged();
 }
 
 void RvcImpCorridor::resultChanged(uint32_t baseline, uint32_t region) {

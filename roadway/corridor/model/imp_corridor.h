@@ -158,6 +158,8 @@ public:
     void refreshRegionAssemblies();
     /// Marks the corridor, and a baseline if given, out of date. Call it after every change of what is built.
     void structureChanged(std::optional<uint32_t> baseline = {});
+    /// Marks one region out of date. Call it after a change that makes no difference to other regions.
+    void regionChanged(uint32_t baseline, uint32_t region);
     /// Marks what is made from results out of date. Call it after results of a region were changed in place.
     void resultChanged(uint32_t baseline, uint32_t region);
     /// Lets changes in many regions cost as one: what follows from each is done once, at the end. Baselines must keep
@@ -344,7 +346,8 @@ public:
     RvcCorridorTransitionGroupVector allTransitionGroups() const;
     /// The ends of transitions that lie inside a region.
     std::set<double> regionTransitionStations(uint32_t baseline, uint32_t region) const;
-    /// Binds the transitions of a baseline to the subassemblies that its regions have now.
+    /// Binds the transitions of a baseline to the subassemblies that its regions have now. Regions in which that is
+    /// another one are out of date then.
     void refreshBaselineTransitionGroups(uint32_t baseline);
     /// Keeps the transitions of a baseline or a region that has another GUID now, and what others have there.
     void renamePlace(const Guid& old, const Guid& now);
@@ -443,9 +446,9 @@ private:
     void settle();
 
     // Some distances of regions are filed among the attributes.
-    void storeRegionCurveSettings();
+    void noteRegionCurveSettings();
     void restoreRegionCurveSettings();
-    void storeTargetLayers();
+    void noteTargetLayers();
     void restoreTargetLayers();
     void eraseFollowingAlignments(bool erasing);
     /// Notes for a file at which stations the baselines have results.
@@ -462,7 +465,14 @@ private:
     void fileSettings(FieldList& file);
     void fileEntries(FieldList& file, CorridorBaseline& baseline);
     void fileStationReferences(FieldList& file);
-    void fileBuildStates(FieldList& file, CorridorRegion* withResult = nullptr);
+    /// What a change may make out of date, beside the corridor itself.
+    struct Outdated {
+        CorridorBaseline* baseline = nullptr; // with all its regions
+        CorridorRegion* region = nullptr;
+        bool isResultBack = false; // the change touches a result of the region
+        bool areLinesFormedAnew = false;
+    };
+    void fileBuildStates(FieldList& file, const Outdated& outdated);
     void fileOptions(FieldList& file);
     void fileSurfaces(FieldList& file, bool partial);
     /// Finds which offset baseline without an alignment a slope pattern means. Drawings do not say
@@ -478,6 +488,7 @@ private:
 
     struct ChangesTogether {
         std::set<uint32_t> recorded, changed; // baselines
+        bool areRegionsChanged = false;
     };
     ChangesTogether* together_ = nullptr; // while many regions change
 };

@@ -218,13 +218,13 @@ constexpr FiledDistance filedDistances[] = {
 
 } // namespace
 
-void RvcImpCorridor::storeRegionCurveSettings() {
+void RvcImpCorridor::noteRegionCurveSettings() {
     for (const auto& [attribute, distance, otherwise] : filedDistances) {
         std::vector<double> values;
         for (const CorridorBaseline& baseline : baselines)
             for (const CorridorRegion& region : baseline.regions)
                 values.push_back(region.stations.*distance);
-        setAttributeValue({attribute, std::move(values)});
+        noteAttribute({attribute, std::move(values)});
     }
 }
 

@@ -29,7 +29,8 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
     region->collectLocationKeys(keys);
     releaseGeometryLocations(baseline.alignmentId, keys);
     baseline.regions.erase(baseline.regions.begin() + regionIndex);
-    structureChanged(baselineIndex);
+    setBaselineStateWithUndo(baselineIndex, BuildState::partly); // regions beside it may have to follow
+    structureChanged();
     return true;
 }
 
@@ -39,7 +40,7 @@ bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd wh
     const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
     if (follow && alignment) station = StationSpan{alignment->startStation(), alignment->endStation()}.at(which);
     region->stations.range.set(which, station, follow);
-    structureChanged(baseline);
+    regionChanged(baseline, index);
     return true;
 }
 
@@ -67,14 +68,14 @@ bool RvcImpCorridor::setRegionAddedStations(uint32_t baseline, uint32_t index,
 
 // ---- Layers that are aimed at. Files have them among the attributes of the corridor, by the places of their regions
 
-void RvcImpCorridor::storeTargetLayers() {
+void RvcImpCorridor::noteTargetLayers() {
     RvcParamLayerRecords records;
     for (uint32_t b = 0; b < baselines.size(); ++b)
         for (uint32_t r = 0; r < baselines[b].regions.size(); ++r)
             for (const TargetLayers& each : baselines[b].regions[r].targetLayers)
                 records[{b, r, each.subassembly, each.parameter}] = each.layers;
-    setAttributeValue(records.empty() ? RvcAttribute(attr::targetLayers)
-                                      : RvcAttribute(attr::targetLayers, writeParamLayerRecords(records)));
+    noteAttribute(records.empty() ? RvcAttribute(attr::targetLayers)
+                                  : RvcAttribute(attr::targetLayers, writeParamLayerRecords(records)));
 }
 
 void RvcImpCorridor::restoreTargetLayers() {

@@ -37,8 +37,10 @@ uint32_t RvcImpCorridor::insertRegion(uint32_t index, CorridorRegion region, uin
     CorridorBaseline& baseline = baselines[index];
     position = std::min(position, static_cast<uint32_t>(baseline.regions.size()));
     region.matchOffsetBaselines(stationReferenceKind, baseline.alignmentId);
+    region.build.inputChanged();
     baseline.regions.insert(baseline.regions.begin() + position, std::move(region));
-    structureChanged(index);
+    setBaselineStateWithUndo(index, BuildState::partly); // regions beside it may have to follow
+    structureChanged();
     return position;
 }
 

@@ -222,16 +222,16 @@ TEST_F(CorridorChanges, AreUndoneAndDoneAgain) {
 }
 
 TEST_F(CorridorChanges, ResultsThatWereBuiltSinceAreOutOfDateAfterUndo) {
-    CorridorBaseline& baseline = model.baselines[0];
+    BuildRecord& build = model.baselines[0].regions[0].build;
     corridor->setRegionCurveFrequency(0, 0, 3);
-    EXPECT_EQ(baseline.buildState(), BuildState::outOfDate);
-    baseline.build.built();
+    EXPECT_TRUE(build.isOutOfDate());
+    build.built();
     settle();
     drawing.undo().undo();
-    EXPECT_EQ(baseline.buildState(), BuildState::outOfDate);
+    EXPECT_TRUE(build.isOutOfDate());
     EXPECT_TRUE(corridor->isOutOfDate());
     drawing.undo().redo();
-    EXPECT_EQ(baseline.buildState(), BuildState::upToDate) << "it was built with this frequency";
+    EXPECT_FALSE(build.isOutOfDate()) << "it was built with this frequency";
 }
 
 TEST_F(CorridorChanges, WhatIsSetAsItIsLeavesNoTrace) {

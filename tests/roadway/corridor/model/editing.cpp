@@ -29,14 +29,14 @@ TEST_F(CorridorTest, EveryChangeOfTheStructureMarksWhatIsOutOfDate) {
         std::function<bool()> change;
         std::vector<BuildState> baselines; // afterwards
     };
-    constexpr auto old = BuildState::outOfDate, current = BuildState::upToDate;
+    constexpr auto old = BuildState::outOfDate, partly = BuildState::partly, current = BuildState::upToDate;
     addBaseline({{0, 100}, {100, 200}});
     addBaseline({{0, 100}});
     const Case cases[] = {
-        {"frequency", [&] { return corridor->setRegionTargetCurveFrequency(0, 1, 5); }, {old, current}},
-        {"region", [&] { return corridor->deleteRegion(0, 0); }, {old, current}},
-        {"shown", [&] { return corridor->setRegionVisible(1, 0, false); }, {current, old}},
-        {"start", [&] { return corridor->setRegionStartStation(1, 0, 5, false); }, {current, old}},
+        {"frequency", [&] { return corridor->setRegionTargetCurveFrequency(0, 1, 5); }, {partly, current}},
+        {"region", [&] { return corridor->deleteRegion(0, 0); }, {partly, current}},
+        {"shown", [&] { return corridor->setRegionVisible(1, 0, false); }, {current, partly}},
+        {"start", [&] { return corridor->setRegionStartStation(1, 0, 5, false); }, {current, partly}},
         {"profile", [&] { return corridor->setBaselineProfile(1, {}); }, {current, old}},
         {"baseline", [&] { return corridor->addBaseline(road.alignment) == 2; }, {current, current, old}},
         {"baselines", [&] { return corridor->deleteBaseline(0); }, {current, current}},

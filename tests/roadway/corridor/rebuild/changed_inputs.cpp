@@ -580,7 +580,7 @@ TEST_F(ChangedInputs, LeadAlignmentsThatAreMadeFromThem) {
         EXPECT_TRUE(path.alignment.isErased() && path.profile.isErased());
         ASSERT_EQ(model.baselines.size(), 1u);
         EXPECT_EQ(model.baselines[0].regions[2].offsetBaselines[0].offsetAlignmentId, CxDbObjectId());
-        EXPECT_EQ(marks(), automatic ? "0(000)" : "2(000)");
+        EXPECT_EQ(marks(), automatic ? "0(000)" : "2(002)");
         drawing.undo().undo();
         drawing.undo().undo();
         EXPECT_EQ(marks(), "0(000)0(0)");

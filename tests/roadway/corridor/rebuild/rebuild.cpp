@@ -49,6 +49,35 @@ TEST_F(Rebuild, BuildsOnlyWhatIsOutOfDate) {
     EXPECT_EQ(Lane::runs, 6);
 }
 
+TEST_F(Rebuild, BuildsOnlyTheRegionThatAnEditConcerns) {
+    const CxDbObjectId assembly = addAssembly(), other = addAssembly(), lane = addLane();
+    addRoad({assembly, assembly, assembly});
+    corridor->rebuildAll(false);
+    RvcVantrelParamValue target(ParamType::objects);
+    target.set(std::vector<TesObjectReference>{TesObjectReference(addStraight(drawing, {0, -5}, 100))});
+    const struct {
+        const char* what;
+        std::function<bool()> edit;
+        int runs;
+    } edits[] = {
+        {"distance", [&] { return corridor->setRegionTangentFrequency(0, 1, 20); }, 2},
+        {"end", [&] { return corridor->setRegionEndStation(0, 1, 30, false); }, 2},
+        {"assembly", [&] { return corridor->setRegionAssembly(0, 1, other); }, 2},
+        {"target", [&] { return corridor->setRegionTarget({0, 1, lane, ParamKind::offsetTargets}, "Edge", target); }, 2},
+        {"new region", [&] { return corridor->insertRegionWithRange(0, assembly, {}, {30, 40}, 2) == 2; }, 2},
+        {"hidden region", [&] { return corridor->setRegionVisible(0, 2, false); }, 0},
+        {"deleted region", [&] { return corridor->deleteRegion(0, 2); }, 0},
+    };
+    for (const auto& each : edits) {
+        Lane::runs = 0;
+        EXPECT_TRUE(each.edit()) << each.what;
+        EXPECT_TRUE(corridor->isOutOfDate()) << each.what;
+        corridor->rebuildAll(false);
+        EXPECT_EQ(Lane::runs, each.runs) << each.what;
+        EXPECT_FALSE(corridor->isOutOfDate()) << each.what;
+    }
+}
+
 TEST_F(Rebuild, BuildsAListOfRegions) {
     const CxDbObjectId assembly = addAssembly();
     addRoad({assembly, assembly, assembly});

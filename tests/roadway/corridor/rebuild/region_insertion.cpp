@@ -61,7 +61,7 @@ TEST_F(RegionInsertion, MakesTheCorridorOutOfDate) {
     settle();
     corridor->insertRegion(0, {}, frequency);
     EXPECT_EQ(model.buildState(), BuildState::outOfDate);
-    EXPECT_EQ(model.baselines[0].buildState(), BuildState::outOfDate);
+    EXPECT_EQ(model.baselines[0].buildState(), BuildState::partly) << "the other region stays as it is";
 }
 
 } // namespace
