@@ -23,6 +23,12 @@ double secondsOf(const std::function<void()>& work) {
     return secondsNow() - start;
 }
 
+/// The bytes that the program has in use.
+double bytesInUse() {
+    const auto info = mallinfo2();
+    return static_cast<double>(info.uordblks + info.hblkhd);
+}
+
 /// Something that a user changes; each time a little further.
 struct Edit {
     const char* name;
@@ -94,13 +100,14 @@ const Edit edits[] = {
 void measure(benchmark::State& bench, Project& project, const Edit& edit) {
     double step = 0, change = 0, rebuild = 0, undo = 0, kept = 0;
     for (auto _ : bench) {
-        const size_t steps = project.drawing.undo().undoCount(), before = mallinfo2().uordblks;
+        const size_t steps = project.drawing.undo().undoCount();
+        const double before = bytesInUse();
         change += secondsOf([&] {
             const CommandScope command(project.drawing, "EDIT");
             edit.apply(project, ++step);
         });
         rebuild += secondsOf([&] { project.rebuild(); });
-        kept += (static_cast<double>(mallinfo2().uordblks) - static_cast<double>(before)) / 1e6;
+        kept += (bytesInUse() - before) / 1e6;
         undo += secondsOf([&] {
             while (project.drawing.undo().undoCount() > steps)
                 project.drawing.undo().undo();

@@ -24,11 +24,10 @@ public:
         }
         return *value_;
     }
-    /// The value for a list of fields, which reads into it or writes it out: what is only written stays shared.
-    template <class File> T& filed(const File& file) {
-        return file.writing() ? const_cast<T&>(std::as_const(*this).operator*()) : write();
-    }
     void reset() { value_.reset(); }
+    /// The shared value for those who keep it without its type, and the way back. Null: the default value.
+    std::shared_ptr<void> held() const { return value_; }
+    void takeHeld(const std::shared_ptr<void>& held) { value_ = std::static_pointer_cast<T>(held); }
     /// Whether both share one value. True without a look at it; false doesn't say that the values differ.
     bool isSharedWith(const CopyOnWrite& other) const { return value_ == other.value_; }
 

@@ -19,6 +19,12 @@ void ReferenceCollector::add(const TesObjectReference& reference) {
     add(reference.isExternal() ? reference.insert() : reference.id());
 }
 
+void ReferenceCollector::add(const std::vector<TesObjectReference>& references) {
+    if (!lists_.insert(&references).second) return;
+    for (const TesObjectReference& each : references)
+        add(each);
+}
+
 namespace {
 
 TesObjRelGraphNotificationProtocol* protocolOf(const CxDbObject& object) {

@@ -16,6 +16,7 @@
 #include "platform/host/db/object.h"
 
 #include <set>
+#include <vector>
 
 class TesObjectReference;
 
@@ -33,10 +34,13 @@ public:
     void add(CxDbObjectId id);
     /// Takes a reference: for an object in an attached drawing the block reference that shows it.
     void add(const TesObjectReference& reference);
+    /// Takes a list that stays in place meanwhile. One that comes again, since many share it, is passed over.
+    void add(const std::vector<TesObjectReference>& references);
     const std::set<CxDbObjectId>& ids() const { return ids_; }
 
 private:
     std::set<CxDbObjectId> ids_;
+    std::set<const void*> lists_;
 };
 
 /// Lets objects take part that are no TesDbEntity: an extension of their class, which answers for each of them.

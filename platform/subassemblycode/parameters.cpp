@@ -60,16 +60,14 @@ void ParamReference::fields(FieldList& file) {
     file.value(name);
 }
 
-static auto emptyValue(ParamType type) {
-    using Value =
-        std::variant<bool, int32_t, double, std::string, CxDbObjectId, CxGePoint3d, std::vector<TesObjectReference>>;
+RvcVantrelParamValue::Value RvcVantrelParamValue::emptyValue(ParamType type) {
     switch (type) {
     case ParamType::integer: return Value(int32_t{});
     case ParamType::real: return Value(double{});
     case ParamType::text: return Value(std::string());
     case ParamType::object: return Value(CxDbObjectId());
     case ParamType::point: return Value(CxGePoint3d());
-    case ParamType::objects: return Value(std::vector<TesObjectReference>());
+    case ParamType::objects: return Value(CopyOnWrite<Objects>());
     default: return Value(false);
     }
 }
@@ -93,8 +91,6 @@ void RvcVantrelParamValue::fields(FieldList& file) {
         [&file]<class V>(V& value) {
             if constexpr (std::same_as<V, CxDbObjectId>)
                 file.hardPointer(value);
-            else if constexpr (std::same_as<V, std::vector<TesObjectReference>>)
-                file.list(value);
             else
                 file.value(value);
         },
@@ -103,7 +99,7 @@ void RvcVantrelParamValue::fields(FieldList& file) {
     bool refers = reference();
     file.valueAs<uint64_t>(refers);
     if (refers)
-        reference_.filed(file).fields(file);
+        file.value(reference_);
     else
         clearReference();
     file.value(selection);
@@ -113,10 +109,9 @@ void RvcVantrelParamValue::fields(FieldList& file) {
     bool described = !description_.isSharedWith({});
     file.value(described);
     if (described)
-        description_.filed(file).fields(file);
+        file.value(description_);
     else
         description_.reset();
-    if (described && file.reading()) description_.shareRepeated();
 }
 
 RvcVantrelScriptParamMap& RvcVantrelScriptParamMap::operator=(const RvcVantrelScriptParamMap& other) {

@@ -86,13 +86,15 @@ struct ParamReference {
 /// - boolean, integer, real, text: bool, int32_t, double, std::string
 /// - object, objects: CxDbObjectId, std::vector<TesObjectReference>
 /// - point: CxGePoint3d
+///
+/// Copies share a list of objects, which `getIf` also gives as a CopyOnWrite: many regions aim at the same lines.
 struct RvcVantrelParamValue {
     explicit RvcVantrelParamValue(ParamType type = ParamType::boolean);
     ParamType type() const { return static_cast<ParamType>(value_.index() + 1); }
 
     /// The value as a `V`; empty for a value of another type, or a null id.
     template <class V> std::optional<V> get() const {
-        const V* value = std::get_if<V>(&value_);
+        const V* value = getIf<V>();
         if (!value) return {};
         if constexpr (std::same_as<V, CxDbObjectId>) {
             if (value->isNull()) return {};
@@ -100,12 +102,18 @@ struct RvcVantrelParamValue {
         return *value;
     }
     /// The value in place, without a copy; null when it is of another type.
-    template <class V> const V* getIf() const { return std::get_if<V>(&value_); }
+    template <class V> const V* getIf() const {
+        const auto* held = std::get_if<Held<V>>(&value_);
+        if constexpr (std::same_as<V, Objects>)
+            return held ? &**held : nullptr;
+        else
+            return held;
+    }
     /// Stores a value of the type that this one has. False and unchanged: it is of another type.
     template <class V> bool set(V value) {
-        using Held = std::conditional_t<std::convertible_to<V, std::string_view>, std::string, V>;
-        auto* held = std::get_if<Held>(&value_);
-        if (held) *held = Held(std::move(value));
+        using Own = std::conditional_t<std::convertible_to<V, std::string_view>, std::string, V>;
+        auto* held = std::get_if<Held<Own>>(&value_);
+        if (held) *held = Own(std::move(value));
         return held;
     }
 
@@ -129,8 +137,12 @@ struct RvcVantrelParamValue {
     void fields(FieldList& file);
 
 private:
-    // in the order of ParamType
-    std::variant<bool, int32_t, double, std::string, CxDbObjectId, CxGePoint3d, std::vector<TesObjectReference>> value_;
+    using Objects = std::vector<TesObjectReference>;
+    template <class V> using Held = std::conditional_t<std::same_as<V, Objects>, CopyOnWrite<Objects>, V>;
+    using Value = std::variant<bool, int32_t, double, std::string, CxDbObjectId, CxGePoint3d, CopyOnWrite<Objects>>;
+    static Value emptyValue(ParamType type);
+
+    Value value_; // in the order of ParamType
     CopyOnWrite<ParamReference> reference_;
     CopyOnWrite<ParamDescription> description_;
 };

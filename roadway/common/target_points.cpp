@@ -1,7 +1,6 @@
 #include "roadway/common/target_points.h"
 
 #include "platform/alignments/alignment.h"
-#include "platform/common/cache.h"
 #include "platform/common/stopwatch.h"
 #include "platform/common/usage.h"
 #include "platform/featurelines/feature_line.h"
@@ -244,11 +243,17 @@ std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectRefer
     return alignment;
 }
 
+GenericRvcCache<TargetStationsKey, std::set<double>>& targetStations() {
+    static GenericRvcCache<TargetStationsKey, std::set<double>> cache;
+    return cache;
+}
+
 struct RvcGlobalCacheScope::Scopes {
     GenericRvcCache<TesObjectReference, TemporaryAlignment>::Scope alignments{alignmentCache()};
     GenericRvcCache<CxDbObjectId, std::shared_ptr<const TargetCurve>>::Scope curves{curveCache()};
     GenericRvcCache<std::vector<TesObjectReference>, std::shared_ptr<const TargetBoxes>>::Scope boxes{boxesCache()};
     GenericRvcCache<PointKey, TargetPoint>::Scope points{pointCache()};
+    GenericRvcCache<TargetStationsKey, std::set<double>>::Scope stations{targetStations()};
 };
 RvcGlobalCacheScope::RvcGlobalCacheScope() : scopes_(std::make_unique<Scopes>()) {}
 RvcGlobalCacheScope::~RvcGlobalCacheScope() = default;
@@ -258,4 +263,5 @@ void forgetTargets() {
     curveCache().clear();
     boxesCache().clear();
     pointCache().clear();
+    targetStations().clear();
 }

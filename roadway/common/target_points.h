@@ -5,12 +5,14 @@
 #pragma once
 
 #include "platform/alignments/superelevation.h"
+#include "platform/common/cache.h"
 #include "platform/common/status.h"
 #include "platform/framework/object_reference.h"
 #include "platform/geometry/extents.h"
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 class RvcDbAlignment;
@@ -52,6 +54,17 @@ std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets
 /// Makes an alignment along feature lines, survey figures and polylines, which have no stations of their own, in no
 /// drawing. Null for all others, alignments too.
 std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectReference& target);
+
+/// Stations along a baseline that belong to a list of targets, by how finely the targets are sampled. They are kept like
+/// all that is found out about targets.
+struct TargetStationsKey {
+    std::shared_ptr<void> targets; // the list itself: nobody else has its address while the key lives
+    CxDbObjectId baseline;
+    uint32_t kinds = 0; // see StationKind
+    double frequency = 0, midOrdinate = 0, besideEnds = 0;
+    auto operator<=>(const TargetStationsKey&) const = default;
+};
+GenericRvcCache<TargetStationsKey, std::set<double>>& targetStations();
 
 /// Keeps what is found out about targets for the length of one rebuild. Scopes nest; the end of the last one forgets
 /// everything.

@@ -39,8 +39,4 @@ void RvcVantrelRoadwayParams::mergeParams(const RvcVantrelRoadwayParams& other, 
     }
 }
 
-void RvcVantrelRoadwayParams::fields(FieldList& file) {
-    if (file.reading()) values_.reset();
-    values_.filed(file).fields(file);
-    if (!file.writing()) shareRepeated();
-}
+void RvcVantrelRoadwayParams::fields(FieldList& file) { file.value(values_); }

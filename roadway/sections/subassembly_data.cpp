@@ -351,6 +351,11 @@ void RvcSubassemblyData::shareRepeated() {
 
 // ---- Filing
 
+void RvcSubassemblyData::Outline::fields(FieldList& file) {
+    file.list(links);
+    file.list(shapes);
+}
+
 void RvcSubassemblyData::fields(FieldList& file) {
     const uint16_t version = file.version();
     if (file.reading()) {
@@ -372,10 +377,7 @@ void RvcSubassemblyData::fields(FieldList& file) {
         if (file.reading()) points_.emplace_back();
         points_[i].fields(file, normal);
     }
-    Outline& outline = outline_.filed(file);
-    file.list(outline.links);
-    file.list(outline.shapes);
-    if (!file.writing()) outline_.shareRepeated();
+    file.value(outline_);
     if (version >= 811) file.value(normal);
     normal_ = normal;
     if (version >= 923) file.value(elevationOffset_);

@@ -246,6 +246,7 @@ private:
         std::vector<Link> links;
         std::vector<Shape> shapes;
         bool operator==(const Outline&) const = default;
+        void fields(FieldList& file);
     };
     std::vector<Point> points_;
     CopyOnWrite<Outline> outline_;

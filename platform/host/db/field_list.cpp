@@ -1,5 +1,6 @@
 #include "platform/host/db/field_list.h"
 
+#include <algorithm>
 #include <limits>
 
 constinit const uint16_t oldestObjectVersion = 127, currentObjectVersion = 1215;
@@ -42,6 +43,21 @@ void FieldList::text(std::string& field) {
         count(field.size());
         out_->append(field);
     }
+}
+
+void FieldList::shared(std::shared_ptr<void>& held) {
+    // Values that come again follow each other closely: the same parameters, region by region.
+    uint32_t place = noPlace;
+    if (keeping_ && held) {
+        constexpr size_t nearby = 16;
+        const auto first = keeping_->end() - std::min(nearby, keeping_->size());
+        place = static_cast<uint32_t>(std::find(first, keeping_->end(), held) - keeping_->begin());
+        if (place == keeping_->size()) keeping_->push_back(held);
+    }
+    raw(&place, sizeof place);
+    if (!kept_) return;
+    if (place != noPlace && place >= kept_->size()) fail(Crvx::eDamaged);
+    held = *this && place != noPlace ? (*kept_)[place] : nullptr;
 }
 
 void FieldList::pointer(CxDbObjectId& id, bool hard) {

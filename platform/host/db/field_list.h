@@ -16,6 +16,7 @@
 // believed: containers grow item by item and fail with eDamaged once it exceeds the bytes that are left.
 #pragma once
 
+#include "platform/common/copy_on_write.h"
 #include "platform/common/guid.h"
 #include "platform/common/status.h"
 #include "platform/geometry/matrix.h"
@@ -57,6 +58,12 @@ template <> inline constexpr bool isFiledRaw<CxGeVector3d> = sizeof(CxGeVector3d
 template <> inline constexpr bool isFiledRaw<CxGeMatrix2d> = sizeof(CxGeMatrix2d) == 72;
 template <> inline constexpr bool isFiledRaw<CxGeMatrix3d> = sizeof(CxGeMatrix3d) == 128;
 
+/// What undo keeps of an object: its fields as bytes, and the values among them that copies share.
+struct UndoContent {
+    std::string bytes;
+    std::vector<std::shared_ptr<void>> shared;
+};
+
 class FieldList {
 public:
     using Visitor = std::function<void(CxDbObjectId& id, bool hard)>;
@@ -80,6 +87,18 @@ public:
         : kind_(kind),
           named_(references) {
         writeTo(bytes);
+    }
+    /// Reads what undo has kept.
+    explicit FieldList(const UndoContent& content)
+        : kind_(FilerKind::undo),
+          kept_(&content.shared) {
+        readFrom(content.bytes);
+    }
+    /// Writes what undo is to keep.
+    explicit FieldList(UndoContent& content)
+        : kind_(FilerKind::undo),
+          keeping_(&content.shared) {
+        writeTo(content.bytes);
     }
     /// Only visits the ids; they may be replaced in place, all other items stay as they are.
     explicit FieldList(const Visitor& visitor) : kind_(FilerKind::idTranslation), visitor_(&visitor) {}
@@ -125,6 +144,21 @@ public:
                 value(each);
         else
             fields(*this, field);
+    }
+    /// Files a value that copies share. Undo keeps the value itself, which costs nothing while others have it too.
+    /// Equal ones that are read one after the other are shared again.
+    template <class T> void value(CopyOnWrite<T>& field) {
+        if (keeping_ || kept_) {
+            std::shared_ptr<void> held = field.held();
+            shared(held);
+            if (reading()) field.takeHeld(held);
+        } else if (writing()) {
+            value(const_cast<T&>(*field));
+        } else {
+            if (reading()) field.reset();
+            value(field.write());
+            field.shareRepeated();
+        }
     }
     /// Writes a constant; when reading, what stands there is passed over.
     template <class V> void value(const V& constant) {
@@ -242,6 +276,7 @@ private:
         }
     }
     void text(std::string& field);
+    void shared(std::shared_ptr<void>& held);
     void pointer(CxDbObjectId& id, bool hard);
 
     template <class Items> void rawItems(Items& all) {
@@ -323,6 +358,8 @@ private:
     uint16_t version_ = currentObjectVersion;
     const std::vector<ObjectReference>* known_ = nullptr;
     std::vector<ObjectReference>* named_ = nullptr;
+    const std::vector<std::shared_ptr<void>>* kept_ = nullptr;
+    std::vector<std::shared_ptr<void>>* keeping_ = nullptr;
     const Visitor* visitor_ = nullptr;
 };
 

@@ -12,7 +12,7 @@
 UndoEntry ObjectKeeper::wholeEntry(const CxDbObject& object) {
     UndoEntry entry{UndoEntry::Kind::whole};
     entry.object = object.id_;
-    FieldList file(entry.bytes, FilerKind::undo);
+    FieldList file(entry.content);
     object.dwgOutFields(file);
     return entry;
 }
@@ -49,6 +49,7 @@ void UndoStack::record(UndoEntry entry) {
     epoch();
     if (isStepOpen()) redo_ = {};
     entry.serial = nextSerial_++;
+    entry.content.bytes.shrink_to_fit(); // it may stay for a whole day of work
     target_->entries.push_back(std::move(entry));
 }
 
@@ -144,7 +145,7 @@ Crvx::ErrorStatus UndoStack::play(const UndoEntry& entry) {
         return Crvx::eOk;
     }
     const ObjectKeeper::Hold open(*object);
-    FieldList file(std::string_view(entry.bytes), FilerKind::undo);
+    FieldList file(entry.content);
     if (entry.kind == UndoEntry::Kind::whole) {
         record(ObjectKeeper::wholeEntry(*object));
         return object->dwgInFields(file);
@@ -178,7 +179,7 @@ void UndoStack::forget(CxDbObject& object, uint64_t mark) {
             if (entry.object != object.objectId()) continue;
             play(entry);
             entry.kind = UndoEntry::Kind::forgotten;
-            entry.bytes = {};
+            entry.content = {};
         }
     }
     ++epoch_;
@@ -208,14 +209,14 @@ UndoRecord::UndoRecord(CxDbObject& object, CxRxClass* addressee)
       addressee_(addressee),
       stack_(nullptr),
       exceptions_(std::uncaught_exceptions()),
-      file_(bytes_, FilerKind::undo) {
+      file_(content_) {
     if (object.objectId().isNull()) return;
     if (UndoStack& stack = ObjectKeeper::undoOf(object); stack.isRecording()) stack_ = &stack;
 }
 
 UndoRecord::~UndoRecord() noexcept(false) {
     if (!stack_ || std::uncaught_exceptions() > exceptions_) return; // what was not written whole is of no use
-    stack_->record({UndoEntry::Kind::coded, false, false, object_.objectId(), addressee_, std::move(bytes_)});
+    stack_->record({UndoEntry::Kind::coded, false, false, object_.objectId(), addressee_, std::move(content_)});
     ObjectKeeper::forgetFiling(object_);
 }
 

@@ -17,7 +17,7 @@
 /// What one change needs to be taken back.
 struct UndoEntry {
     enum class Kind : uint8_t {
-        whole,     // the content of the object, in `bytes`
+        whole,     // the content of the object, in `content`
         coded,     // a partial record that the addressee reads
         state,     // erased or not; undoing an addition erases the object
         forgotten, // reverted already
@@ -26,7 +26,7 @@ struct UndoEntry {
     bool erased = false, erasedWithOwner = false;
     CxDbObjectId object;
     CxRxClass* addressee = nullptr;
-    std::string bytes;
+    UndoContent content;
     uint64_t serial = 0; // in the order of recording
 };
 
@@ -105,7 +105,7 @@ private:
     CxRxClass* addressee_;
     UndoStack* stack_;
     int exceptions_; // that were on their way when the record began
-    std::string bytes_;
+    UndoContent content_;
     FieldList file_;
 };
 

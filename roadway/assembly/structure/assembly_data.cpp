@@ -227,9 +227,9 @@ std::map<std::string, CxDbObjectIdArray> RvcAssemblyData::getSubassemblyIdsByBas
     return ids;
 }
 
-void RvcAssemblyData::fields(FieldList& file) {
-    Structure& structure = structure_.filed(file);
-    structure.main.fields(file);
-    file.list(structure.offsets);
-    if (!file.writing()) structure_.shareRepeated();
+void RvcAssemblyData::Structure::fields(FieldList& file) {
+    main.fields(file);
+    file.list(offsets);
 }
+
+void RvcAssemblyData::fields(FieldList& file) { file.value(structure_); }

@@ -103,6 +103,7 @@ private:
         RvcAssemblyBaseline main;
         std::vector<RvcAssemblyBaseline> offsets;
         bool operator==(const Structure&) const = default;
+        void fields(FieldList& file);
     };
     RvcAssemblyBaseline* changeBaseline(std::string_view name);
     RvcAssemblyBaseline& changeBaseline(const Place& place);

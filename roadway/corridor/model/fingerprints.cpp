@@ -38,34 +38,38 @@ std::optional<uint64_t> profileFingerprintNow(const CorridorRegion& region, cons
     return profile->fingerprint(span.start, span.end);
 }
 
-std::map<CxDbObjectId, uint64_t> derivedTargetsNow(const CorridorRegion& region) {
-    std::map<CxDbObjectId, uint64_t> targets;
-    const auto add = [&](CxDbObjectId id) {
-        const auto target = open<CxDbObject>(id, Access::read);
-        if (const auto* derived = dynamic_cast<const DerivedObject*>(target.get()))
-            targets.emplace(id, derived->contentSignature());
-    };
+void addIfDerived(CxDbObjectId id, TargetSignatures& targets) {
+    const auto target = open<CxDbObject>(id, Access::read);
+    if (const auto* derived = dynamic_cast<const DerivedObject*>(target.get()))
+        targets.emplace(id, derived->contentSignature());
+}
+
+TargetSignatures derivedTargetsNow(const CorridorRegion& region, SignaturesByList& known) {
+    TargetSignatures targets;
     for (const auto& [subassembly, params] : region.subassemblyParams)
         for (const ParamKind kind : targetKinds)
             for (const auto& [name, value] : params.map(kind).values()) {
-                if (const auto* object = value.getIf<CxDbObjectId>()) add(*object);
-                if (const auto* objects = value.getIf<std::vector<TesObjectReference>>())
-                    for (const TesObjectReference& object : *objects)
-                        add(object.id());
+                if (const auto* object = value.getIf<CxDbObjectId>()) addIfDerived(*object, targets);
+                const auto* objects = value.getIf<std::vector<TesObjectReference>>();
+                if (!objects) continue;
+                const auto [ofList, isNew] = known.try_emplace(objects);
+                for (size_t i = 0; isNew && i < objects->size(); ++i)
+                    addIfDerived((*objects)[i].id(), ofList->second);
+                targets.insert(ofList->second.begin(), ofList->second.end());
             }
     return targets;
 }
 
 } // namespace
 
-bool CorridorRegion::haveDerivedTargetsChanged(const RvcDbCorridor& corridor) const {
+bool CorridorRegion::haveDerivedTargetsChanged(const RvcDbCorridor& corridor, SignaturesByList& known) const {
     if (!derivedTargets) return false;
     const auto isOther = [&](const auto& target) {
-        const auto known = derivedTargets->find(target.first);
-        return (known == derivedTargets->end() || known->second != target.second) &&
+        const auto old = derivedTargets->find(target.first);
+        return (old == derivedTargets->end() || old->second != target.second) &&
                !corridor.surfaceIndexFromEntity(target.first) && !baselineFollowedBy(target.first, corridor.objectId());
     };
-    return std::ranges::any_of(derivedTargetsNow(*this), isOther);
+    return std::ranges::any_of(derivedTargetsNow(*this, known), isOther);
 }
 
 bool CorridorRegion::hasAlignmentChanged(const CorridorBaseline& baseline) const {
@@ -78,7 +82,8 @@ bool CorridorRegion::hasProfileChanged(const CorridorBaseline& baseline) const {
 
 bool CorridorRegion::updateFingerprints(const CorridorBaseline& baseline) {
     const auto alignment = alignmentFingerprintNow(*this, baseline), profile = profileFingerprintNow(*this, baseline);
-    derivedTargets = derivedTargetsNow(*this);
+    SignaturesByList known;
+    derivedTargets = derivedTargetsNow(*this, known);
     if (!alignment || !profile) return false;
     alignmentFingerprint = *alignment;
     profileFingerprint = *profile;

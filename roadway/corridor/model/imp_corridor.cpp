@@ -136,9 +136,7 @@ void collect(const RvcVantrelRoadwayParams& params, ReferenceCollector& referenc
     for (const ParamKind kind : targetKinds)
         for (const auto& [name, value] : params.map(kind).values()) {
             if (const auto* object = value.getIf<CxDbObjectId>()) references.add(*object);
-            if (const auto* objects = value.getIf<std::vector<TesObjectReference>>())
-                for (const TesObjectReference& object : *objects)
-                    references.add(object);
+            if (const auto* objects = value.getIf<std::vector<TesObjectReference>>()) references.add(*objects);
         }
 }
 

@@ -389,8 +389,8 @@ public:
     /// Lets targets by layer take up what lies on their layers now, see rebuild/target_parameters.h. The drawing is
     /// gone through once for all these regions.
     void refreshLayerTargets(std::span<const RegionPlace> regions);
-    /// Whether the next rebuild of a region would find other objects on the layers that it aims at.
-    bool hasOtherLayerTargets(uint32_t baseline, const CorridorRegion& region) const;
+    /// The regions of a baseline for which the next rebuild would find other objects on the layers that they aim at.
+    std::set<uint32_t> regionsWithOtherLayerTargets(uint32_t baseline) const;
     /// Leads a baseline that runs along a feature line to where that is now. False: it has not moved.
     bool refreshBaselineFromFeatureLine(uint32_t baseline);
 

@@ -42,6 +42,11 @@ struct TargetLayers {
     void fields(FieldList& file);
 };
 
+/// The derived objects among targets, with their signatures, see DerivedObject.
+using TargetSignatures = std::map<CxDbObjectId, uint64_t>;
+/// Those of whole lists, by their addresses: many regions share a long one.
+using SignaturesByList = std::map<const void*, TargetSignatures>;
+
 /// A stretch of a baseline, the assembly that is applied along it, and the results.
 ///
 /// A new setting of regions stands in `fields`, which serves files, undo and copies of the corridor alike. These three
@@ -63,7 +68,7 @@ struct CorridorRegion : StationMap {
     uint64_t alignmentFingerprint = 0, profileFingerprint = 0; // of what the region was built from
     /// The derived objects that the region aims at, with the signatures that they had when it was built; noted anew
     /// when a drawing is read. None: nobody knows.
-    std::optional<std::map<CxDbObjectId, uint64_t>> derivedTargets;
+    std::optional<TargetSignatures> derivedTargets;
     RegionStations stations;
     BuildRecord build;                                                 // of its results
     std::vector<OffsetBaseline> offsetBaselines;                       // one for each that the assembly has
@@ -116,8 +121,8 @@ struct CorridorRegion : StationMap {
     /// Whether the alignment that the region was built from is another one now, or missing.
     bool hasAlignmentChanged(const CorridorBaseline& baseline) const;
     /// Whether derived objects among its targets have changed: nobody records that for undo. Those that are made from
-    /// this corridor do not count.
-    bool haveDerivedTargetsChanged(const RvcDbCorridor& corridor) const;
+    /// this corridor do not count. `known` serves all regions that are asked while their targets stay.
+    bool haveDerivedTargetsChanged(const RvcDbCorridor& corridor, SignaturesByList& known) const;
     bool hasProfileChanged(const CorridorBaseline& baseline) const;
     /// Notes alignment and profile as the region was built from them. False and unchanged: one of them is missing.
     bool updateFingerprints(const CorridorBaseline& baseline);

@@ -148,6 +148,7 @@ bool RvcImpCorridor::markChangedRegions(uint32_t index,
 void RvcImpCorridor::followInputs() {
     if (isCorridorStatic()) return;
     followAttachedTargets();
+    SignaturesByList signatures;
     for (uint32_t index = 0; index < baselineCount(); ++index) {
         CorridorBaseline& baseline = baselines[index];
         if (baseline.sourceId.isAlive() && baseline.alignmentId.isErased()) baseline.eraseMadeAlignment(false);
@@ -155,14 +156,16 @@ void RvcImpCorridor::followInputs() {
         if (!alongOwnLine && !baseline.sourceId.isNull() && refreshBaselineFromFeatureLine(index))
             markBaselineOutOfDate(index);
         followLines(index);
-        const auto isOther = [&](const CorridorRegion& region) {
-            return !region.build.isOutOfDate() && region.alignmentFingerprint != 0 &&
-                   (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline) ||
-                    region.haveDerivedTargetsChanged(*owningCorridor()) || hasOtherLayerTargets(index, region));
-        };
+        const std::set<uint32_t> haveOtherLayerTargets = regionsWithOtherLayerTargets(index);
         std::vector<CorridorRegion*> others;
-        for (CorridorRegion& region : baseline.regions)
-            if (isOther(region)) others.push_back(&region);
+        for (uint32_t i = 0; i < baseline.regions.size(); ++i) {
+            CorridorRegion& region = baseline.regions[i];
+            const bool wasBuilt = !region.build.isOutOfDate() && region.alignmentFingerprint != 0;
+            if (wasBuilt && (region.hasAlignmentChanged(baseline) || region.hasProfileChanged(baseline) ||
+                             region.haveDerivedTargetsChanged(*owningCorridor(), signatures) ||
+                             haveOtherLayerTargets.contains(i)))
+                others.push_back(&region);
+        }
         if (others.empty()) continue;
         baseline.forgetPlaces();
         record(ChangeCode::baselineBuildState, {.baseline = index});

@@ -11,16 +11,16 @@
 
 namespace {
 
+using TargetList = CopyOnWrite<std::vector<TesObjectReference>>;
+
 /// What subassemblies on a baseline of the assembly take their widths from.
-std::vector<TesObjectReference> offsetTargets(const CorridorRegion& region,
-                                              const RvcAssemblyBaseline& assemblyBaseline) {
-    std::vector<TesObjectReference> found;
+std::vector<TargetList> offsetTargets(const CorridorRegion& region, const RvcAssemblyBaseline& assemblyBaseline) {
+    std::vector<TargetList> found;
     for (const CxDbObjectId subassembly : assemblyBaseline.getSubassemblyIds()) {
         const auto params = region.subassemblyParams.find(subassembly);
         if (params == region.subassemblyParams.end()) continue;
         for (const auto& [name, value] : params->second.map(ParamKind::offsetTargets).values())
-            if (const auto* targets = value.getIf<std::vector<TesObjectReference>>())
-                found.insert(found.end(), targets->begin(), targets->end());
+            if (const auto* targets = value.getIf<TargetList>()) found.push_back(*targets);
     }
     return found;
 }
@@ -30,11 +30,8 @@ std::vector<TesObjectReference> offsetTargets(const CorridorRegion& region,
 void CorridorRegion::addMainTargetStations(RvcTargetStationCollector& collector) const {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     if (!assembly) return;
-    for (const TesObjectReference& each : offsetTargets(*this, assembly->getMainBaseline()))
-        if (const auto made = getTemporaryAlignment(each))
-            collector.addAlignmentStations(*made, everywhere);
-        else if (const auto target = open<RvcDbAlignment>(each.id(), Access::read))
-            collector.addAlignmentStations(*target, everywhere, nullptr, each.placement());
+    for (const TargetList& targets : offsetTargets(*this, assembly->getMainBaseline()))
+        collector.addTargetStations(targets);
 }
 
 void CorridorRegion::addOffsetBaselineStations(RvcTargetStationCollector& collector) const {
@@ -50,8 +47,9 @@ void CorridorRegion::addOffsetTargetStations(RvcTargetStationCollector& collecto
         const auto alignment = open<RvcDbAlignment>(offset.offsetAlignmentId, Access::read);
         const RvcAssemblyBaseline* assemblyBaseline = assembly->getOffsetBaselineByGuid(offset.key);
         if (!alignment || !assemblyBaseline) continue;
-        for (const TesObjectReference& each : offsetTargets(*this, *assemblyBaseline))
-            if (const auto target = getTemporaryAlignment(each))
-                collector.addAlignmentStations(*target, offset.range.in(collector.region()), alignment.get());
+        for (const TargetList& targets : offsetTargets(*this, *assemblyBaseline))
+            for (const TesObjectReference& each : *targets)
+                if (const auto target = getTemporaryAlignment(each))
+                    collector.addAlignmentStations(*target, offset.range.in(collector.region()), alignment.get());
     }
 }

@@ -187,15 +187,30 @@ bool syncTargetLayers(RvcParameterData& row, const CandidatesByLayer& candidates
 
 RvcParameterTable refreshLayerTargets(RvcParameterTable rows, const RvcDbCorridor& corridor) {
     std::map<uint32_t, CandidatesByLayer> candidates; // by kind
+    struct Answer {
+        RvcParameterData before, after;
+        bool isOther;
+    };
+    // The last answer for each logical name: along a road region after region aims at the same thousands of lines.
+    std::map<std::pair<CxDbObjectId, std::string>, Answer> answers;
     std::erase_if(rows, [&](RvcParameterData& row) {
         const Targets* targets = row.value.getIf<Targets>();
         const bool isByLayer =
             row.targetKind == LogicalName::offsetsByLayer || row.targetKind == LogicalName::elevationsByLayer;
         if (!isByLayer || (row.layers.empty() && (!targets || targets->empty()))) return true;
+        Answer& last = answers[{row.subassemblyId, row.name}];
+        if (last.before.value == row.value && last.before.layers == row.layers) {
+            row.takeTargets(last.after.value);
+            row.layers = last.after.layers;
+            return !last.isOther;
+        }
+        last.before = row;
         const auto [found, isNew] = candidates.try_emplace(row.targetKind);
         if (isNew) found->second = groupCandidatesByLayer(scanTargetCandidates(corridor, row.targetKind));
         const bool hasMore = addLayerCandidates(row, found->second), hasOthers = syncTargetLayers(row, found->second);
-        return !hasMore && !hasOthers;
+        last.after = row;
+        last.isOther = hasMore || hasOthers;
+        return !last.isOther;
     });
     return rows;
 }
@@ -258,11 +273,18 @@ RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span
     return wentWell;
 }
 
-bool RvcImpCorridor::hasOtherLayerTargets(uint32_t baseline, const CorridorRegion& region) const {
+std::set<uint32_t> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t baseline) const {
+    std::set<uint32_t> others;
     const RvcDbCorridor* corridor = owningCorridor();
-    if (!corridor || region.targetLayers.empty()) return false;
-    const auto index = static_cast<uint32_t>(&region - baselines[baseline].regions.data());
-    return !::refreshLayerTargets(collectTargetParameters(*corridor, baseline, index), *corridor).empty();
+    if (!corridor) return others;
+    const std::vector<CorridorRegion>& regions = baselines[baseline].regions;
+    RvcParameterTable rows;
+    for (uint32_t region = 0; region < regions.size(); ++region)
+        if (!regions[region].targetLayers.empty())
+            std::ranges::move(collectTargetParameters(*corridor, baseline, region), std::back_inserter(rows));
+    for (const RvcParameterData& row : ::refreshLayerTargets(std::move(rows), *corridor))
+        others.insert(static_cast<uint32_t>(row.regionIndex));
+    return others;
 }
 
 void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {

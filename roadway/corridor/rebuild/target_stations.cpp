@@ -2,6 +2,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/settings/units.h"
+#include "roadway/common/target_points.h"
 
 #include <algorithm>
 
@@ -54,6 +55,26 @@ bool RvcTargetStationCollector::addAlignmentStations(const RvcDbAlignment& targe
         added |= addBesideEnds(ends, within);
     }
     return added;
+}
+
+void RvcTargetStationCollector::addTargetStations(const CopyOnWrite<std::vector<TesObjectReference>>& targets) {
+    const TargetStationsKey key{
+        targets.held(), baseline_.objectId(), kinds_, frequency_.targetCurveFrequency, frequency_.targetCurveMidOrdinate,
+        margin_};
+    std::set<double> found;
+    const std::set<double>* all = targetStations().find(key);
+    if (!all) {
+        RvcTargetStationCollector along(baseline_, everywhere, frequency_, found);
+        for (const TesObjectReference& each : *targets)
+            if (const auto made = getTemporaryAlignment(each))
+                along.addAlignmentStations(*made, everywhere);
+            else if (const auto target = open<RvcDbAlignment>(each.id(), Access::read))
+                along.addAlignmentStations(*target, everywhere, nullptr, each.placement());
+        targetStations().set(key, found);
+        all = &found;
+    }
+    for (auto each = all->upper_bound(region_.start); each != all->end() && *each < region_.end; ++each)
+        stations_.insert(*each);
 }
 
 std::optional<double> RvcTargetStationCollector::baselineStation(CxGePoint3d place,

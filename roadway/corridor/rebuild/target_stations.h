@@ -1,11 +1,14 @@
 // The stations of a region at which something happens to its targets.
 #pragma once
 
+#include "platform/common/copy_on_write.h"
+#include "platform/framework/object_reference.h"
 #include "roadway/common/station_range.h"
 #include "roadway/corridor/model/region_frequency.h"
 
 #include <optional>
 #include <set>
+#include <vector>
 
 class RvcDbAlignment;
 
@@ -22,6 +25,8 @@ public:
     /// to the baseline. The placement is that of the target's drawing in this one. True when any station was added.
     bool addAlignmentStations(const RvcDbAlignment& target, const StationSpan& within,
                               const RvcDbAlignment* offset = nullptr, const CxGeMatrix3d& placement = {});
+    /// Adds the stations of a list of targets. Those of the whole baseline are found once for all regions that share it.
+    void addTargetStations(const CopyOnWrite<std::vector<TesObjectReference>>& targets);
 
 private:
     std::optional<double> baselineStation(CxGePoint3d place, const RvcDbAlignment* offset) const;

@@ -41,6 +41,16 @@ const Record sample{true,
 
 } // namespace
 
+TEST(FieldList, KeepsForUndoWhatCopiesShare) {
+    CopyOnWrite<std::vector<double>> value(std::vector<double>(1000, 1.5));
+    UndoContent content;
+    FieldList(content).value(value);
+    EXPECT_LT(content.bytes.size(), 10u);
+    value.write().front() = 2;
+    FieldList(std::as_const(content)).value(value);
+    EXPECT_EQ(*value, std::vector<double>(1000, 1.5));
+}
+
 TEST(FieldList, ReadsWhatItWroteAndNothingBeyondTheEnd) {
     std::string bytes;
     FieldList out(bytes, false);
