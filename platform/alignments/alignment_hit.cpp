@@ -1,5 +1,6 @@
 #include "platform/alignments/alignment_path.h"
 #include "platform/alignments/alignment_root.h"
+#include "platform/alignments/section_line.h"
 
 #include <algorithm>
 #include <cmath>
@@ -91,10 +92,10 @@ std::optional<AlignmentHit> AlignmentCurve::hit(const CxGePoint3d& from, const C
 }
 
 std::optional<double> AlignmentCurve::stationOn(const AlignmentCurve& other, double station, AlignmentSide side) const {
-    const auto frame = frameAt(station);
-    if (!frame) return {};
-    const CxGeVector3d across = frame->right() * (side == AlignmentSide::left ? -1.0 : 1.0);
-    const auto hit = other.hit(frame->point, across, side == AlignmentSide::bothSides);
-    if (!hit) return {};
-    return hit->station;
+    const auto line = SectionLine::at(*this, station);
+    if (!line) return {};
+    const auto hit = line->firstMet(0, side, [&](const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) {
+        return other.hit(from, along, bothWays);
+    });
+    return hit ? std::optional(hit->station) : std::nullopt;
 }

@@ -88,6 +88,21 @@ AlignmentCurve::AlignmentCurve(AlignmentPath path) : path_(std::move(path)) {
         boxes.push_back(piece.box());
     boxes_ = PlanBoxTree(boxes);
     closed_ = end_.point.isEqualTo({}, closingGap) && length() > 2 * closingGap;
+    findCorners();
+}
+
+void AlignmentCurve::findCorners() {
+    constexpr double smallestTurn = 1e-6;
+    const auto add = [&](double distance, const PlanFrame& before, const PlanVector& after) {
+        const double turn = before.direction.turnTo(after);
+        if (std::abs(turn) > smallestTurn)
+            corners_.push_back({startStation() + distance, world(before.point), turn, before.direction, after});
+    };
+    const PlanVector start = pieces_.front().start.direction;
+    if (closed_) add(0, {{}, end_.direction}, start);
+    for (size_t i = 1; i < pieces_.size(); ++i)
+        if (pieces_[i].corner != 0) add(pieces_[i].distance, pieces_[i - 1].end, pieces_[i].start.direction);
+    if (closed_) add(length(), end_, start);
 }
 
 void AlignmentCurve::addElement(size_t number) {

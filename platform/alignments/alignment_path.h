@@ -86,6 +86,14 @@ struct GeometryStation {
     int kind = tangentialJoint;
 };
 
+/// Where the alignment turns on the spot.
+struct AlignmentCorner {
+    double station = 0;
+    CxGePoint3d point;
+    double turn = 0;          // left positive
+    PlanVector before, after; // directions
+};
+
 /// A place on an element: 0 at its start, 1 at its end.
 struct ElementPlace {
     size_t element = 0;
@@ -149,7 +157,8 @@ public:
     /// Where a ray, or the endless line, meets the alignment: the place nearest to `from`, which itself counts. Ends
     /// may miss by 1e-5.
     std::optional<AlignmentHit> hit(const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) const;
-    /// The station of another alignment straight across from one of this.
+    /// The station of another alignment where it is met by the cross-section that stands at a station of this one, see
+    /// SectionLine.
     std::optional<double> stationOn(const AlignmentCurve& other, double station,
                                     AlignmentSide side = AlignmentSide::bothSides) const;
 
@@ -164,6 +173,8 @@ public:
     /// Stations along the whole length, for targets: the frequency holds for arcs and clothoids, not for tangents.
     std::vector<double> sampleStations(uint32_t kinds, double curveFrequency, double midOrdinate) const;
 
+    /// All corners, by their stations. One between the end of a closed alignment and its start stands at both.
+    const std::vector<AlignmentCorner>& corners() const { return corners_; }
     /// The joints in a range, those on its ends included.
     std::vector<GeometryStation> geometryStations(double from, double to) const;
     /// The place at a station: at a joint on the element that follows, or on the one before.
@@ -196,6 +207,7 @@ private:
     std::optional<double> distanceOf(double station) const;
     size_t pieceAt(double distance) const;
     PlanFrame localFrameAt(double distance) const;
+    void findCorners();
     std::optional<Foot> footOf(const CxGePoint2d& point, double slack) const;
     std::optional<Foot> nearest(const CxGePoint3d& point) const;
 
@@ -203,6 +215,7 @@ private:
     std::vector<AlignmentPiece> pieces_;
     std::vector<double> joints_; // distance from the start to the start of each element, and to the end
     PlanBoxTree boxes_;
+    std::vector<AlignmentCorner> corners_;
     PlanFrame end_;
     bool closed_ = false;
 };

@@ -8,14 +8,10 @@
 
 namespace {
 
-constexpr double smallestTurn = 1e-6;
 constexpr double largestTurn = 2.8; // beyond it the edges meet far off, or never
 constexpr double onCorner = 0.0001; // a section this near to a corner stands on it
 
-struct Corner {
-    double station = 0, turn = 0; // left positive
-    PlanVector before, after;     // directions
-};
+using Corner = AlignmentCorner;
 
 PlanVector turned(const PlanVector& vector, double angle) {
     const double cosine = std::cos(angle), sine = std::sin(angle);
@@ -30,31 +26,18 @@ double roundAt(const AlignmentCurve& curve, double station) {
 
 /// Finds the corners between two stations, which may lie beyond the ends of a closed alignment.
 std::vector<Corner> cornersBetween(const AlignmentCurve& curve, double from, double to) {
+    constexpr double sameCorner = 1e-6; // where one round ends and the next one begins
     std::vector<Corner> found;
-    const auto& elements = curve.path().elements;
-    double closingTurn = 0, round = roundAt(curve, from);
-    if (curve.isClosed()) {
-        const PlanVector last = curve.frameAt(curve.endStation())->direction.inPlan(),
-                         first = curve.frameAt(curve.startStation())->direction.inPlan();
-        closingTurn = last.turnTo(first);
-    }
-    const auto place = curve.placeAt(std::clamp(from - round, curve.startStation(), curve.endStation()), false);
-    if (!place) return found;
-    double station = *curve.stationAt({place->element, 0});
-    for (size_t element = place->element; round + station <= to + onCorner;) {
-        const double turn = element == 0 ? closingTurn : elements[element].corner;
-        if (std::abs(turn) > smallestTurn && round + station >= from - onCorner) {
-            const PlanVector after = curve.frameAt(station)->direction.inPlan();
-            found.push_back({round + station, turn, turned(after, -turn), after});
+    const std::vector<Corner>& all = curve.corners();
+    for (double round = roundAt(curve, from);; round += curve.length()) {
+        auto each = std::ranges::lower_bound(all, from - round - onCorner, {}, &Corner::station);
+        for (; each != all.end() && round + each->station <= to + onCorner; ++each) {
+            if (!found.empty() && round + each->station - found.back().station <= sameCorner) continue;
+            found.push_back(*each);
+            found.back().station += round;
         }
-        station += elements[element].length;
-        if (++element < elements.size()) continue;
-        if (!curve.isClosed()) break;
-        element = 0;
-        round += curve.length();
-        station = curve.startStation();
+        if (!curve.isClosed() || round + curve.endStation() > to + onCorner) return found;
     }
-    return found;
 }
 
 /// A cross-section before anything is known of its width.
@@ -118,10 +101,11 @@ std::vector<Section> placeSections(const AlignmentCurve& curve, std::span<const 
 class Edge {
 public:
     Edge(std::span<const Corner> corners, std::span<const Section> sections, std::span<const double> offsets,
-         bool isLeft)
+         const IRvcCorridorCallbacks& corridor, bool isLeft)
         : corners_(corners),
           sections_(sections),
           offsets_(offsets),
+          corridor_(corridor),
           side_(isLeft ? 1 : -1) {
         for (const double offset : offsets)
             reach_ = std::max(reach_, cornerReach * offset * -side_);
@@ -160,13 +144,15 @@ public:
         if (!isAtCorner || !section.hasRoadBefore) return goTo(behind);
         if (!section.hasRoadBehind) return goTo(before);
         if (section.turn * side_ < 0) { // the outer side
-            const double half = std::clamp(section.turn, -largestTurn, largestTurn) / 2;
-            behind.place = across(turned(section.before, half), offset / std::cos(half));
+            behind.place = onCornerLine(section, offset);
             behind.kind = Vertex::ownEnd;
             return goTo(behind);
         }
         if (section.isFirst && turnsBack(section.leg, offset)) return meetInTheMiddle(behind, section, offset);
-        if (section.isFirst && section.isLast && leanOverBorder(behind, section, offset)) return;
+        if (section.isFirst && section.isLast &&
+            (leanOverBorder(behind, section, offset) ||
+             (corridor_.endsAtTarget(number, side_ > 0) && meetAtTarget(behind, section, offset))))
+            return;
         if (section.isFirst) {
             goTo(before);
             passAxis(behind, section.centre);
@@ -287,10 +273,7 @@ private:
     /// the neighbour is so wide that its edge meets that of the region.
     bool leanOverBorder(Vertex meeting, const Section& section, double offset) {
         const double width = std::abs(offset), turn = std::abs(section.turn);
-        const auto isClose = [&](size_t leg) { // to the corner at its other end
-            return leg > 0 && leg < corners_.size() && heightOver(leg) < 2 * width;
-        };
-        if (turn >= std::numbers::pi / 2 || isClose(section.leg) || isClose(section.leg + 1)) return false;
+        if (turn >= std::numbers::pi / 2 || isNearOthers(section, width)) return false;
         const double reach = width * std::tan(turn / 2), start = section.station - reach, end = section.station + reach;
         const Section &first = sections_[section.first], &last = sections_[section.last];
         const auto isNarrow = [&](size_t neighbour) {
@@ -317,6 +300,37 @@ private:
         legBefore_ = line_.size() - 1;
         if (isNearLast) passBorder(meeting, next_ = section.last + 1);
         return true;
+    }
+
+    /// Ends the sections around a corner where its own section ends: on what that aims at, which need not run along the
+    /// road. False: other corners or the end of the region lie too near for that.
+    bool meetAtTarget(Vertex meeting, const Section& section, double offset) {
+        const double width = std::abs(offset), reach = width * std::tan(std::abs(section.turn) / 2);
+        meeting.start = section.station - reach;
+        meeting.station = section.station + reach;
+        if (std::abs(section.turn) > largestTurn || isNearOthers(section, width) ||
+            sections_[section.first].station > meeting.start || sections_[section.last].station < meeting.station)
+            return false;
+        meeting.place = onCornerLine(section, offset);
+        meeting.kind = Vertex::loop;
+        meeting.corner = section.station;
+        for (; line_.size() > 1 && line_.back().station > meeting.start; line_.pop_back())
+            meeting.first = line_.back().first;
+        legBefore_ = line_.size() - 1;
+        line_.push_back(meeting);
+        return true;
+    }
+    /// The place at an offset on the line that halves the angle of a corner.
+    static CxGePoint2d onCornerLine(const Section& section, double offset) {
+        const double half = std::clamp(section.turn, -largestTurn, largestTurn) / 2;
+        return section.centre - turned(section.before, half).perpendicular() * (offset / std::cos(half));
+    }
+    /// Whether the corner before or behind is so close that sections around both may meet.
+    bool isNearOthers(const Section& section, double width) const {
+        const auto isClose = [&](size_t leg) {
+            return leg > 0 && leg < corners_.size() && heightOver(leg) < 2 * width;
+        };
+        return isClose(section.leg) || isClose(section.leg + 1);
     }
 
     /// How far across the leg between a corner and the one before the sections can reach without crossing.
@@ -351,6 +365,7 @@ private:
     std::span<const Corner> corners_;
     std::span<const Section> sections_;
     std::span<const double> offsets_;
+    const IRvcCorridorCallbacks& corridor_;
     double side_, reach_ = 0;
     size_t next_ = 0; // the section from which on the ends are still to be found
     std::vector<Vertex> line_;
@@ -373,7 +388,7 @@ CornerRecords cornerRecords(const RvcDbAlignment& alignment, const IRvcCorridorC
         leftOffsets.push_back(offsets.left);
         rightOffsets.push_back(offsets.right);
     }
-    Edge left(corners, sections, leftOffsets, true), right(corners, sections, rightOffsets, false);
+    Edge left(corners, sections, leftOffsets, corridor, true), right(corners, sections, rightOffsets, corridor, false);
     for (size_t i = 0; i < sections.size(); ++i) {
         left.add(i);
         right.add(i);

@@ -9,9 +9,8 @@ bool StationEvaluation::evaluateAtStation(double station) {
     valid_ = false;
     if (!alignment_) return false;
     if (!elevationOnly_) {
-        const auto frame = alignment_->frameAt(station);
-        if (!frame) return false;
-        frame_ = *frame;
+        line_ = lineAt(station);
+        if (!line_) return false;
     }
     elevation_ = profileElevation(station);
     valid_ = true;
@@ -24,12 +23,18 @@ double StationEvaluation::elevationAtStationOffset(const CxGePoint3d& local) con
 
 StationEvaluation::Placement StationEvaluation::locationAtStationOffset(const CxGePoint3d& local) const {
     const bool known = remembers(local.x) && !elevationOnly_;
-    const auto frame = known ? frame_ : alignment_ ? alignment_->frameAt(local.x) : std::nullopt;
-    if (!frame) return {false, {}, {0, 0, 1}};
+    const std::optional<SectionLine> line = known ? line_ : lineAt(local.x);
+    if (!line) return {false, {}, {0, 0, 1}};
 
-    CxGePoint3d location = frame->pointAt(local.y);
+    CxGePoint3d location = line->pointAt(local.y);
     location.z = elevationAtStationOffset(local);
-    return {true, location, frame->direction};
+    return {true, location, line->direction()};
+}
+
+std::optional<SectionLine> StationEvaluation::lineAt(double station) const {
+    if (alignment_ && turnsAtCorners_) return SectionLine::at(alignment_->curve(), station);
+    const auto frame = alignment_ ? alignment_->frameAt(station) : std::nullopt;
+    return frame ? std::optional(SectionLine::across(*frame)) : std::nullopt;
 }
 
 StationEvaluation::Placement StationEvaluation::transformPointAndResetElevation(CxGePoint3d point,

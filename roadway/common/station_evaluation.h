@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/section_line.h"
 #include "platform/geometry/point.h"
 
 class CxGeMatrix3d;
@@ -14,12 +15,14 @@ class RvcDbVAlignment;
 class StationEvaluation {
 public:
     /// Takes the lines along which points are placed. With `elevationOnly` evaluations ask the profile alone; the
-    /// location then never comes from what is remembered.
+    /// location then never comes from what is remembered. With `turnsAtCorners` points lie on the SectionLine of their
+    /// station, else straight across the alignment.
     explicit StationEvaluation(const RvcDbAlignment* alignment = nullptr, const RvcDbVAlignment* profile = nullptr,
-                               bool elevationOnly = false)
+                               bool elevationOnly = false, bool turnsAtCorners = false)
         : alignment_(alignment),
           profile_(profile),
-          elevationOnly_(elevationOnly) {}
+          elevationOnly_(elevationOnly),
+          turnsAtCorners_(turnsAtCorners) {}
 
     /// Moves to a station; false where there is no alignment. A profile that has no elevation there counts as 0.
     bool evaluateAtStation(double station);
@@ -42,12 +45,13 @@ public:
 private:
     bool remembers(double station) const { return valid_ && station == station_; }
     double profileElevation(double station) const;
+    std::optional<SectionLine> lineAt(double station) const;
 
     const RvcDbAlignment* alignment_;
     const RvcDbVAlignment* profile_;
-    bool elevationOnly_;
+    bool elevationOnly_, turnsAtCorners_;
     bool valid_ = false;
     double station_ = 0;
     double elevation_ = 0;
-    AlignmentFrame frame_;
+    std::optional<SectionLine> line_;
 };

@@ -14,7 +14,7 @@
 
 namespace {
 
-using PointKey = std::tuple<TesObjectReference, CxDbObjectId, double, double, AlignmentSide>;
+using PointKey = std::tuple<TesObjectReference, RoadStation, double, AlignmentSide>;
 /// A target as a line, with boxes around its pieces: surveyed lines have thousands, of which a ray meets one.
 struct TargetCurve {
     CurvePath path;
@@ -55,18 +55,13 @@ bool isPolyline(CxDbObjectId id) {
            isOfClass(id, desc<CxDb3dPolyline>());
 }
 
-/// A ray straight across a baseline; a side that is asked for gives its direction.
+/// A straight piece of the line across a road.
 struct CrossRay {
     CxGePoint3d start;
     CxGeVector3d direction;
     bool bothWays;
     Extend extend() const { return bothWays ? Extend::argument : Extend::none; }
 };
-
-CrossRay crossRay(const AlignmentFrame& frame, double offset, AlignmentSide side) {
-    return {frame.pointAt(offset), side == AlignmentSide::right ? frame.right() : -frame.right(),
-            side == AlignmentSide::bothSides};
-}
 
 std::shared_ptr<const TargetCurve> targetCurve(const CxDbCurve& target) {
     if (const auto* known = curveCache().find(target.objectId())) return *known;
@@ -85,14 +80,19 @@ std::shared_ptr<const TargetBoxes> boxesOf(const std::vector<TesObjectReference>
     return boxes;
 }
 
-TargetBoxes::Ray inPlan(const CrossRay& ray) {
-    return {ray.start.inPlan(), {ray.direction.x, ray.direction.y}, ray.bothWays};
-}
-
-std::optional<CrossRay> crossRay(CxDbObjectId baselineId, double station, double offset, AlignmentSide side) {
-    const auto baseline = open<RvcDbAlignment>(baselineId, Access::read);
-    const auto frame = baseline ? baseline->frameAt(station) : std::nullopt;
-    return frame ? std::optional(crossRay(*frame, offset, side)) : std::nullopt;
+/// Calls `visit` with the places in a list of the targets that the section may meet: some of them repeatedly, the
+/// nearest ones first, or the farthest. `visit` gives the distance beyond which no more are wanted.
+template <class Visit>
+void visitTargets(const std::vector<TesObjectReference>& targets, const SectionLine& line, double offset,
+                  AlignmentSide side, bool farthest, Visit visit) {
+    if (!line.isStraight()) { // beside a corner: these are few
+        for (size_t target = 0; target < targets.size(); ++target)
+            visit(target);
+        return;
+    }
+    const SectionLine::Piece ray = line.from(offset, side == AlignmentSide::right).front();
+    boxesOf(targets)->search({ray.start.inPlan(), ray.along.inPlan().normalized(0), side == AlignmentSide::bothSides},
+                             farthest, visit);
 }
 
 /// The point nearest to the start in plan; of several that are equally near the first.
@@ -102,15 +102,33 @@ const CxGePoint3d* nearest(const CxGePoint3dArray& points, const CxGePoint3d& st
     return found == points.end() ? nullptr : &*found;
 }
 
-TargetPoint onAlignment(CxDbObjectId id, const CrossRay& ray) {
+/// Whether an alignment is a road, or one of its edges.
+bool belongsTo(CxDbObjectId road, CxDbObjectId edge, const RvcDbAlignment& alignment) {
+    const CxDbObjectId id = alignment.objectId();
+    return id == road || id == edge || (alignment.offsetData() && alignment.offsetData()->parent == road);
+}
+
+/// Whether a curb return runs along the other road at a station: a lane that follows it around the corner has left it
+/// before.
+bool isAlongOtherRoad(const RvcDbAlignment& line, double station, const RvcDbAlignment& baseline) {
+    const std::optional<CurbReturn>& corner = line.curbReturnData();
+    if (!corner) return false;
+    const bool comes = belongsTo(corner->incomingRoad, corner->incomingEdge, baseline),
+               leaves = belongsTo(corner->outgoingRoad, corner->outgoingEdge, baseline);
+    const double tolerance = CxGeContext::gTol.equalPoint;
+    return comes != leaves &&
+           (comes ? station > corner->cornerEnd + tolerance : station < corner->cornerStart - tolerance);
+}
+
+TargetPoint onAlignment(CxDbObjectId id, const CrossRay& ray, const RvcDbAlignment& baseline) {
     const auto target = open<RvcDbAlignment>(id, Access::read);
     if (!target) return {target.status()};
     const auto hit = target->hit(ray.start, ray.direction, ray.bothWays);
-    if (!hit) return {};
+    if (!hit || isAlongOtherRoad(*target, hit->station, baseline)) return {};
     return {Crvx::eOk, {hit->point.x, hit->point.y, 0}};
 }
 
-TargetPoint onCurve(CxDbObjectId id, const CrossRay& ray) {
+TargetPoint onCurve(CxDbObjectId id, const CrossRay& ray, const RvcDbAlignment&) {
     const auto target = open<CxDbCurve>(id, Access::read);
     if (!target) return {target.status()};
     const auto curve = targetCurve(*target);
@@ -124,7 +142,7 @@ TargetPoint onCurve(CxDbObjectId id, const CrossRay& ray) {
     return point ? TargetPoint{Crvx::eOk, *point} : TargetPoint{};
 }
 
-TargetPoint onPipeNetwork(CxDbObjectId id, const CrossRay& ray) {
+TargetPoint onPipeNetwork(CxDbObjectId id, const CrossRay& ray, const RvcDbAlignment&) {
     const PipeNetworkHooks& networks = pipeNetworkHooks();
     const auto parts = networks.parts ? networks.parts(id) : std::nullopt;
     TargetPoint found;
@@ -141,56 +159,70 @@ TargetPoint onPipeNetwork(CxDbObjectId id, const CrossRay& ray) {
 
 } // namespace
 
-TargetPoint closestPointOnTarget(const TesObjectReference& target, CxDbObjectId baselineId, double station,
-                                 double offset, AlignmentSide side) {
+std::optional<SectionLine> RoadStation::line() const {
+    const auto baseline = open<RvcDbAlignment>(alignment, Access::read);
+    return baseline ? SectionLine::at(baseline->curve(), station, road) : std::nullopt;
+}
+
+TargetPoint closestPointOnTarget(const TesObjectReference& target, const RoadStation& at, double offset,
+                                 AlignmentSide side) {
     const CxDbObjectId id = target.id();
     const auto search = isOfClass(id, desc<RvcDbAlignment>())                       ? onAlignment
                         : isOfClass(id, desc<RvcDbFeatureLine>()) || isPolyline(id) ? onCurve
                         : isPipeNetwork(id)                                         ? onPipeNetwork
                                                                                     : nullptr;
     if (!search) return {};
-    const auto baseline = open<RvcDbAlignment>(baselineId, Access::read);
+    const auto baseline = open<RvcDbAlignment>(at.alignment, Access::read);
     if (!baseline) return {baseline.status()};
-    const auto frame = baseline->frameAt(station);
-    if (!frame) return {};
-    const CrossRay ray = crossRay(*frame, offset, side);
-    if (!target.isExternal()) return search(id, ray);
-
+    const auto line = SectionLine::at(baseline->curve(), at.station, at.road);
     const CxGeMatrix3d placement = target.placement();
     const auto toTarget = placement.inverse();
-    if (!toTarget) return {};
-    TargetPoint found = search(id, {*toTarget * ray.start, (*toTarget * ray.direction).normalized(), ray.bothWays});
-    found.point.transformBy(placement);
-    return found;
+    if (!line || !toTarget) return {};
+
+    TargetPoint missed;
+    const auto found = line->firstMet(
+        offset, side,
+        [&](const CxGePoint3d& start, const CxGeVector3d& along, bool bothWays) -> std::optional<TargetPoint> {
+            TargetPoint met =
+                target.isExternal()
+                    ? search(id, {*toTarget * start, (*toTarget * along).normalized(), bothWays}, *baseline)
+                    : search(id, {start, along, bothWays}, *baseline);
+            if (met.status != Crvx::eOk) {
+                missed = met;
+                return {};
+            }
+            if (target.isExternal()) met.point.transformBy(placement);
+            return met;
+        });
+    return found.value_or(missed);
 }
 
-TargetPoint closestPointOnTargetCached(const TesObjectReference& target, CxDbObjectId baseline, double station,
-                                       double offset, AlignmentSide side) {
-    const PointKey key{target, baseline, station, offset, side};
+TargetPoint closestPointOnTargetCached(const TesObjectReference& target, const RoadStation& at, double offset,
+                                       AlignmentSide side) {
+    const PointKey key{target, at, offset, side};
     if (const TargetPoint* known = pointCache().find(key)) return *known;
-    const TargetPoint found = closestPointOnTarget(target, baseline, station, offset, side);
+    const TargetPoint found = closestPointOnTarget(target, at, offset, side);
     if (found.status == Crvx::eOk) pointCache().set(key, found);
     return found;
 }
 
-TargetPoint closestPointOnEitherSide(const TesObjectReference& target, CxDbObjectId baseline, double station,
-                                     AlignmentSide first) {
-    return onEitherSide(
-        first, [&](AlignmentSide side) { return closestPointOnTargetCached(target, baseline, station, 0, side); });
+TargetPoint closestPointOnEitherSide(const TesObjectReference& target, const RoadStation& at, AlignmentSide first) {
+    return onEitherSide(first, [&](AlignmentSide side) { return closestPointOnTargetCached(target, at, 0, side); });
 }
 
-std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline,
-                                       double station, double offset, AlignmentSide side, bool farthest) {
-    const auto ray = crossRay(baseline, station, offset, side);
-    if (!ray) return {};
+std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& targets, const RoadStation& at,
+                                       double offset, AlignmentSide side, bool farthest) {
+    const auto line = at.line();
+    if (!line) return {};
+    const CxGePoint3d start = line->pointAt(offset);
     std::optional<size_t> chosen;
     double best = farthest ? 0 : PlanBox::nowhere;
     std::set<size_t> seen; // lines that bend may be met repeatedly
-    boxesOf(targets)->search(inPlan(*ray), farthest, [&](size_t target) {
+    visitTargets(targets, *line, offset, side, farthest, [&](size_t target) {
         if (!seen.insert(target).second) return best;
-        const TargetPoint found = closestPointOnTargetCached(targets[target], baseline, station, offset, side);
+        const TargetPoint found = closestPointOnTargetCached(targets[target], at, offset, side);
         if (found.status != Crvx::eOk) return best;
-        const double distance = ray->start.planDistanceTo(found.point);
+        const double distance = start.planDistanceTo(found.point);
         if (!chosen || (farthest ? distance > best : distance < best) || (distance == best && target < *chosen)) {
             chosen = target;
             best = distance;
@@ -200,12 +232,12 @@ std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& ta
     return chosen;
 }
 
-std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline, double station,
+std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets, const RoadStation& at,
                                   AlignmentSide side) {
-    const auto ray = crossRay(baseline, station, 0, side);
-    if (!ray) return {};
+    const auto line = at.line();
+    if (!line) return {};
     std::set<size_t> across;
-    boxesOf(targets)->search(inPlan(*ray), false, [&](size_t target) {
+    visitTargets(targets, *line, 0, side, false, [&](size_t target) {
         across.insert(target);
         return PlanBox::nowhere;
     });
@@ -214,14 +246,11 @@ std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets
 
 std::optional<TargetOffset> signedOffsetToTarget(const TesObjectReference& target, CxDbObjectId baseline,
                                                  double station, AlignmentSide side) {
-    const TargetPoint found = closestPointOnEitherSide(target, baseline, station, side);
-    const auto alignment = open<RvcDbAlignment>(baseline, Access::read);
-    const auto frame = alignment && !found.status ? alignment->frameAt(station) : std::nullopt;
-    if (!frame) return {};
-    const CxGePoint2d place = found.point.inPlan();
-    const CxGeVector3d beside = CxGePoint3d{place.x, place.y, frame->point.z} - frame->point;
-    const bool isLeft = frame->offsetOf(found.point) < 0;
-    return TargetOffset{isLeft ? -beside.length() : beside.length(), place};
+    const RoadStation at{baseline, station};
+    const TargetPoint found = closestPointOnEitherSide(target, at, side);
+    const auto line = found.status ? std::nullopt : at.line();
+    if (!line) return {};
+    return TargetOffset{line->offsetOf(found.point), found.point.inPlan()};
 }
 
 std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectReference& target) {

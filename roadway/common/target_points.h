@@ -4,7 +4,7 @@
 // the road. During a rebuild every answer is kept: many subassemblies ask the same.
 #pragma once
 
-#include "platform/alignments/superelevation.h"
+#include "platform/alignments/section_line.h"
 #include "platform/common/cache.h"
 #include "platform/common/status.h"
 #include "platform/framework/object_reference.h"
@@ -17,20 +17,31 @@
 
 class RvcDbAlignment;
 
+/// A station at which a road has a cross-section.
+struct RoadStation {
+    CxDbObjectId alignment;
+    double station = 0;
+    RoadStretch road = {}; // of the alignment
+
+    /// The line on which the cross-section stands. None: the alignment does not open, or does not reach there.
+    std::optional<SectionLine> line() const;
+    auto operator<=>(const RoadStation&) const = default;
+};
+
 struct TargetPoint {
     Crvx::ErrorStatus status = Crvx::eInvalidInput; // eOk: there is a point; eInvalidInput: the target is not met
     CxGePoint3d point;
     CxDbObjectId part = {}; // of a pipe network the part that was met
 };
 
-/// The place on a target that is met first from a place beside a baseline, straight across. Both sides count unless one
-/// is asked for. Alignments have elevation 0.
-TargetPoint closestPointOnTarget(const TesObjectReference& target, CxDbObjectId baseline, double station, double offset,
+/// The place on a target that the cross-section of a station meets first, going out from an offset. Both sides count
+/// unless one is asked for. Alignments have elevation 0.
+TargetPoint closestPointOnTarget(const TesObjectReference& target, const RoadStation& at, double offset,
                                  AlignmentSide side = AlignmentSide::bothSides);
 /// Finds the point as `closestPointOnTarget` does, and remembers it while a RvcGlobalCacheScope lives. A target that is
 /// not met is looked for again.
-TargetPoint closestPointOnTargetCached(const TesObjectReference& target, CxDbObjectId baseline, double station,
-                                       double offset, AlignmentSide side = AlignmentSide::bothSides);
+TargetPoint closestPointOnTargetCached(const TesObjectReference& target, const RoadStation& at, double offset,
+                                       AlignmentSide side = AlignmentSide::bothSides);
 
 /// Asks about one side, and once more about the other when nothing lies on the first; the answer has a status.
 template <class Question> auto onEitherSide(AlignmentSide side, Question question) {
@@ -39,16 +50,15 @@ template <class Question> auto onEitherSide(AlignmentSide side, Question questio
     return question(side == AlignmentSide::left ? AlignmentSide::right : AlignmentSide::left);
 }
 /// The place on a target straight across from a station: on the first side or, when it is not met there, on the other.
-TargetPoint closestPointOnEitherSide(const TesObjectReference& target, CxDbObjectId baseline, double station,
-                                     AlignmentSide first);
+TargetPoint closestPointOnEitherSide(const TesObjectReference& target, const RoadStation& at, AlignmentSide first);
 
 // Questions to many targets at once. Targets that lie nowhere near the line across the baseline cost nothing.
 /// The place in the list of the target that is met nearest to a place beside a baseline, or farthest from it; of
 /// equally near ones the first. None when none is met.
-std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline,
-                                       double station, double offset, AlignmentSide side, bool farthest = false);
+std::optional<size_t> targetByDistance(const std::vector<TesObjectReference>& targets, const RoadStation& at,
+                                       double offset, AlignmentSide side, bool farthest = false);
 /// The places in the list of all targets that the line across the baseline may meet, ascending.
-std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets, CxDbObjectId baseline, double station,
+std::vector<size_t> targetsAcross(const std::vector<TesObjectReference>& targets, const RoadStation& at,
                                   AlignmentSide side = AlignmentSide::bothSides);
 
 /// Makes an alignment along feature lines, survey figures and polylines, which have no stations of their own, in no

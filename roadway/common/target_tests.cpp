@@ -73,7 +73,7 @@ bool isTargetWithinReach(const TesObjectReference& target, CxDbObjectId roadId, 
         return true;
     return std::ranges::any_of(stations, [&](double station) {
         const auto from = road->pointAt(station, back);
-        const TargetPoint there = closestPointOnTarget(target, roadId, station, back);
+        const TargetPoint there = closestPointOnTarget(target, {roadId, station}, back);
         return from && there.status == Crvx::eOk &&
                RvcGeUtils::fuzzyLessThanEq(from->planDistanceTo(there.point), distance, CxGeContext::gTol.equalPoint);
     });

@@ -34,7 +34,8 @@ bool RvcRoadwayStateData::transformBaselineSubassemblies(const RvcDbAlignment* a
     if (!alignment) return false;
     const CxDbObjectIdArray ids = getBaselineSubassemblyIds(baseline);
     const RvcSubassemblyData* first = ids.empty() ? nullptr : getSubassemblyData(ids.front());
-    StationEvaluation frame(alignment, profile, elevationOnly);
+    const bool isAlongMain = baseline.empty() || includeOffsetBaselines;
+    StationEvaluation frame(alignment, profile, elevationOnly, !isAlongMain);
     if (const auto station = first ? first->firstPointX() : std::nullopt) frame.evaluateAtStation(*station);
 
     bool isPlaced = true;
@@ -42,7 +43,7 @@ bool RvcRoadwayStateData::transformBaselineSubassemblies(const RvcDbAlignment* a
         RvcSubassemblyData* section = getSubassemblyData(*id);
         if (!section) continue;
         const auto transform = calcSubassemblyTransform(*id, includeOffsetBaselines);
-        isPlaced = transform && ((baseline.empty() || includeOffsetBaselines) && sideTransforms_
+        isPlaced = transform && (isAlongMain && sideTransforms_
                                      ? placeBent(*section, *transform, frame, elevationOnly, *sideTransforms_)
                                      : section->transformByStationFrame(*transform, frame, elevationOnly));
     }
@@ -60,7 +61,8 @@ bool RvcRoadwayStateData::transformToAlignment(CxDbObjectId alignment, CxDbObjec
 
 CxDbExtents RvcRoadwayStateData::placedExtents(const RvcDbAlignment& alignment, const RvcDbVAlignment* profile,
                                                std::string_view baseline, bool includeOffsetBaselines) const {
-    if (sideTransforms_) {
+    const bool isAlongMain = baseline.empty() || includeOffsetBaselines;
+    if (isAlongMain ? sideTransforms_ != nullptr : !alignment.curve().corners().empty()) {
         RvcRoadwayStateData placed = *this;
         placed.transformBaselineSubassemblies(&alignment, profile, baseline, includeOffsetBaselines, false);
         return placed.getExtents(baseline);

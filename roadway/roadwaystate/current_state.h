@@ -3,6 +3,7 @@
 
 #include "platform/common/guid.h"
 #include "platform/host/db/object_id.h"
+#include "roadway/common/target_points.h"
 #include "roadway/sections/roadway_params.h"
 
 #include <map>
@@ -31,6 +32,9 @@ struct RvcCurrentRoadwayState {
     CxDbObjectId alignmentId;        // from which offsets are measured
     bool isOnOffsetBaseline = false; // then the alignment is that of the offset baseline
     CxDbObjectId profileId;
+    RoadStretch road; // along the alignment, whatever region it belongs to
+    /// Where the cross-section stands that is being drawn.
+    RoadStation place() const { return {alignmentId.isNull() ? baselineAlignmentId : alignmentId, station, road}; }
 
     // The assembly
     CxDbObjectId assemblyId;

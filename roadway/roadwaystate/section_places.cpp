@@ -32,33 +32,37 @@ FoundPlace<CxGePoint3d> RvcDbRoadwayState::projectToAlignment(CxDbObjectId targe
                                                               double station, bool toRight, double maxDistance) {
     const auto source = open<RvcDbAlignment>(sourceId, Access::read);
     if (!source) return {source.status()};
-    const auto frame = source->frameAt(station);
-    if (!frame) return {Crvx::eInvalidInput};
+    const auto line = SectionLine::at(source->curve(), station);
+    if (!line) return {Crvx::eInvalidInput};
     const auto target = open<RvcDbAlignment>(targetId, Access::read);
     if (!target) return {target.status()};
-    const auto hit = target->hit(frame->point, toRight ? frame->right() : -frame->right(), false);
+    const auto hit = line->firstMet(0, toRight ? AlignmentSide::right : AlignmentSide::left,
+                                    [&](const CxGePoint3d& from, const CxGeVector3d& along, bool bothWays) {
+                                        return target->hit(from, along, bothWays);
+                                    });
     if (!hit) return {};
-    return {reached(frame->point.planDistanceTo(hit->point), maxDistance), hit->point};
+    return {reached(line->centre().planDistanceTo(hit->point), maxDistance), hit->point};
 }
 
 FoundPlace<SectionPlace> RvcDbRoadwayState::slopeToSurface(CxDbObjectId surfaceId, CxDbObjectId alignmentId,
                                                            const SectionPlace& start, bool toRight, double slope,
-                                                           double maxDistance) {
+                                                           double maxDistance, const RoadStretch& road) {
     const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
     if (!alignment) return {alignment.status()};
-    const auto frame = alignment->frameAt(start.station);
-    if (!frame) return {Crvx::eInvalidInput};
+    const auto line = SectionLine::at(alignment->curve(), start.station, road);
+    if (!line) return {Crvx::eInvalidInput};
     const auto surface = open<RvcDbSurfaceTin>(surfaceId, Access::read);
     if (!surface) return {surface.status()};
 
-    CxGePoint3d from = frame->pointAt(start.offset);
-    from.z = start.elevation;
-    CxGeVector3d along = toRight ? frame->right() : -frame->right();
-    along.z = slope;
-    const auto hit = surface->surface().firstHit(from, along);
-    if (!hit) return {Crvx::eNoIntersection};
-
-    // The offset is measured along the section, so it changes its sign where that crosses the alignment.
-    const SectionPlace place{start.station, frame->offsetOf(*hit), hit->z};
-    return {reached(std::abs(place.offset - start.offset), maxDistance), place};
+    double elevation = start.elevation;
+    for (const SectionLine::Piece& piece : line->from(start.offset, toRight)) {
+        const CxGePoint3d from{piece.start.x, piece.start.y, elevation};
+        const auto hit = surface->surface().firstHit(from, {piece.along.x, piece.along.y, slope});
+        elevation += slope * piece.reach;
+        if (!hit || from.planDistanceTo(*hit) > piece.reach * piece.along.length()) continue;
+        // The offset is measured along the section, so it changes its sign where that crosses the alignment.
+        const SectionPlace place{start.station, line->offsetOf(*hit), hit->z};
+        return {reached(std::abs(place.offset - start.offset), maxDistance), place};
+    }
+    return {Crvx::eNoIntersection};
 }

@@ -21,19 +21,24 @@ void SectionPlacement::setOwnProfile(CxDbObjectId profile) {
 void SectionPlacement::moveTo(double station) {
     isPlaced_ = false;
     if (!main_) return;
-    const auto reached = own_ ? main_->stationOn(*own_, station) : std::optional(station);
-    const auto frame = reached ? (own_ ? own_ : main_)->frameAt(*reached) : std::nullopt;
-    if (!frame) return;
+    std::optional<double> reached = station;
+    std::optional<SectionLine> line;
+    if (own_) {
+        reached = main_->stationOn(*own_, station);
+        if (reached) line = SectionLine::at(own_->curve(), *reached);
+    } else if (const auto frame = main_->frameAt(station)) // the results themselves are bent at corners
+        line = SectionLine::across(*frame);
+    if (!line) return;
     isPlaced_ = true;
     station_ = *reached;
-    frame_ = *frame;
+    line_ = *line;
     findElevation();
 }
 
 CxGePoint3d SectionPlacement::at(double offset, double elevation, const RvcSectionSideTransforms* bends) const {
-    CxGePoint3d point = frame_.pointAt(offset);
+    CxGePoint3d point = line_.pointAt(offset);
     point.z = elevation;
-    if (const auto moved = bends ? bends->moved(point, offset, frame_.point.inPlan()) : std::nullopt) {
+    if (const auto moved = bends ? bends->moved(point, offset, line_.centre().inPlan()) : std::nullopt) {
         point = moved->point;
         if (moved->hasFixedElevation) return point;
     }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/section_line.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/feature_lines.h"
@@ -22,7 +23,7 @@ public:
     /// The station on the alignment along which the cross-sections stand.
     double station() const { return station_; }
     /// The direction in which the alignment runs.
-    const CxGeVector3d& direction() const { return frame_.direction; }
+    const CxGeVector3d& direction() const { return line_.direction(); }
     CxGePoint3d at(double offset, double elevation, const RvcSectionSideTransforms* bends) const;
 
 private:
@@ -33,7 +34,7 @@ private:
     Opened<RvcDbVAlignment> profile_;
     bool isPlaced_ = false;
     double station_ = 0, elevation_ = 0;
-    AlignmentFrame frame_;
+    SectionLine line_;
 };
 
 /// What one subassembly drew at one station.

@@ -76,9 +76,7 @@ struct Section {
     bool isCopy = false; // it stands in another round
 };
 
-bool hasCorners(const RvcDbAlignment& alignment) {
-    return alignment.curve().isClosed() || std::ranges::any_of(alignment.path().elements, &AlignmentElement::corner);
-}
+bool hasCorners(const RvcDbAlignment& alignment) { return !alignment.curve().corners().empty(); }
 
 /// The cross-sections of a stretch of a baseline, as its results have them, and how wide they are.
 class RvcImpGetMaxMinOffsetAtStation : public IRvcCorridorCallbacks {
@@ -98,6 +96,10 @@ public:
         const Sides& sides = sidesOf(sections_[section]);
         return withoutSlopes ? Offsets{sides.left.slope, sides.right.slope}
                              : Offsets{sides.left.end.x, sides.right.end.x};
+    }
+    bool endsAtTarget(size_t section, bool left) const override {
+        const Sides& sides = sidesOf(sections_[section]);
+        return (left ? sides.left : sides.right).hasTargets;
     }
     const std::vector<Section>& sections() const { return sections_; }
     const Sides& sidesOf(const Section& section) const {

@@ -63,6 +63,7 @@ std::optional<double> applyOffsetAtStation(const OffsetBaseline& offset, const R
     context.alignmentId = place->alignmentId;
     context.isOnOffsetBaseline = place->isOnOwnAlignment;
     context.profileId = place->profileId;
+    if (place->isOnOwnAlignment) context.road = {};
     context.station = place->station;
     assembly.applyAtStation({.station = place->station,
                              .alignmentId = place->alignmentId,

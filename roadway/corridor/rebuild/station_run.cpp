@@ -50,6 +50,22 @@ void warnOfDriven(CxDbObjectId subassembly, const std::string& name, const RvcVa
     });
 }
 
+/// The stretch of the alignment along which the baseline has a road. A region that is not among those of the baseline
+/// is a road of its own.
+RoadStretch roadAround(const CorridorBaseline& baseline, const CorridorRegion& region,
+                       const RvcDbAlignment* alignment) {
+    if (!alignment || alignment->curve().corners().empty()) return {};
+    const StationSpan own = region.stations.range.on(alignment);
+    RoadStretch road{own.start, own.end};
+    if (std::ranges::none_of(baseline.regions, [&](const auto& each) { return &each == &region; })) return road;
+    for (const CorridorRegion& each : baseline.regions) {
+        if (!each.shown) continue;
+        const StationSpan span = each.stations.range.on(alignment);
+        road = {std::min(road.start, span.start), std::max(road.end, span.end)};
+    }
+    return road;
+}
+
 } // namespace
 
 StationRun::StationRun(const RvcImpCorridor& corridor, const CorridorBaseline& baseline, const CorridorRegion& region,
@@ -75,6 +91,7 @@ StationRun::StationRun(const RvcImpCorridor& corridor, const CorridorBaseline& b
     const StationSpan span = region.stations.range.on(alignment.get());
     context.regionStart = span.start;
     context.regionEnd = span.end;
+    road_ = roadAround(baseline, region, alignment.get());
 }
 
 void StationRun::describeStation(double station, ParamSets overruled) {
@@ -83,6 +100,7 @@ void StationRun::describeStation(double station, ParamSets overruled) {
     context.alignmentId = baseline_.alignmentId;
     context.isOnOffsetBaseline = false;
     context.profileId = baseline_.profileId;
+    context.road = road_;
     const RvcAssemblyBaseline& main = state_.data.getAssemblyData().getMainBaseline();
     context.baselineFirstOffset = main.offset;
     context.baselineSecondOffset = main.elevation;
@@ -140,6 +158,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     offsetStations_.assign(region_.offsetBaselines.size(), {});
     for (size_t i = 0; i < offsetStations_.size() && !ofStation.stops(RvcSubassemblyRunStatus::stopStation); ++i) {
         state_.context.identifier = region_.offsetBaselines[i].key;
+        state_.context.road = road_;
         offsetStations_[i] = applyOffsetAtStation(region_.offsetBaselines[i], assembly_, request, ofStation);
     }
     status.add(ofStation);

@@ -45,6 +45,7 @@ private:
     const CorridorRegion& region_;
     const RvcDbAssembly& assembly_;
     const RvcCorridorTransitionUtils::RegionTransitions transitions_;
+    RoadStretch road_; // along the alignment of the baseline
     RvcImpRoadwayState& state_;
     const ValueScope<RvcRoadwayStateData> oldData_;
     const ValueScope<RvcCurrentRoadwayState> oldContext_;

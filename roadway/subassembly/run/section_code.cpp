@@ -93,7 +93,7 @@ CrossSection::CrossSection(RvcSubassemblyData& record, const Place& place, const
       place_(place),
       direction_((*this)[side] == 1 ? -1 : 1) {
     if (const auto alignment = open<RvcDbAlignment>(place.alignment, Access::read))
-        frame_ = alignment->frameAt(place.station);
+        line_ = SectionLine::at(alignment->curve(), place.station, place.road);
 }
 
 double CrossSection::operator[](const Length& length) const {
@@ -203,8 +203,8 @@ void CrossSection::leaveOutFollowing() { record_.setRunStatus({RvcSubassemblyRun
 
 /// Keeps a mark as a point parameter in the coordinates of the drawing, which all baselines share.
 void CrossSection::mark(std::string_view name, const Point& point) {
-    if (!frame_) return;
-    CxGePoint3d place = frame_->pointAt(place_.offset + direction_ * point.offset);
+    if (!line_) return;
+    CxGePoint3d place = line_->pointAt(place_.offset + direction_ * point.offset);
     place.z = place_.elevation + point.elevation;
     auto* parameter = record_.setRunParam(name, ParamKind::point, false);
     parameter->usage = Usage::output;
@@ -212,14 +212,14 @@ void CrossSection::mark(std::string_view name, const Point& point) {
 }
 
 std::optional<CrossSection::Point> CrossSection::marked(std::string_view name) const {
-    const auto place = state_ && frame_ ? state_->getPointParam(name, true) : std::nullopt;
+    const auto place = state_ && line_ ? state_->getPointParam(name, true) : std::nullopt;
     if (!place) return std::nullopt;
     return Point{offsetOf(*place), place->z - place_.elevation, noIndex};
 }
 
 /// The offset of a place, straight across the road from where the subassembly hangs.
 double CrossSection::offsetOf(const CxGePoint3d& place) const {
-    return direction_ * (frame_->offsetOf(place) - place_.offset);
+    return direction_ * (line_->offsetOf(place) - place_.offset);
 }
 
 std::optional<CrossSlopes> CrossSection::superelevation(AlignmentSide side) const {
@@ -255,12 +255,11 @@ AlignmentSide CrossSection::sideTowards(int towards) const {
 }
 
 std::optional<double> CrossSection::offsetOf(const Target& target, int towards) const {
-    const TesObjectReference aim = frame_ ? object(target) : TesObjectReference();
+    const TesObjectReference aim = line_ ? object(target) : TesObjectReference();
     if (aim.isEmpty()) return std::nullopt;
     // The search begins at the baseline, or at the hinge where that lies on the other side of it
     const double from = direction_ * towards * place_.offset < 0 ? place_.offset : 0;
-    const TargetPoint found =
-        closestPointOnTargetCached(aim, place_.alignment, place_.station, from, sideTowards(towards));
+    const TargetPoint found = closestPointOnTargetCached(aim, station(), from, sideTowards(towards));
     if (found.status != Crvx::eOk) return std::nullopt;
     return offsetOf(found.point);
 }
@@ -271,28 +270,32 @@ double CrossSection::width(const Target& edge, const Length& otherwise, int towa
 }
 
 std::optional<double> CrossSection::elevationOf(const Target& target) const {
-    const TesObjectReference aim = frame_ ? object(target) : TesObjectReference();
+    const TesObjectReference aim = line_ ? object(target) : TesObjectReference();
     if (aim.isEmpty()) return std::nullopt;
-    const TargetValue found = targetElevationAtStation(aim, place_.alignment, place_.station, sideTowards(1));
+    const TargetValue found = targetElevationAtStation(aim, station(), sideTowards(1));
     return found.status == Crvx::eOk ? std::optional(found.value - place_.elevation) : std::nullopt;
 }
 
 std::optional<double> CrossSection::ground(const Target& surface, double offset) const {
     const auto ground = open<RvcDbSurfaceTin>(object(surface).id(), Access::read);
-    if (!ground || !frame_) return std::nullopt;
-    const auto elevation = ground->elevationAt(frame_->pointAt(place_.offset + direction_ * offset));
+    if (!ground || !line_) return std::nullopt;
+    const auto elevation = ground->elevationAt(line_->pointAt(place_.offset + direction_ * offset));
     return elevation ? std::optional(*elevation - place_.elevation) : std::nullopt;
 }
 
 std::vector<CrossSection::Point> CrossSection::groundLine(const Target& surface, double from, double to) const {
     const auto ground = open<RvcDbSurfaceTin>(object(surface).id(), Access::read);
-    if (!ground || !frame_) return {};
-    const auto placeAt = [&](double offset) { return frame_->pointAt(place_.offset + direction_ * offset); };
-    const std::vector<CxGePoint3dArray> pieces = ground->surface().cutAlong(placeAt(from), placeAt(to));
-    if (pieces.size() != 1) return {};
+    if (!ground || !line_) return {};
     std::vector<Point> line;
-    for (const CxGePoint3d& place : pieces.front())
-        line.push_back({direction_ * (frame_->offsetOf(place) - place_.offset), place.z - place_.elevation, noIndex});
+    const std::vector<CxGePoint3d> chain =
+        line_->between(place_.offset + direction_ * from, place_.offset + direction_ * to);
+    for (size_t i = 1; i < chain.size(); ++i) {
+        const std::vector<CxGePoint3dArray> pieces = ground->surface().cutAlong(chain[i - 1], chain[i]);
+        if (pieces.size() != 1) return {};
+        for (const CxGePoint3d& place : pieces.front())
+            line.push_back(
+                {direction_ * (line_->offsetOf(place) - place_.offset), place.z - place_.elevation, noIndex});
+    }
     return line;
 }
 
@@ -301,8 +304,8 @@ std::optional<CrossSection::Point> CrossSection::meet(const Target& surface, con
     const SectionPlace start{place_.station, place_.offset + direction_ * from.offset,
                              place_.elevation + from.elevation};
     const bool toRight = sideTowards(towards) == AlignmentSide::right;
-    const auto [status, hit] =
-        RvcDbRoadwayState::slopeToSurface(object(surface).id(), place_.alignment, start, toRight, slope);
+    const auto [status, hit] = RvcDbRoadwayState::slopeToSurface(object(surface).id(), place_.alignment, start, toRight,
+                                                                 slope, 0, place_.road);
     if (!hit) return std::nullopt;
     return Point{direction_ * (hit->offset - place_.offset), hit->elevation - place_.elevation, noIndex};
 }
@@ -327,10 +330,9 @@ bool Code::run(std::string_view method, CxDbObject& roadwayState) {
     RvcCurrentRoadwayState& context = state.imp().context;
     RvcSubassemblyData& record = state.imp().data.provideSubassemblyData(context.subassemblyId);
     if (method == "Draw") {
-        CxDbObjectId alignment;
-        if (state.imp().runMode == RunMode::corridor)
-            alignment = context.alignmentId.isNull() ? context.baselineAlignmentId : context.alignmentId;
-        CrossSection section(record, {alignment, context.station, context.offset, context.elevation}, &state);
+        RoadStation at = context.place();
+        if (state.imp().runMode != RunMode::corridor) at.alignment = {};
+        CrossSection section(record, {at.alignment, at.station, context.offset, context.elevation, at.road}, &state);
         draw(section);
         context.axisOfRotation = section.axisOfRotation();
         return true;

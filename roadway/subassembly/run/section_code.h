@@ -24,7 +24,7 @@
 // Code that cannot draw throws; the message goes to the event log, and nothing of what it has drawn is kept.
 #pragma once
 
-#include "platform/alignments/alignment_path.h"
+#include "platform/alignments/section_line.h"
 #include "platform/framework/object_reference.h"
 #include "platform/subassemblycode/subassembly_code.h"
 #include "roadway/roadwaystate/current_state.h"
@@ -122,6 +122,7 @@ public:
     struct Place {
         CxDbObjectId alignment; // null while the subassembly is laid out by itself
         double station = 0, offset = 0, elevation = 0;
+        RoadStretch road = {}; // of the alignment
     };
     /// Draws into the record. The state has the subassemblies that were drawn before.
     CrossSection(RvcSubassemblyData& record, const Place& place, const RvcDbRoadwayState* state = nullptr);
@@ -168,7 +169,7 @@ public:
     std::optional<Point> marked(std::string_view name) const;
 
     /// Whether the subassembly runs along a road. In a layout there is nothing around it.
-    bool isOnRoad() const { return frame_.has_value(); }
+    bool isOnRoad() const { return line_.has_value(); }
     /// The superelevation of the alignment on one side of it. None: it has no superelevation.
     std::optional<CrossSlopes> superelevation(AlignmentSide side) const;
     std::optional<CrossSlopes> superelevation() const;
@@ -190,8 +191,8 @@ public:
 
     /// The elevation of a surface at an offset. None: no surface was chosen, or it has none there.
     std::optional<double> ground(const Target& surface, double offset) const;
-    /// The line of a surface between two offsets, with all its bends. Only offset and elevation are set. Empty where the
-    /// surface has a gap.
+    /// The line of a surface between two offsets, with all its bends. Only offset and elevation are set. Empty where
+    /// the surface has a gap.
     std::vector<Point> groundLine(const Target& surface, double from, double to) const;
     /// Whether the ground lies above the point where the subassembly hangs. On level ground it does
     /// not: there is nothing to cut. None without ground.
@@ -205,6 +206,7 @@ public:
 private:
     TesObjectReference object(const Target& target) const;
     AlignmentSide sideTowards(int towards) const;
+    RoadStation station() const { return {place_.alignment, place_.station, place_.road}; }
     std::optional<double> endOfLinksBefore(std::string_view code) const;
     double offsetOf(const CxGePoint3d& place) const;
 
@@ -212,7 +214,7 @@ private:
     const RvcDbRoadwayState* state_;
     Place place_;
     double direction_; // 1 to the right, -1 to the left
-    std::optional<AlignmentFrame> frame_;
+    std::optional<SectionLine> line_;
     AxisOfRotationRecord axisOfRotation_;
 };
 

@@ -29,10 +29,6 @@ TesObjectReference planTarget(const TesObjectReference& target) {
     return profile ? ownAlignment(*profile, target) : TesObjectReference();
 }
 
-CxDbObjectId alignmentOf(const RvcCurrentRoadwayState& context) {
-    return context.alignmentId.isNull() ? context.baselineAlignmentId : context.alignmentId;
-}
-
 /// The slope from the current elevation to a target; one straight above or below is as steep as can be.
 double slopeTo(double rise, double distance) {
     constexpr double upright = 999999;
@@ -42,13 +38,12 @@ double slopeTo(double rise, double distance) {
 }
 
 /// The elevation of a target straight across from a station, on one side or on both.
-TargetValue elevationAcross(const TesObjectReference& target, CxDbObjectId baseline, double station,
-                            AlignmentSide side) {
+TargetValue elevationAcross(const TesObjectReference& target, const RoadStation& at, AlignmentSide side) {
     const CxDbObjectId id = target.id();
     if (isProfile(id)) {
         const auto profile = open<RvcDbVAlignment>(id, Access::read);
         if (!profile) return {profile.status()};
-        const TargetValue own = targetAlignmentStation(ownAlignment(*profile, target), baseline, station, 0, side);
+        const TargetValue own = targetAlignmentStation(ownAlignment(*profile, target), at, 0, side);
         if (own.status != Crvx::eOk) return own;
         const auto elevation = profile->elevationAt(own.value);
         return elevation ? TargetValue{Crvx::eOk, (target.placement() * CxGePoint3d{0, 0, *elevation}).z}
@@ -56,26 +51,25 @@ TargetValue elevationAcross(const TesObjectReference& target, CxDbObjectId basel
     }
     // An alignment lies on no elevation.
     if (id.runtimeClass() && id.runtimeClass()->derivesFrom(desc<RvcDbAlignment>())) return {};
-    const TargetPoint found = closestPointOnTargetCached(target, baseline, station, 0, side);
+    const TargetPoint found = closestPointOnTargetCached(target, at, 0, side);
     return {found.status, found.point.z};
 }
 
 } // namespace
 
-TargetValue targetClosestPointDistance(const TesObjectReference& target, CxDbObjectId baselineId, double station,
-                                       double offset, AlignmentSide side) {
-    const TargetPoint found = closestPointOnTargetCached(target, baselineId, station, offset, side);
+TargetValue targetClosestPointDistance(const TesObjectReference& target, const RoadStation& at, double offset,
+                                       AlignmentSide side) {
+    const TargetPoint found = closestPointOnTargetCached(target, at, offset, side);
     if (found.status != Crvx::eOk) return {found.status};
-    const auto baseline = open<RvcDbAlignment>(baselineId, Access::read);
-    const auto place = baseline ? baseline->pointAt(station, offset) : std::nullopt;
-    return place ? TargetValue{Crvx::eOk, place->planDistanceTo(found.point)} : TargetValue{};
+    const auto line = at.line();
+    return line ? TargetValue{Crvx::eOk, std::abs(line->offsetOf(found.point) - offset)} : TargetValue{};
 }
 
-TargetValue targetAlignmentStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
-                                   double offset, AlignmentSide side) {
+TargetValue targetAlignmentStation(const TesObjectReference& target, const RoadStation& at, double offset,
+                                   AlignmentSide side) {
     if (target.id().runtimeClass() != desc<RvcDbAlignment>()) return {};
-    if (target == baseline && std::abs(offset) <= CxGeContext::gTol.equalPoint) return {Crvx::eOk, station};
-    const TargetPoint found = closestPointOnTargetCached(target, baseline, station, offset, side);
+    if (target == at.alignment && std::abs(offset) <= CxGeContext::gTol.equalPoint) return {Crvx::eOk, at.station};
+    const TargetPoint found = closestPointOnTargetCached(target, at, offset, side);
     if (found.status != Crvx::eOk) return {found.status};
     const auto alignment = open<RvcDbAlignment>(target.id(), Access::read);
     if (!alignment) return {alignment.status()};
@@ -84,14 +78,12 @@ TargetValue targetAlignmentStation(const TesObjectReference& target, CxDbObjectI
     return place ? TargetValue{Crvx::eOk, place->station} : TargetValue{};
 }
 
-TargetValue targetElevationAtStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
-                                     AlignmentSide side) {
-    return onEitherSide(side, [&](AlignmentSide each) { return elevationAcross(target, baseline, station, each); });
+TargetValue targetElevationAtStation(const TesObjectReference& target, const RoadStation& at, AlignmentSide side) {
+    return onEitherSide(side, [&](AlignmentSide each) { return elevationAcross(target, at, each); });
 }
 
-TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, CxDbObjectId baseline, double station, double offset,
-                                    AlignmentSide side) {
-    return isPipeNetwork(target) ? closestPointOnTarget(target, baseline, station, offset, side) : TargetPoint{};
+TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, const RoadStation& at, double offset, AlignmentSide side) {
+    return isPipeNetwork(target) ? closestPointOnTarget(target, at, offset, side) : TargetPoint{};
 }
 
 TargetList chooseTargetByDistance(const TargetList& targets, const RvcCurrentRoadwayState& context,
@@ -106,8 +98,8 @@ TargetList chooseTargetByDistance(const TargetList& targets, const RvcCurrentRoa
         searched = toTheRight ? AlignmentSide::right : AlignmentSide::left;
         if (side == SubassemblySide::undetermined) offset = 0;
     }
-    const auto chosen = targetByDistance(targets, alignmentOf(context), context.station, offset, searched,
-                                         selection == TargetSelection::farthest);
+    const auto chosen =
+        targetByDistance(targets, context.place(), offset, searched, selection == TargetSelection::farthest);
     return {targets[chosen.value_or(0)]};
 }
 
@@ -116,18 +108,16 @@ TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoad
     if (targets.size() < 2) return targets;
     const bool byDistance = selection == TargetSelection::nearest || selection == TargetSelection::farthest;
     const bool largest = selection == TargetSelection::farthest || selection == TargetSelection::steepest;
-    const CxDbObjectId baseline = alignmentOf(context);
-    const double station = context.station;
+    const RoadStation at = context.place();
 
     const TesObjectReference* chosen = nullptr;
     double best = 0;
-    for (const size_t each : targetsAcross(targets, baseline, station, sideOf(side))) {
+    for (const size_t each : targetsAcross(targets, at, sideOf(side))) {
         const TesObjectReference& target = targets[each];
-        const auto elevation = elevationAcross(target, baseline, station, sideOf(side));
+        const auto elevation = elevationAcross(target, at, sideOf(side));
         if (elevation.status != Crvx::eOk) continue;
         const TesObjectReference line = planTarget(target);
-        const double distance =
-            line == baseline ? 0 : targetClosestPointDistance(line, baseline, station, 0, sideOf(side)).value;
+        const double distance = line == at.alignment ? 0 : targetClosestPointDistance(line, at, 0, sideOf(side)).value;
         const double measure = byDistance ? distance : slopeTo(std::abs(elevation.value - context.elevation), distance);
         if (!chosen || (largest ? measure > best : measure < best)) {
             chosen = &target;

@@ -14,15 +14,15 @@ struct TargetValue {
     double value = 0;
 };
 
-/// The distance in plan from a place beside the baseline to the target.
-TargetValue targetClosestPointDistance(const TesObjectReference& target, CxDbObjectId baseline, double station,
-                                       double offset, AlignmentSide side = AlignmentSide::bothSides);
+/// How far a target lies from a place beside the baseline, measured as offsets are.
+TargetValue targetClosestPointDistance(const TesObjectReference& target, const RoadStation& at, double offset,
+                                       AlignmentSide side = AlignmentSide::bothSides);
 /// The station that the target, an alignment, has where it lies closest to a place beside the baseline.
-TargetValue targetAlignmentStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
-                                   double offset, AlignmentSide side = AlignmentSide::bothSides);
+TargetValue targetAlignmentStation(const TesObjectReference& target, const RoadStation& at, double offset,
+                                   AlignmentSide side = AlignmentSide::bothSides);
 /// The elevation of a target straight across from a station; a profile has that of its own alignment
 /// there. What does not lie on the side that is asked for is looked for on the other one.
-TargetValue targetElevationAtStation(const TesObjectReference& target, CxDbObjectId baseline, double station,
+TargetValue targetElevationAtStation(const TesObjectReference& target, const RoadStation& at,
                                      AlignmentSide side = AlignmentSide::bothSides);
 
 using TargetList = std::vector<TesObjectReference>;
@@ -47,5 +47,5 @@ TargetList chooseTargetAtStation(const TargetList& targets, const RvcCurrentRoad
 
 // ---- What only other modules call
 /// Finds where a pipe network lies closest; eInvalidInput unless the target is one that is met there.
-TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, CxDbObjectId baseline, double station, double offset = 0,
+TargetPoint pipeNetworkClosestPoint(CxDbObjectId target, const RoadStation& at, double offset = 0,
                                     AlignmentSide side = AlignmentSide::bothSides);

@@ -1,6 +1,7 @@
 #include "roadway/common/target_points.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/alignments/curb_return.h"
 #include "platform/common/usage.h"
 #include "platform/featurelines/feature_line.h"
 #include "platform/host/db/attached_drawing.h"
@@ -58,16 +59,38 @@ TEST_F(Targets, AreMetStraightAcrossTheRoad) {
         {80, 0, AlignmentSide::bothSides, Crvx::eInvalidInput},
     };
     for (const auto& each : cases) {
-        const TargetPoint found = closestPointOnTarget(right, road, each.station, each.offset, each.side);
+        const TargetPoint found = closestPointOnTarget(right, {road, each.station}, each.offset, each.side);
         EXPECT_EQ(found.status, each.status) << each.station << " " << each.offset;
         if (found.status != Crvx::eOk) continue;
         EXPECT_TRUE(found.point.isEqualTo({each.station, -5, 7}, 1e-9));
     }
-    EXPECT_EQ(closestPointOnTarget(drawing.currentLayer(), road, 20, 0).status, Crvx::eInvalidInput);
-    EXPECT_EQ(closestPointOnTarget(right, {}, 20, 0).status, Crvx::eNullId);
+    EXPECT_EQ(closestPointOnTarget(drawing.currentLayer(), {road, 20}, 0).status, Crvx::eInvalidInput);
+    EXPECT_EQ(closestPointOnTarget(right, {{}, 20}, 0).status, Crvx::eNullId);
     EXPECT_NEAR(signedOffsetToTarget(right, road, 20, AlignmentSide::left)->offset, 5, 1e-9) << "on the other side";
     EXPECT_NEAR(signedOffsetToTarget(line(-5, 7), road, 20)->offset, -5, 1e-9);
     EXPECT_FALSE(signedOffsetToTarget(right, road, 80));
+}
+
+// Beyond the corner a curb return runs along the side road, whose lane widens there: the way to it lies before the
+// road.
+TEST_F(Targets, ACurbReturnIsMetOnlyAsFarAsItBelongsToTheRoad) {
+    const auto edgeOf = [&](CxDbObjectId parent, double offset) {
+        return createOffsetAlignment({{}, {parent, offset, {0, 0, true, true}}});
+    };
+    const CxDbObjectId side = addStraight(drawing, {60, -50}, 150, std::numbers::pi / 2);
+    const CurbReturnLane widened{.widening = true, .widenedOffset = 8, .segmentLength = 20, .transitionLength = 15};
+    const CxDbObjectId curbReturn =
+        drawing
+            .add(makeCurbReturn(
+                {road, side, edgeOf(road, -4), edgeOf(side, -4), {60, 0, 0}, {.radius = 10, .outgoing = widened}}))
+            ->objectId();
+    const auto met = [&](CxDbObjectId from, double station) {
+        return closestPointOnTarget(curbReturn, {from, station}, 0, AlignmentSide::left).status == Crvx::eOk;
+    };
+    EXPECT_TRUE(met(road, 45)) << "in the corner";
+    EXPECT_FALSE(met(road, 54));
+    EXPECT_TRUE(met(side, 50 + 30));
+    EXPECT_TRUE(met(addStraight(drawing, {0, 0}, 100), 54)) << "a line that is neither of the two roads";
 }
 
 TEST_F(Targets, AreRememberedForTheLengthOfARebuild) {
@@ -84,11 +107,11 @@ TEST_F(Targets, AreRememberedForTheLengthOfARebuild) {
         EXPECT_EQ(getTemporaryAlignment(id), first);
         EXPECT_NEAR(first->endStation(), 50, 1e-9);
 
-        EXPECT_EQ(closestPointOnTargetCached(id, road, 20, 0).status, Crvx::eOk);
+        EXPECT_EQ(closestPointOnTargetCached(id, {road, 20}, 0).status, Crvx::eOk);
         open<CxDb3dPolyline>(id, Access::write)->erase();
-        EXPECT_EQ(closestPointOnTargetCached(id, road, 20, 0).status, Crvx::eOk);
+        EXPECT_EQ(closestPointOnTargetCached(id, {road, 20}, 0).status, Crvx::eOk);
         forgetTargets();
-        EXPECT_NE(closestPointOnTargetCached(id, road, 20, 0).status, Crvx::eOk);
+        EXPECT_NE(closestPointOnTargetCached(id, {road, 20}, 0).status, Crvx::eOk);
     }
     EXPECT_EQ(built(), before + 1);
     EXPECT_FALSE(getTemporaryAlignment(road)) << "an alignment needs none";
@@ -107,7 +130,7 @@ TEST_F(Targets, ProfilesInAttachedDrawingsAreMetWhereTheyAreShown) {
     const CxDbObjectId insert =
         drawing.add(std::make_unique<BlockReference>(attachDrawing(drawing, plan), placement))->objectId();
 
-    const TargetValue elevation = targetElevationAtStation({profile, insert}, road, 25); // its own station is 150
+    const TargetValue elevation = targetElevationAtStation({profile, insert}, {road, 25}); // its own station is 150
     ASSERT_EQ(elevation.status, Crvx::eOk);
     EXPECT_NEAR(elevation.value, 35 * 0.5 + 3, 1e-9);
 
@@ -149,9 +172,9 @@ TEST_F(Targets, OneOfSeveralIsChosenByTheSlopeThatLeadsThere) {
     const CxDbObjectId flat = line(10, 1), steep = line(2, 1);
     const CxDbObjectId beside = alignment({{0, -4}, 0, 500, {{100}}});
     const CxDbObjectId profile = addProfile(drawing, beside, {{500, 8}, {600, 10}});
-    EXPECT_NEAR(targetElevationAtStation(profile, road, 50).value, 9, 1e-9);
-    EXPECT_NEAR(targetElevationAtStation(profile, road, 50, AlignmentSide::left).value, 9, 1e-9);
-    EXPECT_NE(targetElevationAtStation(beside, road, 50).status, Crvx::eOk);
+    EXPECT_NEAR(targetElevationAtStation(profile, {road, 50}).value, 9, 1e-9);
+    EXPECT_NEAR(targetElevationAtStation(profile, {road, 50}, AlignmentSide::left).value, 9, 1e-9);
+    EXPECT_NE(targetElevationAtStation(beside, {road, 50}).status, Crvx::eOk);
 
     RvcCurrentRoadwayState context;
     context.alignmentId = road;

@@ -96,8 +96,8 @@ TEST_F(AttachedTargets, GiveTheWidthsOfTheSameLineInTheDrawing) {
         const CxDbObjectId own = drawing.add(line([](const CxGePoint3d& place) { return place; }))->objectId();
         const CxDbObjectId same = draw(line([&](const CxGePoint3d& place) { return inPlan(place); }));
         attach();
-        EXPECT_TRUE(closestPointOnTarget({same, insert}, road.alignment, 7, 0)
-                        .point.isEqualTo(closestPointOnTarget(own, road.alignment, 7, 0).point, 1e-8));
+        EXPECT_TRUE(closestPointOnTarget({same, insert}, {road.alignment, 7}, 0)
+                        .point.isEqualTo(closestPointOnTarget(own, {road.alignment, 7}, 0).point, 1e-8));
         expectSameWidths(own, {same, insert});
     };
     test(kerb);

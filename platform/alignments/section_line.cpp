@@ -1,0 +1,112 @@
+#include "platform/alignments/section_line.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double onCorner = 0.0001;   // a section this near to a corner stands on it
+constexpr double largestTurn = 2.8;   // beyond it the edges of the legs meet far off, or never
+constexpr double widestSection = 500; // what lies farther out is no part of the road: nothing turns on the way there
+
+CxGeVector3d rightOf(const PlanVector& direction) { return {direction.y, -direction.x, 0}; }
+
+/// How the section of a corner leads to the right while its offset grows by 1.
+CxGeVector3d acrossCorner(const AlignmentCorner& corner) {
+    const double half = std::clamp(corner.turn, -largestTurn, largestTurn) / 2;
+    const double cosine = std::cos(half), sine = std::sin(half);
+    const PlanVector& before = corner.before;
+    return rightOf({before.x * cosine - before.y * sine, before.x * sine + before.y * cosine}) * (1 / cosine);
+}
+
+/// Whether the road goes on over a corner, or ends or begins there.
+struct Legs {
+    bool before, behind;
+    bool areBoth() const { return before && behind; }
+};
+Legs legsAt(const AlignmentCorner& corner, const AlignmentCurve& alignment, const RoadStretch& road) {
+    const bool isRound = alignment.isClosed() && road.start <= alignment.startStation() + onCorner &&
+                         road.end >= alignment.endStation() - onCorner;
+    return {isRound || road.start < corner.station - onCorner, isRound || road.end > corner.station + onCorner};
+}
+
+} // namespace
+
+SectionLine SectionLine::across(const AlignmentFrame& frame) {
+    SectionLine line;
+    line.centre_ = frame.pointAt(0);
+    line.direction_ = frame.direction;
+    line.square_ = line.across_ = frame.right();
+    return line;
+}
+
+std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, double station, const RoadStretch& road) {
+    const auto frame = alignment.frameAt(station);
+    if (!frame) return {};
+    SectionLine line = across(*frame);
+    const std::vector<AlignmentCorner>& corners = alignment.corners();
+    const auto next = std::ranges::lower_bound(corners, station - onCorner, {}, &AlignmentCorner::station);
+    if (next != corners.end() && next->station <= station + onCorner) {
+        const Legs legs = legsAt(*next, alignment, road);
+        if (legs.areBoth())
+            line.across_ = acrossCorner(*next);
+        else if (legs.before) {
+            line.direction_ = {next->before.x, next->before.y, 0};
+            line.square_ = line.across_ = rightOf(next->before);
+        }
+        return line;
+    }
+    // A sharp corner far off can matter while a slight one nearby does not.
+    const double reach = widestSection * std::tan(largestTurn / 2);
+    const auto consider = [&](const AlignmentCorner& corner) {
+        if (std::abs(corner.station - station) > reach) return false;
+        if (std::abs(corner.turn) < largestTurn && legsAt(corner, alignment, road).areBoth()) line.bendAt(corner);
+        return true;
+    };
+    for (auto each = next; each != corners.end() && consider(*each); ++each)
+        ;
+    for (auto each = next; each != corners.begin() && consider(*std::prev(each)); --each)
+        ;
+    return line;
+}
+
+/// Lets the line turn where it meets that of a corner, unless it turns nearer to the alignment.
+void SectionLine::bendAt(const AlignmentCorner& corner) {
+    const CxGeVector3d across = acrossCorner(corner), way = corner.point - centre_;
+    const double area = square_.inPlan().cross(across.inPlan());
+    const double offset = way.inPlan().cross(across.inPlan()) / area,
+                 there = way.inPlan().cross(square_.inPlan()) / area;
+    const bool isLeft = corner.turn > 0; // the inner side
+    Bend& bend = isLeft ? left_ : right_;
+    const double sign = isLeft ? -1 : 1, rate = across.dot(square_);
+    if (!(sign * offset > 0 && sign * there > 0 && rate > 0)) return; // also where both are parallel
+    if (sign * offset < std::min(sign * bend.offset, widestSection)) bend = {offset, across * (1 / rate)};
+}
+
+CxGePoint3d SectionLine::pointAt(double offset) const {
+    const double straight = std::clamp(offset, left_.offset, right_.offset);
+    return centre_ + across_ * straight + acrossAt(offset) * (offset - straight);
+}
+
+std::vector<SectionLine::Piece> SectionLine::from(double offset, bool toRight) const {
+    const double sign = toRight ? 1 : -1;
+    std::vector<Piece> pieces;
+    for (const double bend : {toRight ? left_.offset : right_.offset, toRight ? right_.offset : left_.offset}) {
+        if (!(sign * (bend - offset) > 0) || std::isinf(bend)) continue;
+        pieces.push_back({pointAt(offset), acrossAt((offset + bend) / 2) * sign, std::abs(bend - offset)});
+        offset = bend;
+    }
+    pieces.push_back({pointAt(offset), acrossAt(offset + sign) * sign, std::numeric_limits<double>::infinity()});
+    return pieces;
+}
+
+std::vector<CxGePoint3d> SectionLine::between(double from, double to) const {
+    std::vector<CxGePoint3d> chain;
+    double covered = 0;
+    for (const Piece& piece : this->from(from, to > from)) {
+        chain.push_back(piece.start);
+        covered += piece.reach;
+        if (covered >= std::abs(to - from)) break;
+    }
+    chain.push_back(pointAt(to));
+    return chain;
+}
