@@ -123,7 +123,7 @@ bool bindSubassembly(RvcCorridorTransitionGroup& group, const RvcDbCorridor& cor
 
     const CorridorBaseline& baseline = *corridor.imp().baselineAt(*index);
     for (const auto& [region, ids] : propagateAcrossRegions(baseline, *picked, subassembly, byCode))
-        for (const CxDbObjectId id : ids.empty() ? CxDbObjectIdArray{CxDbObjectId()} : ids)
+        for (const CxDbObjectId id : ids)
             group.saByRegion.emplace(baseline.regions[region].stations.guid, id);
     return true;
 }

@@ -42,8 +42,8 @@ bool isRegionTransitionDataStale(const RvcDbCorridor& corridor, uint32_t baselin
 /// already go on driving the subassemblies that they drive now: the table only names them.
 RvcCorridorTransitionDataCodecCsv readTransitionTable(const RvcDbCorridor& corridor, const Guid& baseline,
                                                       std::string_view file);
-/// Makes a group drive a subassembly that was picked in a region, and what continues it on both sides. Regions in which
-/// it has ended are left out for good. Behind one that is not built nobody can tell: the next rebuild decides. False
-/// and unchanged: there is no such region or subassembly.
+/// Makes a group drive a subassembly that was picked in a region, and what continues it on both sides. From where
+/// nothing is found regions stay without a binding: the next rebuild decides. False and unchanged: there is no such
+/// region or subassembly.
 bool bindSubassembly(RvcCorridorTransitionGroup& group, const RvcDbCorridor& corridor, const Guid& baseline,
                      const Guid& region, CxDbObjectId subassembly, RvcCorridorTransitionGroup::NameType nameType);

@@ -111,6 +111,11 @@ RvcSubassemblyMatcher::findContinuingSubassemblies(uint32_t from, const CxDbObje
     const RvcRoadwayStateData* next = regions[to].dataAtStation(workingStation(regions[to]));
     CxDbObjectIdArray found;
     for (const CxDbObjectId subassembly : subassemblies) {
+        // The same one need not have drawn anything: a ditch is not needed everywhere.
+        if (next->getAssemblyData().findSubassembly(subassembly)) {
+            if (!std::ranges::count(found, subassembly)) found.push_back(subassembly);
+            continue;
+        }
         const CodePoints& here = codePointsAt(from, subassembly);
         bool goesOn = false;
         for (const CxDbObjectId candidate : next->getSubassemblyIds()) {
@@ -133,8 +138,9 @@ std::map<uint32_t, CxDbObjectIdArray> propagateAcrossRegions(const CorridorBasel
     for (const int step : {-1, 1})
         for (auto next = first + step; next >= 0 && next < std::ssize(places); next += step) {
             const uint32_t from = places[next - step], to = places[next];
-            if (!doMeet(baseline.regions[from], baseline.regions[to])) break;
-            chain[to] = matcher.findContinuingSubassemblies(from, chain.at(from), to).value_or(CxDbObjectIdArray());
+            auto continuing = matcher.findContinuingSubassemblies(from, chain.at(from), to);
+            if (!continuing) break;
+            chain[to] = std::move(*continuing);
         }
     return chain;
 }

@@ -6,7 +6,8 @@
 #include "roadway/corridor/model/feature_lines.h"
 
 /// Follows a picked subassembly through the results of a baseline. One of the next region continues it when it has the
-/// same name, and feature lines lead from at least two points of the one to two points of the other.
+/// same name, and feature lines lead from at least two points of the one to two points of the other. Where both regions
+/// apply it, it continues itself.
 class RvcSubassemblyMatcher {
 public:
     RvcSubassemblyMatcher(const CorridorBaseline& baseline, SubassemblyKey key)
@@ -36,7 +37,7 @@ private:
     std::map<const RvcCorridorFeatureLine*, PlanBoxTree> vertices_; // of the lines that were looked at
 };
 
-/// Finds what a subassembly of one region is there and in the regions on both sides, by the places of the regions:
-/// nothing where it has ended. The map reaches as far as regions meet that are built.
+/// Finds what a subassembly of one region is there and in the regions on both sides, by the places of the regions. The
+/// map reaches as far as something is found: where regions meet that are built, and the subassembly goes on.
 std::map<uint32_t, CxDbObjectIdArray> propagateAcrossRegions(const CorridorBaseline& baseline, uint32_t region,
                                                              CxDbObjectId subassembly, bool byCode);

@@ -70,7 +70,7 @@ TEST_F(SubassemblyPlaces, GoOnInTheNextRegionWhereLinesLeadThere) {
 
     open<RvcDbSubassembly>(lane(0, 1), Access::write)->setSubassemblyName("Bus lane");
     ASSERT_TRUE(bindSubassembly(group, *corridor, road, first, lane(0, 1), subassembly));
-    EXPECT_EQ(group.saByRegion, (RegionBindings{{first, lane(0, 1)}, {second, {}}})) << "left out for good";
+    EXPECT_EQ(group.saByRegion, (RegionBindings{{first, lane(0, 1)}})) << "the next rebuild decides";
 
     EXPECT_EQ(representativeSubassembly(group), lane(0, 1));
     ASSERT_TRUE(addTransition(group, "Width"));
@@ -97,7 +97,7 @@ TEST_F(SubassemblyPlaces, GoOnAlsoWhenOnlyTheirEdgeHasACode) {
 }
 
 // Nobody knows yet whether the subassembly goes on in a region that is not built, and behind it.
-TEST_F(RebuildTest, APickLeavesOutOnlyWhatIsBuilt) {
+TEST_F(RebuildTest, APickGoesOnAsFarAsRegionsAreBuilt) {
     const CxDbObjectId assembly = addAssembly(2);
     const uint32_t line = addRoad({assembly, assembly, assembly, assembly});
     const CxDbObjectId lane = region(line, 0).assemblyData.getSubassemblyIds()[1];
@@ -117,6 +117,9 @@ TEST_F(RebuildTest, APickLeavesOutOnlyWhatIsBuilt) {
         return bound;
     };
     EXPECT_EQ(pick(0), "xx??");
+    for (const char* line : {"Crown", "Edge"})
+        corridor->setCodeOn(ElementKind::point, line, false);
+    EXPECT_EQ(pick(0), "xx??") << "both regions have the same lane, with lines or without";
     EXPECT_EQ(pick(2), "??x?");
     EXPECT_EQ(pick(3), "???x");
 }
