@@ -15,6 +15,18 @@ Opened<CxDbBlockTableRecord> blockOf(CxDbObjectId insert) {
 
 } // namespace
 
+TesObjectReference::TesObjectReference(CxDbObjectId object, CxDbObjectId insert) : object_(object) {
+    if (insert.isNull()) return;
+    const CxDbDatabase* drawing = object.database();
+    const auto block = drawing && drawing->isExternalReference() ? blockOf(insert) : Opened<CxDbBlockTableRecord>();
+    if (block && block->xrefDatabase() != drawing) {
+        object_ = {};
+        return;
+    }
+    object_ = CxDbObjectId(0, object.handle());
+    insert_ = insert;
+}
+
 CxDbObjectId TesObjectReference::idInAttachedDrawing() const {
     const auto block = blockOf(insert_);
     const CxDbDatabase* drawing = block ? block->xrefDatabase() : nullptr;

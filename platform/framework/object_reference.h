@@ -12,10 +12,10 @@ class FieldList;
 class TesObjectReference {
 public:
     TesObjectReference() = default;
+    TesObjectReference(CxDbObjectId object) : object_(object) {}
     /// Names an object. The insert is the block reference that shows one of an attached drawing; null for one of this.
-    TesObjectReference(CxDbObjectId object, CxDbObjectId insert = {})
-        : object_(insert.isNull() ? object : CxDbObjectId(0, object.handle())),
-          insert_(insert) {}
+    /// One that lies deeper, in a drawing attached to the attached one, cannot be named: the reference is empty.
+    TesObjectReference(CxDbObjectId object, CxDbObjectId insert);
 
     /// The id of the object; null while an attached drawing is not loaded, or has no such object any more.
     CxDbObjectId id() const { return isExternal() ? idInAttachedDrawing() : object_; }

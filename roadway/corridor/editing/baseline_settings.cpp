@@ -76,6 +76,7 @@ void RvcDbCorridor::markGraphicsModified() {
 // ---- Baselines
 
 uint32_t RvcDbCorridor::addBaseline(CxDbObjectId source, bool isFeatureLine) {
+    if (!canReferTo(*this, source)) return noIndex;
     recordChange(ChangeCode::baselineAdded, {.baseline = baselineCount()});
     return imp().addBaseline(source, {}, Guid::create(), isFeatureLine);
 }
@@ -98,7 +99,7 @@ bool RvcDbCorridor::deleteBaselines(const std::vector<Guid>& guids) {
 bool RvcDbCorridor::setBaselineSource(uint32_t baseline, CxDbObjectId source, bool isFeatureLine) {
     assertReadEnabled();
     const CorridorBaseline* record = imp().baselineAt(baseline);
-    if (!record) return false;
+    if (!record || !canReferTo(*this, source)) return false;
     if (source == (record->sourceId.isNull() ? record->alignmentId : record->sourceId)) return true;
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
     return imp().setBaselineSource(baseline, source, isFeatureLine);
@@ -108,6 +109,7 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
     assertReadEnabled();
     CorridorBaseline* record = imp().baselineAt(baseline);
     if (!record || record->alignmentId == alignment) return record;
+    if (!canReferTo(*this, alignment)) return false;
     recordChange(ChangeCode::baselineSource, {.baseline = baseline});
     if (!record->sourceId.isNull()) {
         markFollowingAlignment(record->alignmentId, false);
@@ -119,8 +121,8 @@ bool RvcDbCorridor::setBaselineAlignment(uint32_t baseline, CxDbObjectId alignme
 }
 
 bool RvcDbCorridor::setBaselineProfile(uint32_t baseline, CxDbObjectId profile) {
-    return store(*this, ChangeCode::baselineProfile, {baseline}, imp().baselineAt(baseline),
-                 &CorridorBaseline::profileId, profile);
+    return canReferTo(*this, profile) && store(*this, ChangeCode::baselineProfile, {baseline},
+                                               imp().baselineAt(baseline), &CorridorBaseline::profileId, profile);
 }
 
 bool RvcDbCorridor::setBaselineGuid(uint32_t baseline, const Guid& guid) {

@@ -37,6 +37,7 @@ bool setEnd(RvcDbCorridor& corridor, ChangeCode code, uint32_t baseline, uint32_
 bool RvcDbCorridor::setOffsetBaselineAlignment(uint32_t baseline, uint32_t region, std::string_view name,
                                                const OffsetLine& line) {
     if (getOffsetBaselineAlignmentId(baseline, region, name) == line.id) return true;
+    if (!canReferTo(*this, line.id) || !canReferTo(*this, line.source)) return false;
     return change(*this, ChangeCode::offsetAlignment, baseline, region, name, [&](OffsetBaseline& offset) {
         if (!offset.creationAlignmentId.isNull()) markFollowingAlignment(offset.offsetAlignmentId, false);
         if (!line.source.isNull()) markFollowingAlignment(line.id);
@@ -48,6 +49,7 @@ bool RvcDbCorridor::setOffsetBaselineAlignment(uint32_t baseline, uint32_t regio
 bool RvcDbCorridor::setOffsetBaselineProfile(uint32_t baseline, uint32_t region, std::string_view name,
                                              const OffsetLine& line) {
     if (getOffsetBaselineProfileId(baseline, region, name) == line.id) return true;
+    if (!canReferTo(*this, line.id) || !canReferTo(*this, line.source)) return false;
     return change(*this, ChangeCode::offsetProfile, baseline, region, name, [&](OffsetBaseline& offset) {
         offset.offsetProfileId = line.id;
         offset.secondProfileId = line.source;

@@ -26,7 +26,7 @@ bool RvcDbCorridor::setRegionAssembly(uint32_t baseline, uint32_t index, CxDbObj
     assertReadEnabled();
     CorridorRegion* region = imp().regionAt(baseline, index);
     if (!region || region->assemblyId == assembly) return region;
-    if (!open<RvcDbAssembly>(assembly, Access::read)) return false;
+    if (!canReferTo(*this, assembly) || !open<RvcDbAssembly>(assembly, Access::read)) return false;
     imp().recordSettings(ChangeCode::regionAssembly, {baseline, index});
     region->assemblyId = assembly;
     region->rebuildOffsetBaselines(imp().stationReferenceKind, imp().baselines[baseline].alignmentId);

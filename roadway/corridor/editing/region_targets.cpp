@@ -34,6 +34,16 @@ CxDbObjectId ownLineAmong(const Targets& targets, CxDbObjectId corridor) {
     return {};
 }
 
+/// Whether a target lies where the corridor cannot refer to it: in a drawing that is neither its own nor attached to
+/// that.
+bool isOutOfReach(const RvcVantrelParamValue& target, const RvcDbCorridor& corridor) {
+    const auto* objects = target.getIf<std::vector<TesObjectReference>>();
+    if (!objects) return !canReferTo(corridor, target.get<CxDbObjectId>().value_or(CxDbObjectId()));
+    return std::ranges::any_of(*objects, [&](const TesObjectReference& object) {
+        return object.isEmpty() || !canReferTo(corridor, object.isExternal() ? object.insert() : object.id());
+    });
+}
+
 } // namespace
 
 const Targets* RvcImpCorridor::regionTargets(const TargetPlace& place) const {
@@ -47,8 +57,15 @@ bool RvcImpCorridor::setRegionTargets(const TargetPlace& place, const Targets& t
     CorridorRegion* region = regionAt(place.baseline, place.region);
     if (!region) return false;
     RvcVantrelRoadwayParams& params = region->subassemblyParams[place.subassembly];
-    for (const auto& [name, target] : params.map(place.kind).values())
-        if (!targets.find(name)) region->setLayersOf(place.subassembly, name, {}); // a rebuild would bring it back
+    for (const auto& [name, target] : params.map(place.kind).values()) {
+        std::set<CxDbObjectId> layers;
+        if (const RvcVantrelParamValue* now = targets.find(name)) {
+            layers = region->layersOf(place.subassembly, name);
+            for (const CxDbObjectId layer : layersLeft(&target, *now))
+                layers.erase(layer);
+        }
+        region->setLayersOf(place.subassembly, name, std::move(layers));
+    }
     params.clear(place.kind, Usage::both);
     for (const auto& [name, target] : targets.values())
         *params.addParam(name, place.kind) = target;
@@ -69,6 +86,10 @@ bool RvcDbCorridor::setRegionTargets(const TargetPlace& place, const Targets& ta
     if (!imp().regionAt(place.baseline, place.region) || targets.paramType() != typeOf(place.kind)) return false;
     const Targets* old = regionTargets(place);
     if (old ? *old == targets : targets.isEmpty()) return true;
+    for (const auto& [name, target] : targets.values()) {
+        const RvcVantrelParamValue* known = old ? old->find(name) : nullptr;
+        if ((!known || *known != target) && isOutOfReach(target, *this)) return false;
+    }
     if (const CxDbObjectId own = ownLineAmong(targets, objectId()); !own.isNull() && !(old && old->refersTo(own))) {
         cxutPrintf("\n\"%s\" follows the corridor \"%s\", whose subassemblies cannot aim at it.\n", nameOf(own).c_str(),
                    name().c_str());

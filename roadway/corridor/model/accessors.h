@@ -18,6 +18,11 @@ template <class Maybe, class Question> auto of(const Maybe& record, Question que
     return record ? std::optional<Answer>(std::invoke(question, *record)) : std::nullopt;
 }
 
+/// Whether a corridor can refer to an object: one of another drawing would be lost when this one is saved.
+inline bool canReferTo(const RvcDbCorridor& corridor, CxDbObjectId id) {
+    return id.isNull() || !corridor.database() || id.database() == corridor.database();
+}
+
 /// What a new value does to the baseline or the region that it belongs to.
 enum class Effect { none, outdatesBaseline, outdatesRegion };
 

@@ -85,6 +85,7 @@ public:
     std::optional<std::vector<AddedStation>> getBaselineAdditionalStations(uint32_t baseline) const;
     std::map<int, std::vector<uint32_t>> getBaselineDependencyLevels() const;
 
+    // Objects of another drawing are refused here and below: references to them would be lost when this one is saved.
     /// Adds a baseline along an alignment, or a feature line from which its alignment is made. Gives its place.
     uint32_t addBaseline(CxDbObjectId source, bool isFeatureLine = false);
     bool deleteBaseline(uint32_t baseline);

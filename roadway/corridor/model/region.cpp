@@ -249,6 +249,18 @@ void TargetLayers::fields(FieldList& file) {
     file.hardPointers(layers);
 }
 
+std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVantrelParamValue& now) {
+    using Targets = std::vector<TesObjectReference>;
+    std::set<CxDbObjectId> layers;
+    const auto *before = old ? old->getIf<Targets>() : nullptr, *after = now.getIf<Targets>();
+    if (!before || !after) return layers;
+    const std::set<TesObjectReference> kept(after->begin(), after->end());
+    for (const TesObjectReference& target : *before)
+        if (const auto line = open<CxDbEntity>(kept.contains(target) ? CxDbObjectId() : target.id(), Access::read))
+            layers.insert(line->layerId());
+    return layers;
+}
+
 bool CorridorRegion::runs(CxDbObjectId subassembly) const {
     const auto assembly = open<RvcDbAssembly>(assemblyId, Access::read);
     return (assembly ? assembly->getAssemblyData() : assemblyData).findSubassembly(subassembly) ||

@@ -41,6 +41,9 @@ struct TargetLayers {
     bool operator==(const TargetLayers&) const = default;
     void fields(FieldList& file);
 };
+/// The layers of the lines that are among the old targets of a parameter and not among the new ones. Such a layer is
+/// not aimed at any more: the next rebuild would bring the lines back.
+std::set<CxDbObjectId> layersLeft(const RvcVantrelParamValue* old, const RvcVantrelParamValue& now);
 
 /// The derived objects among targets, with their signatures, see DerivedObject.
 using TargetSignatures = std::map<CxDbObjectId, uint64_t>;

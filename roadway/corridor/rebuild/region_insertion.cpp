@@ -2,8 +2,7 @@
 
 #include "platform/alignments/alignment.h"
 #include "roadway/assembly/assembly.h"
-#include "roadway/corridor/model/baseline.h"
-#include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/accessors.h"
 
 #include <algorithm>
 
@@ -29,7 +28,9 @@ std::optional<StationSpan> gapBeside(const CorridorBaseline& baseline, uint32_t 
 }
 
 /// Whether a region can have the assembly. It may have none; another object in its place would count as its input.
-bool isAssemblyOrNone(CxDbObjectId id) { return id.isNull() || open<RvcDbAssembly>(id, Access::read); }
+bool canApply(const RvcDbCorridor& corridor, CxDbObjectId id) {
+    return id.isNull() || (canReferTo(corridor, id) && open<RvcDbAssembly>(id, Access::read));
+}
 
 } // namespace
 
@@ -56,7 +57,7 @@ uint32_t RvcDbCorridor::insertRegion(uint32_t index, CxDbObjectId assembly, cons
                                      uint32_t position) {
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
-    if (!baseline || !isAssemblyOrNone(assembly)) return noIndex;
+    if (!baseline || !canApply(*this, assembly)) return noIndex;
     return insert(index, CorridorRegion(imp().stationReferenceKind, assembly, baseline->alignmentId), frequency,
                   position);
 }
@@ -66,7 +67,7 @@ uint32_t RvcDbCorridor::insertRegionWithRange(uint32_t index, CxDbObjectId assem
                                               uint32_t position) {
     assertReadEnabled();
     const auto* baseline = imp().baselineAt(index);
-    if (!baseline || !isAssemblyOrNone(assembly)) return noIndex;
+    if (!baseline || !canApply(*this, assembly)) return noIndex;
     return insert(index, CorridorRegion(imp().stationReferenceKind, assembly, baseline->alignmentId, span), frequency,
                   position);
 }

@@ -251,6 +251,16 @@ bool purgeMappedTargets(Targets& targets) {
 
 RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span<const RvcParameterData> rows,
                                                                        bool merge, const TargetGroups& wanted) {
+    const auto placeOf = [](const RvcParameterData& row) {
+        return TargetPlace{static_cast<uint32_t>(row.baselineIndex), static_cast<uint32_t>(row.regionIndex),
+                           row.subassemblyId, LogicalName::paramKind(row.targetKind).value_or(ParamKind())};
+    };
+    std::vector<std::set<CxDbObjectId>> layers; // without those of lines that were taken out of the targets
+    for (const RvcParameterData& row : rows) {
+        layers.push_back(row.layers);
+        for (const CxDbObjectId layer : layersLeft(regionTarget(placeOf(row), row.name), row.value))
+            layers.back().erase(layer);
+    }
     TargetGroups wentWell;
     TargetGroups otherKinds; // always wanted, and nobody asks how they went
     std::set<ParamKind> cleared;
@@ -262,11 +272,9 @@ RvcDbCorridor::TargetGroups RvcDbCorridor::applyTargetParameterRecords(std::span
                            : *kind == ParamKind::elevationTargets ? &TargetGroups::elevations
                                                                   : nullptr;
         if (group && !(wanted.*group)) return;
-        const TargetPlace place{static_cast<uint32_t>(row.baselineIndex), static_cast<uint32_t>(row.regionIndex),
-                                row.subassemblyId, *kind};
         const bool clearFirst = !merge && cleared.insert(*kind).second;
-        const bool isStored = setRegionTarget(place, row.name, row.value, clearFirst) &&
-                              setRegionTargetLayers(place, row.name, row.layers);
+        const bool isStored = setRegionTarget(placeOf(row), row.name, row.value, clearFirst) &&
+                              setRegionTargetLayers(placeOf(row), row.name, layers[&row - rows.data()]);
         (group ? wentWell.*group : otherKinds.surfaces) &= isStored;
     };
     imp().changeTogether([&] { std::ranges::for_each(rows, apply); });

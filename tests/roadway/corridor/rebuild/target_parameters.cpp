@@ -77,6 +77,24 @@ TEST_F(TargetParameters, LayersJoinWhenAllThatTheyHoldIsAimedAt) {
     EXPECT_TRUE(row.layers.empty());
 }
 
+TEST_F(TargetParameters, ALineThatWasTakenOutDoesNotComeBackFromItsLayer) {
+    addRoad({addWideAssembly()});
+    const CxDbObjectId near = drawEdge(0, 20, 5), far = drawEdge(0, 20, 8);
+    aimAtLayer(0);
+    corridor->rebuildAll(true);
+    RvcParameterTable rows = collectTargetParameters(*corridor, 0, 0);
+    const auto isAimedAt = [&](CxDbObjectId line) {
+        const auto* target = corridor->regionTarget({0, 0, laneOf(0), ParamKind::offsetTargets}, "Edge");
+        return target && std::ranges::count(*target->getIf<std::vector<TesObjectReference>>(), line) > 0;
+    };
+    ASSERT_TRUE(isAimedAt(near) && isAimedAt(far));
+    rows[0].value.set(std::vector{TesObjectReference(far)});
+    corridor->applyTargetParameterRecords(rows, false);
+    corridor->rebuildAll(true);
+    EXPECT_FALSE(isAimedAt(near));
+    EXPECT_TRUE(isAimedAt(far));
+}
+
 // A corridor may not be built from what is built from it.
 TEST_F(TargetParameters, ByLayerPassOverWhatFollowsTheCorridor) {
     registerClass({"FollowingLine", "RvcDbFeatureLine"});
