@@ -156,6 +156,7 @@ public:
         unnamed = 16,         // kept only
         sectionSolid = 32,    // made for the solid of a section
         sectionCut = 64,      // made for a section
+        hasNewParams = 128,   // parameters were overruled since the result was computed
     };
     uint32_t flagWord() const { return flags_; }
     void setFlagWord(uint32_t flags) { flags_ = flags; }

@@ -120,6 +120,7 @@ public:
     void setFlagBit2(bool on) { setFlag(4, on); }
     /// Marks the section as changed by hand as a whole. `hasMarks` also finds marked points and links.
     void setMarked(bool on) { setFlag(marked, on); }
+    bool isMarked() const { return flags_ & marked; }
     bool hasMarks() const;
     void clearMarks();
 

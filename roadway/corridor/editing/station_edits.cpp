@@ -2,6 +2,7 @@
 
 #include "roadway/corridor/model/accessors.h"
 #include "roadway/corridor/model/result_places.h"
+#include "roadway/sections/hand_edits.h"
 
 #include <algorithm>
 
@@ -38,6 +39,7 @@ Crvx::ErrorStatus edit(RvcDbCorridor& corridor, ChangeCode code, const StationEl
     Result edited = *result;
     if (!edit(edited)) return Crvx::eNothingThere;
     corridor.recordChange(code, *place);
+    noteMoves(edited, *result);
     *result = std::move(edited);
     corridor.imp().resultChanged(place->baseline, place->region);
     return Crvx::eOk;
@@ -196,6 +198,7 @@ RvcVantrelParamValue* RvcDbCorridor::overrideSubassemblyParamAtStation(const Sta
     const ChangeKeys place = *placeOf(*this, at);
     recordChange(ChangeCode::stationRunParam, place);
     regionOf(*this, place).build.inputChanged();
+    regionOf(*this, place).dataAtStationForWrite(at.station)->set(RvcRoadwayStateData::hasNewParams);
     return regionOf(*this, place).runParamAtStationForWrite(at.station, at.subassembly, name, kind);
 }
 
@@ -219,6 +222,7 @@ bool RvcDbCorridor::removeSubassemblyParamOverrideAtStation(const StationElement
     const Result* result = resultAtStation(at);
     if (!result || !result->findParam(name, kind).isRunParam) return true;
     edit(*this, ChangeCode::overridesCleared, at, [&](Result& result) { return result.removeParam(name, kind, true); });
+    regionOf(*this, *placeOf(*this, at)).dataAtStationForWrite(at.station)->set(RvcRoadwayStateData::hasNewParams);
     imp().structureChanged(at.baseline);
     return true;
 }

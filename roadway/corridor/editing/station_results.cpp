@@ -99,6 +99,7 @@ void RvcDbCorridor::clearOverrides(const ResultScope& scope) {
     clearIn(*this, ChangeCode::overridesCleared, scope, &RvcRoadwayStateData::hasRunParameters,
             [&](RvcRoadwayStateData& result) {
                 forEachRecord(result, scope.subassembly, [](RvcSubassemblyData& record) { record.clearParams(true); });
+                result.set(RvcRoadwayStateData::hasNewParams);
             });
 }
 

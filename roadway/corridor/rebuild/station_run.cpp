@@ -8,6 +8,7 @@
 #include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/offset_run.h"
+#include "roadway/sections/hand_edits.h"
 #include "roadway/subassembly/subassembly.h"
 
 using ParamSets = std::map<CxDbObjectId, RvcVantrelRoadwayParams>;
@@ -48,6 +49,28 @@ void warnOfDriven(CxDbObjectId subassembly, const std::string& name, const RvcVa
                             formatText(roadwayText(text), displayName.empty() ? name : displayName, nameOf(subassembly),
                                        stationText(context.alignmentId, context.station, state.database())));
     });
+}
+
+/// Tells the user that values entered at the present station have no effect, because the section was rebuilt by hand.
+void warnOfEdited(CxDbObjectId subassembly) {
+    constexpr int32_t text = 1835;
+    RvcDbRoadwayState& state = *RvcDbRoadwayState::getRoadwayState(subassembly.database());
+    state.report({subassembly, text, ""}, [&] {
+        const RvcCurrentRoadwayState& context = state.imp().context;
+        return rebuildEvent(RvcEvent::warning,
+                            formatText(roadwayText(text), nameOf(subassembly),
+                                       stationText(context.alignmentId, context.station, state.database())));
+    });
+}
+
+/// Makes the changes that users have made by hand in a result in the new one of its station.
+void repeatEdits(const RvcRoadwayStateData& edited, RvcRoadwayStateData& result) {
+    for (const auto& [subassembly, record] : edited.records()) {
+        RvcSubassemblyData* section = record.hasMarks() ? result.getSubassemblyData(subassembly.id()) : nullptr;
+        if (!section || repeatEdits(record, *section)) continue;
+        *section = record; // points or links that were added or removed cannot be found in a new one
+        if (record.hasEnteredParams()) warnOfEdited(subassembly.id());
+    }
 }
 
 /// The stretch of the alignment along which the baseline has a road. A region that is not among those of the baseline
@@ -178,15 +201,19 @@ void StationRun::pass(double station) {
 void buildStation(CorridorRegion& region, double station, StationRun& run, RvcSubassemblyRunStatus& status) {
     const auto place = findStation(region.stationData(), station);
     const RvcRoadwayStateData* stored = place == region.stationData().end() ? nullptr : &place->second;
-    if (stored && region.keepsResult(*stored)) {
+    const bool isKept = stored && region.keepsResult(*stored);
+    if (isKept && !stored->has(RvcRoadwayStateData::hasNewParams)) {
         station = place->first;
         run.pass(station);
         RvcAssemblyData structure = stored->getAssemblyData();
         if (takeOverOffsetNames(structure, region.assemblyData))
             region.dataAtStationForWrite(station)->setAssemblyData(structure);
         region.stationSet.insert(station);
-    } else
-        region.putStationData(station, run.apply(station, stored, status));
+    } else {
+        RvcRoadwayStateData result = run.apply(station, stored, status);
+        if (isKept) repeatEdits(*stored, result);
+        region.putStationData(station, std::move(result));
+    }
     for (size_t i = 0; i < region.offsetBaselines.size(); ++i) {
         StationPairs& pairs = region.offsetBaselines[i].stationValues;
         pairs.erase(station); // of the pass before

@@ -1,0 +1,48 @@
+#include "roadway/sections/hand_edits.h"
+
+#include "roadway/sections/subassembly_data.h"
+
+/// The parameter of a section that has the way by which one of its points was moved.
+static std::string nameOfMove(uint32_t point) { return "MovedPoint" + std::to_string(point); }
+
+static std::optional<CxGePoint3d> moveOf(const RvcSubassemblyData& section, uint32_t point) {
+    const auto found = section.findParam(nameOfMove(point), ParamKind::point, true);
+    return found ? found.value->get<CxGePoint3d>() : std::nullopt;
+}
+
+void noteMoves(RvcSubassemblyData& edited, const RvcSubassemblyData& before) {
+    if (edited.pointCount() != before.pointCount()) return;
+    for (uint32_t i = 0; i < edited.pointCount(); ++i) {
+        const CxGeVector3d way = edited.point(i)->position() - before.point(i)->position();
+        if (way == CxGeVector3d()) continue;
+        edited.setRunParam(nameOfMove(i), ParamKind::point, false)
+            ->set(moveOf(edited, i).value_or(CxGePoint3d()) + way);
+    }
+}
+
+bool repeatEdits(const RvcSubassemblyData& edited, RvcSubassemblyData& section) {
+    const auto hasSamePoints = [](const auto& a, const auto& b) { return a.pointIndices == b.pointIndices; };
+    if (edited.pointCount() != section.pointCount() || edited.shapeCount() != section.shapeCount() ||
+        !std::ranges::equal(edited.links(), section.links(), hasSamePoints))
+        return false;
+    const auto repeat = [&](const RvcSubassemblyElementData& from, RvcSubassemblyElementData& to) {
+        if (edited.isMarked()) to.codes = from.codes;
+        to.setMarked(from.isMarked());
+    };
+    for (uint32_t i = 0; i < edited.pointCount(); ++i) {
+        const RvcSubassemblyPointData& from = *edited.point(i);
+        RvcSubassemblyPointData& to = *section.point(i);
+        repeat(from, to);
+        if (const auto way = moveOf(edited, i)) {
+            to.setLocation(to.position() + (*way - CxGePoint3d()));
+            section.setRunParam(nameOfMove(i), ParamKind::point, false)->set(*way);
+        } else if (from.isMarked())
+            to.setLocation(from.position());
+    }
+    for (uint32_t i = 0; i < edited.linkCount(); ++i)
+        repeat(*edited.link(i), *section.link(i));
+    for (uint32_t i = 0; i < edited.shapeCount(); ++i)
+        repeat(*edited.shape(i), *section.shape(i));
+    section.setMarked(edited.isMarked());
+    return true;
+}
