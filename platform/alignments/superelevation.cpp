@@ -33,6 +33,18 @@ CrossSlopes between(const CrossSlopes& a, const CrossSlopes& b, double share) {
     return slopes;
 }
 
+double leanOf(const CriticalStation& entry) { return entry.left.outsideLane - entry.right.outsideLane; }
+
+/// How the road leans at the entry nearest to a station of those where it does; 0: it leans nowhere.
+double nearestLean(const std::vector<CriticalStation>& stations, double station) {
+    const CriticalStation* nearest = nullptr;
+    for (const CriticalStation& entry : stations)
+        if (leanOf(entry) != 0 &&
+            (!nearest || std::abs(entry.station - station) < std::abs(nearest->station - station)))
+            nearest = &entry;
+    return nearest ? leanOf(*nearest) : 0;
+}
+
 } // namespace
 
 std::optional<CrossSlopes> Superelevation::slopesAt(double station, AlignmentSide side) const {
@@ -49,6 +61,8 @@ std::optional<AxisOfRotation> Superelevation::axisOfRotationAt(double station) c
     if (after != before) axis.around.push_back(*after);
     axis.leftSlope = between(before->left, after->left, share).outsideLane;
     axis.rightSlope = between(before->right, after->right, share).outsideLane;
+    axis.lean = axis.leftSlope - axis.rightSlope;
+    if (axis.lean == 0) axis.lean = nearestLean(stations, station);
     return axis;
 }
 

@@ -47,6 +47,8 @@ struct AxisOfRotation {
     std::vector<CriticalStation> around;  // the entries before and after the station
     double leftSlope = 0, rightSlope = 0; // of the lanes
     uint32_t road = undivided, shape = crown;
+    double lean =
+        0; // of the lanes, upwards to the left; where they are as steep on both sides, that of the nearest bend
 };
 
 /// The superelevation of one alignment. Without entries it answers nothing.
