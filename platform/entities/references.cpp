@@ -186,12 +186,21 @@ bool refreshFromSource(CxDbObject& object) {
     return bringUpToDate(object, source, fileOf(*link));
 }
 
+void noteEdit(CxDbObject& object) {
+    if (const auto link = linkOf(object, Access::write); link && link->signature != 0) {
+        link->assertWriteEnabled();
+        link->signature = 0;
+    }
+}
+
 bool standFor(CxDbObject& object, CxDbObjectId source) {
     const CxDbDatabase* other = source.isAlive() ? source.database() : nullptr;
     if (!other || !object.database() || other == object.database() || other->fileName().empty() ||
         source.runtimeClass() != object.isA())
         return false;
-    return bringUpToDate(object, source, other->fileName());
+    const CxDbDatabase* saved = sourceDrawing(other->fileName());
+    const CxDbObjectId there = saved ? idIn(*saved, source.handle().value) : CxDbObjectId();
+    return there.isAlive() && there.runtimeClass() == object.isA() && bringUpToDate(object, there, other->fileName());
 }
 
 CxDbObjectId counterpart(CxDbObjectId id, CxDbDatabase& drawing) {

@@ -22,8 +22,11 @@ SourceState sourceState(const CxDbObject& object);
 bool isReference(const CxDbObject& object);
 /// Takes over what has changed in the source. The object is open for write; false when nothing changed.
 bool refreshFromSource(CxDbObject& object);
+/// Says that somebody has edited an object. A reference is not as its source any more, and takes that over when it is
+/// refreshed.
+void noteEdit(CxDbObject& object);
 /// Makes an object of a drawing, open for write, stand for one of the same class from now on. False and unchanged: that
-/// lies in the same drawing, or in one that was never saved.
+/// lies in the same drawing, or was never saved.
 bool standFor(CxDbObject& object, CxDbObjectId source);
 
 /// The object in the drawing that stands for this one, or that this one stands for; null: none.

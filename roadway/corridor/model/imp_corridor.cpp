@@ -112,6 +112,7 @@ void RvcImpCorridor::structureChanged(std::optional<uint32_t> baseline) {
         return;
     }
     changed();
+    if (entity()) noteEdit(*entity());
     if (baseline) markBaselineOutOfDate(*baseline);
     build.inputChanged();
     std::ranges::for_each(baselines, &CorridorBaseline::noteLines);
@@ -127,6 +128,7 @@ void RvcImpCorridor::regionChanged(uint32_t baseline, uint32_t region) {
 }
 
 void RvcImpCorridor::resultChanged(uint32_t baseline, uint32_t region) {
+    if (entity()) noteEdit(*entity());
     baselines[baseline].regions[region].build.resultEdited();
 }
 

@@ -1,5 +1,6 @@
 #include "roadway/corridor/model/region_queries.h"
 
+#include "platform/entities/references.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/result_places.h"
@@ -38,7 +39,10 @@ std::vector<bool> getBaselineEntryFlags(const RvcDbCorridor& corridor, uint32_t 
 
 std::optional<BuildState> baselineBuildStateAt(const RvcDbCorridor& corridor, uint32_t index) {
     const CorridorBaseline* baseline = corridor.imp().baselineAt(index);
-    return baseline ? std::optional(baseline->buildState()) : std::nullopt;
+    if (!baseline) return {};
+    const SourceState source = sourceState(corridor);
+    if (source == SourceState::none) return baseline->buildState();
+    return source == SourceState::current ? BuildState::upToDate : BuildState::outOfDate;
 }
 
 std::optional<std::string> findRegionOffsetBaselineNameByAlignment(const RvcDbCorridor& corridor, uint32_t baseline,

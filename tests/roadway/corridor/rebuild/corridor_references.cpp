@@ -5,6 +5,7 @@
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/attributes/created_points.h"
 #include "roadway/corridor/model/attribute_ids.h"
+#include "roadway/corridor/model/region_queries.h"
 #include "roadway/corridor/model/surface_definitions.h"
 #include "roadway/corridor/rebuild/corridor_creation.h"
 #include "roadway/exchange/project_store.h"
@@ -89,6 +90,29 @@ TEST_F(CorridorReferences, FollowTheirSourceWhenAsked) {
     EXPECT_NEAR(edge(), -4, 1e-9);
     other.undo().redo();
     EXPECT_NEAR(edge(), -6, 1e-9);
+}
+
+TEST_F(CorridorReferences, GoBackToTheirSourceOnceSomebodyHasEditedThem) {
+    const auto state = [&] { return baselineBuildStateAt(*open<RvcDbCorridor>(reference, Access::read), 0); };
+    EXPECT_EQ(state(), BuildState::upToDate);
+    {
+        const CommandScope command(other, "EDIT");
+        open<RvcDbCorridor>(reference, Access::write)->setRegionVisible(0, 0, false);
+    }
+    EXPECT_EQ(state(), BuildState::outOfDate);
+    EXPECT_TRUE(referenceKind(ReferenceKind::corridor)->synchronize(reference));
+    EXPECT_EQ(state(), BuildState::upToDate);
+    EXPECT_EQ(open<RvcDbCorridor>(reference, Access::read)->regionVisible(0, 0), true);
+}
+
+TEST_F(CorridorReferences, ShowWhatTheirSourceHasSaved) {
+    {
+        const CommandScope command(drawing, "EDIT");
+        widen(0, 6);
+    }
+    ASSERT_TRUE(referenceKind(ReferenceKind::corridor)->create());
+    reference = RvcDbCorridor::getAllCorridorIds(&other).at(1);
+    EXPECT_NEAR(edge(), -4, 1e-9);
 }
 
 TEST_F(CorridorReferences, FollowARoadWhoseSubassembliesAreGone) {
