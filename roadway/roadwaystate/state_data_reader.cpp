@@ -9,7 +9,11 @@ void RvcRoadwayStateDataReader::place(const std::vector<Baseline>& baselines, bo
     for (const Baseline& baseline : baselines) {
         const auto alignment = open<RvcDbAlignment>(baseline.alignment, Access::read);
         const auto profile = open<RvcDbVAlignment>(baseline.profile, Access::read); // a road without one is level
-        placed_.transformBaselineSubassemblies(alignment.get(), profile.get(), baseline.name, baseline.isBeside, false);
+        if (placed_.transformBaselineSubassemblies(alignment.get(), profile.get(), baseline.name, baseline.isBeside,
+                                                   false))
+            continue;
+        for (const CxDbObjectId id : placed_.getBaselineSubassemblyIds(baseline.name))
+            if (RvcSubassemblyData* section = placed_.getSubassemblyData(id)) section->clearPoints();
     }
 }
 

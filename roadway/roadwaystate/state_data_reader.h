@@ -22,6 +22,7 @@ public:
         bool isBeside = false; // the alignment is that of the main baseline
     };
     /// Puts the points of these baselines into the drawing. Upright links can be tilted a little first, for surfaces.
+    /// Sections that their alignment does not reach any more have no places.
     void place(const std::vector<Baseline>& baselines, bool tiltUprightLinks);
 
     const RvcRoadwayStateData& stateData() const { return result_; }
