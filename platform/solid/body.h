@@ -126,8 +126,8 @@ enum class Loft { solid, sheet };
 /// halved, first to last and round after round, until they agree; so what lies between two sections depends on these
 /// two alone. Nothing checks whether the result crosses itself. The cost grows with the number of edges.
 ///
-/// Vertices and edges of the sections keep their tags. An edge between two sections has those of its ends when they
-/// are equal, a face those of its edges in the sections when all that have tags agree.
+/// Vertices and edges of the sections keep their tags. An edge between two sections has those that both of its ends
+/// have, a face those of all its edges in the sections that have any.
 Body ruledLoft(const std::vector<Wire>& sections, Loft kind);
 
 /// Cuts a hole out. One that lies inside, as a duct does, costs next to nothing, also where it begins or ends in a cap;

@@ -106,9 +106,6 @@ void appendReversed(std::vector<Skin::Use>& loop, std::vector<Skin::Use> uses) {
         loop.push_back(use->reversed());
 }
 
-/// The tags that two places share: their common tags, or those of the only one that has any.
-uint32_t sharedTags(uint32_t a, uint32_t b) { return a == 0 || a == b ? b : b == 0 ? a : 0; }
-
 class Sweep {
 public:
     Sweep(const std::vector<Wire>& wires, bool isSolid) : isSolid_(isSolid), tags_(skin_.tagLists) {
@@ -143,8 +140,7 @@ private:
     void join(const Section& section, const std::vector<Piece>& pieces, const Section& next,
               const std::vector<Piece>& nextPieces) {
         const auto addRib = [&](uint32_t start, uint32_t end) {
-            const uint32_t tags = skin_.pointTags[start] == skin_.pointTags[end] ? skin_.pointTags[start] : 0;
-            return skin_.addLine(start, end, tags, true);
+            return skin_.addLine(start, end, commonTags(skin_.pointTags[start], skin_.pointTags[end]), true);
         };
         const size_t count = pieces.size();
         std::vector<uint32_t> ribs;
@@ -164,6 +160,16 @@ private:
                                 sharedTags(tags, skin_.lines[across.front().line()].tags));
         }
     }
+
+    /// The tags that stand in both lists.
+    uint32_t commonTags(uint32_t a, uint32_t b) {
+        if (a == b || a == 0 || b == 0) return a == b ? a : 0;
+        Tags common = skin_.tagLists[a];
+        std::erase_if(common, [&](uint32_t tag) { return !std::ranges::count(skin_.tagLists[b], tag); });
+        return tags_.place(common);
+    }
+    /// The common tags of two edges, or those of the only one that has any.
+    uint32_t sharedTags(uint32_t a, uint32_t b) { return a == 0 ? b : b == 0 ? a : commonTags(a, b); }
 
     void addCap(const std::vector<Skin::Use>& around) {
         uint32_t tags = 0;

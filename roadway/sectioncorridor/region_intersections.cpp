@@ -8,6 +8,7 @@
 #include "roadway/common/stopwatches.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/section_walk.h"
 #include "roadway/sectioncorridor/search_tree.h"
 
 #include <algorithm>
@@ -127,12 +128,8 @@ private:
             const OffsetBaseline& offset = *region.findOffsetBaseline(name);
             // An offset baseline without an alignment belongs to the cross-section of the main baseline.
             if (offset.offsetAlignmentId.isNull() && isCutSquare) continue;
-            if (offset.offsetAlignmentId.isNull() || !findOnOffset(baseline, region, key, offset)) {
-                std::vector<double> stations;
-                for (const auto& [station, there] : offset.stationValues)
-                    if (stations.empty() || station > stations.back()) stations.push_back(station);
-                findInTree(key, stations);
-            }
+            if (offset.offsetAlignmentId.isNull() || !findOnOffset(baseline, region, key, offset))
+                findInTree(key, offset.stations());
         }
     }
 
@@ -165,7 +162,7 @@ private:
 
     void findInTree(const Key& key, const std::vector<double>& stations) {
         const auto* tree = model_.searchTree(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
-        if (!tree) return;
+        if (!tree || isOnBorder(key, stations)) return;
         const bool isStraightCrossing =
             squareCrossing(model_.baselines[key.baselineIndex].alignmentId, false).has_value();
         for (std::vector<double>& crossed : stationsNearLine(*tree, stations, line_.vertices))
@@ -173,6 +170,24 @@ private:
                              .region = key,
                              .stations = std::move(crossed),
                              .isStraightCrossing = isStraightCrossing});
+    }
+
+    /// Whether the line lies on the first cross-section of a region, where another one ends: that one has it.
+    bool isOnBorder(const Key& key, const std::vector<double>& stations) const {
+        const CorridorBaseline& baseline = model_.baselines[key.baselineIndex];
+        const auto before = baseline.regionBeside(key.regionIndex, RangeEnd::start);
+        const CorridorRegion* other = before ? &baseline.regions[*before] : nullptr;
+        if (!isStraight_ || stations.empty() || !other || !baseline.showsResultsOf(*other) ||
+            !other->dataAtStation(stations.front()) ||
+            (!key.offsetBaselineName.empty() && !other->findOffsetBaseline(key.offsetBaselineName)))
+            return false;
+        const OffsetBaseline* offset = baseline.regions[key.regionIndex].findOffsetBaseline(key.offsetBaselineName);
+        SectionPlacement border(baseline, offset ? offset->offsetAlignmentId : CxDbObjectId());
+        border.moveTo(stations.front());
+        const CxGePoint2d start = border.at(0, 0, nullptr).inPlan();
+        return border.isPlaced() && std::ranges::all_of(line_.vertices, [&](const CxGePoint2d& vertex) {
+                   return std::abs(border.direction().inPlan().dot(vertex - start)) <= CxGeContext::gTol.equalPoint;
+               });
     }
 
     const RvcImpCorridor& model_;

@@ -2,6 +2,7 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/entities/references.h"
 #include "platform/settings/name_templates.h"
+#include "roadway/common/texts.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/sectioncorridor/section_corridor.h"
 #include "roadway/sectioncorridor/section_points.h"
@@ -53,6 +54,8 @@ bool RvcDbSectionCorridor::getAttribute(RvcAttribute& attribute, const RvcAttrib
     switch (attribute.id()) {
     case attr::lowestOffset: return is(offsetLimit(*this, &ValueRange::first, attr::leftEndOffset));
     case attr::highestOffset: return is(offsetLimit(*this, &ValueRange::second, attr::rightEndOffset));
+    case attr::sectionKind: return is(int32_t{RvcSampledObjectInfo::corridor});
+    case attr::sectionText: return is(roadwayText(1352));
     case attr::sectionSource: return is(sourceId());
     case attr::sourceName:
     case attr::sourceName2: return sourceId().isAlive() && is(nameOf(sourceId()));

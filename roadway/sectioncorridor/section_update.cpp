@@ -26,6 +26,10 @@ RvcSectionCutLine cutLineOf(const RvcDbSampleLine& line) {
     for (const auto& vertex : way->vertices)
         cut.vertices.push_back(vertex.point);
     cut.startOffset = -line.width(AlignmentSide::left);
+    if (const double end = line.width(AlignmentSide::right); end < cut.startOffset) { // offsets rise along the line
+        std::ranges::reverse(cut.vertices);
+        cut.startOffset = end;
+    }
     cut.alignmentId = line.alignmentId();
     return cut;
 }

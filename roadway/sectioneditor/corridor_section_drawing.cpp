@@ -117,14 +117,10 @@ std::optional<Crossing> crossingOf(const SectionContext& section) {
     return there ? std::optional(Crossing{section.offsetAlignment, place->station, *there}) : std::nullopt;
 }
 
-/// The point where the view meets the alignment from which a piece counts its offsets, else the middle of the view.
-CxGePoint3d originOf(const RvcDbCorridor& corridor, const RvcSectionCorridorDataKey& piece,
-                     const AlignmentFrame& middle) {
-    const auto& [b, r, kind, name] = piece;
-    const auto id = kind == RvcSectionCorridorDataKey::offsetBaseline
-                        ? corridor.getOffsetBaselineAlignmentId(b, r, name)
-                        : corridor.baselineAlignmentId(b);
-    const auto alignment = open<RvcDbAlignment>(id.value_or(CxDbObjectId()), Access::read);
+/// The point where the view meets the alignment of a baseline, from which offsets count; else the middle of the view.
+CxGePoint3d originOf(const RvcDbCorridor& corridor, uint32_t baseline, const AlignmentFrame& middle) {
+    const auto alignment =
+        open<RvcDbAlignment>(corridor.baselineAlignmentId(baseline).value_or(CxDbObjectId()), Access::read);
     const auto hit = alignment ? alignment->hit(middle.point, middle.right(), true) : std::nullopt;
     return hit ? CxGePoint3d{hit->point.x, hit->point.y, middle.point.z} : middle.point;
 }
@@ -163,7 +159,7 @@ void drawCut(const Data& data) {
         drawing.draw({baseline,
                       cut.key.regionIndex,
                       cut.station,
-                      {originOf(corridor, cut.key, crossing->frame), crossing->frame.direction},
+                      {originOf(corridor, baseline, crossing->frame), crossing->frame.direction},
                       isOfSolid},
                      cut.data);
     }

@@ -48,7 +48,9 @@ struct SweepOptions {
     /// Leaves out what hangs from other baselines of the assembly. Null: nothing is left out.
     const RvcAssemblyBaseline* only = nullptr;
     SectionWalk::Results further; // at stations where the region has no results
-    /// The numbers with which edges and vertices are tagged: the codes of their links and points. Null: no tags.
+    /// The numbers with which edges and vertices are tagged: the codes of their links and points. Null: no tags. With
+    /// them the bodies are there to be cut: what a subassembly draws at one of two stations grows up to that from a
+    /// point.
     CodeNumbers* codes = nullptr;
     /// Whether points on no link sweep a strip that hangs one unit down.
     bool withPoints = false;

@@ -15,6 +15,13 @@ void filePairs(FieldList& file, StationPairs& stations) {
 
 } // namespace
 
+std::vector<double> OffsetBaseline::stations() const {
+    std::vector<double> stations;
+    for (const auto& [station, there] : stationValues)
+        if (stations.empty() || station > stations.back()) stations.push_back(station);
+    return stations;
+}
+
 RvcRoadwayStateData besideMainLine(RvcRoadwayStateData result, const RvcAssemblyBaseline& offset, double station) {
     for (const CxDbObjectId id : offset.getSubassemblyIds())
         result.setSubassemblyAlong(id, station);

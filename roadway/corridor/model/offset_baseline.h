@@ -20,6 +20,8 @@ struct OffsetBaseline {
     StationRange range;
     StationPairs stationValues;
 
+    /// The stations of the baseline beside which the offset baseline was applied, each once.
+    std::vector<double> stations() const;
     /// Files the offset baseline. `partial`: see RvcImpCorridor::isAttributeOptionSet.
     void fields(FieldList& file, StationReferenceKind kind, bool partial);
 };

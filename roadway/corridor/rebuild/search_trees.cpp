@@ -2,6 +2,8 @@
 
 #include "roadway/corridor/model/region_boundary.h"
 
+#include <algorithm>
+
 const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselineIndex, uint32_t regionIndex,
                                                                 std::string_view offset) const {
     const CorridorRegion* region = regionAt(baselineIndex, regionIndex);
@@ -20,8 +22,7 @@ const RvcCorridorRegionSearch::Tree* RvcImpCorridor::searchTree(uint32_t baselin
         box = {{right.x, right.y, 0}, {left.x, left.y, 0}};
     };
     if (info)
-        for (const auto& [station, there] : info->stationValues)
-            add(station);
+        std::ranges::for_each(info->stations(), add);
     else
         for (const auto& [station, result] : region->stationData())
             add(station);

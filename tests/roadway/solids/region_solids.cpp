@@ -241,6 +241,25 @@ TEST_F(RegionSolidsTest, AreCutAtAnyAngle) {
             .section);
 }
 
+// A fill that turns into a cut gets a ditch, and its slope has another end.
+TEST_F(RegionSolidsTest, AreCutAlsoWhereTheAssemblyChangesItsShape) {
+    addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double station) {
+        if (station < 55) return;
+        section.addLinkWithCodes(section.addPoint(0, 0, "Hinge"), section.addPoint(4, station < 65 ? -1 : -2, "Ditch"),
+                                 "Bottom");
+        section.addPointCode(1, station < 65 ? "Low" : "Deep");
+    });
+    const auto cutAt = [&](double station) {
+        const auto line = cutLinePieces(std::vector<CxGePoint2d>{{station, 10}, {station, -10}});
+        return cutRegion(model.baselines[0], 0, "", {40, 80}, line).section->getSubassemblyData(lane)->points();
+    };
+    const auto growing = cutAt(55), deeper = cutAt(65);
+    ASSERT_EQ(growing.size(), 2u);
+    EXPECT_NEAR(growing[1].y - growing[0].y, 2, 0.001) << "half of it";
+    ASSERT_EQ(deeper.size(), 2u);
+    EXPECT_EQ(deeper[1].codes, CodeList{"Ditch"}) << "what both have";
+}
+
 TEST_F(RegionSolidsTest, HaveOneLinkBetweenTwoLayersWhenTheyAreCut) {
     addRegion(addBaseline(), {0, 100}, [](RvcSubassemblyData& section, double) {
         addShape(section, {{0, 0}, {4, 0}, {4, -0.3}, {0, -0.3}}, "Base");
