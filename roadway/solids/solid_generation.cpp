@@ -169,10 +169,13 @@ namespace {
 
 /// The fields that the names of layers can be made of.
 RvcAttributeBin layerFields(const RvcCorridorSolidStyle& style, const RvcCorridorSolidRegionGroup& group,
-                            uint32_t index) {
+                            uint32_t index, CxDbObjectId alignmentId) {
+    const auto alignment = open<RvcDbAlignment>(alignmentId, Access::read);
+    const auto shown = [&](double raw) { return alignment ? alignment->displayStation(raw) : raw; };
     RvcAttributeBin fields;
     for (RvcAttribute field :
-         {RvcAttribute(attr::solidRegionStart, group.span.start), RvcAttribute(attr::solidRegionEnd, group.span.end),
+         {RvcAttribute(attr::solidRegionStart, shown(group.span.start)),
+          RvcAttribute(attr::solidRegionEnd, shown(group.span.end)),
           RvcAttribute(attr::solidShapeIndex, static_cast<int32_t>(index)),
           RvcAttribute(attr::solidRegionName, group.name),
           RvcAttribute(attr::solidSubassemblyName, style.subassemblyName),
@@ -181,6 +184,14 @@ RvcAttributeBin layerFields(const RvcCorridorSolidStyle& style, const RvcCorrido
           RvcAttribute(attr::solidCorridorName, style.corridorName)})
         fields.attributes().set(std::move(field));
     return fields;
+}
+
+/// Whether a region has cross-sections. One that is switched off has at most what users have entered at its stations.
+bool isDrawn(const CorridorRegion& region) {
+    return std::ranges::any_of(region.stationData(), [](const auto& result) {
+        return std::ranges::any_of(result.second.records(),
+                                   [](const auto& record) { return record.second.pointCount() > 0; });
+    });
 }
 
 class Generator {
@@ -233,10 +244,14 @@ private:
         const CorridorBaseline& baseline = corridor_.imp().baselines[baselineIndex];
         const StationSpan whole = baseline.regionRanges()[entry.regionIndex];
         const CorridorRegion& region = baseline.regions[entry.regionIndex];
-        const bool hasNoRoad = region.stationData().empty() && !region.build.isOutOfDate();
+        const bool hasNoRoad = !isDrawn(region) && !region.build.isOutOfDate();
         // What was selected of the region may not belong to it any more, or have no road.
         if (!intersectRanges(entry.span, whole) || whole.end - whole.start <= corridorTolerance || hasNoRoad) {
             result_.regions.insert(common.regionGuid);
+            return;
+        }
+        if (!isDrawn(region)) { // its solids wait for its next build, as it does
+            report_ += reportOf({.hasNoSections = true});
             return;
         }
         const auto solids = sweep(baselineIndex, entry);
@@ -273,9 +288,10 @@ private:
         solid.body = swept.body;
         solid.colour = style.solidColor;
         solid.layerColour = style.secondColor;
+        const CxDbObjectId alignment = corridor_.imp().baselines[common.baselineIndex].alignmentId;
         solid.layer = style.layerMode == RvcCorridorSolidStyle::named
                           ? style.layerName
-                          : expandTemplate(style.layerNameTemplate, layerFields(style, group, swept.index));
+                          : expandTemplate(style.layerNameTemplate, layerFields(style, group, swept.index, alignment));
         solid.isSolid = settings_.shapesAsSolids && !solid.record.isLink;
     }
 

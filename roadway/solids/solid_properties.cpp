@@ -1,5 +1,6 @@
 #include "roadway/solids/solid_properties.h"
 
+#include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
 #include "platform/framework/property_sets.h"
 #include "platform/host/db/database.h"
@@ -51,9 +52,10 @@ std::string handleOf(CxDbObjectId id) { return id.handle().getIntoAsciiBuffer();
 std::map<int32_t, std::string> valuesOf(const RvcDbCorridor& corridor, const RvcCorridorSolidRecord& record,
                                         CxDbDatabase& drawing) {
     const ValueFormat format = valueFormat(attr::solidRegionStart, commandSettings(&drawing, exportToSolids));
-    const auto station = [&](double value) { return formatValue(value, format); };
     const uint32_t baseline = record.baselineIndex, region = record.regionIndex;
     const CxDbObjectId alignment = corridor.baselineAlignmentId(baseline).value_or(CxDbObjectId());
+    const auto line = open<RvcDbAlignment>(alignment, Access::read);
+    const auto station = [&](double raw) { return formatValue(line ? line->displayStation(raw) : raw, format); };
     const CxDbObjectId profile = corridor.baselineProfileId(baseline).value_or(CxDbObjectId());
     const StationSpan span = corridor.imp().baselines[baseline].regionRanges()[region];
     const auto subassembly = open<RvcDbSubassembly>(record.subassemblyId, Access::read);

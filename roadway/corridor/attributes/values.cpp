@@ -2,6 +2,7 @@
 //
 // One table has a row for each attribute. Whatever has no row is kept for others, as with every entity.
 
+#include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/text.h"
 #include "platform/framework/resource_texts.h"
@@ -73,10 +74,13 @@ Value offsetBaselineLine(const Request& ask) {
 
 // ---- Regions
 
-/// Where an end of a region really lies: one that follows the alignment has moved with that.
+/// Where an end of a region really lies, as people read the station: one that follows the alignment has moved with
+/// that.
 Value regionEnd(const Request& ask, double StationSpan::*end) {
     if (!ask.region()) return {};
-    return ask.baseline()->regionRanges()[*ask.about.second].*end;
+    const double raw = ask.baseline()->regionRanges()[*ask.about.second].*end;
+    const auto alignment = open<RvcDbAlignment>(ask.baseline()->alignmentId, Access::read);
+    return alignment ? alignment->displayStation(raw) : raw;
 }
 
 // ---- Surfaces

@@ -100,6 +100,8 @@ TEST_F(SolidExport, MakesSolidsOfShapesAndBodiesOfLinks) {
     EXPECT_NEAR(volumeOf(solids[0]), 4 * 0.5 * 20, 1e-6);
     EXPECT_EQ(propertyOf(solids[0], "Code Names"), "Pave1");
     EXPECT_EQ(propertyOf(solids[2], "Start Station"), "0+020.0") << "as the command has it";
+    open<RvcDbAlignment>(road.alignment, Access::write)->setStationEquations({{10, 510}});
+    EXPECT_EQ(propertyOf(exportSolids(request).at(2), "Start Station"), "0+520.0") << "as people read it";
     EXPECT_EQ(propertyOf(solids[2], "Volume"), "40.000");
     EXPECT_EQ(propertyOf(solids[3], "Volume"), "") << "a sheet has none";
     EXPECT_EQ(layerOf(solids[0]), "Pavement");
@@ -109,6 +111,21 @@ TEST_F(SolidExport, MakesSolidsOfShapesAndBodiesOfLinks) {
     open<RvcDbSettings>(commandSettings(&drawing, exportToSolids), Access::write)
         ->setAttribute(RvcAttribute(attr::solidLayerTemplate, "Solids"));
     EXPECT_EQ(layerOf(exportSolids(request).at(0)), "Solids") << "as the drawing has it at the export";
+}
+
+TEST_F(SolidExport, OfAChosenStretchGoWithTheRoadThatIsSwitchedOff) {
+    RvcCorridorSolidExportRequest request(id);
+    request.selectAll({.span = StationSpan{5, 15}});
+    keep(request);
+    ASSERT_NEAR(keptVolume(), 4 * 0.5 * 10, 1e-6);
+    {
+        const auto edited = open<RvcDbCorridor>(id, Access::write);
+        const CxDbObjectId lane = edited->imp().baselines[0].regions[0].assemblyData.getSubassemblyIds().at(0);
+        edited->overrideSubassemblyParamAtStation({0, 10, lane}, "Width", ParamKind::real);
+        edited->setRegionVisible(0, 0, false);
+    }
+    rebuildWith(0.5, true);
+    EXPECT_TRUE(kept().empty());
 }
 
 TEST_F(SolidExport, CanBeNarrowed) {
