@@ -11,9 +11,9 @@ namespace {
 constexpr double endTolerance = 0.0001; // a station this far beyond an end means the end
 constexpr double closingGap = 1e-5;
 constexpr double shortestElement = 1e-12; // a shorter one would change its curvature beyond all numbers
-constexpr double longestTurn = 1000; // radians in one element: far more than any road, and few enough to compute
-constexpr double turnOfPiece = 0.5;  // up to here the quadrature of a clothoid is as exact as the doubles
-constexpr double sameJoint = 1e-9;   // stations of joints are sums, with the rounding of sums
+constexpr double longestTurn = 1000;      // radians in one element: far more than any road, and few enough to compute
+constexpr double turnOfPiece = 0.5;       // up to here the quadrature of a clothoid is as exact as the doubles
+constexpr double sameJoint = 1e-9;        // stations of joints are sums, with the rounding of sums
 
 double sharpestCurvature(const AlignmentElement& element) {
     return std::max(std::abs(element.startCurvature), std::abs(element.endCurvature));
@@ -21,8 +21,8 @@ double sharpestCurvature(const AlignmentElement& element) {
 
 bool isValidElement(const AlignmentElement& element) {
     const auto& [length, start, end, corner, parallel] = element;
-    return areMeasures({length, start, end, corner, parallel}) && length >= shortestElement && 1 + parallel * start > 0 && 1 + parallel * end > 0 &&
-           length * sharpestCurvature(element) <= longestTurn;
+    return areMeasures({length, start, end, corner, parallel}) && length >= shortestElement &&
+           1 + parallel * start > 0 && 1 + parallel * end > 0 && length * sharpestCurvature(element) <= longestTurn;
 }
 
 PlanVector directionOf(double angle) { return {std::cos(angle), std::sin(angle)}; }
@@ -95,8 +95,9 @@ void AlignmentCurve::findCorners() {
     constexpr double smallestTurn = 1e-6;
     const auto add = [&](double distance, const PlanFrame& before, const PlanVector& after) {
         const double turn = before.direction.turnTo(after);
-        if (std::abs(turn) > smallestTurn)
-            corners_.push_back({startStation() + distance, world(before.point), turn, before.direction, after});
+        if (std::abs(turn) <= smallestTurn) return;
+        corners_.push_back({startStation() + distance, world(before.point), turn, before.direction, after});
+        sharpestTurn_ = std::max(sharpestTurn_, std::abs(turn));
     };
     const PlanVector start = pieces_.front().start.direction;
     if (closed_) add(0, {{}, end_.direction}, start);

@@ -1,7 +1,5 @@
 #include "platform/alignments/section_line.h"
 
-#include <algorithm>
-
 namespace {
 
 constexpr double onCorner = 0.0001;   // a section this near to a corner stands on it
@@ -56,7 +54,7 @@ std::optional<SectionLine> SectionLine::at(const AlignmentCurve& alignment, doub
         return line;
     }
     // A sharp corner far off can matter while a slight one nearby does not.
-    const double reach = widestSection * std::tan(largestTurn / 2);
+    const double reach = widestSection * std::tan(std::min(alignment.sharpestTurn(), largestTurn) / 2);
     const auto consider = [&](const AlignmentCorner& corner) {
         if (std::abs(corner.station - station) > reach) return false;
         if (std::abs(corner.turn) < largestTurn && legsAt(corner, alignment, road).areBoth()) line.bendAt(corner);
@@ -80,11 +78,6 @@ void SectionLine::bendAt(const AlignmentCorner& corner) {
     const double sign = isLeft ? -1 : 1, rate = across.dot(square_);
     if (!(sign * offset > 0 && sign * there > 0 && rate > 0)) return; // also where both are parallel
     if (sign * offset < std::min(sign * bend.offset, widestSection)) bend = {offset, across * (1 / rate)};
-}
-
-CxGePoint3d SectionLine::pointAt(double offset) const {
-    const double straight = std::clamp(offset, left_.offset, right_.offset);
-    return centre_ + across_ * straight + acrossAt(offset) * (offset - straight);
 }
 
 std::vector<SectionLine::Piece> SectionLine::from(double offset, bool toRight) const {

@@ -3,6 +3,7 @@
 
 #include "platform/alignments/alignment_path.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -32,7 +33,11 @@ public:
     /// The direction in which the alignment runs.
     const CxGeVector3d& direction() const { return direction_; }
     /// The place at an offset, at elevation 0.
-    CxGePoint3d pointAt(double offset) const;
+    CxGePoint3d pointAt(double offset) const {
+        const double straight = std::clamp(offset, left_.offset, right_.offset);
+        const CxGePoint3d place = centre_ + across_ * straight;
+        return straight == offset ? place : place + acrossAt(offset) * (offset - straight);
+    }
     /// The offset of a place on the line. Of others it is how far they lie to the right of the alignment.
     double offsetOf(const CxGePoint3d& place) const { return (place - centre_).dot(square_); }
 

@@ -23,7 +23,8 @@ double StationEvaluation::elevationAtStationOffset(const CxGePoint3d& local) con
 
 StationEvaluation::Placement StationEvaluation::locationAtStationOffset(const CxGePoint3d& local) const {
     const bool known = remembers(local.x) && !elevationOnly_;
-    const std::optional<SectionLine> line = known ? line_ : lineAt(local.x);
+    const std::optional<SectionLine> other = known ? std::nullopt : lineAt(local.x);
+    const std::optional<SectionLine>& line = known ? line_ : other;
     if (!line) return {false, {}, {0, 0, 1}};
 
     CxGePoint3d location = line->pointAt(local.y);

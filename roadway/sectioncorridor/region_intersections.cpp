@@ -6,6 +6,7 @@
 #include "platform/host/db/database.h"
 #include "platform/host/db/field_list.h"
 #include "roadway/common/stopwatches.h"
+#include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/model/section_walk.h"
@@ -139,7 +140,7 @@ private:
         const auto crossing = squareCrossing(offset.offsetAlignmentId, false);
         const auto main = open<RvcDbAlignment>(baseline.alignmentId, Access::read);
         const auto place = crossing && main ? main->stationOffsetOf(crossing->point) : std::nullopt;
-        if (!place) return false;
+        if (!place || !isAlongSection(offset.offsetAlignmentId, crossing->station)) return false;
         const auto span = model_.offsetBaselineSpan(key.baselineIndex, key.regionIndex, key.offsetBaselineName);
         if (!span || !span->covers(place->station) || cutOnBaseline_.contains(key.offsetBaselineName)) return true;
         const bool isStored = hasStation(offset, crossing->station);
@@ -148,6 +149,15 @@ private:
         return true;
     }
 
+    /// Whether the cross-section of a station runs along the line; near a corner it turns away.
+    bool isAlongSection(CxDbObjectId alignment, double station) const {
+        const auto section = RoadStation{alignment, station}.line();
+        return section && std::ranges::all_of(line_.vertices, [&](const CxGePoint2d& vertex) {
+                   const CxGePoint3d place{vertex.x, vertex.y, 0};
+                   const double offset = section->offsetOf(place), slack = 0.001 * std::abs(offset);
+                   return section->pointAt(offset).planDistanceTo(place) <= slack + CxGeContext::gTol.equalPoint;
+               });
+    }
     /// Whether the cross-section at a station is known, or may be computed.
     bool hasAssemblyAt(const CorridorRegion& region, double station, bool isStored) const {
         return hasOnlyResults_ ? isStored : !isBesideEdited(region, station);

@@ -40,8 +40,12 @@ bool RvcDbCorridor::setRegionName(uint32_t baseline, uint32_t region, const std:
 }
 
 bool RvcDbCorridor::setRegionVisible(uint32_t baseline, uint32_t region, bool visible) {
-    return store(*this, ChangeCode::regionShown, {baseline, region}, imp().regionAt(baseline, region),
-                 &CorridorRegion::shown, visible, Effect::outdatesRegion);
+    const auto old = regionVisible(baseline, region);
+    if (!old || *old == visible) return old.has_value();
+    store(*this, ChangeCode::regionShown, {baseline, region}, imp().regionAt(baseline, region), &CorridorRegion::shown,
+          visible, Effect::outdatesRegion);
+    imp().regionEndsChanged(baseline);
+    return true;
 }
 
 bool RvcDbCorridor::setRegionGuid(uint32_t baseline, uint32_t region, const Guid& guid) {

@@ -1,5 +1,6 @@
 #include "roadway/corridor/model/imp_corridor.h"
 
+#include "platform/alignments/alignment.h"
 #include "platform/attributes/attribute_ids.h"
 #include "platform/common/scope.h"
 #include "platform/entities/land_entity.h"
@@ -125,6 +126,11 @@ void RvcImpCorridor::regionChanged(uint32_t baseline, uint32_t region) {
         together_->areRegionsChanged = true;
     else
         structureChanged();
+}
+
+void RvcImpCorridor::regionEndsChanged(uint32_t baseline) {
+    const auto alignment = open<RvcDbAlignment>(baselines[baseline].alignmentId, Access::read);
+    if (alignment && !alignment->curve().corners().empty()) markBaselineOutOfDate(baseline);
 }
 
 void RvcImpCorridor::resultChanged(uint32_t baseline, uint32_t region) {

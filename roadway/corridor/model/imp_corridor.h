@@ -160,6 +160,9 @@ public:
     void structureChanged(std::optional<uint32_t> baseline = {});
     /// Marks one region out of date. Call it after a change that makes no difference to other regions.
     void regionChanged(uint32_t baseline, uint32_t region);
+    /// Marks what depends on where the regions of a baseline end: all of them when its alignment has corners. Where the
+    /// road ends at a corner its sections stand straight across, else halfway between the legs.
+    void regionEndsChanged(uint32_t baseline);
     /// Marks what is made from results out of date. Call it after results of a region were changed in place.
     void resultChanged(uint32_t baseline, uint32_t region);
     /// Lets changes in many regions cost as one: what follows from each is done once, at the end. Baselines must keep

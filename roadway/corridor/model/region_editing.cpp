@@ -30,6 +30,7 @@ bool RvcImpCorridor::deleteRegion(uint32_t baselineIndex, uint32_t regionIndex) 
     releaseGeometryLocations(baseline.alignmentId, keys);
     baseline.regions.erase(baseline.regions.begin() + regionIndex);
     setBaselineStateWithUndo(baselineIndex, BuildState::partly); // regions beside it may have to follow
+    regionEndsChanged(baselineIndex);
     structureChanged();
     return true;
 }
@@ -41,6 +42,7 @@ bool RvcImpCorridor::setRegionEnd(uint32_t baseline, uint32_t index, RangeEnd wh
     if (follow && alignment) station = StationSpan{alignment->startStation(), alignment->endStation()}.at(which);
     region->stations.range.set(which, station, follow);
     regionChanged(baseline, index);
+    regionEndsChanged(baseline);
     return true;
 }
 

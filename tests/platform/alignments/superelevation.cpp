@@ -21,3 +21,18 @@ TEST(Superelevation, RunsStraightBetweenCriticalStations) {
     // The left edge, 3 away, rises by 0.12, and the right one falls by 0.12
     EXPECT_DOUBLE_EQ(leaning.elevationAdjustment(150, -3, 3), 0.24);
 }
+
+// A level road turns about the edge about which the nearest bend will turn it, or has: so its crown has no step there.
+TEST(Superelevation, KnowsTheNearestBendWhereItIsLevel) {
+    const CrossSlopes down{0, 0, -0.02, -0.02}, up{0, 0, 0.02, 0.02};
+    const Superelevation road{.stations = {{100, 0, down, down},
+                                           {120, 0, down, up},
+                                           {200, 0, down, up},
+                                           {220, 0, down, down},
+                                           {300, 0, down, down},
+                                           {320, 0, up, down}}};
+    for (const double station : {50, 99, 101, 230})
+        EXPECT_LT(road.axisOfRotationAt(station)->lean, 0) << station;
+    for (const double station : {290, 301, 400})
+        EXPECT_GT(road.axisOfRotationAt(station)->lean, 0) << station;
+}

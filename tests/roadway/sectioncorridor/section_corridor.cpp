@@ -35,6 +35,8 @@ TEST_F(SectionCorridor, FollowsTheRoadAndItsLineThroughUndo) {
     const CxDbObjectId line = addLine(10), other = addLine(33);
     drawing.undo().clear();
     EXPECT_NEAR(edgeOf(line).x, 4, 1e-9);
+    EXPECT_NEAR(edgeOf(addLine(10, -9, 2)).x, 4, 1e-9) << "a line that begins right of its end";
+    drawing.undo().clear();
     {
         const CommandScope command(drawing, "EDIT");
         widen(0, 6);

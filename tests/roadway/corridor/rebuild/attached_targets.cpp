@@ -117,6 +117,31 @@ TEST_F(AttachedTargets, GiveTheWidthsOfTheSameAlignmentInTheDrawing) {
     expectSameWidths(own, {same, insert});
 }
 
+// References to them would be lost when the drawing is saved, or lead to other lines.
+TEST_F(AttachedTargets, MayLieNeitherDeeperNorInAnotherOpenDrawing) {
+    const CxDbObjectId line = drawFeatureLine(6);
+    RvcVantrelParamValue target(ParamType::objects);
+    const auto isTaken = [&](const TesObjectReference& object) {
+        target.set(std::vector{object});
+        return corridor->setRegionTarget({0, 0, laneOf(0), ParamKind::offsetTargets}, "Edge", target);
+    };
+    EXPECT_FALSE(isTaken(line));
+    EXPECT_FALSE(corridor->setBaselineAlignment(0, addStraight(source, {0, 0}, 50)));
+
+    const std::string deep = (folder / "Deep.dwg").text();
+    CxDbDatabase inner;
+    const CxDbObjectId kerb =
+        inner.add(std::make_unique<RvcDbFeatureLine>(std::vector<CxGePoint3d>{{0, 0, 0}, {9, 0, 0}}))->objectId();
+    ASSERT_EQ(inner.save(deep), Crvx::eOk);
+    source.add(std::make_unique<BlockReference>(attachDrawing(source, deep), CxGeMatrix3d()));
+    ASSERT_EQ(source.save(plan), Crvx::eOk);
+    attach();
+    CxDbDatabase& attached = *open<AttachedDrawing>(block, Access::read)->xrefDatabase();
+    EXPECT_TRUE(isTaken({attached.getCxDbObjectId(line.handle()), insert}));
+    const CxDbDatabase& within = *open<AttachedDrawing>(attachedDrawings(attached).at(0), Access::read)->xrefDatabase();
+    EXPECT_FALSE(isTaken({within.getCxDbObjectId(kerb.handle()), insert}));
+}
+
 TEST_F(AttachedTargets, AreFoundAgainWhenTheDrawingIsOpened) {
     const CxDbObjectId line = drawFeatureLine(6);
     attach();

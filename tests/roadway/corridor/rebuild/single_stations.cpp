@@ -38,6 +38,28 @@ TEST_F(SingleStations, AreComputedWhereNothingIsStored) {
     EXPECT_FALSE(corridor->getAppliedAssemblyAtStation(0, 21, true)) << "beyond the region";
 }
 
+TEST_F(SingleStations, FollowTheirParametersAlsoWherePointsWereMovedByHand) {
+    const auto place = [&](uint32_t point) {
+        const auto* lane = corridor->resultAtStation({0, 10, this->lane});
+        return CxGePoint2d{lane->point(point)->y, lane->point(point)->z};
+    };
+    corridor->movePointsAtStation({0, 10, lane}, 0, 0, 0.5);
+    corridor->movePointsAtStation({0, 10, lane}, 1, 0, 0.1);
+    corridor->rebuildAll(true);
+    EXPECT_TRUE(place(1).isEqualTo({4, 0.02}, 1e-9)) << "it stays";
+    setWidth(10, 6);
+    corridor->rebuildAll(false);
+    EXPECT_TRUE(place(0).isEqualTo({0, 0.5}, 1e-9));
+    EXPECT_TRUE(place(1).isEqualTo({6, -0.02}, 1e-9));
+    eventLog(&drawing).clear();
+
+    ASSERT_TRUE(corridor->splitLinkAtStation({0, 10, lane}, "Middle"));
+    setWidth(10, 8);
+    corridor->rebuildAll(false);
+    EXPECT_TRUE(place(1).isEqualTo({6, -0.02}, 1e-9));
+    EXPECT_EQ(eventLog(&drawing).size(), 1u) << "the user is told";
+}
+
 TEST_F(SingleStations, KeepWhatUsersChangedWhileItsSubassemblyIsLeftOut) {
     const uint32_t line = addRoad({addAssembly(2)});
     const CxDbObjectIdArray lanes = region(line, 0).assemblyData.getSubassemblyIds();
