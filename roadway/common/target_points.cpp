@@ -250,7 +250,8 @@ std::optional<TargetOffset> signedOffsetToTarget(const TesObjectReference& targe
     const TargetPoint found = closestPointOnEitherSide(target, at, side);
     const auto line = found.status ? std::nullopt : at.line();
     if (!line) return {};
-    return TargetOffset{line->offsetOf(found.point), found.point.inPlan()};
+    const double distance = line->centre().planDistanceTo(found.point);
+    return TargetOffset{line->offsetOf(found.point) < 0 ? -distance : distance, found.point.inPlan()};
 }
 
 std::shared_ptr<const RvcDbAlignment> getTemporaryAlignment(const TesObjectReference& target) {
