@@ -1,6 +1,7 @@
 #include "platform/profiles/curb_return_profile.h"
 
 #include "platform/alignments/alignment.h"
+#include "platform/attributes/attribute.h"
 #include "platform/profiles/offset_profile.h"
 #include "platform/profiles/profile.h"
 
@@ -22,9 +23,9 @@ public:
         const double there = std::clamp(station, profile_->startStation(), profile_->endStation());
         return *profile_->elevationAt(there) + *profile_->gradeAt(there) * (station - there);
     }
-    double besideAt(const CxGePoint3d& point, double slope) const {
-        const auto beside = line().stationOffsetOf(point);
-        return elevationAt(beside->station) + slope * std::abs(beside->offset);
+    double besideAt(const CxGePoint3d& point, std::optional<double> slope) const {
+        const auto [station, offset] = *line().stationOffsetOf(point);
+        return elevationAt(station) + slopeBeyond(*profile_, station, slope) * std::abs(offset);
     }
 
 private:
@@ -33,6 +34,18 @@ private:
 };
 
 } // namespace
+
+double slopeBeyond(const RvcDbVAlignment& edge, double station, std::optional<double> given) {
+    constexpr double usual = -0.02;
+    if (given || !edge.offsetData()) return given.value_or(usual);
+    const auto line = open<RvcDbAlignment>(edge.alignmentId(), Access::read);
+    const auto level = open<RvcDbVAlignment>(edge.offsetData()->parent, Access::read);
+    const auto road = open<RvcDbAlignment>(level ? level->alignmentId() : CxDbObjectId(), Access::read);
+    const auto point = line ? line->pointAt(station) : std::nullopt;
+    const auto place = road && point ? road->stationOffsetOf(*point) : std::nullopt;
+    if (!place || place->offset == 0) return usual;
+    return edge.offsetData()->rise(place->station, place->offset, road->superelevation()) / std::abs(place->offset);
+}
 
 std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignment& alignment) const {
     constexpr double step = 5, arcStep = 1;
@@ -52,7 +65,7 @@ std::vector<ProfilePoint> CurbReturnProfileData::pointsAlong(const RvcDbAlignmen
         points.push_back({from + outwards * length, edge.elevationAt(there + sense * length)});
     };
     /// Adds points beside an edge, also where its lane begins and ceases to widen: so the profile keeps to its slope.
-    const auto addBeside = [&](const EdgeElevations& edge, double slope, double from, double to) {
+    const auto addBeside = [&](const EdgeElevations& edge, std::optional<double> slope, double from, double to) {
         std::vector<double> stations{from};
         for (double station = from + step; station < to; station += step)
             stations.push_back(station);
@@ -83,7 +96,10 @@ CxDbObjectId createCurbReturnProfile(const RvcCurbReturnProfileCreationData& wan
 void CurbReturnProfileData::fields(FieldList& file) {
     file.softPointer(incomingProfile);
     file.softPointer(outgoingProfile);
-    file.value(incomingSlope);
-    file.value(outgoingSlope);
+    for (std::optional<double>* slope : {&incomingSlope, &outgoingSlope}) {
+        double given = slope->value_or(noValue);
+        file.value(given);
+        *slope = given == noValue ? std::nullopt : std::optional(given);
+    }
     file.value(option);
 }

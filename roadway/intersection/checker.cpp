@@ -99,7 +99,7 @@ void RvcIntersectionChecker::checkCurbReturnVA(CxDbObjectId id) {
     const auto line = open<RvcDbAlignment>(profile->alignmentId(), Access::read);
     if (!line || !line->curbReturnData()) return;
     const CurbReturnProfileData& data = *profile->curbReturnData();
-    const auto check = [&](CxDbObjectId edgeProfileId, double slope, double from, double to) {
+    const auto check = [&](CxDbObjectId edgeProfileId, std::optional<double> given, double from, double to) {
         const auto edgeProfile = open<RvcDbVAlignment>(edgeProfileId, Access::read);
         const auto edge = open<RvcDbAlignment>(edgeProfile ? edgeProfile->alignmentId() : CxDbObjectId(), Access::read);
         if (!edge) return;
@@ -109,7 +109,7 @@ void RvcIntersectionChecker::checkCurbReturnVA(CxDbObjectId id) {
             const auto there = beside ? edgeProfile->elevationAt(beside->station) : std::nullopt;
             const auto here = profile->elevationAt(station);
             if (!there || !here) return;
-            const double rise = *here - *there;
+            const double rise = *here - *there, slope = slopeBeyond(*edgeProfile, beside->station, given);
             if (std::abs(rise - std::abs(beside->offset) * slope) <= tolerance_) return;
             results_.push_back({0, formatText("curb return va - dElevOnCurbReturn - dElevOnOffset = %f, dSlope = %f, "
                                               "dOffset = %f, dStationOnCurb = %f",

@@ -7,6 +7,7 @@
 #include "roadway/intersection/intersection.h"
 
 #include <functional>
+#include <optional>
 
 class RvcDbSettings;
 
@@ -38,7 +39,7 @@ struct RvcIntersectionCreationData {
         CurbReturnForm form;
     };
     struct CURB_RETURN_PROFILE {
-        double incomingValue = -0.02, outgoingValue = -0.02;
+        std::optional<double> incomingValue, outgoingValue; // slopes of widenings; else they lean like their lanes
         int32_t profileOption = 0;
     };
 

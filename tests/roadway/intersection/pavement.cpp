@@ -186,6 +186,7 @@ TEST_P(JunctionPavement, IsWholeAndEven) {
         const CxDbObjectId side = addEvenRoad("Side", angle, 100, isTee ? 0 : 100);
         auto wanted = request(main, side);
         wanted.crownMode = crown;
+        wanted.offsetProfiles[0].right.slope = -0.035; // and -0.02 on the left
         wanted.assemblySet = assemblies;
         for (auto& curbReturn : wanted.curbReturns) {
             curbReturn.form.type = form;
