@@ -9,6 +9,8 @@
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
 #include "roadway/corridor/rebuild/station_run.h"
+#include "roadway/roadwaystate/roadway_state.h"
+#include "roadway/roadwaystate/run_reports.h"
 #include "roadway/solids/solid_section.h"
 
 #include <algorithm>
@@ -41,6 +43,8 @@ void RvcCorridorSectionCutter::cutIntersections(std::span<const RvcSectionHitRec
     if (needsSolids) count(runsWithSolids, 1);
 
     const AlignmentScope alignments(collectCorridorAlignmentIds(corridor_));
+    // What subassemblies report is not posted: the rebuild has told it, and each line would tell it again.
+    const RunReports known(RvcDbRoadwayState::getRoadwayState(corridor_.database())->imp());
     RvcSectionCutLog log(logText_);
     for (const RvcSectionHitRecord& hit : hits) {
         log.writeIntersection(corridor_, hit);

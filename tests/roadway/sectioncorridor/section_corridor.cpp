@@ -230,6 +230,15 @@ TEST_F(SectionCorridor, HasTheWidthOfItsStationWhereThatChangesAlongTheRoad) {
     EXPECT_NEAR(edgeOf(addLine(5)).x, 4.25, 1e-9) << "there are results at 0 and 10";
 }
 
+TEST_F(SectionCorridor, LeavesReportsToTheRebuild) {
+    Lane::onRun = [] { throw std::runtime_error("There is no ground."); };
+    open<RvcDbCorridor>(id, Access::write)->rebuildAll(true);
+    const size_t told = eventLog(&drawing).size();
+    EXPECT_GT(told, 0u);
+    addLine(5);
+    EXPECT_EQ(eventLog(&drawing).size(), told);
+}
+
 TEST_F(SectionCorridor, WarnsOnceOfOldResults) {
     const CxDbObjectId line = addLine(10);
     open<RvcDbCorridor>(id, Access::write)->setRebuildAutomatic(false);
