@@ -11,9 +11,12 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <functional>
 #include <malloc.h>
+#include <ranges>
+#include <string_view>
 
 namespace {
 
@@ -123,6 +126,26 @@ void measure(benchmark::State& bench, Project& project, const Edit& edit) {
     bench.counters["MB"] = average(kept);
 }
 
+/// Works on for a while, with a rebuild after each small edit, and tells how much undo keeps of each.
+void measureDay(benchmark::State& bench, Project& project) {
+    constexpr int count = 50;
+    const auto isSmall = [](const Edit& edit) { return std::string_view(edit.name).starts_with("region/"); };
+    project.drawing.undo().clear();
+    for (auto _ : bench)
+        for (int step = 1; step <= count; ++step)
+            for (const Edit& edit : edits | std::views::filter(isSmall)) {
+                {
+                    const CommandScope command(project.drawing, "EDIT");
+                    edit.apply(project, step);
+                }
+                project.rebuild();
+            }
+    const double before = bytesInUse();
+    const auto small = static_cast<double>(std::ranges::count_if(edits, isSmall));
+    project.drawing.undo().clear();
+    bench.counters["MB"] = (before - bytesInUse()) / 1e6 / (count * small);
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -132,5 +155,8 @@ int main(int argc, char** argv) {
         benchmark::RegisterBenchmark(edit.name, [&](benchmark::State& bench) { measure(bench, project, edit); })
             ->Iterations(1)
             ->Unit(benchmark::kMillisecond);
+    benchmark::RegisterBenchmark("day", [&](benchmark::State& bench) { measureDay(bench, project); })
+        ->Iterations(1)
+        ->Unit(benchmark::kMillisecond);
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -71,13 +71,8 @@ void addParameters(RvcParameterTable& table, const RvcParameterData& pattern, co
     }
 }
 
-void addLogicalNames(RvcParameterTable& table, const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared,
-                     const RegionPlace& place) {
-    const RvcVantrelRoadwayParams* targets = nullptr;
-    if (place.targets) {
-        const auto found = place.targets->find(pattern.subassemblyId);
-        if (found != place.targets->end()) targets = &found->second;
-    }
+void addLogicalNames(RvcParameterTable& table, const RvcParameterData& pattern,
+                     const RvcVantrelRoadwayParams& declared) {
     for (const auto& [name, value] : declared.map(ParamKind::integer).values()) {
         const auto type = static_cast<uint32_t>(value.get<int32_t>().value_or(0));
         const auto kind = LogicalName::paramKind(type);
@@ -86,11 +81,8 @@ void addLogicalNames(RvcParameterTable& table, const RvcParameterData& pattern, 
         row.name = name;
         row.description = value.description().displayName;
         row.targetKind = type;
-        row.baselineIndex = place.baseline;
-        row.regionIndex = place.region;
         row.value = RvcVantrelParamValue(*typeOf(*kind));
         row.targetText = roadwayText(textOfNoTarget);
-        if (const auto* target = targets ? targets->findParam(name, *kind) : nullptr) row.takeTargets(*target);
     }
 }
 
@@ -164,11 +156,11 @@ bool collectParamTableForId(RvcParameterTable& table, uint32_t usage, CxDbObject
     return subassembly ? collect(*subassembly) : collectAll(id, collect);
 }
 
-bool collectAssemblyLogicalNames(RvcParameterTable& table, CxDbObjectId assembly, const RegionPlace& place) {
+bool collectAssemblyLogicalNames(RvcParameterTable& table, CxDbObjectId assembly) {
     return collectAll(assembly, [&](const RvcDbSubassembly& subassembly) {
         return ask(subassembly, Request::logicalNames,
                    [&](const RvcParameterData& pattern, const RvcVantrelRoadwayParams& declared) {
-                       addLogicalNames(table, pattern, declared, place);
+                       addLogicalNames(table, pattern, declared);
                    });
     });
 }

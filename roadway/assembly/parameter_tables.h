@@ -35,15 +35,10 @@ enum Kind : uint32_t {
 std::optional<ParamKind> paramKind(uint32_t kind);
 } // namespace LogicalName
 
-/// A region of a corridor, or none.
-struct RegionPlace {
-    const std::map<CxDbObjectId, RvcVantrelRoadwayParams>* targets = nullptr; // of its subassemblies
-    int32_t baseline = -1, region = -1;
-};
-
 // The functions below append to the table. Subassemblies without code have no rows; false: the code does not
 // answer. The answer for a whole assembly is that of its last subassembly, and each failure goes to the event log.
 
 /// Collects the parameters with this usage; an id of an assembly means all its subassemblies.
 bool collectParamTableForId(RvcParameterTable& table, uint32_t usage, CxDbObjectId subassemblyOrAssembly);
-bool collectAssemblyLogicalNames(RvcParameterTable& table, CxDbObjectId assembly, const RegionPlace& place = {});
+/// Collects the logical names, without targets.
+bool collectAssemblyLogicalNames(RvcParameterTable& table, CxDbObjectId assembly);

@@ -4,12 +4,14 @@
 #include "platform/common/stopwatch.h"
 #include "platform/common/usage.h"
 #include "platform/featurelines/feature_line.h"
+#include "platform/framework/drawing_data.h"
 #include "platform/geometry/path_boxes.h"
 #include "platform/hooks/pipe_network.h"
 #include "platform/host/db/polyline.h"
 #include "roadway/common/target_boxes.h"
 
 #include <algorithm>
+#include <array>
 #include <tuple>
 
 namespace {
@@ -73,7 +75,44 @@ std::shared_ptr<const TargetCurve> targetCurve(const CxDbCurve& target) {
     return curve;
 }
 
+/// The boxes of the last lists that were searched while no rebuild ran. Sections are cut one by one, and the lanes there
+/// aim at the same thousands of lines.
+struct LatestBoxes {
+    struct Entry {
+        std::vector<TesObjectReference> targets;
+        std::set<const CxRxClass*> classes; // of the targets
+        uint64_t changes = 0;               // of all objects of these classes, when the boxes were made
+        std::shared_ptr<const TargetBoxes> boxes;
+    };
+    std::array<Entry, 4> entries;
+    size_t next = 0;
+};
+
+uint64_t changesOf(const std::set<const CxRxClass*>& classes) {
+    uint64_t changes = 0;
+    for (const CxRxClass* each : classes)
+        changes += each->changeCount();
+    return changes;
+}
+
+std::shared_ptr<const TargetBoxes> latestBoxesOf(const std::vector<TesObjectReference>& targets) {
+    CxDbDatabase* drawing = targets.empty() ? nullptr : targets.front().id().database();
+    if (!drawing) return std::make_shared<const TargetBoxes>(targets);
+    auto& latest = drawingData<LatestBoxes>(*drawing);
+    for (const LatestBoxes::Entry& each : latest.entries)
+        if (each.boxes && each.targets == targets && each.changes == changesOf(each.classes)) return each.boxes;
+    const auto boxes = std::make_shared<const TargetBoxes>(targets);
+    std::set<const CxRxClass*> classes;
+    for (const TesObjectReference& each : targets) {
+        if (each.isExternal()) return boxes; // its drawing may be loaded anew
+        if (const CxRxClass* own = each.id().runtimeClass()) classes.insert(own);
+    }
+    latest.entries[latest.next++ % latest.entries.size()] = {targets, classes, changesOf(classes), boxes};
+    return boxes;
+}
+
 std::shared_ptr<const TargetBoxes> boxesOf(const std::vector<TesObjectReference>& targets) {
+    if (!boxesCache().isActive()) return latestBoxesOf(targets);
     if (const auto* known = boxesCache().find(targets)) return *known;
     const auto boxes = std::make_shared<const TargetBoxes>(targets);
     boxesCache().set(targets, boxes);

@@ -1,6 +1,7 @@
 #include "roadway/module/land_answers.h"
 
 #include "platform/entities/references.h"
+#include "platform/framework/drawing_data.h"
 #include "platform/hooks/land_hooks.h"
 #include "platform/host/db/database.h"
 #include "platform/surfaces/surface_entity.h"
@@ -14,6 +15,10 @@
 #include "roadway/sectioncorridor/section_queries.h"
 #include "roadway/styles/style_classes.h"
 #include "roadway/subassembly/label_styles.h"
+
+#include <map>
+#include <tuple>
+#include <utility>
 
 namespace {
 
@@ -31,11 +36,42 @@ bool corridorSurfaceSignature(CxDbObjectId id, const Guid& surface, uint64_t& si
     return found.has_value();
 }
 
+/// What the triangles of a corridor surface depend on beside the corridor.
+auto settingsOf(const RvcSurfaceTin& surface) {
+    return std::tuple(surface.dataClip(), surface.getGeneralOptions(), surface.maximumAdjacentAngle,
+                      surface.maximumSideLength, surface.excludePointsWithElevationsLessThan,
+                      surface.excludePointsWithElevationsGreaterThan);
+}
+
+/// The surfaces of corridors as the drawing shows them. Those who only cut them take copies.
+struct ShownSurfaces {
+    struct Shown {
+        uint64_t signature;
+        decltype(settingsOf(std::declval<RvcSurfaceTin>())) settings;
+        RvcSurfaceTin triangles;
+    };
+    std::map<std::pair<CxDbObjectId, Guid>, Shown> byDefinition;
+};
+
 /// Fills a surface object that is out of date with the triangles of its corridor surface.
 bool copyCorridorSurface(RvcDbSurfaceTin& surface, CxDbObjectId id, Guid definition) {
     const auto corridor = open<RvcDbCorridor>(id, Access::read);
+    if (!corridor) return false;
+    auto& all = drawingData<ShownSurfaces>(*corridor->database()).byDefinition;
+    const auto settings = settingsOf(surface.surface());
+    const bool isShown = !surface.objectId().isNull();
+    uint64_t signature = 0;
+    const bool isSigned = corridorSurfaceSignature(id, definition, signature);
+    const auto known = all.find({id, definition});
+    if (!isShown && isSigned && known != all.end() && known->second.signature == signature &&
+        known->second.settings == settings) {
+        surface.editSurface() = known->second.triangles;
+        return true;
+    }
     RvcSurfaceTin triangles = surface.surface();
-    if (!corridor || !corridor->getSurfaceTinByGuid(definition, triangles)) return false;
+    if (!corridor->getSurfaceTinByGuid(definition, triangles)) return false;
+    if (isShown && isSigned)
+        all.insert_or_assign({id, definition}, ShownSurfaces::Shown{signature, settings, triangles});
     surface.editSurface() = std::move(triangles);
     return true;
 }

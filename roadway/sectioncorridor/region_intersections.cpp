@@ -2,13 +2,13 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/entities/references.h"
-#include "platform/geometry/plan_box.h"
-#include "platform/host/db/database.h"
+#include "platform/framework/drawing_data.h"
 #include "platform/host/db/field_list.h"
 #include "roadway/common/stopwatches.h"
 #include "roadway/common/target_points.h"
 #include "roadway/corridor/model/baseline.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/road_changes.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/sectioncorridor/search_tree.h"
 
@@ -58,23 +58,116 @@ bool hasStation(const OffsetBaseline& offset, double station) {
                                [&](const auto& pair) { return std::abs(pair.second - station) <= corridorTolerance; });
 }
 
+/// A region with results, and all the ground on which a line may meet it.
+struct RegionOnGround {
+    uint32_t baseline, region;
+    StationSpan range;
+    PlanBox box;
+};
+
+/// The regions of a corridor that have results, in their order. Each of thousands of sample lines meets a few of them.
+class RegionsOnGround {
+public:
+    explicit RegionsOnGround(const RvcImpCorridor& corridor) {
+        std::vector<PlanBox> boxes;
+        for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
+            const CorridorBaseline& baseline = corridor.baselines[b];
+            const std::vector<RegionRange> ranges = baseline.regionRanges();
+            for (uint32_t r = 0; r < baseline.regions.size(); ++r)
+                if (baseline.regions[r].shown && baseline.showsResultsOf(baseline.regions[r])) {
+                    regions_.push_back({b, r, ranges[r], {}});
+                    boxes.push_back(groundOf(corridor, regions_.back()));
+                }
+        }
+        boxes_ = PlanBoxTree(boxes);
+    }
+
+    std::vector<RegionOnGround> metBy(const std::vector<CxGePoint2d>& line) const {
+        std::vector<size_t> met;
+        boxes_.search(
+            0, [&](const PlanBox& box) { return boxCrossesPolyline(box, line) ? 0 : PlanBox::nowhere; },
+            [&](size_t region) {
+                met.push_back(region);
+                return 0;
+            });
+        std::ranges::sort(met);
+        std::vector<RegionOnGround> regions;
+        for (const size_t region : met)
+            regions.push_back(regions_[region]);
+        return regions;
+    }
+
+private:
+    static PlanBox groundOf(const RvcImpCorridor& corridor, const RegionOnGround& place) {
+        const CorridorBaseline& baseline = corridor.baselines[place.baseline];
+        const CorridorRegion& region = baseline.regions[place.region];
+        PlanBox ground;
+        const auto addResults = [&](std::string_view offset) {
+            const auto* tree = corridor.searchTree(place.baseline, place.region, offset);
+            if (tree && tree->root && !tree->root->box.isEmpty()) ground.add(PlanBox::around(tree->root->box));
+        };
+        // A line may also cross an alignment where there is no result yet: no place on it is farther from its start
+        // than it is long.
+        const auto addStretch = [&](CxDbObjectId id, const StationSpan& span) {
+            const auto alignment = open<RvcDbAlignment>(id, Access::read);
+            if (!alignment) return;
+            const double start = std::max(span.start, alignment->startStation());
+            const double length = std::min(span.end, alignment->endStation()) - start;
+            const auto place = length >= -corridorTolerance ? alignment->pointAt(start) : std::nullopt;
+            if (!place) return;
+            PlanBox around{place->inPlan(), place->inPlan()};
+            around.expandBy(length + 2 * corridorTolerance);
+            ground.add(around);
+        };
+        addResults("");
+        addStretch(baseline.alignmentId, place.range);
+        for (const std::string& name : region.offsetBaselineNames()) {
+            addResults(name);
+            addStretch(region.findOffsetBaseline(name)->offsetAlignmentId, everywhere);
+        }
+        return ground;
+    }
+
+    std::vector<RegionOnGround> regions_;
+    PlanBoxTree boxes_;
+};
+
+/// The regions of corridors, as long as nothing changes that they depend on.
+struct KnownRegions {
+    struct OfCorridor {
+        uint64_t changes;
+        RegionsOnGround regions;
+    };
+    std::map<CxDbObjectId, OfCorridor> byCorridor;
+};
+
+std::vector<RegionOnGround> regionsMetBy(const RvcDbCorridor& corridor, const std::vector<CxGePoint2d>& line) {
+    if (!corridor.database() || corridor.isOpenForWrite()) return RegionsOnGround(corridor.imp()).metBy(line);
+    auto& all = drawingData<KnownRegions>(*corridor.database()).byCorridor;
+    const uint64_t changes = changesOfRoads();
+    auto known = all.find(corridor.objectId());
+    if (known == all.end() || known->second.changes != changes)
+        known = all.insert_or_assign(corridor.objectId(),
+                                     KnownRegions::OfCorridor{changes, RegionsOnGround(corridor.imp())})
+                    .first;
+    return known->second.regions.metBy(line);
+}
+
 class Finder {
 public:
     Finder(const RvcDbCorridor& corridor, const RvcSectionCutLine& line)
-        : model_(corridor.imp()),
+        : corridor_(corridor),
+          model_(corridor.imp()),
           line_(line),
           isStraight_(isStraight(line.vertices)),
           // The code of subassemblies runs only in the drawing that the user works on.
           hasOnlyResults_(corridor.database() != CxDbDatabase::working() || isReference(corridor)) {}
 
     std::vector<RvcSectionHitRecord> find() {
-        for (uint32_t b = 0; b < model_.baselineCount(); ++b) {
-            const CorridorBaseline& baseline = model_.baselines[b];
-            const std::vector<RegionRange> ranges = baseline.regionRanges();
-            cutOnBaseline_.clear();
-            for (uint32_t r = 0; r < baseline.regions.size(); ++r)
-                if (baseline.regions[r].shown && baseline.showsResultsOf(baseline.regions[r]))
-                    findInRegion(baseline, {b, r}, ranges[r]);
+        std::optional<uint32_t> baseline;
+        for (const RegionOnGround& each : regionsMetBy(corridor_, line_.vertices)) {
+            if (std::exchange(baseline, each.baseline) != each.baseline) cutOnBaseline_.clear();
+            findInRegion(model_.baselines[each.baseline], {each.baseline, each.region}, each.range);
         }
         return std::move(hits_);
     }
@@ -200,6 +293,7 @@ private:
                });
     }
 
+    const RvcDbCorridor& corridor_;
     const RvcImpCorridor& model_;
     const RvcSectionCutLine& line_;
     const bool isStraight_, hasOnlyResults_;

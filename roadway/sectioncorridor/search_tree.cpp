@@ -1,14 +1,10 @@
 #include "roadway/sectioncorridor/search_tree.h"
 
-#include "platform/geometry/plan_box.h"
-
 #include <algorithm>
 
 using Node = RvcCorridorRegionSearch::Node;
 
-bool boxCrossesPolyline(const CxDbExtents& extents, std::span<const CxGePoint2d> line) {
-    if (extents.isEmpty()) return false;
-    PlanBox box = PlanBox::around(extents);
+bool boxCrossesPolyline(PlanBox box, std::span<const CxGePoint2d> line) {
     box.expandBy(CxGeContext::gTol.equalPoint); // a cross-section along an axis has a box without width
     for (size_t i = 1; i < line.size(); ++i) {
         const PlanVector along = line[i] - line[i - 1];
@@ -19,7 +15,7 @@ bool boxCrossesPolyline(const CxDbExtents& extents, std::span<const CxGePoint2d>
 }
 
 std::vector<const Node*> collectHits(const Node* node, std::span<const CxGePoint2d> line) {
-    if (!node || !boxCrossesPolyline(node->box, line)) return {};
+    if (!node || node->box.isEmpty() || !boxCrossesPolyline(PlanBox::around(node->box), line)) return {};
     if (!node->left && !node->right) return {node};
     std::vector<const Node*> leaves = collectHits(node->left.get(), line);
     std::ranges::copy(collectHits(node->right.get(), line), std::back_inserter(leaves));

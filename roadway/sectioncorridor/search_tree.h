@@ -1,10 +1,11 @@
 // Finding the stretches of a region that a line or a place in plan may lie in, see RvcCorridorRegionSearch.
 #pragma once
 
+#include "platform/geometry/plan_box.h"
 #include "roadway/roadwaystate/region_search.h"
 
 /// Whether a line in plan crosses or touches a box; false for a line with fewer than two vertices.
-bool boxCrossesPolyline(const CxDbExtents& box, std::span<const CxGePoint2d> line);
+bool boxCrossesPolyline(PlanBox box, std::span<const CxGePoint2d> line);
 
 /// The leaves whose ground the line meets, in the order of their stations.
 std::vector<const RvcCorridorRegionSearch::Node*> collectHits(const RvcCorridorRegionSearch::Node* node,

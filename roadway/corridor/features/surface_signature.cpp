@@ -5,6 +5,7 @@
 #include "platform/geometry/polygon.h"
 #include "platform/profiles/profile.h"
 #include "roadway/corridor/model/corridor.h"
+#include "roadway/corridor/model/road_changes.h"
 #include "roadway/corridor/model/section_walk.h"
 #include "roadway/corridor/model/surface_definitions.h"
 
@@ -122,12 +123,6 @@ struct KnownSignatures {
     std::map<std::pair<CxDbObjectId, Guid>, Signature> bySurface;
 };
 
-/// Counts the changes of all objects that signatures are computed from.
-uint64_t changesOfSources() {
-    return desc<RvcDbCorridor>()->changeCount() + desc<RvcDbAlignment>()->changeCount() +
-           desc<RvcDbVAlignment>()->changeCount();
-}
-
 /// A number that stands for all that a signature is computed from; it looks at no cross-section.
 uint64_t basisOf(const RvcImpCorridor& corridor, const CorridorSurface& surface) {
     std::string rules;
@@ -169,7 +164,7 @@ std::optional<uint64_t> RvcImpCorridor::computeSurfaceSourceSignatureByGuid(cons
     const auto index = surfaceIndexFromGuid(guid);
     if (!index || !database()) return {};
     auto& known = drawingData<KnownSignatures>(*database()).bySurface[{entity()->objectId(), guid}];
-    const uint64_t changes = changesOfSources();
+    const uint64_t changes = changesOfRoads();
     if (known.changes == changes && !entity()->isOpenForWrite()) return known.value;
     if (!std::ranges::all_of(baselines, &CorridorBaseline::canPlaceResults)) return {};
     const CorridorSurface& surface = surfaceDefinitions[*index];

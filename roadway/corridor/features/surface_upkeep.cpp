@@ -2,6 +2,7 @@
 
 #include "platform/framework/relations.h"
 #include "platform/host/db/database.h"
+#include "platform/settings/name_templates.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/common/numbered_name.h"
 #include "roadway/corridor/model/accessors.h"
@@ -11,9 +12,8 @@
 
 namespace {
 
-std::string freeName(const CxDbDatabase& drawing, const std::string& name, CxDbObjectId except = {}) {
-    return numberedName(name,
-                        [&](const std::string& each) { return RvcDbSurfaceTin::isNameTaken(drawing, each, except); });
+std::string freeName(CxDbDatabase& drawing, const std::string& name, CxDbObjectId except = {}) {
+    return numberedName(name, namesOf(desc<RvcDbSurface>(), &drawing, except));
 }
 
 } // namespace

@@ -91,27 +91,51 @@ std::vector<std::pair<const RvcParameterData*, RvcParameterData*>> counterparts(
     return pairs;
 }
 
+/// Collects the rows of one region after the other. The code of each assembly is asked once.
+class RowsOfRegions {
+public:
+    explicit RowsOfRegions(const RvcDbCorridor& corridor) : corridor_(corridor) {}
+
+    void add(uint32_t baseline, uint32_t region, CxDbObjectId assembly = {}) {
+        const CorridorRegion* record = corridor_.imp().regionAt(baseline, region);
+        if (!record) return;
+        if (assembly.isNull()) assembly = record->assemblyId;
+        const auto [names, isNew] = ofAssemblies_.try_emplace(assembly);
+        if (isNew) collectAssemblyLogicalNames(names->second, assembly);
+        for (RvcParameterData row : names->second) {
+            row.baselineIndex = static_cast<int32_t>(baseline);
+            row.regionIndex = static_cast<int32_t>(region);
+            row.layers = record->layersOf(row.subassemblyId, row.name);
+            const auto params = record->subassemblyParams.find(row.subassemblyId);
+            if (params != record->subassemblyParams.end())
+                if (const auto* targets = params->second.findParam(row.name, *LogicalName::paramKind(row.targetKind)))
+                    row.takeTargets(*targets);
+            rows.push_back(std::move(row));
+        }
+    }
+
+    RvcParameterTable rows;
+
+private:
+    const RvcDbCorridor& corridor_;
+    std::map<CxDbObjectId, RvcParameterTable> ofAssemblies_;
+};
+
 } // namespace
 
 RvcParameterTable collectTargetParameters(const RvcDbCorridor& corridor, uint32_t baseline, uint32_t region,
                                           CxDbObjectId assembly) {
-    RvcParameterTable rows;
-    const auto* record = corridor.imp().regionAt(baseline, region);
-    if (!record) return rows;
-    collectAssemblyLogicalNames(
-        rows, assembly.isNull() ? record->assemblyId : assembly,
-        {&record->subassemblyParams, static_cast<int32_t>(baseline), static_cast<int32_t>(region)});
-    for (RvcParameterData& row : rows)
-        row.layers = record->layersOf(row.subassemblyId, row.name);
-    return rows;
+    RowsOfRegions all(corridor);
+    all.add(baseline, region, assembly);
+    return std::move(all.rows);
 }
 
 RvcParameterTable collectLogicalNamesOfAssembly(const RvcDbCorridor& corridor, CxDbObjectId assembly) {
-    RvcParameterTable all;
+    RowsOfRegions all(corridor);
     for (uint32_t baseline = 0; baseline < corridor.baselineCount(); ++baseline)
         for (uint32_t region = 0; region < corridor.regionCount(baseline); ++region)
-            std::ranges::move(collectTargetParameters(corridor, baseline, region, assembly), std::back_inserter(all));
-    return all;
+            all.add(baseline, region, assembly);
+    return std::move(all.rows);
 }
 
 // ---- Targets by layer
@@ -286,11 +310,10 @@ std::set<uint32_t> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t baselin
     const RvcDbCorridor* corridor = owningCorridor();
     if (!corridor) return others;
     const std::vector<CorridorRegion>& regions = baselines[baseline].regions;
-    RvcParameterTable rows;
+    RowsOfRegions all(*corridor);
     for (uint32_t region = 0; region < regions.size(); ++region)
-        if (!regions[region].targetLayers.empty())
-            std::ranges::move(collectTargetParameters(*corridor, baseline, region), std::back_inserter(rows));
-    for (const RvcParameterData& row : ::refreshLayerTargets(std::move(rows), *corridor))
+        if (!regions[region].targetLayers.empty()) all.add(baseline, region);
+    for (const RvcParameterData& row : ::refreshLayerTargets(std::move(all.rows), *corridor))
         others.insert(static_cast<uint32_t>(row.regionIndex));
     return others;
 }
@@ -298,15 +321,14 @@ std::set<uint32_t> RvcImpCorridor::regionsWithOtherLayerTargets(uint32_t baselin
 void RvcImpCorridor::refreshLayerTargets(std::span<const RegionPlace> regions) {
     auto* corridor = owningCorridor();
     if (!corridor || !corridor->database()) return;
-    RvcParameterTable rows;
+    RowsOfRegions all(*corridor);
     for (const auto& [baseline, region] : regions) {
         const CorridorRegion* record = regionAt(baseline, region);
         if (!record) continue;
         const bool aimsAtLists = std::ranges::any_of(record->subassemblyParams, [](const auto& each) {
             return each.second.primaryParamCount() + each.second.secondaryParamCount() > 0;
         });
-        if (aimsAtLists || !record->targetLayers.empty())
-            std::ranges::move(collectTargetParameters(*corridor, baseline, region), std::back_inserter(rows));
+        if (aimsAtLists || !record->targetLayers.empty()) all.add(baseline, region);
     }
-    corridor->applyTargetParameterRecords(::refreshLayerTargets(std::move(rows), *corridor), true);
+    corridor->applyTargetParameterRecords(::refreshLayerTargets(std::move(all.rows), *corridor), true);
 }

@@ -37,7 +37,7 @@ TEST_F(SectionCutter, HasThePointsOfTheStationAndComputesThoseInBetween) {
     ASSERT_EQ(border.size(), 1u) << "two regions meet there";
     EXPECT_EQ(border[0].key.regionIndex, 0u);
     EXPECT_EQ(cut({{20, -1}, {20, -10}}, 1).size(), 1u) << "a line on one side of the road";
-    region(baseline, 0).shown = false;
+    open<RvcDbCorridor>(id, Access::write)->setRegionVisible(baseline, 0, false);
     EXPECT_EQ(cut({{20, 10}, {20, -10}}).at(0).key.regionIndex, 1u) << "the earlier one is hidden";
     EXPECT_TRUE(cut({{50, 10}, {50, -10}}).empty()) << "beyond the corridor";
 }
