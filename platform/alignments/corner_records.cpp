@@ -149,10 +149,8 @@ public:
             return goTo(behind);
         }
         if (section.isFirst && turnsBack(section.leg, offset)) return meetInTheMiddle(behind, section, offset);
-        if (section.isFirst && section.isLast &&
-            (leanOverBorder(behind, section, offset) ||
-             (corridor_.endsAtTarget(number, side_ > 0) && meetAtTarget(behind, section, offset))))
-            return;
+        if (section.isFirst && section.isLast && leanOverBorder(behind, section, offset)) return;
+        if (section.isFirst && meetAtTarget(behind, section, offset)) return;
         if (section.isFirst) {
             goTo(before);
             passAxis(behind, section.centre);
@@ -303,14 +301,23 @@ private:
     }
 
     /// Ends the sections around a corner where its own section ends: on what that aims at, which need not run along the
-    /// road. False: other corners or the end of the region lie too near for that.
+    /// road. False: it aims at nothing, or the two of a border differ, or other corners or the end of a region lie too
+    /// near for that.
     bool meetAtTarget(Vertex meeting, const Section& section, double offset) {
+        constexpr double same = 1e-6;
+        for (size_t i = meeting.first;; ++i) {
+            if (!corridor_.endsAtTarget(i, side_ > 0) || std::abs(offsets_[i] - offset) > same) return false;
+            meeting.last = i;
+            if (sections_[i].isLast) break;
+        }
         const double width = std::abs(offset), reach = width * std::tan(std::abs(section.turn) / 2);
         meeting.start = section.station - reach;
         meeting.station = section.station + reach;
         if (std::abs(section.turn) > largestTurn || isNearOthers(section, width) ||
-            sections_[section.first].station > meeting.start || sections_[section.last].station < meeting.station)
+            sections_[section.first].station > meeting.start ||
+            sections_[sections_[meeting.last].last].station < meeting.station)
             return false;
+        next_ = meeting.last + 1;
         meeting.place = onCornerLine(section, offset);
         meeting.kind = Vertex::loop;
         meeting.corner = section.station;

@@ -165,6 +165,7 @@ RvcRoadwayStateData StationRun::apply(double station, const RvcRoadwayStateData*
     if (stored && region_.keepsStructure(*stored)) {
         state_.data.setAssemblyData(region_.keptStructure(*stored, assembly_.getAssemblyData()));
         state_.data.setFlagWord(stored->flagWord());
+        state_.data.set(RvcRoadwayStateData::hasNewParams, false);
     } else
         state_.data.setAssemblyData(assembly_.getAssemblyData());
     describeStation(station, stored ? overruledAt(*stored) : ParamSets());

@@ -141,4 +141,46 @@ TEST_F(CornerTargets, AreMetToAMillimetre) {
                 }
 }
 
+// It begins and ends at one of its corners, and has another region from the second one on.
+TEST_F(CornerTargets, OfAPadAreMetAllAround) {
+    const std::vector<PlanVertex> corners{{{0, 0}}, {{40, 0}}, {{50, 30}}, {{0, 30}}, {{0, 0}}};
+    open<RvcDbAlignment>(road.alignment, Access::write)->setPath(AlignmentPath::through(corners));
+    RvcAssemblyData structure;
+    std::vector<CxDbObjectId> banks;
+    for (const int side : {1, 0}) {
+        const std::string group = std::to_string(side);
+        structure.addGroup(group);
+        structure.addSubassembly(banks.emplace_back(add("Bank", side)), group);
+    }
+    const auto assembly = drawing.add(std::make_unique<RvcDbAssembly>());
+    assembly->setAssemblyData(structure);
+    const CxDbObjectId assemblyId = assembly->objectId();
+    corridor->addBaseline(road.alignment);
+    const double end = open<RvcDbAlignment>(road.alignment, Access::read)->endStation();
+    for (const StationSpan& span : {StationSpan{0, 40}, StationSpan{40, end}})
+        corridor->insertRegionWithRange(0, assemblyId,
+                                        {.tangentFrequency = 1.3, .frequencyOptions = StationKind::geometry}, span);
+    for (const uint32_t index : {0, 1})
+        for (const CxDbObjectId bank : banks) {
+            RvcVantrelParamValue target(ParamType::object);
+            target.set(ground);
+            ASSERT_TRUE(corridor->setRegionTarget({0, index, bank, ParamKind::surface}, "Ground", target));
+        }
+    ASSERT_EQ(corridor->rebuildAll(true), Crvx::eOk);
+
+    const auto surface = open<RvcDbSurfaceTin>(ground, Access::read);
+    for (const CxDbObjectId bank : banks) {
+        std::vector<HalfSection> links;
+        for (const uint32_t index : {0, 1})
+            for (const auto& [station, result] : region(0, index).stationData()) {
+                const auto reader = corridor->makeStateDataReader(0, index, station);
+                const CxGePoint3d edge = *reader->pointPositionAt(bank, 0), foot = *reader->pointPositionAt(bank, 1);
+                EXPECT_NEAR(*surface->elevationAt(foot), foot.z, 0.001) << station;
+                links.push_back({edge.inPlan(), foot.inPlan()});
+            }
+        EXPECT_EQ(countCrossings(links), 0);
+        EXPECT_TRUE(links.front().to.isEqualTo(links.back().to, 0.001)) << "where the pad closes";
+    }
+}
+
 } // namespace
