@@ -1,6 +1,6 @@
 #include "platform/common/text.h"
-#include "platform/framework/property_sets.h"
 #include "platform/settings/name_templates.h"
+#include "platform/settings/property_sets.h"
 #include "platform/solid/solid_entity.h"
 #include "roadhost/commands.h"
 #include "roadhost/opened_drawing.h"

@@ -27,15 +27,7 @@ void Table::print() const {
 }
 
 static std::string withUnit(const std::string& heading, const char* power) {
-    const Unit drawn = linearUnit(nullptr);
-    for (const auto& [known, sign] : {std::pair(unit::metre, "m"),
-                                      {unit::kilometre, "km"},
-                                      {unit::foot, "ft"},
-                                      {unit::inch, "in"},
-                                      {unit::yard, "yd"},
-                                      {unit::mile, "mi"}})
-        if (known == drawn) return heading + " (" + sign + power + ")";
-    return heading;
+    return heading + " (" + unitSign(linearUnit(nullptr)) + power + ")";
 }
 std::string areaHeading(const std::string& heading) { return withUnit(heading, "²"); }
 std::string volumeHeading(const std::string& heading) { return withUnit(heading, "³"); }

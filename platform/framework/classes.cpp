@@ -2,7 +2,6 @@
 #include "platform/framework/application.h"
 #include "platform/framework/display.h"
 #include "platform/framework/entity.h"
-#include "platform/framework/property_sets.h"
 #include "platform/framework/relations.h"
 
 [[maybe_unused]] static const bool registered = [] {
@@ -16,8 +15,6 @@
              {"TesObjRelGraphNotificationProtocol", "CxRxObject"},
              {"CxDbAssocActionBody", "CxDbObject"},
              {"RvcDbAssocActionBody", "CxDbAssocActionBody"},
-             {"PropertySetDefinition", "CxDbObject", "TES_PROPERTY_SET_DEF", 25, 0, make<PropertySetDefinition>},
-             {"PropertySet", "CxDbObject", "TES_PROPERTY_SET", 25, 0, make<PropertySet>},
          })
         registerClass(record);
     return true;

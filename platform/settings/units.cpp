@@ -14,15 +14,16 @@ struct UnitRow {
     Unit unit;
     int dimension;
     double inMetres; // to the power of the dimension
+    const char* sign = "";
 };
 constexpr double footInMetres = 0.3048, yardInMetres = 3 * footInMetres, mileInMetres = 5280 * footInMetres;
 constexpr UnitRow unitTable[] = {
-    {unit::metre, 1, 1},
-    {unit::kilometre, 1, 1000},
-    {unit::foot, 1, footInMetres},
-    {unit::inch, 1, footInMetres / 12},
-    {unit::yard, 1, yardInMetres},
-    {unit::mile, 1, mileInMetres},
+    {unit::metre, 1, 1, "m"},
+    {unit::kilometre, 1, 1000, "km"},
+    {unit::foot, 1, footInMetres, "ft"},
+    {unit::inch, 1, footInMetres / 12, "in"},
+    {unit::yard, 1, yardInMetres, "yd"},
+    {unit::mile, 1, mileInMetres, "mi"},
     {unit::squareMetre, 2, 1},
     {unit::squareFoot, 2, footInMetres* footInMetres},
     {unit::acre, 2, 43560 * footInMetres* footInMetres},
@@ -100,6 +101,11 @@ constexpr KindRow kindTable[] = {
 };
 
 } // namespace
+
+std::string unitSign(Unit unit) {
+    const UnitRow* known = findUnit(unit);
+    return known ? known->sign : "";
+}
 
 double convertUnits(double value, Unit from, Unit to) {
     const UnitRow* source = findUnit(from);

@@ -22,6 +22,9 @@ constexpr Unit cubicMetre = 96, cubicFoot = 130, cubicYard = 153;
 /// Converts a value; it comes back unchanged when one of the units is unknown or they measure different things.
 double convertUnits(double value, Unit from, Unit to);
 
+/// The sign of a unit of length, as "ft"; empty for all others.
+std::string unitSign(Unit unit);
+
 /// The unit of the drawing's coordinates; metres at first. Null: the working drawing.
 Unit linearUnit(const CxDbDatabase* database);
 /// Changes the unit of a drawing. Its formats follow; the numbers in it stay as they are.

@@ -2,9 +2,9 @@
 
 #include "platform/alignments/alignment.h"
 #include "platform/common/text.h"
-#include "platform/framework/property_sets.h"
 #include "platform/host/db/database.h"
 #include "platform/settings/name_templates.h"
+#include "platform/settings/property_sets.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
 #include "platform/solid/solid_entity.h"

@@ -1,10 +1,10 @@
 #include "tests/days/sight.h"
 
 #include "platform/common/text.h"
-#include "platform/framework/property_sets.h"
 #include "platform/host/db/database.h"
 #include "platform/profiles/profile.h"
 #include "platform/sections/section.h"
+#include "platform/settings/property_sets.h"
 #include "platform/solid/solid_entity.h"
 #include "platform/surfaces/surface_entity.h"
 #include "roadway/corridor/features/automatic_feature_line.h"

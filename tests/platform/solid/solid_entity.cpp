@@ -1,8 +1,8 @@
 #include "platform/solid/solid_entity.h"
 
-#include "platform/framework/property_sets.h"
 #include "platform/host/db/database.h"
 #include "platform/host/gi/picture.h"
+#include "platform/settings/property_sets.h"
 
 #include <gtest/gtest.h>
 
@@ -46,7 +46,7 @@ TEST(SolidEntity, IsFiledWithItsPropertySets) {
     EXPECT_DOUBLE_EQ(entity->body().volume(), 2);
     const auto set = open<PropertySet>(propertySets(*entity)[0], Access::read);
     EXPECT_EQ(set->text("Code"), "Base");
-    EXPECT_EQ(set->text("Volume"), "2.000");
+    EXPECT_EQ(set->text("Volume"), "2.000 m³");
 }
 
 TEST(SolidEntity, ShowsFacesWhereTheViewIsShaded) {

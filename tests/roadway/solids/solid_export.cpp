@@ -1,8 +1,8 @@
 #include "roadway/solids/solid_export.h"
 
-#include "platform/framework/property_sets.h"
 #include "platform/host/db/clone.h"
 #include "platform/host/db/tables.h"
+#include "platform/settings/property_sets.h"
 #include "platform/settings/settings.h"
 #include "platform/settings/units.h"
 #include "platform/solid/solid_entity.h"
@@ -102,7 +102,7 @@ TEST_F(SolidExport, MakesSolidsOfShapesAndBodiesOfLinks) {
     EXPECT_EQ(propertyOf(solids[2], "Start Station"), "0+020.0") << "as the command has it";
     open<RvcDbAlignment>(road.alignment, Access::write)->setStationEquations({{10, 510}});
     EXPECT_EQ(propertyOf(exportSolids(request).at(2), "Start Station"), "0+520.0") << "as people read it";
-    EXPECT_EQ(propertyOf(solids[2], "Volume"), "40.000");
+    EXPECT_EQ(propertyOf(solids[2], "Volume"), "40.000 m³");
     EXPECT_EQ(propertyOf(solids[3], "Volume"), "") << "a sheet has none";
     EXPECT_EQ(layerOf(solids[0]), "Pavement");
 
@@ -163,7 +163,7 @@ TEST_F(SolidExport, SolidsFollowTheirCorridor) {
     ASSERT_EQ(after.size(), 2u);
     EXPECT_EQ(after[0].solidId, before[0].solidId) << "it is the same entity";
     EXPECT_NEAR(volumeOf(after[0].solidId), 80, 1e-6);
-    EXPECT_EQ(propertyOf(after[0].solidId, "Volume"), "80.000");
+    EXPECT_EQ(propertyOf(after[0].solidId, "Volume"), "80.000 m³");
     EXPECT_TRUE(before[1].solidId.isErased());
 
     open<CxDbEntity>(after[0].solidId, Access::write)->erase();

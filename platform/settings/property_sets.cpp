@@ -1,10 +1,10 @@
-#include "platform/framework/property_sets.h"
+#include "platform/settings/property_sets.h"
 
 #include "platform/host/db/database.h"
+#include "platform/settings/units.h"
 #include "platform/solid/solid_entity.h"
 
 #include <algorithm>
-#include <cstdio>
 
 void PropertyDefinition::fields(FieldList& file) {
     file.value(name);
@@ -23,14 +23,17 @@ void PropertySetDefinition::fields(FieldList& file) {
     file.list(properties);
 }
 
+[[maybe_unused]] static const CxRxClass* const registered[]{
+    registerClass({"PropertySetDefinition", "CxDbObject", "TES_PROPERTY_SET_DEF", 25, 0, make<PropertySetDefinition>}),
+    registerClass({"PropertySet", "CxDbObject", "TES_PROPERTY_SET", 25, 0, make<PropertySet>}),
+};
+
 namespace {
 
 std::string automaticText(const std::string& source, CxDbObjectId object) {
     const auto solid = open<BodyEntity>(object, Access::read);
     if (source != "Volume" || !solid || !solid->body().isSolid()) return {};
-    char text[64];
-    std::snprintf(text, sizeof text, "%.3f", solid->body().volume());
-    return text;
+    return formatValue(solid->body().volume(), {}) + " " + unitSign(linearUnit(object.database())) + "³";
 }
 
 } // namespace

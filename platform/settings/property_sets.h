@@ -13,7 +13,8 @@
 
 struct PropertyDefinition {
     std::string name, description;
-    /// What the value is read from: "Volume", of a solid. Empty: it is a text that is set.
+    /// What the value is read from: "Volume", of a solid, in cubic units of the drawing. Empty: it is a text that is
+    /// set.
     std::string automatic;
     void fields(FieldList& file);
 };
