@@ -81,6 +81,27 @@ private:
         CxGePoint3d from, to;
         uint32_t plane = 0; // 0: across the baseline; else across an alignment of its own
         bool isBreakline = false;
+        uint32_t line = 0; // of the walk
+        CodeList codes;
+        bool isCutAtStart = false, isCutAtEnd = false;
+
+        bool isLike(const CodedLink& other) const {
+            return line == other.line && codes == other.codes && !other.isCutAtStart;
+        }
+    };
+    /// An end of a link as it lies in the surface. The link is found again at the next station by its place among those
+    /// with the same codes, unless there is another number of them.
+    struct LinkEnd {
+        uint32_t line = 0;
+        CodeList codes;
+        ptrdiff_t rank = 0, count = 0;
+        bool isStart = false;
+        CxGePoint3d place;
+
+        bool isSame(const LinkEnd& other) const {
+            return line == other.line && codes == other.codes && rank == other.rank && count == other.count &&
+                   isStart == other.isStart;
+        }
     };
     /// What the surface makes of links with certain codes.
     struct LinkUse {
@@ -114,6 +135,7 @@ private:
                 const CxGePoint3d middle = from + (to - from) * (distance / length);
                 CodedLink rest = links[i];
                 rest.from = links[i].to = middle;
+                rest.isCutAtStart = links[i].isCutAtEnd = true;
                 links.push_back(rest);
             }
             return isOnLink;
@@ -140,7 +162,7 @@ private:
         for (const RvcSubassemblyLinkData& link : section.data->links())
             if (const LinkUse use = useOf(link.codes); use.isMeant)
                 forEachSegment(link, placeOf, [&](const CxGePoint3d& from, const CxGePoint3d& to, uint32_t) {
-                    row.links.push_back({from, to, plane, use.isBreakline});
+                    row.links.push_back({from, to, plane, use.isBreakline, section.line, link.codes});
                 });
     }
 
@@ -158,16 +180,50 @@ private:
     /// Adds what the regions have at a station. Dense rows and those beside them keep their links as breaklines in any
     /// case: triangles would else pass over a link between points of its neighbours.
     void addStation(const Station& station, bool keepsLinks) {
+        std::vector<LinkEnd> before = std::exchange(ends_, {});
         for (const Row& row : station.rows) {
             surface_.addPointArray(row.points);
-            if (definition_.linkMergeMode == RvcImpCorridor::LinkMerge::none || !station.frame)
-                addLinks(row.links, keepsLinks);
-            else
-                addOutline(row.links, *station.frame, keepsLinks);
+            const bool isWhole = definition_.linkMergeMode == RvcImpCorridor::LinkMerge::none || !station.frame;
+            const std::vector<CxGePoint3dArray> lines =
+                isWhole ? addLinks(row.links, keepsLinks) : addOutline(row.links, *station.frame, keepsLinks);
+            if (!keepsLinks) continue;
+            ends_ = endsOf(row, lines);
+            join(std::exchange(before, {}), ends_);
         }
     }
 
-    void addLinks(const std::vector<CodedLink>& links, bool keepsLinks) {
+    /// Finds the ends of links in the lines that were made of them, where steps have moved them apart.
+    static std::vector<LinkEnd> endsOf(const Row& row, const std::vector<CxGePoint3dArray>& lines) {
+        std::vector<LinkEnd> ends;
+        for (auto link = row.links.begin(); link != row.links.end(); ++link) {
+            const auto isLikeIt = [&](const CodedLink& other) { return link->isLike(other); };
+            const auto rank = std::count_if(row.links.begin(), link, isLikeIt),
+                       count = std::ranges::count_if(row.links, isLikeIt);
+            const auto add = [&](bool isStart, const CxGePoint3d& place) {
+                const auto isThere = [&](const CxGePoint3d& point) {
+                    return std::abs(point.z - place.z) < seam && point.planDistanceTo(place) < seam;
+                };
+                for (const CxGePoint3dArray& line : lines)
+                    if (const auto point = std::ranges::find_if(line, isThere); point != line.end())
+                        return ends.push_back({link->line, link->codes, rank, count, isStart, *point});
+            };
+            if (!link->isCutAtStart) add(true, link->from);
+            if (!link->isCutAtEnd) add(false, link->to);
+        }
+        return ends;
+    }
+
+    /// Joins the ends of the same links in two rows: beside a corner, where rows stand askew, triangles would pass over
+    /// curbs and gutters.
+    void join(const std::vector<LinkEnd>& before, const std::vector<LinkEnd>& ends) {
+        for (const LinkEnd& end : ends) {
+            const auto isSame = [&](const LinkEnd& each) { return each.isSame(end); };
+            if (const auto last = std::ranges::find_if(before, isSame); last != before.end())
+                surface_.addBreakline(std::array{last->place, end.place});
+        }
+    }
+
+    std::vector<CxGePoint3dArray> addLinks(const std::vector<CodedLink>& links, bool keepsLinks) {
         std::vector<CxGePoint3dArray> lines;
         RvcLineCombine breaklines;
         for (const CodedLink& link : links)
@@ -180,10 +236,12 @@ private:
         spreadSteps(lines);
         for (size_t i = 0; i < lines.size(); ++i)
             i < loose ? surface_.addPointArray(lines[i]) : surface_.addBreakline(lines[i]);
+        return lines;
     }
 
     /// Adds only the links that lie uppermost or lowermost.
-    void addOutline(const std::vector<CodedLink>& links, const AlignmentFrame& frame, bool keepsLinks) {
+    std::vector<CxGePoint3dArray> addOutline(const std::vector<CodedLink>& links, const AlignmentFrame& frame,
+                                             bool keepsLinks) {
         using Side = SectionEnvelope::Side;
         SectionEnvelope envelope(frame.point, frame.right());
         for (const CodedLink& link : links)
@@ -195,12 +253,14 @@ private:
             keepsLinks || std::ranges::all_of(definition_.linkCodes, &std::pair<const std::string, bool>::second);
         for (const CxGePoint3dArray& line : outline)
             areBreaklines ? surface_.addBreakline(line) : surface_.addPointArray(line);
+        return outline;
     }
 
     const CorridorSurface& definition_;
     LineRules rules_;
     std::unordered_map<CodeList, LinkUse> uses_; // corridors have few different lists
     RvcSurfaceTin& surface_;
+    std::vector<LinkEnd> ends_; // of the last row, when that kept its links
 };
 
 void warnOfMask(const std::string& surface, size_t mask, const CxGePoint2d& crossing, CxDbDatabase* drawing) {
