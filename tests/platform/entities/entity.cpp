@@ -3,6 +3,7 @@
 #include "platform/attributes/attribute_ids.h"
 #include "platform/framework/drawing_data.h"
 #include "platform/framework/relations.h"
+#include "platform/host/db/text.h"
 #include "platform/host/gi/draw_context.h"
 #include "tests/support/undone.h"
 
@@ -80,25 +81,38 @@ TEST_F(BaseEntityTest, DependsOnWhatItsAttributesName) {
     EXPECT_FALSE(hasChange(heard, Change::geometry));
 }
 
-/// An entity that draws a line and a tilted circle and half circle.
+/// An entity that draws a line and a tilted circle and half circle, and a red text.
 struct Wheel : RvcDbEntity {
     static constexpr CxGeVector3d axis{0.6, 0, 0.8};
+    struct Hub : CxDbMText {
+        Hub() {
+            contents = "Hub\n8";
+            rotation = 0.5;
+        }
+    };
     bool subWorldDraw(CxGiWorldDraw& out) override {
         out.line({0, 0, 0}, {1, 2, 3});
         out.circle({5, 0, 1}, 2, axis);
         CxGeCircArc3d half = CxGeCircArc3d::circle({5, 0, 1}, 3, axis);
         half.endAngle = std::numbers::pi;
         out.arc(half);
+        const TraitsScope red(out);
+        out.traits.trueColor = CxCmColor::index(1);
+        out.text(Hub());
         return true;
     }
 };
 
-TEST_F(BaseEntityTest, ExplodesIntoTheLinesAndArcsThatItDraws) {
+TEST_F(BaseEntityTest, ExplodesIntoWhatItDraws) {
     Wheel wheel;
     wheel.setColor(CxCmColor::index(4));
     std::vector<std::unique_ptr<CxDbEntity>> pieces;
     EXPECT_EQ(wheel.subExplode(pieces), Crvx::eOk);
-    ASSERT_EQ(pieces.size(), 3u);
+    ASSERT_EQ(pieces.size(), 4u);
+    const auto* hub = dynamic_cast<CxDbMText*>(pieces[3].get());
+    ASSERT_TRUE(hub);
+    EXPECT_EQ(hub->color(), CxCmColor::index(1));
+    EXPECT_TRUE(hub->corners()[2].isEqualTo(Wheel::Hub().corners()[2], 1e-9));
     EXPECT_TRUE(dynamic_cast<CxDbLine*>(pieces[0].get()));
     for (const auto& [index, radius, length] : {std::tuple{1, 2.0, 4.0}, {2, 3.0, 3.0}}) {
         const auto& curve = static_cast<const CxDbCurve&>(*pieces[index]);

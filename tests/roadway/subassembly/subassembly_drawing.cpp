@@ -68,7 +68,7 @@ TEST_F(SubassemblyDrawing, ShowsOnlyCodesThatAreOn) {
 TEST_F(SubassemblyDrawing, ExplodesIntoItsLinesAndCircles) {
     std::vector<std::unique_ptr<CxDbEntity>> pieces;
     EXPECT_EQ(lane->subExplode(pieces), Crvx::eOk);
-    EXPECT_EQ(pieces.size(), 4u * 3 + 4 + 4) << "points, links, and four sides of the shape";
+    EXPECT_EQ(pieces.size(), 4u * 3 + 4 + 4 + 1) << "points, links, four sides of the shape, and its area";
 }
 
 TEST_F(SubassemblyDrawing, MarksWhereNothingCanBeShown) {
