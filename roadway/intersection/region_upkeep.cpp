@@ -174,20 +174,47 @@ private:
     RvcRegionFrequency frequency_;
 };
 
-/// Says which other intersections have regions where this one has some: two that lie too close together, or one that
-/// was made anew while the old one is still there.
+double overlap(const StationSpan& a, const StationSpan& b) {
+    return std::min(a.end, b.end) - std::max(a.start, b.start);
+}
+constexpr double leastOverlap = 0.01;
+
+/// Whether a corridor has regions in a stretch of a road that no intersection manages. Those that reach far beyond do
+/// not count: users know their roads, and are about to cut them.
+bool hasOtherRegions(const RvcDbCorridor& corridor, CxDbObjectId road, const StationSpan& stretch) {
+    for (uint32_t b = 0; b < corridor.baselineCount(); ++b) {
+        if (corridor.baselineAlignmentId(b) != road) continue;
+        const std::vector<RegionRange> ranges = corridor.imp().baselines[b].regionRanges();
+        for (uint32_t r = 0; r < ranges.size(); ++r)
+            if (overlap(ranges[r], stretch) > std::max(leastOverlap, (ranges[r].end - ranges[r].start) / 2) &&
+                !corridor.isRegionFromIntersection(b, r))
+                return true;
+    }
+    return false;
+}
+
+/// Says who else builds the roads where this intersection does: another one that lies too close, or was not erased when
+/// this one was made anew, and regions that an erased one has left behind.
 void reportOverlaps(const RvcDbIntersection& intersection) {
-    for (const IntersectionRoad& road : intersection.getRoads())
+    const auto warn = [&](int32_t text, const std::string& other, CxDbObjectId road) {
+        postEvent({RvcEvent::warning, intersection.name(),
+                   formatText(roadwayText(text), intersection.name(), other, nameOf(road))},
+                  intersection.database());
+    };
+    for (const IntersectionRoad& road : intersection.getRoads()) {
+        const auto here = intersection.imp().rangeOfCurbReturns(road.alignmentId);
+        if (!here) continue;
         for (const CxDbObjectId id : dependentsOf(road.alignmentId, desc<RvcDbIntersection>())) {
             const auto other = open<RvcDbIntersection>(id, Access::read);
             if (id == intersection.objectId() || !other || !other->corridorId().isAlive()) continue;
-            const auto here = intersection.imp().rangeOfCurbReturns(road.alignmentId),
-                       there = other->imp().rangeOfCurbReturns(road.alignmentId);
-            if (here && there && std::min(here->end, there->end) - std::max(here->start, there->start) > 0.01)
-                postEvent({RvcEvent::warning, intersection.name(),
-                           formatText(roadwayText(2092), intersection.name(), other->name(), nameOf(road.alignmentId))},
-                          intersection.database());
+            const auto there = other->imp().rangeOfCurbReturns(road.alignmentId);
+            if (there && overlap(*here, *there) > leastOverlap) warn(2092, other->name(), road.alignmentId);
         }
+        for (const CxDbObjectId id : dependentsOf(road.alignmentId, desc<RvcDbCorridor>()))
+            if (const auto corridor = open<RvcDbCorridor>(id, Access::read);
+                corridor && hasOtherRegions(*corridor, road.alignmentId, *here))
+                warn(2093, corridor->name(), road.alignmentId);
+    }
 }
 
 /// Raises the marker and the labels of an intersection above a corridor that was made later.
